@@ -1,0 +1,95 @@
+/**
+ * The sample company: a server with believable data that answers what the app asks, keeps what the app saves, and
+ * can be told through `/dev/...` to misbehave. `handle` serves Node's http server and Vite alike.
+ */
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { createSample, type Sample, type SampleSize } from './data/sample.ts';
+import { DevSwitches } from './devSwitches.ts';
+import { breakOff, openToAllPages, readBody, readUrl, send, sendJson } from './httpMessages.ts';
+import { sendPage } from './pages.ts';
+import { fault, Parameters } from './services/service.ts';
+import { userOfSession } from './services/signIn.ts';
+import { services } from './services/table.ts';
+
+export interface CompanyOptions {
+  readonly size: SampleSize;
+  /** The day around which the surgeries lie; the current one when it isn't given. */
+  readonly today?: Date;
+}
+
+export interface Company {
+  /** The current state, for tests in the same process. A reset replaces it. */
+  readonly sample: Sample;
+  /** Answers a request to one of the company's own paths; false for any other, which is left untouched. */
+  handle(request: IncomingMessage, response: ServerResponse): Promise<boolean>;
+}
+
+const servicePath = '/proxy';
+
+export function createCompany({ size, today }: CompanyOptions): Company {
+  let sample = createSample(size, today);
+  const switches = new DevSwitches(() => {
+    sample = createSample(size, today);
+  });
+
+  function answer(
+    service: string,
+    values: ConstructorParameters<typeof Parameters>[0],
+    origin: string,
+  ): unknown {
+    const perform = Object.hasOwn(services, service) ? services[service] : undefined;
+    if (!perform) return fault(`The sample company does not answer ${service}.`);
+    const parameters = new Parameters(values);
+    const user = userOfSession(sample, parameters.text('sessionId') || parameters.text('sessionID'));
+    return perform(parameters, { sample, user, origin });
+  }
+
+  async function serve(request: IncomingMessage, response: ServerResponse, origin: string): Promise<void> {
+    const form = new URLSearchParams(await readBody(request));
+    const { service, appVersion: _version, ...values } = JSON.parse(form.get('data') ?? '{}');
+    switches.record(String(service), values);
+    const ordered = switches.takeReply(service);
+    if (ordered?.delay) await new Promise((resolve) => setTimeout(resolve, 1000 * ordered.delay));
+    if (ordered?.drop === 'before') return breakOff(response);
+    if (ordered?.instead) {
+      const { status, text } = ordered.instead;
+      return send(response, status, 'application/json; charset=utf-8', text);
+    }
+    const reply = answer(service, values, origin);
+    return ordered?.drop === 'after' ? breakOff(response) : sendJson(response, reply);
+  }
+
+  return {
+    get sample() {
+      return sample;
+    },
+
+    async handle(request, response) {
+      const origin = `http://${request.headers.host ?? '127.0.0.1'}`;
+      const url = readUrl(request);
+      const isOwn = url.pathname === servicePath || url.pathname.startsWith('/dev/');
+      try {
+        if (isOwn && request.method === 'OPTIONS') {
+          response.writeHead(204, openToAllPages).end();
+          return true;
+        }
+        if (url.pathname === servicePath && request.method === 'POST') {
+          await serve(request, response, origin);
+          return true;
+        }
+        if (url.pathname.startsWith('/dev/')) {
+          await switches.handle(url.pathname, request, response, sample);
+          return true;
+        }
+        return request.method === 'GET' && (await sendPage(url, response, sample));
+      } catch (error) {
+        // The page was left before it had sent everything.
+        if (!request.complete) return true;
+        // A fault of the sample company must be seen by whoever works on it, not taken for the app's.
+        console.error(`Sample company, ${request.method} ${url.pathname}:`, error);
+        if (!response.headersSent) sendJson(response, fault(String(error)), 500);
+        return true;
+      }
+    },
+  };
+}

@@ -1,0 +1,75 @@
+/** Serves a built page and the sample company at one address, as the browser tests need it. */
+import { readFile } from 'node:fs/promises';
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { extname, join, normalize } from 'node:path';
+import { type Company, createCompany } from './company.ts';
+import type { SampleSize } from './data/sample.ts';
+import { readUrl, send } from './httpMessages.ts';
+
+const contentTypes: Readonly<Record<string, string>> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.map': 'application/json; charset=utf-8',
+  '.properties': 'text/plain; charset=utf-8',
+  '.wasm': 'application/wasm',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.mp3': 'audio/mpeg',
+  '.wav': 'audio/wav',
+};
+
+async function sendFile(root: string, pathname: string, response: ServerResponse): Promise<void> {
+  try {
+    // Normalised from "/" on, so that ".." cannot lead out of the folder.
+    const path = normalize(decodeURIComponent(pathname));
+    const file = join(root, path.endsWith('/') ? `${path}index.html` : path);
+    send(response, 200, contentTypes[extname(file)] ?? 'application/octet-stream', await readFile(file));
+  } catch {
+    send(response, 404, 'text/plain; charset=utf-8', `Nothing at ${pathname}`);
+  }
+}
+
+export interface ServeOptions {
+  /** 0: any free one. */
+  readonly port: number;
+  /** The folder of a built page; without it only the company answers. */
+  readonly root?: string;
+  readonly size?: SampleSize;
+  readonly today?: Date;
+}
+
+export interface RunningCompany {
+  readonly url: string;
+  readonly company: Company;
+  close(): Promise<void>;
+}
+
+export async function serve({ port, root, size = 'small', today }: ServeOptions): Promise<RunningCompany> {
+  const company = createCompany({ size, ...(today && { today }) });
+  const server = createServer(async (request, response) => {
+    if (await company.handle(request, response)) return;
+    const { pathname } = readUrl(request);
+    if (root) await sendFile(root, pathname, response);
+    else send(response, 404, 'text/plain; charset=utf-8', `Nothing at ${pathname}`);
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, '127.0.0.1', resolve);
+  });
+  const { port: opened } = server.address() as AddressInfo;
+  return {
+    url: `http://127.0.0.1:${opened}`,
+    company,
+    close() {
+      const closed = new Promise<void>((resolve) => server.close(() => resolve()));
+      server.closeAllConnections();
+      return closed;
+    },
+  };
+}

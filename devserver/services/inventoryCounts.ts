@@ -1,0 +1,52 @@
+/** Stock of a location, and what was counted there. */
+import { currencyCode } from '../data/products.ts';
+import type { CountBatch } from '../data/sample.ts';
+import { stockOf } from '../data/stock.ts';
+import { decodePicture } from './packedTexts.ts';
+import { takeBatch } from './referenceLists.ts';
+import type { Parameters, Services } from './service.ts';
+
+function readSignature(parameters: Parameters, side: string): Buffer | undefined {
+  const data = parameters.text(`${side}SignatureData`);
+  return data ? decodePicture(data) : undefined;
+}
+
+export const inventoryCountServices: Services = {
+  getWarehouseInventoryV2(parameters, { sample }) {
+    const { hasMore, members } = takeBatch(stockOf(parameters.number('warehouseId'), sample), parameters);
+    return { hasMore, warehouseInventoryWSes: members.map((line) => ({ ...line, currencyCode })) };
+  },
+
+  postCycleCount: (parameters) => parameters.list('cycleCountDetail').length,
+
+  postInventoryCountWarehouse(parameters, { sample, origin }) {
+    const sentId = parameters.number('batchId');
+    const batchId = sentId || sample.nextId();
+    const batch: CountBatch = sample.countBatches.get(batchId) ?? {
+      createdDate: new Date(sample.now()).toISOString(),
+      lines: [],
+      signatures: {},
+    };
+    const lines = parameters.texts('inventoryScanDetail');
+    batch.lines.push(...lines);
+    for (const side of ['salesRep', 'account']) {
+      const picture = readSignature(parameters, side);
+      if (picture) batch.signatures[side] = picture;
+    }
+    sample.countBatches.set(batchId, batch);
+    const urlOf = (side: string) =>
+      batch.signatures[side] ? `${origin}/signatures/${batchId}/${side}.png` : '';
+    return {
+      count: lines.length,
+      batchId,
+      accountSignatureUrl: urlOf('account'),
+      salesRepSignatureUrl: urlOf('salesRep'),
+    };
+  },
+
+  getInventoryCountStatus(parameters, { sample }) {
+    const batch = sample.countBatches.get(parameters.number('batchId'));
+    const open = 1;
+    return { status: open, createdDate: batch?.createdDate ?? new Date(sample.now()).toISOString() };
+  },
+};

@@ -1,0 +1,79 @@
+/** Sign-in with a password or through the sign-on page. */
+import { blankAddressId } from '../data/places.ts';
+import type { Sample } from '../data/sample.ts';
+import { fullName, type User } from '../data/users.ts';
+import type { Context, Services } from './service.ts';
+
+/** The app adds this to the typed name. */
+const userNameSuffix = /~1027$/;
+
+function findUser(sample: Sample, typed: string): User | undefined {
+  const name = typed.replace(userNameSuffix, '').toLowerCase();
+  return sample.users.find((user) => user.userName === name);
+}
+
+/**
+ * The session id names its user: the app keeps ids over a restart of this server and goes on using them after
+ * it signed in again.
+ */
+function openSession(sample: Sample, user: User): string {
+  return `S${user.userId}-${sample.nextId()}`;
+}
+
+/** Ids of no known session, such as the "0" from before the sign-in, count as the first user's. */
+export function userOfSession(sample: Sample, sessionId: string): User {
+  const userId = Number(/^S(\d+)-/.exec(sessionId)?.[1]);
+  const user = sample.users.find((candidate) => candidate.userId === userId) ?? sample.users[0];
+  if (!user) throw new Error('The sample company has no users.');
+  return user;
+}
+
+function signedIn(user: User, { sample, origin }: Context) {
+  return {
+    roles: user.roles,
+    build: user.build,
+    required: user.required,
+    userId: user.userId,
+    sessionId: openSession(sample, user),
+    firstName: user.firstName,
+    lastName: user.lastName,
+    fullName: fullName(user),
+    salesRepIds: user.salesRepRecordId ? [user.salesRepRecordId] : [],
+    caseIdentifierEnabled: 'true',
+    timeZone: 'EST',
+    blankWarehouseAddressId: blankAddressId(user.branchIds[0] ?? 0),
+    country: user.country,
+    language: user.language,
+    variant: user.variant,
+    localizationURL: `${origin}/resource/properties/`,
+    pswdLastSet: user.pswdLastSet ?? sample.passwordsSet,
+  };
+}
+
+export const signInServices: Services = {
+  login(parameters, context) {
+    const user = findUser(context.sample, parameters.text('username'));
+    const known = context.sample.customers.has(parameters.text('customer'));
+    return known && user && user.password === parameters.text('password') ? signedIn(user, context) : null;
+  },
+
+  loginSAML(parameters, context) {
+    const user = findUser(context.sample, parameters.text('userName'));
+    const customer = context.sample.customers.get(parameters.text('customer'));
+    return customer?.SSOEnabled && user ? signedIn(user, context) : null;
+  },
+
+  checkCustomerSSO(parameters, { sample, origin }) {
+    const customer = parameters.text('customer');
+    // The app opens no sign-on page on a host without a dot.
+    const host = origin.replace('//localhost', '//127.0.0.1');
+    return {
+      SSOEnabled: sample.customers.get(customer)?.SSOEnabled ?? false,
+      ssoLoginURL: `${host}/signOn?customer=${encodeURIComponent(customer)}`,
+      base64String: null,
+      hostString: origin,
+    };
+  },
+
+  updateDeviceInfo: () => ({ responseCode: '0' }),
+};

@@ -1,0 +1,115 @@
+/** What was used in a surgery: checked against catalog and tags, then stored with the case. */
+import { markAsChanged, type Sample } from '../data/sample.ts';
+import type { SurgicalCase, UsageLine, UsageType } from '../data/surgicalCase.ts';
+import { requireCase } from './caseUpload.ts';
+import { unpackFields } from './packedTexts.ts';
+import type { Services } from './service.ts';
+
+/** From this usage status on, a case's usage can no longer be changed. */
+const reordered = 2;
+
+function sameText(left: string, right: string): boolean {
+  return left.toUpperCase() === right.toUpperCase();
+}
+
+function readUsageLine(text: string, surgicalCase: SurgicalCase, sample: Sample): UsageLine {
+  const [
+    ,
+    catalog = '',
+    lotCode = '',
+    kitItemId,
+    shipTo,
+    replenishTo,
+    listPrice,
+    price,
+    priceException,
+    notes = '',
+    method,
+    rfid = '',
+    id,
+    type,
+    quantity,
+  ] = unpackFields(text);
+  const item = sample.itemsByNumber.get(catalog.toUpperCase());
+  const kitItem = surgicalCase.kits
+    .flatMap((kit) => kit.items)
+    .find((candidate) => candidate.id === Number(kitItemId));
+  const isFromKit = kitItem && sameText(kitItem.item.catNum, catalog) && sameText(kitItem.lotCode, lotCode);
+  const stored = surgicalCase.usage.find((line) => line.id === Number(id));
+  const usageType: UsageType = isFromKit ? 1 : Number(type) === 3 ? 3 : 2;
+  return {
+    id: Number(id) || sample.nextId(),
+    // The app compares a kit's items letter by letter.
+    catalog: isFromKit ? kitItem.item.catNum : catalog,
+    lotCode: isFromKit ? kitItem.lotCode : lotCode,
+    description: item?.description ?? '',
+    kitItemId: isFromKit ? kitItem.id : 0,
+    quantity: Number(quantity) || 1,
+    shipTo: Number(shipTo),
+    replenishTo: Number(replenishTo),
+    // New units come without a price; the server knows it.
+    listPrice: Number(listPrice) || (item?.price ?? 0),
+    price: Number(price) || (stored?.price ?? item?.price ?? 0),
+    priceException: Number(priceException),
+    contractName: stored?.contractName ?? 'Standard agreement',
+    notes,
+    replenishmentMethod: Number(method),
+    rfid,
+    type: usageType,
+    companyId: item?.companyId ?? 0,
+  };
+}
+
+export const usageServices: Services = {
+  updateCaseUsageItemsV2(parameters, { sample }) {
+    const surgicalCase = requireCase(sample, parameters);
+    if (surgicalCase.usageStatus >= reordered) {
+      return { errorCode: '1', errorMessage: '', usageTimestamp: surgicalCase.usageTimestamp };
+    }
+    const { usage, lastUsageBatch } = surgicalCase;
+    const requestNum = parameters.number('requestNum');
+    // A batch whose answer was lost comes again with the same stamp, and must not be stored twice.
+    const key = `${requestNum} ${parameters.text('usageTimestamp')}`;
+    const start = requestNum <= 1 ? 0 : lastUsageBatch.key === key ? lastUsageBatch.start : usage.length;
+    surgicalCase.lastUsageBatch = { key, start };
+    const lines = parameters.texts('usageItems').map((text) => readUsageLine(text, surgicalCase, sample));
+    surgicalCase.usage = [...usage.slice(0, start), ...lines];
+    surgicalCase.usageStatus = surgicalCase.usage.length ? 1 : 0;
+    surgicalCase.usageTimestamp = String(sample.nextId());
+    markAsChanged(surgicalCase, sample);
+    return { errorCode: '0', errorMessage: '', usageTimestamp: surgicalCase.usageTimestamp };
+  },
+
+  /** One order per company whose items were used. */
+  cleanUpCaseOrders(parameters, { sample }) {
+    const surgicalCase = requireCase(sample, parameters);
+    const companyIds = new Set(surgicalCase.usage.map(({ companyId }) => companyId).filter(Boolean));
+    surgicalCase.companyOrders = new Map(
+      [...companyIds].map((companyId) => [companyId, surgicalCase.companyOrders.get(companyId) ?? '']),
+    );
+    return { responseCode: '0' };
+  },
+
+  checkInvalidCatalogNumber(parameters, { sample }) {
+    const numbers = parameters.texts('externalItems').map((text) => unpackFields(text)[1] ?? '');
+    const unknown = numbers.filter((number) => !sample.itemsByNumber.has(number.toUpperCase()));
+    return unknown.join() || 'null';
+  },
+
+  getRFIDDetails(parameters, { sample }) {
+    const asked = new Set(parameters.text('rfidItems').split(','));
+    return [...sample.cases.values()].flatMap(({ kits }) =>
+      kits.flatMap((kit) =>
+        kit.items
+          .filter(({ rfid }) => rfid && asked.has(rfid))
+          .map(({ rfid, item, lotCode }) => ({
+            RFID: rfid,
+            catNum: item.catNum,
+            lotCode,
+            statusId: 1,
+            status: 'Available',
+          })),
+      ),
+    );
+  },
+};

@@ -1,0 +1,18 @@
+/** Puts the sample company into Vite's development server. `SAMPLE=large npm start` makes it big. */
+import type { Plugin } from 'vite';
+import { createCompany } from './company.ts';
+
+export function company(): Plugin {
+  return {
+    name: 'sample-company',
+    apply: 'serve',
+    configureServer(server) {
+      const { handle } = createCompany({ size: process.env.SAMPLE === 'large' ? 'large' : 'small' });
+      server.middlewares.use((request, response, next) => {
+        handle(request, response).then((isAnswered) => {
+          if (!isAnswered) next();
+        }, next);
+      });
+    },
+  };
+}

@@ -1,0 +1,119 @@
+/**
+ * Dates as the user reads them, as the server writes them, and the time on the server's clock. Screens format and
+ * parse with dayjs and the patterns given here.
+ */
+import dayjs, { type ConfigType, type Dayjs } from 'dayjs';
+import customParseFormat from 'dayjs/plugin/customParseFormat.js';
+
+// Without it dayjs ignores the pattern when it reads a text.
+dayjs.extend(customParseFormat);
+
+interface DateTimeFormats {
+  readonly day: string;
+  readonly time: string;
+  /** With the month as a short name. */
+  readonly dayDisplayOnly: string;
+  readonly month: string;
+  /** In the notation of the week calendar. */
+  readonly calendar: string;
+}
+
+const yearFirst = {
+  day: 'YYYY-MM-DD',
+  dayDisplayOnly: 'YYYY-MMM-DD',
+  month: 'YYYY-MM',
+  calendar: 'yyyy M dd',
+};
+const monthFirst = {
+  day: 'MM-DD-YYYY',
+  dayDisplayOnly: 'MMM-DD-YYYY',
+  month: 'MM-YYYY',
+  calendar: 'M dd yyyy',
+};
+const dayFirst = {
+  day: 'DD-MM-YYYY',
+  dayDisplayOnly: 'DD-MMM-YYYY',
+  month: 'MM-YYYY',
+  calendar: 'dd M yyyy',
+};
+const hours24 = { time: 'HH:mm' };
+const hours12 = { time: 'hh:mm A' };
+
+/** By the branch setting `isoDateTimeFormat`. */
+const formatsBySetting = new Map<unknown, DateTimeFormats>([
+  [1, { ...yearFirst, ...hours24 }],
+  [2, { ...yearFirst, ...hours12 }],
+  [3, { ...monthFirst, ...hours24 }],
+  [4, { ...monthFirst, ...hours12 }],
+  [5, { ...dayFirst, ...hours24 }],
+  [6, { ...dayFirst, ...hours12 }],
+]);
+const defaultFormats: DateTimeFormats = { ...yearFirst, ...hours24 };
+
+let formats = defaultFormats;
+
+export function selectDateTimeFormats(setting: unknown): void {
+  formats = formatsBySetting.get(setting) ?? defaultFormats;
+}
+
+export const i18nDateFormat = () => formats.day;
+export const i18nDateFormatDisplayOnly = () => formats.dayDisplayOnly;
+export const i18nTimeFormat = () => formats.time;
+export const i18nMonthFormat = () => formats.month;
+export const i18nCalendarFormat = () => formats.calendar;
+
+const packed = { day: 'YYYY||MM||DD', minute: 'YYYY||MM||DD||HH||mm', second: 'YYYY||MM||DD||HH||mm||ss' };
+
+/** The form in which dates go to the server and into the local tables. */
+export function packDate(date: ConfigType, precision: keyof typeof packed = 'minute'): string {
+  return dayjs(date).format(packed[precision]);
+}
+
+const packedText = /^(\d{4})\|\|(\d\d?)\|\|(\d\d?)(?:\|\|(\d\d?)\|\|(\d\d?)(?:\|\|(\d\d?))?)?$/;
+
+/** Reads a packed date of any precision; nothing when the text is none. */
+export function unpackDate(text: string | null | undefined): Dayjs | undefined {
+  const found = packedText.exec(text ?? '');
+  if (!found) return undefined;
+  const [year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0] = found
+    .slice(1)
+    .map((field) => Number(field ?? 0));
+  const date = new Date(year, month - 1, day, hour, minute, second);
+  return date.getMonth() === month - 1 && date.getDate() === day ? dayjs(date) : undefined;
+}
+
+/** Keeps the day of the month; days that the month lacks run over: 31 March less a month is 3 March. */
+export function addMonths(date: ConfigType, months: number): Dayjs {
+  const moved = dayjs(date).toDate();
+  moved.setMonth(moved.getMonth() + months);
+  return dayjs(moved);
+}
+
+/** Whether the United States have daylight-saving time on this day, counted in whole days. */
+export function dst(today = new Date()): boolean {
+  const month = today.getMonth() + 1;
+  const lastSunday = today.getDate() - today.getDay();
+  if (month === 3) return lastSunday >= 8;
+  if (month === 11) return lastSunday < 1;
+  return month > 3 && month < 11;
+}
+
+const serverZones: Record<string, readonly [summer: number, winter: number]> = {
+  EST: [-4, -5],
+  MST: [-6, -7],
+  PST: [-7, -8],
+  AST: [-3, -4],
+  YST: [-8, -9],
+  HST: [-9, -10],
+};
+const centralTime = [-5, -6] as const;
+
+/**
+ * A date that shows the server's clock. It is another moment than now wherever the device keeps other hours, so
+ * it serves only to be written, or compared with its like.
+ */
+export function convertToServerTimeZone(zoneName: string, now = new Date()): Dayjs {
+  const [summer, winter] = serverZones[zoneName] ?? centralTime;
+  const shifted = new Date(now.getTime() + (dst(now) ? summer : winter) * 3_600_000);
+  return dayjs(shifted.toISOString().slice(0, -1));
+}

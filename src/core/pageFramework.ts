@@ -1,0 +1,141 @@
+/**
+ * Shows one page of the document at a time and slides from one to the next. A page is a `.page` element inside
+ * `#pages`; it is addressed by "#" and its id.
+ *
+ * A navigation raises a start event for the page that leaves ("out") and for the page that comes ("in"), while the
+ * old page still counts as current, and an end event for both once the slide is over. The first page of the app
+ * raises none.
+ */
+export type Direction = 'in' | 'out';
+type PageHandler = (direction: Direction) => void;
+type Phase = 'start' | 'end';
+
+/** A little longer than the slide of look.css, in case the browser never reports its end. */
+const slideTimeout = 400;
+
+const handlers = new Map<string, PageHandler[]>();
+const everyPage: ((page: string, direction: Direction) => void)[] = [];
+let current = '';
+let history: string[] = [];
+let starting = false;
+let waiting: { page: string; back: boolean } | undefined;
+let finishSlide: (() => void) | undefined;
+
+function pageElement(page: string): HTMLElement {
+  const element = document.getElementById(page);
+  if (!element?.classList.contains('page')) throw new Error(`There is no page "${page}"`);
+  return element;
+}
+
+function raise(phase: Phase, page: string, direction: Direction): void {
+  for (const handler of handlers.get(`${phase} ${page}`) ?? []) {
+    // One screen's fault must not leave the app between two pages.
+    try {
+      handler(direction);
+    } catch (error) {
+      reportError(error);
+    }
+  }
+  if (phase === 'end') for (const handler of everyPage) handler(page, direction);
+}
+
+function slide(from: string, to: string, back: boolean): void {
+  const leaving = pageElement(from);
+  const coming = pageElement(to);
+  const classes = back ? ['slide-out-back', 'slide-in-back'] : ['slide-out', 'slide-in'];
+  leaving.classList.remove('current');
+  leaving.inert = true;
+  coming.inert = false;
+  coming.classList.add('current');
+  leaving.classList.add('leaving', classes[0] as string);
+  coming.classList.add(classes[1] as string);
+  current = to;
+
+  const finish = () => {
+    if (finishSlide !== finish) return;
+    finishSlide = undefined;
+    clearTimeout(timer);
+    coming.removeEventListener('animationend', ended);
+    leaving.classList.remove('leaving', ...classes);
+    coming.classList.remove(...classes);
+    coming.focus({ preventScroll: true });
+    raise('end', from, 'out');
+    raise('end', to, 'in');
+  };
+  const ended = (event: AnimationEvent) => event.target === coming && finish();
+  const timer = setTimeout(finish, slideTimeout);
+  finishSlide = finish;
+  coming.addEventListener('animationend', ended);
+}
+
+function navigate(page: string, back: boolean): void {
+  if (starting) {
+    waiting = { page, back };
+    return;
+  }
+  if (page === current) return;
+  pageElement(page);
+  finishSlide?.();
+  const from = current;
+  starting = true;
+  raise('start', from, 'out');
+  raise('start', page, 'in');
+  starting = false;
+  if (!back) history.push(from);
+  // Coming back to a page by its own address ends the round trip that led away from it.
+  if (history.includes(page)) history = history.slice(0, history.indexOf(page));
+  slide(from, page, back);
+  const next = waiting;
+  waiting = undefined;
+  if (next) navigate(next.page, next.back);
+}
+
+const addressedPage = (address: string) => address.replace(/^#/, '');
+
+export const pageFramework = {
+  get currentPage(): string {
+    return current;
+  },
+
+  goToLeft(address: string): void {
+    navigate(addressedPage(address), false);
+  },
+
+  goToRight(address: string): void {
+    navigate(addressedPage(address), false);
+  },
+
+  /** Returns to the page from which the current one was opened; does nothing on the first page. */
+  goBack(): void {
+    const page = history.at(-1);
+    if (page) navigate(page, true);
+  },
+
+  /** The page that `goBack` would show. */
+  get previousPage(): string | undefined {
+    return history.at(-1);
+  },
+
+  onPageStart(page: string, handler: PageHandler): void {
+    const key = `start ${page}`;
+    handlers.set(key, [...(handlers.get(key) ?? []), handler]);
+  },
+
+  onPageEnd(page: string, handler: PageHandler): void {
+    const key = `end ${page}`;
+    handlers.set(key, [...(handlers.get(key) ?? []), handler]);
+  },
+
+  /** For what all pages share: runs after the page's own end handlers. */
+  onEveryPageEnd(handler: (page: string, direction: Direction) => void): void {
+    everyPage.push(handler);
+  },
+
+  /** Shows the first page, without an event. */
+  showFirst(page: string): void {
+    for (const element of document.querySelectorAll<HTMLElement>('.page'))
+      element.inert = element.id !== page;
+    pageElement(page).classList.add('current');
+    current = page;
+  },
+};

@@ -1,0 +1,81 @@
+/**
+ * Sends a request to the server and says what the reply means for the caller. Nothing here rejects: a caller
+ * looks at the status, and chooses the message that the user sees.
+ */
+import { background } from './background.ts';
+import { STATUS_CODE, type StatusCode } from './enums.ts';
+import { trelvo } from './trelvo.ts';
+import { version } from './version.ts';
+
+export interface ServiceRequest {
+  readonly name: string;
+  /** The request object as JSON text, without the version, which is added when it is sent. */
+  readonly parameters: string;
+  readonly url: string;
+}
+
+export interface Reply {
+  readonly status: StatusCode;
+  readonly data: unknown;
+}
+
+const requestTimeout = 600_000;
+
+const serviceVersions: Record<string, string> = {
+  '24.12.0': '23.10.0',
+  '23.10.2': '23.10.0',
+  '23.11.0': '23.11.0',
+  '23.10.1': '23.10.0',
+  '13.09.0': '13.09.0',
+  '7.6.1': '7.6.1',
+};
+
+/** The server knows the version of its services, not the app's. */
+export function getServiceVersion(appVersion: string): string {
+  return serviceVersions[appVersion] ?? '7.1.0';
+}
+
+/** The parsed reply; rejects when none arrives or it is no JSON. The request is never repeated. */
+export async function syncAjax(url: string, requestText: string): Promise<unknown> {
+  const request = JSON.parse(requestText) as Record<string, unknown>;
+  if (!('appVersion' in request)) request.appVersion = getServiceVersion(version);
+  const response = await fetch(url, {
+    method: 'POST',
+    body: new URLSearchParams({ data: JSON.stringify(request) }),
+    credentials: 'omit',
+    signal: AbortSignal.timeout(requestTimeout),
+  });
+  if (!response.ok) throw new Error(`HTTP ${response.status} ${response.statusText}`);
+  return parseReply(await response.text());
+}
+
+/**
+ * "&" separates fields in texts that are sent back later, so no text and no name of a reply keeps one. The
+ * reply is changed before it is parsed, since some replies are megabytes long; an "&" may arrive escaped.
+ */
+export function parseReply(json: string): unknown {
+  const plain = json.replaceAll('&', ' ');
+  const escaped = /\\(?:u0026|.)/g;
+  return JSON.parse(
+    plain.includes('\\u0026') ? plain.replace(escaped, (text) => (text === '\\u0026' ? ' ' : text)) : plain,
+  );
+}
+
+export function readStatus(reply: unknown): StatusCode {
+  if (reply === null) return STATUS_CODE.WARNING;
+  if (typeof reply !== 'object') return reply ? STATUS_CODE.OK : STATUS_CODE.ERROR;
+  const { faultstring } = reply as { faultstring?: unknown };
+  return faultstring === undefined || faultstring === null ? STATUS_CODE.OK : STATUS_CODE.ERROR;
+}
+
+export async function invokeMethod(request: ServiceRequest): Promise<Reply> {
+  try {
+    const reply = await syncAjax(request.url, request.parameters);
+    trelvo.lastAjaxErrorThrown = '';
+    return { status: readStatus(reply), data: reply };
+  } catch (error) {
+    background.hide();
+    trelvo.lastAjaxErrorThrown = String(error);
+    return { status: STATUS_CODE.ERROR, data: undefined };
+  }
+}

@@ -1,0 +1,40 @@
+/** Short messages at the top of the screen, which go away by themselves. */
+import { drawToasts } from '../ui/overlays.ts';
+import { label } from './labels.ts';
+
+const duration = 5000;
+
+interface Toast {
+  readonly text: string;
+}
+
+let toasts: readonly Toast[] = [];
+
+function show(next: readonly Toast[]): void {
+  toasts = next;
+  drawToasts(toasts.map(({ text }) => text));
+}
+
+function showMsg(text: string): void {
+  const toast = { text };
+  show([...toasts, toast]);
+  setTimeout(() => show(toasts.filter((other) => other !== toast)), duration);
+}
+
+type CaseId = string | number;
+
+export const toastMsg = {
+  showMsg,
+  caseUpdated: (caseId: CaseId) =>
+    showMsg(`${label('lbl_case_number')}${caseId} ${label('txt_CaseUpdatedSuccessfully')}`),
+  casePosted: (caseId: CaseId) =>
+    showMsg(`${label('lbl_case_number')}${caseId} ${label('txt_CasePostedSuccessfully')}`),
+  productSystemKitFamilyLink: (productSystem: string) =>
+    showMsg(`${label('txt_NoKitFamilyLinkedTo')} ${productSystem}`),
+  preferenceMsgDisplayOnCaseStatus: () => showMsg(label('lbl_preference_case_status')),
+  noCatalogValidation: () => showMsg(label('lbl_no_catalog')),
+  noTrackingInfo: () => showMsg(label('msgNoTrackingInfoAvailable')),
+  caseCheckedInStatusSelectUsageScr: () => showMsg(label('lbl_CaseStatusAsCheckedIn')),
+  showVersionNumber: (build: { readonly buildNumber: string }) =>
+    showMsg(`App version: ${build.buildNumber}`),
+};

@@ -1,0 +1,23 @@
+/** What the server is told about this device after a sign-in, and whether its camera can scan. */
+import { device } from './device.ts';
+import { localEntries } from './localStorage.ts';
+
+/** Also marks a device that has signed in on line before. A desktop has nothing to tell. */
+export function getUserMetrics(): void {
+  if (device.platform === 'PC') return;
+  localEntries.setItem('os', device.platform);
+  localEntries.setItem('device', device.model);
+  // A browser does not name the SIM's carrier; this is what a device without one reports.
+  localEntries.setItem('carrier', 'WiFi');
+}
+
+/** False on a desktop, without a camera, and once the user has refused it. */
+export async function isCameraScanOffered(): Promise<boolean> {
+  if (device.platform === 'PC' || !navigator.mediaDevices) return false;
+  try {
+    return (await navigator.permissions.query({ name: 'camera' })).state !== 'denied';
+  } catch {
+    // This browser does not tell before it is asked for the camera itself.
+    return true;
+  }
+}

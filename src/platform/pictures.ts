@@ -1,0 +1,92 @@
+/** Makes photos small enough for the server, and turns data URLs into files. */
+import { background } from '../core/background.ts';
+import { label } from '../core/labels.ts';
+import { toastMsg } from '../core/toastMsg.ts';
+
+export interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** The largest size of the same shape that exceeds neither maximum; a picture is never enlarged. */
+export function fitResolution({ width, height }: Size, maximum: Size): Size {
+  const scale = Math.min(1, maximum.width / width, maximum.height / height);
+  const pixels = (length: number) => Math.max(1, Math.floor(length * scale + 1e-6));
+  return { width: pixels(width), height: pixels(height) };
+}
+
+async function decode(dataUrl: string): Promise<HTMLImageElement> {
+  const picture = new Image();
+  picture.src = dataUrl;
+  try {
+    await picture.decode();
+    return picture;
+  } catch (error) {
+    toastMsg.showMsg(label('msg.img.validation'));
+    background.hide();
+    throw error;
+  }
+}
+
+function encode(canvas: HTMLCanvasElement, quality: number): Promise<Blob> {
+  return new Promise((resolve, reject) =>
+    canvas.toBlob(
+      (blob) => (blob ? resolve(blob) : reject(new Error('The picture cannot be encoded'))),
+      'image/jpeg',
+      quality,
+    ),
+  );
+}
+
+function readBase64(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result).split(',')[1] ?? '');
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(blob);
+  });
+}
+
+const base64Length = (blob: Blob) => Math.ceil(blob.size / 3) * 4;
+
+/**
+ * The picture as JPEG in base64, without the prefix of a data URL. The limit counts its characters. The quality
+ * falls in steps of 0.1; a picture that exceeds the limit even at the lowest is still given.
+ */
+export async function compressUntilSizeAndResolutionLimit(
+  dataUrl: string,
+  sizeLimit: number,
+  maximumResolution: Size,
+  startingQuality: number,
+): Promise<string> {
+  const picture = await decode(dataUrl);
+  const { width, height } = fitResolution(
+    { width: picture.naturalWidth, height: picture.naturalHeight },
+    maximumResolution,
+  );
+  const canvas = document.createElement('canvas');
+  Object.assign(canvas, { width, height });
+  canvas.getContext('2d')?.drawImage(picture, 0, 0, width, height);
+  let quality = startingQuality;
+  let jpeg = await encode(canvas, quality);
+  while (base64Length(jpeg) > sizeLimit && quality > 0.1) {
+    quality = Math.max(0.1, Math.round(quality * 100 - 10) / 100);
+    jpeg = await encode(canvas, quality);
+  }
+  return readBase64(jpeg);
+}
+
+const percentEscape = /%([\da-f]{2})/gi;
+
+/** The file that a data URL holds, byte for byte. */
+export function dataURItoBlob(dataUrl: string): Blob {
+  const comma = dataUrl.indexOf(',');
+  const header = dataUrl.slice(0, comma);
+  const body = dataUrl.slice(comma + 1);
+  const binary = header.includes('base64')
+    ? atob(body)
+    : body.replace(percentEscape, (_, code) => String.fromCharCode(Number.parseInt(code, 16)));
+  return new Blob([Uint8Array.from(binary, (character) => character.charCodeAt(0))], {
+    type: /:([^;]*)/.exec(header)?.[1] ?? '',
+  });
+}

@@ -1,0 +1,81 @@
+/**
+ * The sounds that tell a scanning user how an entry was taken, without a look at the screen. They are made on the
+ * device: a scan in the hospital's basement must not wait for a file.
+ */
+import { errorAlert } from '../core/dialogs.ts';
+import { log } from '../core/log.ts';
+import { message } from '../core/messages.ts';
+import { device } from './device.ts';
+
+interface Tone {
+  /** In hertz. */
+  readonly pitch: number;
+  /** In seconds. */
+  readonly length: number;
+}
+
+const invalidSound = 'audio/beep-invalid.mp3';
+
+/** Rising for good, repeated for attention, falling for bad. */
+const sounds = {
+  'audio/beep-success.wav': [
+    { pitch: 880, length: 0.08 },
+    { pitch: 1320, length: 0.12 },
+  ],
+  'audio/beep-warning.wav': [
+    { pitch: 660, length: 0.12 },
+    { pitch: 660, length: 0.12 },
+  ],
+  'audio/beep-expired.wav': [
+    { pitch: 660, length: 0.14 },
+    { pitch: 440, length: 0.26 },
+  ],
+  [invalidSound]: [
+    { pitch: 330, length: 0.16 },
+    { pitch: 330, length: 0.16 },
+    { pitch: 220, length: 0.3 },
+  ],
+} as const satisfies Record<string, readonly Tone[]>;
+
+export type Sound = keyof typeof sounds;
+
+const volume = 0.25;
+const pause = 0.05;
+let audio: AudioContext | undefined;
+
+async function play(tones: readonly Tone[]): Promise<void> {
+  audio ??= new AudioContext();
+  await audio.resume();
+  let start = audio.currentTime;
+  for (const { pitch, length } of tones) {
+    const gain = audio.createGain();
+    const tone = new OscillatorNode(audio, { frequency: pitch });
+    tone.connect(gain).connect(audio.destination);
+    // Fades in and out, which avoids a click.
+    gain.gain.setValueAtTime(0, start);
+    gain.gain.linearRampToValueAtTime(volume, start + 0.01);
+    gain.gain.setValueAtTime(volume, start + length - 0.02);
+    gain.gain.linearRampToValueAtTime(0, start + length);
+    tone.start(start);
+    tone.stop(start + length);
+    start += length + pause;
+  }
+}
+
+function playOrSay(sound: Sound, invalidText: () => string): void {
+  if (device.platform !== 'PC') {
+    play(sounds[sound]).catch(log);
+  } else if (sound === invalidSound) {
+    void errorAlert(2016, invalidText());
+  }
+}
+
+/** A desktop is silent and shows a message for an invalid item. */
+export function playAudio(sound: Sound): void {
+  playOrSay(sound, () => message('msgInvalidCatorLotCode'));
+}
+
+/** The same, with a message that names the item. */
+export function playAudioWithValidation(sound: Sound, catalog: string, lotCode: string): void {
+  playOrSay(sound, () => message('msgInvalidCatalogLotCodeList', catalog, lotCode));
+}

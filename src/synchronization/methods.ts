@@ -1,0 +1,47 @@
+/**
+ * One wrapper a service: `methods.getCaseNotes([customer, sessionId, caseId])`. The values stand in the order of
+ * the service's parameters; those left out at the end are not sent.
+ */
+import { buildSettings } from '../core/buildSettings.ts';
+import { invokeMethod, type Reply, type ServiceRequest } from '../core/requests.ts';
+import { device } from '../platform/device.ts';
+import { type ServiceName, services } from './services.ts';
+
+export type ServiceValue = string | number | boolean | null | undefined | readonly (string | number)[];
+
+type ServiceValues<Names extends readonly string[]> = { readonly [Position in keyof Names]?: ServiceValue };
+
+type Methods = {
+  readonly [Name in ServiceName]: (values: ServiceValues<(typeof services)[Name]>) => Promise<Reply>;
+};
+
+/** A build that is released talks to the production server, whatever it runs on. */
+const release = { prod: true };
+
+export function chooseEndpoint(prod: boolean, platform: string, page: { port: string; hostname: string }) {
+  if (prod) return buildSettings.productionProxy;
+  const testPage = page.port === '8081' || page.hostname === buildSettings.testWebHost;
+  return platform === 'PC' && !testPage ? buildSettings.developmentProxy : buildSettings.testProxy;
+}
+
+const url = chooseEndpoint(release.prod, device.platform, globalThis.location ?? { port: '', hostname: '' });
+
+/** The server reads every single value as text, also "null" and "undefined"; only lists keep their numbers. */
+function encodeValue(value: ServiceValue): string | (string | number)[] {
+  return Array.isArray(value) ? [...value] : String(value);
+}
+
+export function processMethod(service: ServiceName, values: readonly ServiceValue[]): ServiceRequest {
+  const request: Record<string, unknown> = { service };
+  for (const [position, name] of services[service].entries()) {
+    if (position < values.length) request[name] = encodeValue(values[position]);
+  }
+  return { name: service, parameters: JSON.stringify(request), url };
+}
+
+export const methods = Object.fromEntries(
+  Object.keys(services).map((name) => [
+    name,
+    (values: readonly ServiceValue[]) => invokeMethod(processMethod(name as ServiceName, values)),
+  ]),
+) as unknown as Methods;

@@ -1,0 +1,103 @@
+/**
+ * What all pages share: the filters on what is typed, the selection of a number when its field is entered, and
+ * links that never lead away from the app. One set of handlers on the document also serves fields that a screen
+ * draws later.
+ */
+import { openExternal } from '../core/dialogs.ts';
+import { filterScanField, replaceBrokenJSON } from '../core/inputFilters.ts';
+
+/** Fields that take barcodes, and those of the sign-in. */
+const scanFields = new Set([
+  'txtUserName',
+  'txtPassword',
+  'txtCustomer',
+  'txtUsageCatalog',
+  'txtUsageLotCode',
+  'lblInventoryCatalog',
+  'lblInventoryCountLotCode',
+  'txtInventoryCountCatalog',
+  'txtInventoryCountLotCode',
+  'txtInventoryCountWarehouseCatalog',
+  'txtInventoryCountWarehouseLotCode',
+  'lblInventoryCountWarehouseCatalog',
+  'lblInventoryCountWarehouseLotCode',
+]);
+
+const textInputs = new Set(['text', 'search', 'password', 'tel', 'url', 'email']);
+
+type Field = HTMLInputElement | HTMLTextAreaElement;
+
+function typedField(event: Event): Field | undefined {
+  const { target } = event;
+  if (target instanceof HTMLTextAreaElement) return target;
+  return target instanceof HTMLInputElement && textInputs.has(target.type) ? target : undefined;
+}
+
+const filterFor = (field: Field) => (scanFields.has(field.id) ? filterScanField : replaceBrokenJSON);
+
+/** The caret stays behind the text that stood before it; e-mail fields do not tell where theirs is. */
+function filterValue(field: Field): boolean {
+  const filter = filterFor(field);
+  const filtered = filter(field.value);
+  if (filtered === field.value) return false;
+  const caret = field.selectionStart;
+  const before = caret === null ? '' : filter(field.value.slice(0, caret));
+  field.value = filtered;
+  if (caret !== null) field.setSelectionRange(before.length, before.length);
+  return true;
+}
+
+let announcing = false;
+
+/** Tells the screen of a change that the browser does not report. */
+function announceInput(field: Field): void {
+  announcing = true;
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+  announcing = false;
+}
+
+/** Runs before the screen's own handlers, so that they never see what is removed. */
+function onInput(event: Event): void {
+  const field = typedField(event);
+  // A word that a keyboard is still composing is filtered once it is complete.
+  if (field && !announcing && !(event as InputEvent).isComposing) filterValue(field);
+}
+
+function onCompositionEnd(event: Event): void {
+  const field = typedField(event);
+  if (field && filterValue(field)) announceInput(field);
+}
+
+/** A pasted text that needs filtering takes the place of the whole content of its field. */
+function onPaste(event: ClipboardEvent): void {
+  const field = typedField(event);
+  if (!(field instanceof HTMLInputElement) || field.readOnly || field.disabled) return;
+  const pasted = event.clipboardData?.getData('text/plain') ?? '';
+  const filtered = filterFor(field)(pasted);
+  if (filtered === pasted) return;
+  event.preventDefault();
+  event.stopPropagation();
+  field.value = field.maxLength < 0 ? filtered : filtered.slice(0, field.maxLength);
+  announceInput(field);
+}
+
+/** A tap on a quantity is nearly always meant to replace it. */
+function onFocus({ target }: FocusEvent): void {
+  if (!(target instanceof HTMLInputElement) || target.type !== 'number') return;
+  // The tap itself would otherwise set the caret again.
+  setTimeout(() => target === document.activeElement && target.select(), 100);
+}
+
+function onClick(event: MouseEvent): void {
+  const link = event.target instanceof Element ? event.target.closest<HTMLAnchorElement>('a[href]') : null;
+  if (link && !link.getAttribute('href')?.startsWith('#')) void openExternal(event, link);
+}
+
+/** Called once, after the screens' own handlers are attached. */
+export function setupCommonHandlers(): void {
+  document.addEventListener('input', onInput, { capture: true });
+  document.addEventListener('compositionend', onCompositionEnd, { capture: true });
+  document.addEventListener('paste', onPaste, { capture: true });
+  document.addEventListener('focusin', onFocus);
+  document.addEventListener('click', onClick);
+}

@@ -1,0 +1,180 @@
+/**
+ * The scrolling lists of the pages. The browser scrolls them; this adds what long lists share: a strip above and
+ * below the rows, which loads the previous or next part when the user drags the list by it past its end.
+ *
+ * A page with such a list draws its rows with `withPullStrips` inside the wrapper, and says once with
+ * `setPullActions` what a pull does.
+ */
+import './scrollLists.css';
+import { html, type TemplateResult } from 'lit-html';
+import { showError } from '../core/dialogs.ts';
+import { label } from '../core/labels.ts';
+
+type Side = 'down' | 'up';
+
+export interface PullActions {
+  pullDownAction(wrapperId: string): void | Promise<void>;
+  pullUpAction(wrapperId: string): void | Promise<void>;
+}
+
+/** Label keys of a strip: at rest, when a release loads, and when it was dragged back. */
+interface StripLabels {
+  readonly idle: string;
+  readonly flip: string;
+  readonly back: string;
+}
+
+const itemLabels: Record<Side, StripLabels> = {
+  down: { idle: 'pullDownLabel', flip: 'releaseToLoad', back: 'pullDownLabel' },
+  up: { idle: 'pullUpLabel', flip: 'releaseToLoad', back: 'pullUpLabel' },
+};
+const dayLabels: Record<Side, StripLabels> = {
+  down: { idle: 'pullDownToLoadPrevDay', flip: 'releaseToRefresh', back: 'pullDownToRefresh' },
+  up: { idle: 'pullUpToLoadNextDay', flip: 'releaseToRefresh', back: 'pullUpToLoadMore' },
+};
+
+/** The ends of the strips' ids, by wrapper: `pullDownCase` and `pullUpCase` belong to the case list. */
+const stripNames = {
+  caseViewScrollWrapper: 'Case',
+  caseDetailList_usage_assignedKitsScrollWrapper: '',
+  caseDetailList_usage_catalogScrollWrapper: 'UsageCatalog',
+  caseDetailList_usage_locationScrollWrapper: 'UsageLocation',
+  caseDetailList_assignedKits_detailScrollWrapper: 'AssignedKitsDetail',
+  inventoryCountWarehouse_newEntryScrollWrapper: 'InventoryCountWarehouseShowAll',
+  inventoryCount_newEntryScrollWrapper: 'InventoryCountShowAll',
+  case_requested_inventory_itemsScrollWrapper: 'RequestInventory',
+};
+export type PullListId = keyof typeof stripNames;
+
+type StripState = 'idle' | 'flip' | 'back' | 'loading';
+export type Strips = Readonly<Record<Side, StripState>>;
+
+/** How far past its end a list must be dragged. */
+const threshold = 5;
+
+/**
+ * What the strips show after a drag. The offset is 0 at the top of the list, positive past it, and lowest at the
+ * bottom. Only the strip that is held can flip.
+ */
+export function dragStrips(strips: Strips, held: Side | undefined, offset: number, lowest: number): Strips {
+  if (offset > threshold && strips.down !== 'flip') {
+    return held === 'down' ? { ...strips, down: 'flip' } : strips;
+  }
+  if (offset < threshold && strips.down === 'flip') return { ...strips, down: 'back' };
+  if (offset < lowest - threshold && strips.up !== 'flip') {
+    return held === 'up' ? { ...strips, up: 'flip' } : strips;
+  }
+  if (offset > lowest - threshold && strips.up === 'flip') return { ...strips, up: 'back' };
+  return strips;
+}
+
+const atRest: Strips = { down: 'idle', up: 'idle' };
+const states = new Map<string, Strips>();
+const actions = new Map<string, PullActions>();
+
+const stripsOf = (wrapperId: string) => states.get(wrapperId) ?? atRest;
+const isLoading = ({ down, up }: Strips) => down === 'loading' || up === 'loading';
+const stripId = (wrapperId: PullListId, side: Side) =>
+  `${side === 'down' ? 'pullDown' : 'pullUp'}${stripNames[wrapperId]}`;
+const labelsOf = (wrapperId: PullListId) => (wrapperId === 'caseViewScrollWrapper' ? dayLabels : itemLabels);
+
+function stripText(wrapperId: PullListId, side: Side): string {
+  const state = stripsOf(wrapperId)[side];
+  return label(state === 'loading' ? 'lbl_loading' : labelsOf(wrapperId)[side][state]);
+}
+
+const stripClass = (state: StripState) => `pullStrip ${state === 'flip' || state === 'loading' ? state : ''}`;
+
+/** Keeps the strips on the page in step without drawing the rows again. */
+function setStrips(wrapperId: PullListId, strips: Strips): void {
+  states.set(wrapperId, strips);
+  for (const side of ['down', 'up'] as const) {
+    const strip = document.getElementById(stripId(wrapperId, side));
+    const text = strip?.querySelector('.pullText');
+    if (!strip || !text) continue;
+    strip.className = stripClass(strips[side]);
+    text.textContent = stripText(wrapperId, side);
+  }
+}
+
+async function load(wrapperId: PullListId, side: Side): Promise<void> {
+  setStrips(wrapperId, { ...atRest, [side]: 'loading' });
+  try {
+    const owner = actions.get(wrapperId);
+    await (side === 'down' ? owner?.pullDownAction(wrapperId) : owner?.pullUpAction(wrapperId));
+  } catch (error) {
+    void showError(error);
+  } finally {
+    setStrips(wrapperId, atRest);
+  }
+}
+
+/** Follows the finger that holds a strip, within the list as well as past its ends. */
+function startDrag(wrapperId: PullListId, side: Side, event: PointerEvent): void {
+  const strip = event.currentTarget as HTMLElement;
+  const wrapper = document.getElementById(wrapperId);
+  if (!wrapper || !event.isPrimary || isLoading(stripsOf(wrapperId))) return;
+  const startTop = wrapper.scrollTop;
+  const lowest = Math.min(0, wrapper.clientHeight - wrapper.scrollHeight);
+  let held: Side | undefined = side;
+  const drag = new AbortController();
+  const { signal } = drag;
+  strip.setPointerCapture(event.pointerId);
+
+  const move = ({ clientY }: PointerEvent) => {
+    const offset = clientY - event.clientY - startTop;
+    const before = stripsOf(wrapperId);
+    const after = dragStrips(before, held, offset, lowest);
+    // One touch flips a strip once.
+    if (after[side] === 'flip') held = undefined;
+    if (after !== before) setStrips(wrapperId, after);
+    wrapper.style.setProperty('--pulled-down', `${Math.max(0, offset)}px`);
+    wrapper.style.setProperty('--pulled-up', `${Math.max(0, lowest - offset)}px`);
+    wrapper.scrollTop = -offset;
+  };
+  const end = (released: boolean) => {
+    drag.abort();
+    wrapper.style.removeProperty('--pulled-down');
+    wrapper.style.removeProperty('--pulled-up');
+    if (stripsOf(wrapperId)[side] !== 'flip') return;
+    if (released) void load(wrapperId, side);
+    else setStrips(wrapperId, atRest);
+  };
+  strip.addEventListener('pointermove', move, { signal });
+  strip.addEventListener('pointerup', () => end(true), { signal });
+  strip.addEventListener('pointercancel', () => end(false), { signal });
+}
+
+function pullStrip(wrapperId: PullListId, side: Side): TemplateResult {
+  return html`<div
+    id=${stripId(wrapperId, side)}
+    class=${stripClass(stripsOf(wrapperId)[side])}
+    @pointerdown=${(event: PointerEvent) => startDrag(wrapperId, side, event)}
+  >
+    <span class=${side === 'down' ? 'pullDownIcon' : 'pullUpIcon'}></span>
+    <span class="pullText ${labelsOf(wrapperId)[side].idle}" .textContent=${stripText(wrapperId, side)}></span>
+  </div>`;
+}
+
+/** The content of a pull list's wrapper. */
+export function withPullStrips(wrapperId: PullListId, rows: unknown): TemplateResult {
+  return html`${pullStrip(wrapperId, 'down')}${rows}${pullStrip(wrapperId, 'up')}`;
+}
+
+/** What a pull loads. The strip shows that it loads until the action has settled. */
+export function setPullActions(wrapperId: PullListId, pullActions: PullActions): void {
+  actions.set(wrapperId, pullActions);
+}
+
+/** Scrolls the list of that wrapper; does nothing while the page has none. */
+export function scrollList(wrapperId: string) {
+  const behavior = (smooth: boolean) => (smooth ? 'smooth' : 'instant');
+  return {
+    scrollTo(top: number, smooth = false): void {
+      document.getElementById(wrapperId)?.scrollTo({ top, behavior: behavior(smooth) });
+    },
+    scrollToElement(element: Element, smooth = false): void {
+      element.scrollIntoView({ block: 'start', behavior: behavior(smooth) });
+    },
+  };
+}

@@ -1,0 +1,61 @@
+import { beforeEach, expect, test } from 'vitest';
+import {
+  executeNonQuery,
+  executeNonQueryMultiple,
+  executeReader,
+  executeTransaction,
+  type SqlValue,
+} from '../../src/database/commands.ts';
+import { callEngine } from '../../src/database/connection.ts';
+
+const insert = 'INSERT OR REPLACE INTO parts (id, name, price) VALUES (?, ?, ?)';
+const names = async () =>
+  (await executeReader('customer', 'SELECT name FROM parts ORDER BY id')).map((row) => row.name);
+
+beforeEach(async () => {
+  await callEngine('openFile', 'customer', 'north');
+  await executeNonQuery('customer', 'DROP TABLE IF EXISTS parts');
+  await executeNonQuery(
+    'customer',
+    "CREATE TABLE parts (id INTEGER PRIMARY KEY, name TEXT NOT NULL DEFAULT 'none', price TEXT)",
+  );
+});
+
+test('hands back rows by column, the rows changed and the last row id', async () => {
+  const stored = await executeNonQuery('customer', insert, [7, 'screw', 1.5]);
+  expect(stored).toEqual({ rows: [], rowsAffected: 1, insertId: 7 });
+  const read = await executeNonQuery('customer', 'SELECT id, name AS label FROM parts');
+  expect(read).toMatchObject({ rows: [{ id: 7, label: 'screw' }], rowsAffected: 0 });
+});
+
+test('binds whole numbers as integers, switches as 1 and 0, lists joined, a missing value as the default', async () => {
+  const values = [1733000000000, true, [3, 4, 5]];
+  const rows: Record<string, SqlValue>[] = values.map((price) => ({ price }));
+  await executeNonQueryMultiple('customer', insert, rows, [], ['id', 'name', 'price']);
+  expect(await executeReader('customer', 'SELECT name, price FROM parts ORDER BY id')).toEqual([
+    { name: 'none', price: '1733000000000' },
+    { name: 'none', price: '1' },
+    { name: 'none', price: '3,4,5' },
+  ]);
+});
+
+test('runs the calls of one database in the order in which they were made, a long list among them', async () => {
+  const rows = Array.from({ length: 20_000 }, (_, index) => ({ id: index + 1 }));
+  void executeNonQuery('customer', insert, [1, 'before', null]);
+  void executeNonQueryMultiple('customer', insert, rows, [], ['id'], [(row) => `part ${row.id}`, null]);
+  const counted = executeReader('customer', 'SELECT count(*) AS count FROM parts');
+  void executeNonQuery('customer', 'DELETE FROM parts WHERE id > 1');
+  expect(await counted).toEqual([{ count: 20_000 }]);
+  expect(await names()).toEqual(['part 1']);
+});
+
+test('keeps the old list when its replacement fails, and names the failing step', async () => {
+  await executeNonQuery('customer', insert, [1, 'old', null]);
+  const data = [{ id: 2 }, { id: 'not a number' }];
+  const replaced = executeTransaction('customer', [
+    { sql: 'DELETE FROM parts' },
+    { sql: insert, data, properties: ['id'], customParams: ['new', null] },
+  ]);
+  await expect(replaced).rejects.toMatchObject({ message: 'datatype mismatch', code: 20, step: 1 });
+  expect(await names()).toEqual(['old']);
+});

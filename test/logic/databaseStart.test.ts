@@ -1,0 +1,167 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { errorAlert } from '../../src/core/dialogs.ts';
+import { version } from '../../src/core/version.ts';
+import { clearDatabase } from '../../src/database/clearing.ts';
+import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
+import { callEngine } from '../../src/database/connection.ts';
+import { createCustomer } from '../../src/database/customerDatabase.ts';
+import { DatabaseError } from '../../src/database/DatabaseError.ts';
+import { customers } from '../../src/database/default/customers.ts';
+import { currentSession } from '../../src/database/localStorage/currentSession.ts';
+import { startDatabases } from '../../src/database/start.ts';
+import { localEntries } from '../../src/platform/localStorage.ts';
+
+vi.mock(import('../../src/core/dialogs.ts'), () => ({
+  alert: vi.fn(async () => undefined),
+  errorAlert: vi.fn(async () => undefined),
+}));
+vi.mock(import('../../src/database/connection.ts'), async (load) => ({
+  callEngine: vi.fn((await load()).callEngine) as never,
+}));
+
+const engine = vi.mocked(callEngine);
+const storedVersions = () => executeReader('default', 'SELECT version FROM appversion');
+const addNote = (noteId: number, caseId: number) =>
+  executeNonQuery('customer', 'INSERT INTO caseNotes (userId, noteId, caseId) VALUES (7, ?, ?)', [
+    noteId,
+    caseId,
+  ]);
+const notes = async () => (await executeReader('customer', 'SELECT noteId FROM caseNotes')).length;
+
+/** Fails the next `times` statements that contain `text`. */
+function failStatements(text: string, times: number): void {
+  const real = engine.getMockImplementation() as typeof callEngine;
+  let left = times;
+  engine.mockImplementation((async (method: 'run', ...values: Parameters<typeof engine>) => {
+    if (left > 0 && String(values[1]).includes(text)) {
+      left--;
+      throw new DatabaseError('disk I/O error', 10);
+    }
+    return real(method, ...(values as never as ['default', string, []]));
+  }) as never);
+}
+
+/** A device on which this version has run, with one note stored for the selected customer. */
+beforeEach(async () => {
+  await startDatabases();
+  await executeNonQuery('default', 'DELETE FROM appversion');
+  await startDatabases();
+  customers.selected('north-east');
+  await createCustomer('north-east');
+  await addNote(1, 5000);
+  vi.mocked(errorAlert).mockClear();
+});
+
+test('keeps the data of this version and opens the selected customer', async () => {
+  await callEngine('openFile', 'customer', 'other');
+  expect(await startDatabases()).toBe('ready');
+  expect(await notes()).toBe(1);
+});
+
+test.each([
+  ['another version', "UPDATE appversion SET version = '24.11.0'"],
+  ['no version', 'DELETE FROM appversion'],
+  ['no version table', 'DROP TABLE appversion'],
+])('wipes everything but the list of customers when the device holds %s', async (_, change) => {
+  await customers.save('north-east');
+  await executeNonQuery('default', change);
+  expect(await startDatabases()).toBe('wiped');
+  expect(await storedVersions()).toEqual([{ version }]);
+  expect(localEntries.keys()).toEqual([]);
+  expect(await callEngine('fileNames')).toEqual(['Trelvo']);
+  expect(await customers.select()).toContainEqual({ customer: 'north-east' });
+  await createCustomer('north-east');
+  expect(await notes()).toBe(0);
+});
+
+test.each([
+  [1, 'ready'],
+  [2, 'unreadable'],
+])('after %i failed reads of the version the data are still there', async (times, outcome) => {
+  failStatements('appversion', times);
+  expect(await startDatabases()).toBe(outcome);
+  expect(await storedVersions()).toEqual([{ version }]);
+  expect(await notes()).toBe(1);
+});
+
+test('a customer opened again keeps its rows; tables of another version are made anew', async () => {
+  await createCustomer('north-east');
+  expect(await notes()).toBe(1);
+  localEntries.setItem('north_eastVersionSchema', '24.11.0');
+  void createCustomer('north-east');
+  expect(await notes()).toBe(0);
+});
+
+test('tables that could not be made are made at the next opening', async () => {
+  failStatements('TABLE IF NOT EXISTS usage', 1);
+  await createCustomer('south');
+  expect(errorAlert).toHaveBeenCalledExactlyOnceWith(1014, 'disk I/O error');
+  await createCustomer('south');
+  expect(await notes()).toBe(0);
+  expect(errorAlert).toHaveBeenCalledOnce();
+});
+
+test('clearing for fresh data spares the session and all unsent work, and nothing else', async () => {
+  const insert = (table: string, row: Record<string, string | number>) =>
+    executeNonQuery(
+      'customer',
+      `INSERT INTO ${table} (userId, ${Object.keys(row)}) VALUES (7, ${Object.keys(row).map(() => '?')})`,
+      Object.values(row),
+    );
+  const unsentCases = [1000, 1999, 5001];
+  const sentCases = [999, 2000, 5002];
+  for (const id of [...unsentCases, ...sentCases]) {
+    await insert('caseHeaders', { id, noSave: id === 5001 ? '*' : '', modifiedDate: '', branchId: 1 });
+    await insert('caseDetailFull', { id, branchId: 1 });
+    await insert('caseShippingInstructions', { id });
+    await insert('usage', { caseId: id, catalog: 'A', committedToServer: 1 });
+    await insert('assignedKits', { caseId: id, id: id + 1, name: 'kit' });
+    await insert('kitItems', { id, kitId: id + 1 });
+    await insert('caseSignatures', { caseId: id });
+    await insert('caseInventoryItems', { caseId: id, inventoryItemId: 1, catNum: 'A', qty: 1 });
+    await insert('casePhotoList', { caseId: id, category: 1, data: '', imageSize: 1, photoID: id + 2 });
+    await insert('casePhotoData', { photoID: id + 2 });
+    await addNote(id, id);
+  }
+  for (const committedToServer of [0, 1, 2]) {
+    await insert('inventoryCountWarehouse', { warehouseID: committedToServer, committedToServer });
+    await insert('inventoryCountBatch', { warehouseId: committedToServer });
+  }
+  await insert('hospitals', { id: 1, name: 'North', branchId: 1, branchName: 'N' });
+  await insert('login', { customer: 'north', sessionId: 's', parameters: 'p' });
+
+  await clearDatabase(false);
+
+  const column = async (sql: string) =>
+    (await executeReader('customer', sql)).map((row) => Object.values(row)[0]);
+  const caseIds = [
+    'SELECT id FROM caseHeaders',
+    'SELECT id FROM caseDetailFull',
+    'SELECT id FROM caseShippingInstructions',
+    'SELECT caseId FROM usage',
+    'SELECT caseId FROM assignedKits',
+    'SELECT kitId - 1 FROM kitItems',
+    'SELECT caseId FROM caseSignatures',
+    'SELECT caseId FROM caseInventoryItems',
+    'SELECT caseId FROM casePhotoList',
+    'SELECT photoID - 2 FROM casePhotoData',
+    'SELECT caseId FROM caseNotes',
+  ];
+  for (const sql of caseIds) expect([sql, await column(`${sql} ORDER BY 1`)]).toEqual([sql, unsentCases]);
+  expect(await column('SELECT committedToServer FROM inventoryCountWarehouse')).toEqual([0, 2]);
+  expect(await column('SELECT warehouseId FROM inventoryCountBatch')).toEqual([0, 2]);
+  expect(await column('SELECT id FROM hospitals')).toEqual([]);
+  expect(await column('SELECT customer FROM login')).toEqual(['north']);
+  expect(await storedVersions()).toEqual([{ version }]);
+});
+
+test('clearing with the session leaves nothing of the customer', async () => {
+  currentSession.save({ ...currentSession.select(), customer: 'north-east' });
+  await customers.save('north-east');
+  await customers.save('west');
+  await addNote(2, 1000);
+  await clearDatabase(true);
+  expect(await notes()).toBe(0);
+  expect(await customers.select()).toEqual([{ customer: 'west' }]);
+  expect(await startDatabases()).toBe('wiped');
+});

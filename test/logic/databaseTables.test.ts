@@ -1,0 +1,128 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { shared } from '../../src/core/sharedState.ts';
+import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
+import { historyLogin } from '../../src/database/customer/historyLogin.ts';
+import { type Hospital, hospitals } from '../../src/database/customer/hospitals.ts';
+import { type LoginRecord, login } from '../../src/database/customer/login.ts';
+import { createCustomer } from '../../src/database/customerDatabase.ts';
+import { customers } from '../../src/database/default/customers.ts';
+import { idList } from '../../src/database/idList.ts';
+import { currentSession } from '../../src/database/localStorage/currentSession.ts';
+import { defaultPreferences, setUp, summarisePreferences } from '../../src/database/localStorage/setUp.ts';
+import { startDatabases } from '../../src/database/start.ts';
+import { localEntries } from '../../src/platform/localStorage.ts';
+
+const hospital = (id: number, branchId = 1): Hospital => ({
+  id,
+  name: `Hospital ${id}`,
+  warehouseId: null,
+  billToNumber: null,
+  replAddresses: [3, 4],
+  shipAddresses: 5,
+  currencyCode: 'EUR',
+  branchId,
+  branchName: 'North',
+});
+
+beforeAll(async () => {
+  await startDatabases();
+  await createCustomer('north');
+});
+
+beforeEach(() => executeNonQuery('customer', 'DELETE FROM hospitals'));
+
+test('a downloaded list takes the place of the old one, or leaves it when a record is incomplete', async () => {
+  await hospitals.saveMultiple(7, [hospital(1), hospital(1, 2), hospital(2)]);
+  await hospitals.saveMultiple(8, [hospital(9)]);
+  expect(await hospitals.count(7)).toBe(2);
+  const incomplete = { ...hospital(5), name: null } as never as Hospital;
+  await expect(hospitals.replaceAll(7, [hospital(4), incomplete])).rejects.toMatchObject({ step: 1 });
+  expect(await hospitals.count(7)).toBe(2);
+  await hospitals.replaceAll(7, [hospital(4)]);
+  expect(await hospitals.select(7)).toEqual([{ ...hospital(4), replAddresses: '3,4', userId: 7 }]);
+  await hospitals.remove(7);
+  expect([await hospitals.count(7), await hospitals.count(8)]).toEqual([0, 1]);
+});
+
+test('finds rows by an id list that is longer than a statement takes values', async () => {
+  await hospitals.saveMultiple(7, [hospital(1), hospital(40_000), hospital(40_001), hospital(3, 2)]);
+  shared.userBranches = [1];
+  const ids = Array.from({ length: 40_000 }, (_, index) => index + 1).join(',');
+  const found = await hospitals.selectHospitalsByIds(ids, 7);
+  expect(found.map(({ id }) => id)).toEqual([1, 40_000]);
+});
+
+test.each([
+  ['3, 4', ['3', '4']],
+  [
+    [3, 'a"b'],
+    ['3', 'a"b'],
+  ],
+  [12, ['12']],
+  ['', []],
+  [null, []],
+])('reads the id list %j', (ids, expected) => {
+  expect(JSON.parse(idList(ids))).toEqual(expected);
+});
+
+test('a sign-in is recorded without its password, and lets the same user in without a network', async () => {
+  const empty = Object.fromEntries(
+    ['build', 'firstName', 'lastName', 'fullName', 'required', 'roles', 'salesRepIds'].map((key) => [
+      key,
+      null,
+    ]),
+  );
+  const record = { ...empty, customer: 'west-1', userId: 7, sessionId: 's1', parameters: 'west-1,rep7,pw' };
+  await login.save(record as LoginRecord);
+  const stored = await login.validateOffLineMode('west-1,rep7,pw');
+  expect(stored).toMatchObject({ customer: 'west-1', userId: 7 });
+  expect(stored?.parameters).toMatch(/^[\da-f]{32}$/);
+  expect(await login.validateOffLineMode('west-1,rep7,PW')).toBeUndefined();
+
+  currentSession.save({ ...currentSession.select(), customer: 'west-1' });
+  await login.update('west-1', 7, { language: 'de' });
+  expect((await login.select(7)).language).toBe('de');
+  await expect(login.update('west-1', 7, { 'language = 1 --': '' } as never)).rejects.toThrow('no column');
+  expect(await login.select(8)).toEqual({});
+
+  expect(await historyLogin.isFirstLogin(7)).toBe(true);
+  await login.save({ ...record, sessionId: 's2' } as LoginRecord);
+  expect(await historyLogin.isFirstLogin(7)).toBe(false);
+  await historyLogin.save(8, 's3');
+  await historyLogin.save(7, 's4');
+  expect(await historyLogin.isFirstLogin(7)).toBe(true);
+  await createCustomer('north');
+});
+
+test('the single sign-on of a customer is opened, completed by a user, and ended by that user only', async () => {
+  vi.setSystemTime(1_733_000_000_000);
+  const read = () => customers.selectCustomerSSO('north');
+  await customers.updateSSOTimeOut('north', 'rep7', 900);
+  expect(await read()).toBeNull();
+  await customers.saveCustomerSSO('north', 'https://sso.example.com', 1800);
+  await customers.updateSSOTimeOut('north', 'rep7', 900);
+  const signedOn = { ssoTimeout: '900', userId: 'rep7', lastLogin: '1733000000000' };
+  await customers.deleteByCustomerUserSSO('north', 'rep8');
+  expect(await read()).toMatchObject(signedOn);
+  await customers.deleteByCustomerUserSSO('north', 'rep7');
+  expect(await read()).toMatchObject({ ssoURL: 'https://sso.example.com', ssoTimeout: '', userId: '' });
+  vi.useRealTimers();
+});
+
+test('the preferences keep their stored form and what a change leaves out', () => {
+  expect(setUp.get()).toBeUndefined();
+  setUp.set({ ...defaultPreferences, caseDownloads: 'both', appMode: 'offLine', caseRangeEnd: 7 });
+  setUp.change({ prefsChanged: true });
+  expect(localEntries.getItem('setUp')).toBe(
+    '{"caseDownloadsMine":false,"caseDownloadsAll":false,"caseDownloadsCoverageRep":false,' +
+      '"caseDownloadsBoth":true,"appModeOnLine":false,"appModeOffLine":true,"kitDownloads":true,' +
+      '"caseRangeStart":0,"caseRangeEnd":7,"prefsChanged":true}',
+  );
+  expect(summarisePreferences(setUp.get() ?? defaultPreferences)).toBe('SR/CR, -0 +7, Off-line');
+});
+
+test('every table of the customer is there, in the given order', async () => {
+  const sql = "SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'";
+  const names = (await executeReader('customer', sql)).map(({ name }) => name);
+  expect([names.length, names[0], names.at(-1)]).toEqual([49, 'login', 'caseShipmentStatusCodes']);
+});

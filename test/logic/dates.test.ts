@@ -1,0 +1,75 @@
+import dayjs from 'dayjs';
+import { afterEach, expect, test } from 'vitest';
+import {
+  addMonths,
+  convertToServerTimeZone,
+  dst,
+  i18nCalendarFormat,
+  i18nDateFormat,
+  i18nDateFormatDisplayOnly,
+  i18nMonthFormat,
+  i18nTimeFormat,
+  packDate,
+  selectDateTimeFormats,
+  unpackDate,
+} from '../../src/core/dates.ts';
+
+afterEach(() => selectDateTimeFormats(1));
+
+test.each([
+  [2, ['YYYY-MM-DD', 'hh:mm A', 'YYYY-MMM-DD', 'YYYY-MM', 'yyyy M dd']],
+  [4, ['MM-DD-YYYY', 'hh:mm A', 'MMM-DD-YYYY', 'MM-YYYY', 'M dd yyyy']],
+  [5, ['DD-MM-YYYY', 'HH:mm', 'DD-MMM-YYYY', 'MM-YYYY', 'dd M yyyy']],
+  ['4', ['YYYY-MM-DD', 'HH:mm', 'YYYY-MMM-DD', 'YYYY-MM', 'yyyy M dd']],
+])('setting %j chooses all formats at once', (setting, expected) => {
+  selectDateTimeFormats(setting);
+  const formats = [
+    i18nDateFormat,
+    i18nTimeFormat,
+    i18nDateFormatDisplayOnly,
+    i18nMonthFormat,
+    i18nCalendarFormat,
+  ];
+  expect(formats.map((read) => read())).toEqual(expected);
+});
+
+test('packed dates come back as they were written', () => {
+  const surgery = new Date(2024, 4, 1, 7, 5, 9);
+  expect(packDate(surgery)).toBe('2024||05||01||07||05');
+  expect(unpackDate(packDate(surgery, 'second'))?.toDate()).toEqual(surgery);
+  expect(unpackDate(packDate(surgery, 'day'))?.toDate()).toEqual(new Date(2024, 4, 1));
+});
+
+test.each(['', null, 'null', '2024||02||31', '2024||05', '2024-05-01'])('%j is no packed date', (text) => {
+  expect(unpackDate(text)).toBeUndefined();
+});
+
+test.each([
+  ['2023-03-31', -1, '2023-03-03'],
+  ['2024-03-31', -1, '2024-03-02'],
+  ['2023-11-15', 3, '2024-02-15'],
+])('%s plus %i months is %s', (date, months, expected) => {
+  expect(addMonths(date, months).format('YYYY-MM-DD')).toBe(expected);
+});
+
+test.each([
+  ['2024-03-09', false],
+  ['2024-03-10', true],
+  ['2026-03-08', true],
+  ['2024-07-01', true],
+  ['2024-11-02', true],
+  ['2024-11-03', false],
+  ['2024-11-04', false],
+  ['2024-12-31', false],
+])('daylight-saving time on %s: %s', (day, expected) => {
+  expect(dst(dayjs(day).toDate())).toBe(expected);
+});
+
+test.each([
+  ['EST', '2024-07-01 08:00'],
+  ['HST', '2024-07-01 03:00'],
+  ['CST', '2024-07-01 07:00'],
+])('the clock of a server in %s', (zone, expected) => {
+  const noon = new Date('2024-07-01T12:00:00Z');
+  expect(convertToServerTimeZone(zone, noon).format('YYYY-MM-DD HH:mm')).toBe(expected);
+});

@@ -1,0 +1,37 @@
+import { readFileSync } from 'node:fs';
+import { afterEach, expect, test } from 'vitest';
+import { activateBundle, hasLabels, label } from '../../src/core/labels.ts';
+import { message } from '../../src/core/messages.ts';
+
+afterEach(() => activateBundle(''));
+
+test('before any bundle only the messages of the sign-in have a text', () => {
+  expect(hasLabels()).toBe(false);
+  expect(message('msgLoginFailure')).toBe('Invalid user name or password.');
+  expect(message('msgSelectHospital')).toBe('');
+});
+
+test('reads escapes and drops what is no label', () => {
+  activateBundle(
+    '\uFEFF# lbl_off=1\r\n\r\n lbl_a = Case \\#\\u00e9\\: \\n\r\nlbl_b=1=2\n=x\nlbl_c=\nlbl.d_01=ok',
+  );
+  expect(label('lbl_a')).toBe('Case #\u00e9: \n');
+  expect(['lbl_off', '# lbl_off', 'lbl_b', '', 'lbl_c', 'lbl.d_01'].map(label)).toEqual([
+    '',
+    '',
+    '',
+    '',
+    '',
+    'ok',
+  ]);
+});
+
+test('the English bundle fills the messages with their values', () => {
+  activateBundle(readFileSync('src/bundle/ApplicationResources_en.properties', 'utf8'));
+  expect(message('trelvoMsgId')).toBe('Trelvo Message ID\n');
+  expect(message('msgInvalidCatalogLotCodeList', 'AB-1', 'L9')).toBe(
+    'Your item Catalog AB-1 LotCode L9 is invalid',
+  );
+  activateBundle('lbl_OK=Gut');
+  expect(label('lbl_cancel')).toBe('');
+});

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { getArrayIndexForKey, sortByKeyDesc } from '../../src/core/lists.ts';
+
+test('sorts from A to Z by the language, with a missing name first', () => {
+  const rows = [{ name: 'Zo\u00eb' }, { name: '\u00c4rzte' }, { name: null }, { name: 'berlin' }];
+  expect(sortByKeyDesc(rows, 'name', 'de').map(({ name }) => name)).toEqual([
+    null,
+    '\u00c4rzte',
+    'berlin',
+    'Zo\u00eb',
+  ]);
+  expect(sortByKeyDesc([{ name: 'z' }, { name: 'a' }], 'name', 'en_US')[0]?.name).toBe('a');
+});
+
+test('a number finds its text', () => {
+  expect(getArrayIndexForKey([{ id: '7' }, { id: '12' }], 'id', 12)).toBe(1);
+  expect(getArrayIndexForKey([{ id: '7' }], 'id', 1)).toBe(-1);
+});

@@ -2,11 +2,36 @@
  * Every service that the server offers, with the names of its parameters in the order in which they are sent.
  * Names differ between services in the case of their letters; they are sent exactly as they stand here.
  */
+const session = ['customer', 'sessionId'] as const;
+const page = ['customer', 'sessionId', 'numRecords', 'requestNum'] as const;
+const oneCase = ['customer', 'sessionId', 'caseId'] as const;
+const casesOfRep = [
+  'customer',
+  'sessionID',
+  'salesRepID',
+  'startDate',
+  'endDate',
+  'numRecords',
+  'requestNum',
+] as const;
+const reportPage = [
+  'customer',
+  'sessionId',
+  'salesRepId',
+  'startDate',
+  'endDate',
+  'numRecords',
+  'requestNum',
+] as const;
+const kitItems = ['customer', 'sessionId', 'startDate', 'endDate', 'downloadType', 'caseIds'] as const;
+const catalogBatch = ['customer', 'sessionId', 'batchNumber', 'lastCatDownloaded'] as const;
+const batch = ['customer', 'sessionId', 'batchNumber'] as const;
+
 export const services = {
   // Sign-in and device
   login: ['customer', 'username', 'password', 'platform', 'independent'],
   loginSAML: ['customer', 'userName', 'platform'],
-  checkCustomerSSO: ['customer', 'sessionId'],
+  checkCustomerSSO: session,
   updateDeviceInfo: [
     'customer',
     'sessionId',
@@ -19,55 +44,55 @@ export const services = {
   getNPI: ['path'],
 
   // Reference lists, paged
-  getProceduresSalesRep: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getSalesRepsV2: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getPhysiciansNewV2: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getHospitalsV2: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getAddressesV2: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getProductSystemsV2: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getWarehousesV2: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getProdSystemCatsV2: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getPriceExceptionCodes: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getBusinessSettingsV2: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getCoverageReps: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getProceduresSalesRepV4: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getSalesRepsV4: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getPhysiciansNewV4: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getHospitalsV4: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getAddressesV4: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getProductSystemsV4: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getWarehousesV4: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getProdSystemCatsV4: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getCaseStatusCodes: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getCaseShipmentStatusCodes: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getKitStatusCodes: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getPriceExceptionCodesV4: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getBusinessSettingsV4: ['customer', 'sessionId', 'numRecords', 'requestNum'],
-  getCoverageRepsV4: ['customer', 'sessionId', 'numRecords', 'requestNum'],
+  getProceduresSalesRep: page,
+  getSalesRepsV2: page,
+  getPhysiciansNewV2: page,
+  getHospitalsV2: page,
+  getAddressesV2: page,
+  getProductSystemsV2: page,
+  getWarehousesV2: page,
+  getProdSystemCatsV2: page,
+  getPriceExceptionCodes: page,
+  getBusinessSettingsV2: page,
+  getCoverageReps: page,
+  getProceduresSalesRepV4: page,
+  getSalesRepsV4: page,
+  getPhysiciansNewV4: page,
+  getHospitalsV4: page,
+  getAddressesV4: page,
+  getProductSystemsV4: page,
+  getWarehousesV4: page,
+  getProdSystemCatsV4: page,
+  getCaseStatusCodes: page,
+  getCaseShipmentStatusCodes: page,
+  getKitStatusCodes: page,
+  getPriceExceptionCodesV4: page,
+  getBusinessSettingsV4: page,
+  getCoverageRepsV4: page,
 
   // Settings and reference lists, whole
-  getCaseCancelTypes: ['customer', 'sessionId'],
-  getSettingsMultiBranchV4: ['customer', 'sessionId'],
-  getDefaultManufacturerV4: ['customer', 'sessionId'],
-  getAllManufacturerRevisedChoiceCodesV4: ['customer', 'sessionId'],
-  getAllReplenishmentShippingMethodCodesV4: ['customer', 'sessionId'],
-  getUserPermissionsV4: ['customer', 'sessionId'],
-  getShippingMethodsV4: ['customer', 'sessionId'],
-  getLoanerBankShippingMethods: ['customer', 'sessionId'],
-  getSettingsMultiBranch: ['customer', 'sessionId'],
-  getDefaultManufacturer: ['customer', 'sessionId'],
-  getAllManufacturerRevisedChoiceCodes: ['customer', 'sessionId'],
-  getManufacturerPreferenceSettingColumnSet: ['customer', 'sessionId'],
-  getAllReplenishmentShippingMethodCodes: ['customer', 'sessionId'],
-  getUserPermissions: ['customer', 'sessionId'],
-  getShippingMethods: ['customer', 'sessionId'],
-  getSalesRepWarehouses: ['customer', 'sessionId'],
+  getCaseCancelTypes: session,
+  getSettingsMultiBranchV4: session,
+  getDefaultManufacturerV4: session,
+  getAllManufacturerRevisedChoiceCodesV4: session,
+  getAllReplenishmentShippingMethodCodesV4: session,
+  getUserPermissionsV4: session,
+  getShippingMethodsV4: session,
+  getLoanerBankShippingMethods: session,
+  getSettingsMultiBranch: session,
+  getDefaultManufacturer: session,
+  getAllManufacturerRevisedChoiceCodes: session,
+  getManufacturerPreferenceSettingColumnSet: session,
+  getAllReplenishmentShippingMethodCodes: session,
+  getUserPermissions: session,
+  getShippingMethods: session,
+  getSalesRepWarehouses: session,
 
   // Catalog and stock
-  getUserCatalog: ['customer', 'sessionId', 'batchNumber', 'lastCatDownloaded'],
-  getUserCatalogV4: ['customer', 'sessionId', 'batchNumber', 'lastCatDownloaded'],
-  getUserCatalogGtins: ['customer', 'sessionId', 'batchNumber'],
-  getUserCatalogGtinsV4: ['customer', 'sessionId', 'batchNumber'],
+  getUserCatalog: catalogBatch,
+  getUserCatalogV4: catalogBatch,
+  getUserCatalogGtins: batch,
+  getUserCatalogGtinsV4: batch,
   getWarehouseInventoryV2: ['customer', 'sessionId', 'warehouseId', 'batchNumber'],
 
   // Download counts
@@ -151,39 +176,23 @@ export const services = {
   ],
 
   // Case download
-  getCaseHeaders: ['customer', 'sessionID', 'salesRepID', 'startDate', 'endDate', 'numRecords', 'requestNum'],
-  getCaseHeadersSchedule: [
-    'customer',
-    'sessionID',
-    'salesRepID',
-    'startDate',
-    'endDate',
-    'numRecords',
-    'requestNum',
-  ],
-  getCaseTimestamps: [
-    'customer',
-    'sessionID',
-    'salesRepID',
-    'startDate',
-    'endDate',
-    'numRecords',
-    'requestNum',
-  ],
-  getCaseService: ['customer', 'sessionId', 'caseId'],
-  getCaseNotes: ['customer', 'sessionId', 'caseId'],
-  getLoanerBankRequest: ['customer', 'sessionId', 'caseId'],
-  getCaseOrderPOs: ['customer', 'sessionId', 'caseId'],
+  getCaseHeaders: casesOfRep,
+  getCaseHeadersSchedule: casesOfRep,
+  getCaseTimestamps: casesOfRep,
+  getCaseService: oneCase,
+  getCaseNotes: oneCase,
+  getLoanerBankRequest: oneCase,
+  getCaseOrderPOs: oneCase,
   getCaseDetailV1: ['customer', 'sessionId', 'caseId', 'isOldApp'],
   getCaseDetail2: ['customer', 'sessionId', 'caseId', 'numRecords', 'requestNum'],
-  getCaseDetail3: ['customer', 'sessionId', 'caseId'],
-  getCaseShippingInstructions: ['customer', 'sessionId', 'caseId'],
-  getCaseDetailFull: ['customer', 'sessionId', 'caseId'],
+  getCaseDetail3: oneCase,
+  getCaseShippingInstructions: oneCase,
+  getCaseDetailFull: oneCase,
   getCaseExternalItems: ['customer', 'sessionId', 'caseId', 'numRecords', 'requestNum'],
   getKitItems: ['customer', 'sessionId', 'kitInstanceId', 'numRecords', 'requestNum'],
-  getKitItemsV2: ['customer', 'sessionId', 'startDate', 'endDate', 'downloadType', 'caseIds'],
-  getKitItemsV3: ['customer', 'sessionId', 'startDate', 'endDate', 'downloadType', 'caseIds'],
-  getKitItemsV4: ['customer', 'sessionId', 'startDate', 'endDate', 'downloadType', 'caseIds'],
+  getKitItemsV2: kitItems,
+  getKitItemsV3: kitItems,
+  getKitItemsV4: kitItems,
 
   // Case upload and case checks
   updateCaseHeaderNewV2: [
@@ -281,7 +290,7 @@ export const services = {
   checkCaseEntityAvailability: ['customer', 'sessionId', 'hospitalId'],
   getProdSysKitProfile: ['customer', 'sessionId', 'productSystemId'],
   getKitsATPService: ['customer', 'sessionId', 'productSystemStr', 'hospitalId', 'surgeryDate', 'branchId'],
-  checkKitsATPService: ['customer', 'sessionId', 'caseId'],
+  checkKitsATPService: oneCase,
   getAdjustedSurgeryDateTime: ['customer', 'sessionId', 'caseId', 'surgeryDate'],
 
   // Usage upload and usage checks
@@ -298,11 +307,11 @@ export const services = {
   updateCaseUsageItemsV2: ['customer', 'sessionId', 'caseId', 'usageTimestamp', 'usageItems', 'requestNum'],
   checkInvalidCatalogNumber: ['customer', 'sessionId', 'caseId', 'externalItems'],
   getRFIDDetails: ['customer', 'sessionId', 'caseId', 'rfidItems'],
-  cleanUpCaseOrders: ['customer', 'sessionId', 'caseId'],
+  cleanUpCaseOrders: oneCase,
 
   // Pricing
-  getCasePricingType: ['customer', 'sessionId', 'caseId'],
-  getCaseUsagePricing: ['customer', 'sessionId', 'caseId'],
+  getCasePricingType: oneCase,
+  getCaseUsagePricing: oneCase,
   getCaseMultipleContract: ['customer', 'sessionId', 'caseId', 'isRevisionEnabled', 'isCapEnabled'],
   getCappedContractPricing: [
     'customer',
@@ -319,7 +328,7 @@ export const services = {
   updateCaseUsagePricing: ['customer', 'sessionId', 'caseId', 'data'],
 
   // Photos
-  getCasePhotoList: ['customer', 'sessionId', 'caseId'],
+  getCasePhotoList: oneCase,
   getCasePhotoData: ['customer', 'sessionId', 'photoId', 'offset', 'byteCount'],
   getCaseImgLarge: ['customer', 'sessionId', 'imgId'],
   updatePhoto: ['customer', 'sessionID', 'caseID', 'categoryID', 'photoID', 'status', 'data'],
@@ -328,7 +337,7 @@ export const services = {
   // PDF forms and release notes
   getCasePDF: ['customer', 'sessionId', 'caseId', 'companyIds', 'email'],
   getCasePDFSEF: ['customer', 'sessionId', 'caseId', 'companyIds', 'email'],
-  getReleasingNotesVersion: ['customer', 'sessionId'],
+  getReleasingNotesVersion: session,
   getReleaseNotesVersionPDF: ['customer', 'sessionId', 'versionId'],
 
   // Inventory counts
@@ -351,24 +360,8 @@ export const services = {
   getInventoryCountStatus: ['customer', 'sessionId', 'batchId'],
 
   // Reports and purchase orders
-  getCasePOReport: [
-    'customer',
-    'sessionId',
-    'salesRepId',
-    'startDate',
-    'endDate',
-    'numRecords',
-    'requestNum',
-  ],
-  getCasePOReportByOrder: [
-    'customer',
-    'sessionId',
-    'salesRepId',
-    'startDate',
-    'endDate',
-    'numRecords',
-    'requestNum',
-  ],
+  getCasePOReport: reportPage,
+  getCasePOReportByOrder: reportPage,
   updateCasePO: ['customer', 'sessionId', 'caseId', 'salesRepId', 'po'],
   updateCasePOByOrder: ['customer', 'sessionId', 'caseId', 'salesRepId', 'po'],
   getSalesReport: ['customer', 'sessionId', 'salesRepId', 'startDate', 'endDate'],

@@ -1,0 +1,3 @@
+import { startApp } from './ui/start/startApp.ts';
+
+void startApp();

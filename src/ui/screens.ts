@@ -1,0 +1,9 @@
+/**
+ * Every screen of the app, in the order in which their handlers are attached. A new screen takes its place here.
+ */
+import { customerSelectScreen } from './login/customerSelect.ts';
+import { loginScreen } from './login/login.ts';
+import { setUpScreen } from './login/setUp.ts';
+import type { Screen } from './page.ts';
+
+export const screens: readonly Screen[] = [loginScreen, customerSelectScreen, setUpScreen];

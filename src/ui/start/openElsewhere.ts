@@ -1,0 +1,22 @@
+/**
+ * Shown in place of the app in a second tab: only one can hold the local databases. It touches nothing that is
+ * stored.
+ */
+import { html, render } from 'lit-html';
+import { element } from '../page.ts';
+
+export function showOpenElsewhere(): void {
+  element('pages').remove();
+  const notice = document.createElement('main');
+  notice.className = 'notice';
+  render(
+    html`
+      <img src="/logo.svg" alt="Trelvo" width="114" height="32" />
+      <h1>Trelvo is already open</h1>
+      <p>It is running in another tab or window of this browser. Go on there, or close it and try again here.</p>
+      <button class="primary" type="button" @click=${() => location.reload()}>Try again</button>
+    `,
+    notice,
+  );
+  document.body.append(notice);
+}

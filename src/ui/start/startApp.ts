@@ -1,0 +1,82 @@
+/**
+ * From the opened document to the sign-in page. The pages are there at once, covered by the splash; the local
+ * databases are opened behind it, and only then are the screens set up, since they show what is stored.
+ */
+import { render } from 'lit-html';
+import { background } from '../../core/background.ts';
+import { checkConnection, onNetworkLost } from '../../core/connectivity.ts';
+import { errorAlert } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
+import { log, logFlags } from '../../core/log.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { toastMsg } from '../../core/toastMsg.ts';
+import { startDatabases } from '../../database/start.ts';
+import { device } from '../../platform/device.ts';
+import { onOnline, swallowBackKey } from '../../platform/lifecycle.ts';
+import { requestPermissions } from '../../platform/permissions.ts';
+import { element, type Page } from '../page.ts';
+import { screens } from '../screens.ts';
+import { initView, setCaseViewRangeDefault } from './initView.ts';
+import { showOpenElsewhere } from './openElsewhere.ts';
+
+const splashTime = 3000;
+const fadeTime = 800;
+
+function renderPage({ id, markup }: Page): void {
+  const page = document.createElement('section');
+  page.id = id;
+  page.className = 'page';
+  page.tabIndex = -1;
+  element('pages').append(page);
+  render(markup, page);
+}
+
+function showSplash(): void {
+  const splash = element('splash');
+  setTimeout(() => splash.classList.add('fading'), splashTime);
+  setTimeout(() => splash.remove(), splashTime + fadeTime);
+}
+
+async function showBuildNumber(): Promise<void> {
+  const build = await fetch('./build_trigger/build.json');
+  toastMsg.showVersionNumber((await build.json()) as { buildNumber: string });
+}
+
+/** Without a network nothing on the screen can be trusted to be the server's word; off line is a choice. */
+function returnToSignIn(): void {
+  void errorAlert(2097, label('msg.device.offline') || 'Network connection failed.');
+  background.hide();
+  pageFramework.goToRight('#login');
+}
+
+/** Runs at each start, and again after a reset; every handler replaces the one of the run before. */
+export async function onDeviceReady(): Promise<void> {
+  const onDevice = device.platform !== 'PC';
+  if (onDevice) {
+    requestPermissions().catch((refusal: unknown) => log('A permission is not turned on', refusal));
+    swallowBackKey();
+    onOnline(checkConnection);
+  } else {
+    logFlags.isEnabled = true;
+  }
+  onNetworkLost(returnToSignIn);
+  if ((await startDatabases()) === 'openElsewhere') {
+    showOpenElsewhere();
+    return;
+  }
+  initView();
+  if (onDevice) setCaseViewRangeDefault();
+  else showBuildNumber().catch(log);
+}
+
+export async function startApp(): Promise<void> {
+  // A reload never resumes on an inner page, whose data is gone.
+  if (location.hash && location.hash !== '#login') {
+    location.replace(location.pathname + location.search);
+    return;
+  }
+  for (const page of screens.flatMap(({ pages }) => pages)) renderPage(page);
+  pageFramework.showFirst('login');
+  showSplash();
+  await onDeviceReady();
+}

@@ -1,4 +1,5 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { alert } from '../../src/core/dialogs.ts';
 import {
   executeNonQuery,
   executeNonQueryMultiple,
@@ -7,6 +8,8 @@ import {
   type SqlValue,
 } from '../../src/database/commands.ts';
 import { callEngine } from '../../src/database/connection.ts';
+
+vi.mock(import('../../src/core/dialogs.ts'), () => ({ alert: vi.fn(async () => undefined) }));
 
 const insert = 'INSERT OR REPLACE INTO parts (id, name, price) VALUES (?, ?, ?)';
 const names = async () =>
@@ -58,4 +61,15 @@ test('keeps the old list when its replacement fails, and names the failing step'
   ]);
   await expect(replaced).rejects.toMatchObject({ message: 'datatype mismatch', code: 20, step: 1 });
   expect(await names()).toEqual(['old']);
+});
+
+test('a full device stores nothing of a long list, and says so once', async () => {
+  await executeNonQuery('customer', insert, [1, 'old', null]);
+  await executeNonQuery('customer', 'PRAGMA max_page_count = 100');
+  const rows = Array.from({ length: 50_000 }, (_, index) => ({ id: index + 2 }));
+  const stored = executeNonQueryMultiple('customer', insert, rows, [], ['id'], ['new', null]);
+  await expect(stored).rejects.toMatchObject({ code: 13 });
+  await executeNonQuery('customer', 'PRAGMA max_page_count = 1000000');
+  expect(await names()).toEqual(['old']);
+  expect(alert).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('no room left'));
 });

@@ -1,0 +1,5 @@
+// Loads the measurements, which are TypeScript, through Vite, which the project has anyway.
+import { runnerImport } from 'vite';
+
+const { module } = await runnerImport(new URL('measure.ts', import.meta.url).pathname);
+await module.measure();

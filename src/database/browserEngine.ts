@@ -1,0 +1,74 @@
+/**
+ * The engine with its files in the browser's private file system, where one page at a time may hold them.
+ * Works in a worker only.
+ */
+import sqlite3InitModule from '@evolu/sqlite-wasm';
+import { buildSettings } from '../core/buildSettings.ts';
+import { DatabaseError } from './DatabaseError.ts';
+import { Engine, type Files } from './engine.ts';
+
+/** A page that has just been left, or loaded again, may take a moment to let go of its files. */
+const attempts = 10;
+const pause = 200;
+
+export async function createBrowserEngine(poolName: string): Promise<Engine> {
+  if (!buildSettings.databasePassphrase) {
+    throw new DatabaseError('This build has no passphrase for its databases.', 'unavailable');
+  }
+  await waitForFiles(poolName);
+  refuseRemovalOfFolders();
+  const sqlite = await sqlite3InitModule();
+  const pool = await sqlite.installOpfsSAHPoolVfs({ name: poolName });
+  const files: Files = {
+    async address(file) {
+      // Each open database needs room for its log, and a sort may write files of its own.
+      await pool.reserveMinimumCapacity(pool.getFileCount() + 6);
+      return `file:/${file}?vfs=multipleciphers-${poolName}`;
+    },
+    names: () => pool.getFileNames().map((path) => path.slice(1)),
+    remove: (file) => void pool.unlink(`/${file}`),
+  };
+  return new Engine(sqlite, files, buildSettings.databasePassphrase);
+}
+
+interface LockableFile {
+  createSyncAccessHandle(): Promise<{ close(): void }>;
+}
+
+/** The file layer takes all files at once and gets stuck when it fails, so it is asked only when all are free. */
+async function waitForFiles(poolName: string): Promise<void> {
+  const root = await navigator.storage.getDirectory();
+  const pool = await root.getDirectoryHandle(`.${poolName}`, { create: true });
+  const files = await pool.getDirectoryHandle('.opaque', { create: true });
+  for (let attempt = 1; ; attempt++) {
+    try {
+      for await (const file of files.values()) {
+        (await (file as unknown as LockableFile).createSyncAccessHandle()).close();
+      }
+      return;
+    } catch (error) {
+      if ((error as Error).name !== 'NoModificationAllowedError') throw error;
+      if (attempt === attempts) throw new DatabaseError('The app is open in another tab.', 'openElsewhere');
+      await new Promise((resolve) => setTimeout(resolve, pause));
+    }
+  }
+}
+
+/**
+ * When the file layer cannot open one of its files, it deletes its whole folder, with every case on the device
+ * in it. So the folders that it gets in this worker cannot delete anything.
+ */
+function refuseRemovalOfFolders(): void {
+  const { storage } = navigator;
+  const getDirectory = storage.getDirectory.bind(storage);
+  storage.getDirectory = async () => {
+    const root = await getDirectory();
+    const getDirectoryHandle = root.getDirectoryHandle.bind(root);
+    root.getDirectoryHandle = async (...folder) => {
+      const handle = await getDirectoryHandle(...folder);
+      handle.removeEntry = () => Promise.reject(new Error('The databases stay where they are.'));
+      return handle;
+    };
+    return root;
+  };
+}

@@ -1,0 +1,117 @@
+/**
+ * The one way to the two local databases. Every call is one transaction; those of one database run in the
+ * order in which they were called, whether or not the caller waits for them.
+ */
+import { log } from '../core/log.ts';
+import { type BulkStatement, type CustomParam, runBulk } from './bulk.ts';
+import { callEngine } from './connection.ts';
+import { DatabaseError } from './DatabaseError.ts';
+import { asDatabaseError, type DatabaseName, type SqlValue } from './engine.ts';
+import { warnOfLostStorage } from './lostStorage.ts';
+
+export type { BulkStatement, CustomParam, DatabaseName, SqlValue };
+
+export type Row = Record<string, string | number | null>;
+
+export interface Result<R> {
+  readonly rows: R[];
+  readonly rowsAffected: number;
+  /** Row id of the last inserted row. */
+  readonly insertId: number;
+}
+
+export interface Statement {
+  readonly sql: string;
+  readonly values?: readonly SqlValue[];
+}
+
+const queues: Record<DatabaseName, Promise<unknown>> = {
+  default: Promise.resolve(),
+  customer: Promise.resolve(),
+};
+
+/** Waits for everything that was asked of the database before, then does the work alone. */
+export function inTurn<T>(database: DatabaseName, work: () => Promise<T>): Promise<T> {
+  const turn = queues[database].then(work).catch((error: unknown) => {
+    const failure = asDatabaseError(error);
+    onErrorHandler(failure);
+    throw failure;
+  });
+  queues[database] = turn.catch(() => undefined);
+  return turn;
+}
+
+function onErrorHandler(error: DatabaseError): void {
+  log(`DbError: ${error.message} (Code: ${error.code})`);
+  warnOfLostStorage(error);
+}
+
+/** `R` is what the caller knows of the statement's columns. */
+export function executeNonQuery<R = Row>(
+  database: DatabaseName,
+  sql: string,
+  values: readonly SqlValue[] = [],
+): Promise<Result<R>> {
+  return inTurn(database, async () => {
+    const { columns, rows, rowsAffected, insertId } = await callEngine('run', database, sql, values);
+    return { rows: rows.map((row) => record<R>(columns, row)), rowsAffected, insertId };
+  });
+}
+
+export async function executeReader<R = Row>(
+  database: DatabaseName,
+  sql: string,
+  values: readonly SqlValue[] = [],
+): Promise<R[]> {
+  return (await executeNonQuery<R>(database, sql, values)).rows;
+}
+
+/** Runs the statement once for every row of `data`; see `BulkStatement` for the order of its values. */
+export async function executeNonQueryMultiple<R extends object>(
+  database: DatabaseName,
+  sql: string,
+  data: readonly R[] | null | undefined,
+  params: readonly SqlValue[],
+  properties: readonly (keyof R & string)[],
+  customParams: readonly CustomParam<R>[] = [],
+): Promise<void> {
+  if (!data?.length) return;
+  await executeTransaction(database, [{ sql, data, params, properties, customParams }]);
+}
+
+/** Runs all steps or none. The rejection's `step` says which one failed. */
+export function executeTransaction(
+  database: DatabaseName,
+  steps: readonly (Statement | BulkStatement)[],
+): Promise<void> {
+  return inTurn(database, () => runTransaction(database, steps));
+}
+
+/** For work that already has its turn. */
+export async function runTransaction(
+  database: DatabaseName,
+  steps: readonly (Statement | BulkStatement)[],
+): Promise<void> {
+  let at: number | undefined;
+  try {
+    await callEngine('begin', database);
+    for (const [index, step] of steps.entries()) {
+      at = index;
+      if ('data' in step) await runBulk(database, step);
+      else await callEngine('run', database, step.sql, step.values ?? []);
+    }
+    at = undefined;
+    await callEngine('commit', database);
+  } catch (error) {
+    // The first failure is the one to tell.
+    await callEngine('rollback', database).catch(() => undefined);
+    const { message, code } = asDatabaseError(error);
+    throw new DatabaseError(message, code, at);
+  }
+}
+
+function record<R>(columns: readonly string[], values: readonly unknown[]): R {
+  const row: Record<string, unknown> = {};
+  for (let at = 0; at < columns.length; at++) row[columns[at] as string] = values[at];
+  return row as R;
+}

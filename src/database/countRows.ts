@@ -1,0 +1,26 @@
+/**
+ * How many entries of a list the user has, counted as the server counts them, so that both numbers can be
+ * compared.
+ */
+import type { Id } from '../core/sharedState.ts';
+import { executeReader } from './commands.ts';
+import type { CustomerTable } from './schema/tables.ts';
+
+/** An id that stands in several rows counts once. In all other tables each row counts. */
+const entries: Partial<Record<CustomerTable, string>> = {
+  hospitals: 'DISTINCT id',
+  physicians: 'DISTINCT id',
+  procedures: 'DISTINCT id',
+  productSystems: 'DISTINCT id',
+  prodSystemCats: 'DISTINCT id',
+  assignedKits: 'DISTINCT id',
+  kitItems: "DISTINCT nullif(id, '')",
+  // The app itself adds the code 0.
+  priceExceptionCodes: 'nullif(id, 0)',
+};
+
+export async function countRows(table: CustomerTable, userId: Id): Promise<number> {
+  const sql = `SELECT count(${entries[table] ?? '*'}) AS count FROM ${table} WHERE userId = ?`;
+  const [row] = await executeReader<{ count: number }>('customer', sql, [userId]);
+  return row?.count ?? 0;
+}

@@ -1,0 +1,174 @@
+/** What the kits of the cases hold, one row for each physical item. */
+import type { ConfigType } from 'dayjs';
+import type { Id } from '../../core/sharedState.ts';
+import { executeReader } from '../commands.ts';
+import { countRows } from '../countRows.ts';
+import { idList } from '../idList.ts';
+import { replaceRows, type Steps, tableChanges } from '../steps.ts';
+import { unsent } from '../unsentCases.ts';
+import { goingCases, outsideDays } from './caseWindow.ts';
+
+export interface KitItem {
+  /** Usage lines refer to it as `kitItemId`. */
+  readonly id: number;
+  readonly kitId: number;
+  readonly catNum: string | null;
+  readonly desc: string | null;
+  readonly lotCode: string | null;
+  readonly listPrice: number | null;
+  readonly currencyCode: string | null;
+  readonly statusCode: number | null;
+  /** The tag's number in decimal digits. */
+  readonly rfid: string | null;
+}
+
+export interface KitItemRow extends KitItem {
+  readonly userId: number;
+}
+
+export interface CaseKitItem extends KitItemRow {
+  readonly caseId: number;
+}
+
+export interface LocatedKitItem extends KitItemRow {
+  /** Ids of the addresses of the kit's warehouse, as the warehouse has them. */
+  readonly replAddresses: string | null;
+  readonly shipAddresses: string | null;
+}
+
+/** The items of the case's kits. CROSS makes SQLite begin with the few kits, not with all items of the device. */
+const ofCase = `
+  SELECT kits.caseId, items.* FROM assignedKits kits
+    CROSS JOIN kitItems items ON items.userId = kits.userId AND items.kitId = kits.id
+  WHERE kits.userId = ?1 AND kits.caseId = ?2`;
+
+const inOrder = 'ORDER BY items.catNum, items.lotCode';
+
+/** What the user typed, as it stands or with "-" for its blanks; an empty text lets every item pass. */
+const matches = (column: string, parameter: string, before = '') => `
+  (${parameter} = '' OR items."${column}" LIKE ${before}${parameter} || '%'
+    OR items."${column}" LIKE ${before}replace(${parameter}, ' ', '-') || '%')`;
+
+const filtered = `
+  ${ofCase}
+    AND kits.caseKitInstanceStatusId IS NOT 7 AND items.catNum <> ''
+    AND ${matches('catNum', '?3')}
+    AND ${matches('lotCode', '?4')}
+    AND ${matches('desc', '?5', "'%' || ")}
+    AND ${matches('rfid', '?6', "'%' || ")}
+  ${inOrder} LIMIT ?7 OFFSET ?8`;
+
+const changes = tableChanges({
+  saveMultiple: (userId: Id, items: readonly KitItem[] | null | undefined): Steps => [
+    replaceRows(
+      'kitItems',
+      { userId },
+      ['catNum', 'desc', 'id', 'kitId', 'listPrice', 'lotCode', 'statusCode', 'currencyCode', 'rfid'],
+      items,
+    ),
+  ],
+
+  // Every removal leaves out the kits of cases that the server does not have in full.
+
+  /** Kit ids joined by ",", or a list. */
+  deleteMultipleKits: (userId: Id, kitIds: string | readonly Id[]): Steps => [
+    {
+      sql: `
+        DELETE FROM kitItems
+        WHERE userId = ? AND kitId IN (SELECT value FROM json_each(?)) AND NOT (${unsent.kitItems})`,
+      values: [userId, idList(kitIds)],
+    },
+  ],
+
+  /** Case ids joined by ",", or a list. */
+  deleteByCaseId: (userId: Id, caseIds: string | readonly Id[]): Steps => [
+    {
+      sql: `
+        DELETE FROM kitItems
+        WHERE userId = ?1 AND NOT (${unsent.kitItems}) AND kitId IN (
+          SELECT id FROM assignedKits
+          WHERE userId = ?1 AND caseId IN (SELECT value FROM json_each(?2)))`,
+      values: [userId, idList(caseIds)],
+    },
+  ],
+
+  remove: (userId: Id): Steps => [
+    { sql: `DELETE FROM kitItems WHERE userId = ? AND NOT (${unsent.kitItems})`, values: [userId] },
+  ],
+
+  /** See `purgeCases`. A kit that also serves a case that stays keeps its items. */
+  removeOld: (userId: Id, lower: ConfigType, upper: ConfigType): Steps => [
+    {
+      sql: `
+        DELETE FROM kitItems
+        WHERE userId = ?1
+          AND kitId IN (SELECT id FROM assignedKits WHERE userId = ?1 AND caseId IN (${goingCases}))
+          AND kitId NOT IN (SELECT id FROM assignedKits WHERE userId = ?1 AND caseId NOT IN (${goingCases}))`,
+      values: outsideDays(userId, lower, upper),
+    },
+  ],
+});
+
+export const KitItems = {
+  ...changes,
+
+  /** One page of a kit. */
+  select(userId: Id, pageSize: number, offset: number, kitId: Id): Promise<KitItemRow[]> {
+    const sql = `
+      SELECT * FROM kitItems WHERE userId = ? AND kitId = ? ORDER BY catNum, lotCode LIMIT ? OFFSET ?`;
+    return executeReader('customer', sql, [userId, kitId, pageSize, offset]);
+  },
+
+  /** The items of a kit. */
+  async selectCount(userId: Id, kitId: Id): Promise<number> {
+    const sql = 'SELECT count(*) AS count FROM kitItems WHERE userId = ? AND kitId = ?';
+    const [row] = await executeReader<{ count: number }>('customer', sql, [userId, kitId]);
+    return row?.count ?? 0;
+  },
+
+  /** The number of kits that have items. */
+  async getKitInstanceCount(userId: Id): Promise<number> {
+    const sql = 'SELECT count(DISTINCT kitId) AS count FROM kitItems WHERE userId = ?';
+    const [row] = await executeReader<{ count: number }>('customer', sql, [userId]);
+    return row?.count ?? 0;
+  },
+
+  count: (userId: Id) => countRows('kitItems', userId),
+
+  async selectById(userId: Id, id: Id): Promise<LocatedKitItem | undefined> {
+    const sql = `
+      SELECT items.*, warehouses.replAddresses, warehouses.shipAddresses FROM kitItems items
+        LEFT JOIN assignedKits kits ON kits.userId = items.userId AND kits.id = items.kitId
+        LEFT JOIN warehouses ON warehouses.id = kits.locationId
+      WHERE items.userId = ? AND items.id = ? LIMIT 1`;
+    const [item] = await executeReader<LocatedKitItem>('customer', sql, [userId, id]);
+    return item;
+  },
+
+  selectByCaseId(userId: Id, caseId: Id): Promise<CaseKitItem[]> {
+    return executeReader('customer', `${ofCase} ${inOrder}`, [userId, caseId]);
+  },
+
+  /**
+   * The items that can still be used in the case. Catalog number and lot begin with the text given, description and
+   * RFID hold it. Pages are counted from 0; with a size of 0 there is only one.
+   */
+  selectByCaseIdPaged(
+    userId: Id,
+    caseId: Id,
+    catNum: string,
+    lotCode: string,
+    desc: string,
+    rfid: string,
+    page: number,
+    size: number,
+  ): Promise<CaseKitItem[]> {
+    const texts = [catNum, lotCode, desc, rfid].map((text) => text || '');
+    const limits = size > 0 ? [size, page * size] : [-1, 0];
+    return executeReader('customer', filtered, [userId, caseId, ...texts, ...limits]);
+  },
+
+  selectByCaseIdRFID(userId: Id, caseId: Id, rfid: string): Promise<CaseKitItem[]> {
+    return executeReader('customer', `${ofCase} AND items.rfid = ?3 ${inOrder}`, [userId, caseId, rfid]);
+  },
+};

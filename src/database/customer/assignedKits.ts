@@ -1,0 +1,87 @@
+/** The kits that the server has assigned to each case. One kit may serve several cases, one after another. */
+import type { ConfigType } from 'dayjs';
+import type { Id } from '../../core/sharedState.ts';
+import { executeReader } from '../commands.ts';
+import { countRows } from '../countRows.ts';
+import { idList } from '../idList.ts';
+import { replaceRows, type Steps, tableChanges } from '../steps.ts';
+import { unsent } from '../unsentCases.ts';
+import { caseHeaders } from './caseHeaders.ts';
+import { goingCases, outsideDays } from './caseWindow.ts';
+
+export interface AssignedKit {
+  readonly id: Id;
+  readonly name: string;
+  /** A warehouse. */
+  readonly locationId: Id | null;
+  readonly statusId: Id | null;
+  /** 7: the kit's items are not offered for the case's usage. */
+  readonly caseKitInstanceStatusId: Id | null;
+}
+
+export interface AssignedKitRow extends AssignedKit {
+  readonly userId: number;
+  readonly caseId: number;
+  readonly id: number;
+}
+
+const changes = tableChanges({
+  /** The case's header then counts as up to date. */
+  saveMultiple: (userId: Id, caseId: Id, kits: readonly AssignedKit[] | null | undefined): Steps => [
+    replaceRows(
+      'assignedKits',
+      { userId, caseId },
+      ['id', 'locationId', 'name', 'statusId', 'caseKitInstanceStatusId'],
+      kits,
+    ),
+    ...caseHeaders.steps.changeUpdateDetail(userId, caseId, 0),
+  ],
+
+  removeAll: (userId: Id, caseId: Id): Steps => [
+    { sql: 'DELETE FROM assignedKits WHERE userId = ? AND caseId = ?', values: [userId, caseId] },
+  ],
+
+  remove: (userId: Id): Steps => [
+    { sql: `DELETE FROM assignedKits WHERE userId = ? AND NOT (${unsent.assignedKits})`, values: [userId] },
+  ],
+
+  /** See `purgeCases`. */
+  removeOld: (userId: Id, lower: ConfigType, upper: ConfigType): Steps => [
+    {
+      sql: `DELETE FROM assignedKits WHERE userId = ?1 AND caseId IN (${goingCases})`,
+      values: outsideDays(userId, lower, upper),
+    },
+  ],
+
+  /** Takes the kits of cases without a header as well. */
+  removeOldFromCalendar: (userId: Id, lower: ConfigType, upper: ConfigType): Steps => [
+    {
+      sql: `
+        DELETE FROM assignedKits
+        WHERE userId = ?1 AND NOT (${unsent.assignedKits}) AND (
+          caseId IN (${goingCases}) OR caseId NOT IN (SELECT id FROM caseHeaders WHERE userId = ?1))`,
+      values: outsideDays(userId, lower, upper),
+    },
+  ],
+});
+
+export const assignedKits = {
+  ...changes,
+
+  select(userId: Id, caseId: Id): Promise<AssignedKitRow[]> {
+    const sql = 'SELECT * FROM assignedKits WHERE userId = ? AND caseId = ? ORDER BY id';
+    return executeReader('customer', sql, [userId, caseId]);
+  },
+
+  /** The kits of these cases, each once. */
+  async selectOnlyId(userId: Id, caseIds: readonly Id[]): Promise<number[]> {
+    const sql = `
+      SELECT DISTINCT id FROM assignedKits
+      WHERE userId = ? AND caseId IN (SELECT value FROM json_each(?))`;
+    const rows = await executeReader<{ id: number }>('customer', sql, [userId, idList(caseIds)]);
+    return rows.map(({ id }) => id);
+  },
+
+  /** A kit that serves several cases counts once. */
+  count: (userId: Id) => countRows('assignedKits', userId),
+};

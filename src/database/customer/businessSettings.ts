@@ -1,0 +1,88 @@
+/**
+ * The companies of the manufacturer with their switches for orders and prices, and the addresses to which a case's
+ * forms can be mailed. A company stands once for each of its addresses.
+ */
+import type { Id } from '../../core/sharedState.ts';
+import { executeReader } from '../commands.ts';
+import { idList } from '../idList.ts';
+import { referenceTable } from '../referenceTable.ts';
+
+/** A company as the server sends it. */
+export interface Company {
+  /** The business unit that price lines and purchase orders name; 0 stands for the branch's standard recipients. */
+  readonly id: number;
+  readonly manufacturerId: number;
+  readonly name: string;
+  /** Switches come as texts, "true" or "false", and are kept so. */
+  readonly active: string;
+  readonly orderIntegrationEnabled?: string | null;
+  readonly useHospitalSystemErp?: string | null;
+  readonly requireDiscrepancyCodeForPriceOverride: string;
+  readonly mobileAllowSetToZero: string;
+  readonly emailId?: number | null;
+  readonly emailIdValue?: string | null;
+  readonly branchId?: number | null;
+}
+
+export interface Recipient {
+  readonly emailId: number;
+  readonly emailIdValue: string;
+  readonly companyName: string;
+}
+
+/** Nobody can write to an address without a text. */
+const recipients = `
+  SELECT DISTINCT emailId, emailIdValue, companyName FROM businessSettings
+  WHERE userId = ? AND branchId = ? AND emailIdValue <> ''`;
+
+export const businessSettings = {
+  ...referenceTable<Company>({
+    table: 'businessSettings',
+    columns: [
+      'manufacturerId',
+      'id',
+      'active',
+      ['companyName', 'name'],
+      'orderIntegrationEnabled',
+      ['useHospitalSystemERP', 'useHospitalSystemErp'],
+      'emailId',
+      'emailIdValue',
+      'branchId',
+      'requireDiscrepancyCodeForPriceOverride',
+      'mobileAllowSetToZero',
+    ],
+    removeError: 'businessSettings delete error',
+  }),
+
+  /** The branch's standard recipients, or those of the companies named, of all companies when none is. */
+  async selectEmailIdByCompanyIds(
+    userId: Id,
+    companyIds: string,
+    selection: string,
+    branchId: Id,
+  ): Promise<Recipient[]> {
+    if (selection === 'Standard') {
+      const sql = `${recipients} AND id = 0 ORDER BY emailIdValue`;
+      return executeReader('customer', sql, [userId, branchId]);
+    }
+    if (selection !== 'Companies') return [];
+    const order = 'ORDER BY companyName, emailIdValue';
+    return companyIds
+      ? executeReader('customer', `${recipients} AND id IN (SELECT value FROM json_each(?)) ${order}`, [
+          userId,
+          branchId,
+          idList(companyIds),
+        ])
+      : executeReader('customer', `${recipients} AND id <> 0 ${order}`, [userId, branchId]);
+  },
+
+  /** The addresses themselves, each once. */
+  async selectEmailIdByIds(emailIds: string): Promise<string[]> {
+    const sql = `
+      SELECT DISTINCT emailIdValue FROM businessSettings
+      WHERE emailId IN (SELECT value FROM json_each(?))
+      ORDER BY emailIdValue`;
+    const rows = await executeReader<{ emailIdValue: string }>('customer', sql, [idList(emailIds)]);
+    return rows.map((row) => row.emailIdValue);
+  },
+};

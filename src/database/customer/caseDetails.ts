@@ -1,0 +1,85 @@
+/** Reads cases as screens and uploads use them: header and full row as one record. */
+import type { Id } from '../../core/sharedState.ts';
+import { executeReader } from '../commands.ts';
+import { type CaseDetail, type CaseHeader, reportNumbers, reportTexts } from './caseRecords.ts';
+import { joinFullRow } from './fullCaseRows.ts';
+
+const fromHeader = [
+  'userId',
+  ...reportTexts,
+  ...reportNumbers,
+  'caseStatusID',
+  'dob',
+  'errorCode',
+  'freight',
+  'hospitalID',
+  'id',
+  'notes',
+  'patient',
+  'physicianID',
+  'procDateTime',
+  'procTypeID',
+  'salesRepID',
+  'sex',
+  'survey',
+  'usageTimestamp',
+];
+const fromFullRow = [
+  'isRevisionSurgery',
+  'manufacturerCaseNamedValue',
+  'manufacturerRevisionId',
+  'ageOfPatient',
+  'assignedInventoryItems',
+  'assignedKits',
+  'assignedProdSystems',
+  'externalItems',
+  'hasCapPrice',
+  'po',
+  'totalPrice',
+  'usedItems',
+  'caseCanceledCode',
+  'coverageRepId',
+  'branchId',
+  'hospitalName',
+  'physicianName',
+  'procedureName',
+  'productSystems',
+  'branchName',
+  'primaryInvoiceId',
+  'physicianPreferenceId',
+  'isLooseItemsTempKitEnabled',
+];
+const columns = [
+  ...fromHeader.map((column) => `h.${column}`),
+  'CAST(h.timestamp AS INTEGER) AS timestamp',
+  ...fromFullRow.map((column) => `f.${column}`),
+].join(', ');
+
+/** Only when the case is confirmed. */
+export async function select(userId: Id, caseId: Id): Promise<CaseDetail | null> {
+  const sql = `
+    SELECT ${columns}, f.usageStatus FROM caseHeaders h ${joinFullRow}
+    WHERE h.userId = ? AND h.id = ? AND f.isConfirmed = 1`;
+  const [record] = await executeReader<CaseDetail>('customer', sql, [userId, caseId]);
+  return record ?? null;
+}
+
+/** Whether or not the case is confirmed, and with the header's mark. */
+export async function selectUnConfirmed(
+  userId: Id,
+  caseId: Id,
+): Promise<(CaseDetail & Pick<CaseHeader, 'noSave'>) | null> {
+  const sql = `
+    SELECT ${columns}, f.usageStatus, h.noSave FROM caseHeaders h ${joinFullRow}
+    WHERE h.userId = ? AND h.id = ?`;
+  const [record] = await executeReader<CaseDetail & Pick<CaseHeader, 'noSave'>>('customer', sql, [
+    userId,
+    caseId,
+  ]);
+  return record ?? null;
+}
+
+export function selectForSync(userId: Id): Promise<CaseDetail[]> {
+  const sql = `SELECT ${columns}, h.usageStatus FROM caseHeaders h ${joinFullRow} WHERE h.userId = ?`;
+  return executeReader('customer', sql, [userId]);
+}

@@ -1,0 +1,124 @@
+/** The statements that write whole rows of `caseHeaders`, with the values that stand in for what a record lacks. */
+import { packDate } from '../../core/dates.ts';
+import type { Id } from '../../core/sharedState.ts';
+import type { BulkStatement, SqlValue, Statement } from '../commands.ts';
+import { columnNames } from '../schema/tables.ts';
+import { setColumns } from '../setColumns.ts';
+import { replaceRows } from '../steps.ts';
+import {
+  type CaseHeader,
+  type CaseValues,
+  reportNumbers,
+  reportTexts,
+  surgeryTimestamp,
+} from './caseRecords.ts';
+
+export type HeaderValues = CaseValues<CaseHeader>;
+
+const textsOrEmpty = [
+  ...reportTexts,
+  'manufacturerCaseNamedValue',
+  'modifiedDate',
+  'noSave',
+  'sex',
+  'usageTimestamp',
+] as const;
+const numbersOrZero = [
+  ...reportNumbers,
+  'errorCode',
+  'manufacturerRevisionId',
+  'survey',
+  'updateDetail',
+  'usageStatus',
+] as const;
+
+/** The count of photos starts again at 0. */
+const insertedColumns = columnNames('caseHeaders').filter(
+  (column) => column !== 'userId' && column !== 'imageCount',
+) as (keyof HeaderValues)[];
+
+export function insertHeader(userId: Id, record: HeaderValues): BulkStatement {
+  const row: HeaderValues = {
+    ...record,
+    ...Object.fromEntries(textsOrEmpty.map((column) => [column, record[column] || ''])),
+    ...Object.fromEntries(numbersOrZero.map((column) => [column, record[column] || 0])),
+    dob: '',
+    timestamp: surgeryTimestamp(record.procDateTime) ?? 0,
+  };
+  return replaceRows('caseHeaders', { userId }, insertedColumns, [row]);
+}
+
+const downloadedColumns = [
+  'id',
+  ...reportTexts,
+  ...reportNumbers,
+  'caseStatusID',
+  'errorCode',
+  'freight',
+  'hospitalID',
+  'patient',
+  'physicianID',
+  'procDateTime',
+  'procTypeID',
+  'salesRepID',
+  'sex',
+  'survey',
+  'usageStatus',
+  'usageTimestamp',
+  'branchId',
+  'updateDetail',
+  'timestamp',
+  'modifiedDate',
+  'noSave',
+] as const satisfies readonly (keyof HeaderValues)[];
+
+/** A header with changes that the server does not have stays as it is. */
+const insertUnlessChanged = `
+  INSERT OR REPLACE INTO caseHeaders (userId, ${downloadedColumns.join(', ')})
+  SELECT ${['userId', ...downloadedColumns].map((_, index) => `?${index + 1}`).join(', ')}
+  WHERE NOT EXISTS (SELECT 1 FROM caseHeaders WHERE userId = ?1 AND id = ?2 AND noSave IS '*')`;
+
+export function insertDownloadedHeaders(
+  userId: Id,
+  records: readonly HeaderValues[] | null | undefined,
+): BulkStatement {
+  const now = packDate(new Date());
+  const data = records?.map((record) => ({
+    ...record,
+    timestamp: surgeryTimestamp(record.procDateTime) ?? 0,
+    modifiedDate: record.modifiedDate || now,
+    noSave: '',
+  }));
+  return { sql: insertUnlessChanged, data, params: [userId], properties: downloadedColumns };
+}
+
+/** Nothing when not stated. */
+function revisionFlag(value: unknown): 0 | 1 | null {
+  if (value === true || value === 1 || value === '1') return 1;
+  return value === false || value === 0 || value === '0' || value === '' ? 0 : null;
+}
+
+/** What the case's own page can change. */
+export function updateHeader(userId: Id, record: HeaderValues, manufacturerCase: SqlValue): Statement {
+  const { sql, values } = setColumns('caseHeaders', {
+    caseStatusID: record.caseStatusID,
+    salesRepID: record.salesRepID,
+    procDateTime: record.procDateTime,
+    timestamp: surgeryTimestamp(record.procDateTime) ?? 0,
+    hospitalID: record.hospitalID,
+    physicianID: record.physicianID,
+    procTypeID: record.procTypeID,
+    patient: record.patient,
+    dob: '',
+    sex: record.sex,
+    notes: record.notes,
+    freight: record.freight,
+    noSave: record.noSave || '',
+    isRevisionSurgery: revisionFlag(record.isRevisionSurgery),
+    manufacturerRevisionId: record.manufacturerRevisionId,
+    manufacturerCaseNamedValue: String(manufacturerCase ?? '').trim() && manufacturerCase,
+    branchId: record.branchId,
+  });
+  const where = 'WHERE userId = ? AND id = ?';
+  return { sql: `UPDATE caseHeaders SET ${sql} ${where}`, values: [...values, userId, record.id] };
+}

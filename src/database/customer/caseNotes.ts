@@ -1,0 +1,46 @@
+/** The notes of each case as the server keeps them. Those that it no longer lists stay. */
+import type { Id } from '../../core/sharedState.ts';
+import { executeReader } from '../commands.ts';
+import { replaceRows, type Steps, tableChanges } from '../steps.ts';
+
+export interface CaseNote {
+  readonly noteId: Id;
+  readonly changedBy: string | null;
+  /** On the server's clock, packed. */
+  readonly changedDate: string | null;
+  readonly notes: string | null;
+}
+
+export interface CaseNoteRow {
+  readonly userId: number;
+  readonly noteId: number;
+  readonly caseId: number;
+  readonly changedBy: string | null;
+  readonly changedByDate: string | null;
+  readonly notes: string | null;
+}
+
+const changes = tableChanges({
+  update: (userId: Id, caseId: Id, notes: readonly CaseNote[] | null | undefined): Steps => [
+    replaceRows(
+      'caseNotes',
+      { userId, caseId },
+      ['noteId', 'changedBy', 'changedByDate', 'notes'],
+      notes?.map((note) => ({ ...note, changedByDate: note.changedDate })),
+    ),
+  ],
+});
+
+export const caseNotes = {
+  ...changes,
+
+  select(userId: Id, caseId: Id): Promise<CaseNoteRow[]> {
+    const sql = 'SELECT * FROM caseNotes WHERE userId = ? AND caseId = ? ORDER BY noteId';
+    return executeReader('customer', sql, [userId, caseId]);
+  },
+
+  selectForEmail(userId: Id, caseId: Id): Promise<Pick<CaseNoteRow, 'notes'>[]> {
+    const sql = 'SELECT notes FROM caseNotes WHERE userId = ? AND caseId = ? ORDER BY noteId';
+    return executeReader('customer', sql, [userId, caseId]);
+  },
+};

@@ -1,0 +1,52 @@
+/** How the kits of a case are shipped from the case's own branch. */
+import type { Id } from '../../core/sharedState.ts';
+import { executeReader } from '../commands.ts';
+import { replaceRows, type Steps, tableChanges } from '../steps.ts';
+
+export interface ShippingInstructions {
+  readonly shipToAddressId?: Id | null;
+  readonly attention?: string | null;
+  /** Packed. */
+  readonly arriveByDate?: string | null;
+  readonly shippingMethodId?: Id | null;
+}
+
+export interface ShippingInstructionsRow extends Required<ShippingInstructions> {
+  readonly userId: number;
+  /** The case's. */
+  readonly id: number;
+}
+
+const fields = ['shipToAddressId', 'attention', 'arriveByDate', 'shippingMethodId'] as const;
+
+const changes = tableChanges({
+  /** Instructions without any choice leave the earlier ones in place. */
+  update(userId: Id, caseId: Id, instructions: ShippingInstructions): Steps {
+    if (!fields.some((field) => instructions[field])) return [];
+    const row: ShippingInstructions = Object.fromEntries(
+      fields.map((field) => [field, instructions[field] || '']),
+    );
+    return [replaceRows('caseShippingInstructions', { userId, id: caseId }, fields, [row])];
+  },
+
+  /** The last of the list remains. */
+  updateMultiple: (
+    userId: Id,
+    caseId: Id,
+    list: readonly ShippingInstructions[] | null | undefined,
+  ): Steps => [replaceRows('caseShippingInstructions', { userId, id: caseId }, fields, list)],
+
+  removeByCaseId: (userId: Id, caseId: Id): Steps => [
+    { sql: 'DELETE FROM caseShippingInstructions WHERE userId = ? AND id = ?', values: [userId, caseId] },
+  ],
+});
+
+export const caseShippingInstructions = {
+  ...changes,
+
+  async select(userId: Id, caseId: Id): Promise<ShippingInstructionsRow | undefined> {
+    const sql = 'SELECT * FROM caseShippingInstructions WHERE userId = ? AND id = ?';
+    const [row] = await executeReader<ShippingInstructionsRow>('customer', sql, [userId, caseId]);
+    return row;
+  },
+};

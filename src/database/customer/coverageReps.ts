@@ -1,0 +1,44 @@
+/** Who may stand in for a sales representative at a surgery, branch by branch. */
+import type { Id } from '../../core/sharedState.ts';
+import { executeReader } from '../commands.ts';
+import { referenceTable } from '../referenceTable.ts';
+
+export interface CoverageRep {
+  /** The person's user id; 0 stands for "Not Specified". */
+  readonly coverageRepId: number;
+  /** `originalSalesRepID` of the covered representative; 0 for every one of the branch. */
+  readonly salesRepId: number;
+  readonly coverageRepName: string;
+  readonly branchId: number;
+}
+
+export const coverageReps = {
+  ...referenceTable<CoverageRep>({
+    table: 'coverageReps',
+    columns: ['coverageRepId', 'salesRepId', 'coverageRepName', 'branchId'],
+    removeError: ['msgErrorDownloadingCoverageRep', 1111],
+  }),
+
+  /** Rejects when nobody may cover for the representative, whose `originalSalesRepID` this takes. */
+  async selectCoverageRepsByUserIdBranchId(
+    branchId: Id,
+    userId: Id,
+    originalSalesRepId: Id,
+  ): Promise<Pick<CoverageRep, 'coverageRepName' | 'coverageRepId'>[]> {
+    const sql = `
+      SELECT coverageRepName, coverageRepId FROM coverageReps
+      WHERE branchId = ? AND userId = ? AND salesRepId IN (?, 0)`;
+    const rows = await executeReader<CoverageRep>('customer', sql, [branchId, userId, originalSalesRepId]);
+    if (rows.length === 0) throw new Error(`Branch ${branchId} has no coverage representatives.`);
+    return rows;
+  },
+
+  /** Rejects for an unknown id, so that the name that a case came with stays. */
+  async selectCoverageRepName(coverageRepId: Id): Promise<string> {
+    const sql =
+      'SELECT coverageRepName AS name FROM coverageReps WHERE coverageRepId = ? ORDER BY rowid LIMIT 1';
+    const [row] = await executeReader<{ name: string }>('customer', sql, [coverageRepId]);
+    if (!row) throw new Error(`No coverage representative has the id ${coverageRepId}.`);
+    return row.name;
+  },
+};

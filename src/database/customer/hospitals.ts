@@ -1,0 +1,54 @@
+/** The hospitals of the user's branches. A hospital stands once for each branch that serves it. */
+import { type Id, shared } from '../../core/sharedState.ts';
+import { executeReader } from '../commands.ts';
+import { idList } from '../idList.ts';
+import { referenceTable } from '../referenceTable.ts';
+
+export interface Hospital {
+  readonly id: number;
+  readonly name: string;
+  readonly warehouseId: number | null;
+  readonly billToNumber: string | null;
+  /** Ids of addresses. The server sends a list; the table gives them joined by ",", a single one as a number. */
+  readonly replAddresses: string | number | readonly number[] | null;
+  readonly shipAddresses: string | number | readonly number[] | null;
+  /** Of the prices in the hospital's cases. */
+  readonly currencyCode: string | null;
+  readonly branchId: number;
+  readonly branchName: string;
+}
+
+export const hospitals = {
+  ...referenceTable<Hospital>({
+    table: 'hospitals',
+    columns: [
+      'id',
+      'name',
+      'warehouseId',
+      'billToNumber',
+      'replAddresses',
+      'shipAddresses',
+      'currencyCode',
+      'branchId',
+      'branchName',
+    ],
+    removeError: ['msgErrorDownloadingHospitals', 1114],
+  }),
+
+  /** All hospitals, or the one with this id in each of its branches. */
+  select(userId: Id, hospitalId?: Id | null): Promise<Hospital[]> {
+    const sql = 'SELECT * FROM hospitals WHERE userId = ?1 AND (?2 IS NULL OR id = ?2) ORDER BY name';
+    return executeReader('customer', sql, [userId, hospitalId || null]);
+  },
+
+  /** Those of a sales representative's `hospitalIds` that lie in the signed-in user's branches. */
+  selectHospitalsByIds(hospitalIds: string | null | undefined, userId: Id): Promise<Hospital[]> {
+    const sql = `
+      SELECT * FROM hospitals
+      WHERE userId = ?
+        AND id IN (SELECT value FROM json_each(?))
+        AND branchId IN (SELECT value FROM json_each(?))
+      ORDER BY name`;
+    return executeReader('customer', sql, [userId, idList(hospitalIds), idList(shared.userBranches)]);
+  },
+};

@@ -1,0 +1,147 @@
+/** The catalog of orderable items, and the GTINs that barcodes carry for them. Neither is ever edited here. */
+import type { Id } from '../../core/sharedState.ts';
+import { executeNonQuery, executeReader } from '../commands.ts';
+import { idList } from '../idList.ts';
+import { referenceTable } from '../referenceTable.ts';
+import { renewedList } from '../renewedList.ts';
+
+/** As the server sends it. */
+export interface CatalogRecord {
+  readonly id: number;
+  readonly catNum: string;
+  readonly lstpc: number;
+  /** Form-encoded. */
+  readonly description?: string | null;
+  readonly ptype?: string | null;
+  readonly categoryDescription?: string | null;
+  readonly mkDiv?: string | null;
+  readonly mkDivDescription?: string | null;
+  readonly currencyCode?: string | null;
+  readonly capItem: number;
+  readonly businessUnitId?: number | null;
+}
+
+export interface GtinRecord {
+  readonly gtin: string;
+  readonly inventoryItemId: number;
+}
+
+/** As it is stored. */
+export interface CatalogItem {
+  readonly userId: number;
+  readonly id: number;
+  readonly catNum: string;
+  readonly unitListPrice: number;
+  readonly ptype: string;
+  readonly ptypedesc: string;
+  readonly mkdiv: string;
+  readonly mkdivdesc: string;
+  readonly description: string;
+  readonly currencyCode: string;
+  /** 1 for an item that a price cap covers; such items cannot be requested for a case. */
+  readonly capItem: number;
+  readonly businessUnitId: number | null;
+}
+
+/** A description that is not form-encoded after all stays as it came. */
+function decodeForm(text: string): string {
+  try {
+    return decodeURIComponent(text.replaceAll('+', ' '));
+  } catch {
+    return text;
+  }
+}
+
+const items = referenceTable<CatalogRecord>({
+  table: 'inventoryItem',
+  columns: [
+    'id',
+    'catNum',
+    ['description', ({ description }) => decodeForm(description ?? '')],
+    ['unitListPrice', 'lstpc'],
+    ['ptype', ({ ptype }) => ptype ?? ''],
+    ['ptypedesc', ({ categoryDescription }) => categoryDescription ?? ''],
+    ['mkdiv', ({ mkDiv }) => mkDiv ?? ''],
+    ['mkdivdesc', ({ mkDivDescription }) => mkDivDescription ?? ''],
+    'currencyCode',
+    'capItem',
+    'businessUnitId',
+  ],
+  removeError: ['msgErrorDownloadingCatalog', 1124],
+});
+
+const gtins = referenceTable<GtinRecord>({
+  table: 'gtinToInventoryItem',
+  columns: ['gtin', 'inventoryItemId'],
+  removeError: ['msgErrorDownloadingGtins', 1127],
+});
+
+/**
+ * Catalog numbers are found by their beginning, descriptions by any part, both also with dashes where blanks were
+ * typed. A typed "%" stands for any text, "_" for any character.
+ */
+const pageOfCatalog = (condition: string) => `
+  SELECT * FROM inventoryItem
+  WHERE userId = ?1 ${condition}
+    AND (catNum LIKE ?2 || '%' OR catNum LIKE replace(?2, ' ', '-') || '%')
+    AND (description LIKE '%' || ?3 || '%' OR description LIKE '%' || replace(?3, ' ', '-') || '%')
+  ORDER BY catNum
+  LIMIT ?4 OFFSET ?5`;
+
+const allItems = pageOfCatalog('');
+const itemsWithoutCap = pageOfCatalog('AND capItem = 0');
+
+async function readPage(sql: string, userId: Id, cat: string, desc: string, page: number, size: number) {
+  const values = [userId, cat, desc, size, page * size];
+  return orNull(await executeReader<CatalogItem>('customer', sql, values));
+}
+
+const orNull = <Row>(rows: Row[]) => (rows.length > 0 ? rows : null);
+
+/** The table has no key by which a new entry would replace the old one. */
+async function renewGtins(userId: Id, list: readonly GtinRecord[], lastOldRow: number): Promise<void> {
+  await gtins.saveMultiple(userId, list);
+  const sql = `
+    DELETE FROM gtinToInventoryItem
+    WHERE userId = ? AND rowid <= ? AND gtin IN (SELECT value FROM json_each(?))`;
+  await executeNonQuery('customer', sql, [userId, lastOldRow, idList(list.map(({ gtin }) => gtin))]);
+}
+
+export const inventoryItem = {
+  saveItems: items.saveMultiple,
+  deleteItems: items.remove,
+  count: items.count,
+  renewedItems: renewedList('inventoryItem', items.saveMultiple),
+
+  saveGtins: gtins.saveMultiple,
+  deleteGtins: gtins.remove,
+  countGtins: gtins.count,
+  renewedGtins: renewedList('gtinToInventoryItem', renewGtins),
+
+  /** What a scanned GTIN stands for, or null when it or its item is not stored. */
+  async findCatalogNumber(
+    userId: Id,
+    gtin: string,
+  ): Promise<Pick<CatalogItem, 'catNum' | 'unitListPrice'> | null> {
+    const sql = `
+      SELECT catNum, unitListPrice FROM inventoryItem
+      WHERE userId = ?1 AND id = (
+        SELECT inventoryItemId FROM gtinToInventoryItem WHERE userId = ?1 AND gtin = ?2 ORDER BY rowid LIMIT 1
+      )`;
+    const [item] = await executeReader<CatalogItem>('customer', sql, [userId, gtin]);
+    return item ?? null;
+  },
+
+  /** `ids` is a text of ids joined by ",". */
+  async getByIds(ids: string, userId: Id): Promise<CatalogItem[] | null> {
+    const sql = 'SELECT * FROM inventoryItem WHERE userId = ? AND id IN (SELECT value FROM json_each(?))';
+    return orNull(await executeReader<CatalogItem>('customer', sql, [userId, idList(ids)]));
+  },
+
+  /** Pages count from 0; one past the end is null. */
+  getPage: (userId: Id, cat: string, desc: string, page: number, size: number) =>
+    readPage(allItems, userId, cat, desc, page, size),
+
+  getPageNoCapItem: (userId: Id, cat: string, desc: string, page: number, size: number) =>
+    readPage(itemsWithoutCap, userId, cat, desc, page, size),
+};

@@ -1,0 +1,8 @@
+/** Where a kit is. The screens only count these codes. */
+import { referenceTable } from '../referenceTable.ts';
+
+export const kitStatusCodes = referenceTable<{ readonly id: number; readonly name: string }>({
+  table: 'kitStatusCodes',
+  columns: ['id', 'name'],
+  removeError: ['msgErrorDownloadingKitStatus', 1099],
+});

@@ -1,0 +1,27 @@
+/** What the lists of codes have in common whose names the screens show in the user's language. */
+import type { Id } from '../../core/sharedState.ts';
+import { executeReader } from '../commands.ts';
+import { referenceTable } from '../referenceTable.ts';
+
+export interface LabelledCode {
+  readonly id: number;
+  /** The server's own text. */
+  readonly name: string;
+  /** The key of the label that is shown in its place. */
+  readonly label_key: string | null;
+}
+
+export function labelledCodes(table: 'caseStatusCodes' | 'caseCancelCodes' | 'caseShipmentStatusCodes') {
+  return {
+    ...referenceTable<LabelledCode>({
+      table,
+      columns: ['id', 'name', 'label_key'],
+      removeError: ['msgErrorDownloadingCaseStatus', 1096],
+    }),
+
+    select(userId: Id): Promise<(LabelledCode & { userId: number })[]> {
+      const sql = `SELECT userId, id, name, label_key FROM ${table} WHERE userId = ? ORDER BY id`;
+      return executeReader('customer', sql, [userId]);
+    },
+  };
+}

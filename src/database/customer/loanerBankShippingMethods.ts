@@ -1,0 +1,22 @@
+/**
+ * The carriers for loaner-bank requests, branch by branch. One that the server no longer lists stays, since a
+ * shipment on its way may still name it.
+ */
+import type { Id } from '../../core/sharedState.ts';
+import { executeReader } from '../commands.ts';
+import { referenceTable } from '../referenceTable.ts';
+import type { ShippingMethod } from './shippingMethods.ts';
+
+export const loanerBankShippingMethods = {
+  ...referenceTable<ShippingMethod>({
+    table: 'loanerBankShippingMethods',
+    columns: ['id', 'branchId', 'name'],
+    removeError: ['msgErrorDownloadingShipMethods', 1135],
+  }),
+
+  selectByBranchId(userId: Id, branchId: Id): Promise<Omit<ShippingMethod, 'branchId'>[]> {
+    const sql =
+      'SELECT id, name FROM loanerBankShippingMethods WHERE userId = ? AND branchId = ? ORDER BY id';
+    return executeReader('customer', sql, [userId, branchId]);
+  },
+};

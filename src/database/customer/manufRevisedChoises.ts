@@ -1,0 +1,41 @@
+/** The answers to choose from when a case revises an earlier surgery. */
+import type { Id } from '../../core/sharedState.ts';
+import { executeReader } from '../commands.ts';
+import { referenceTable } from '../referenceTable.ts';
+import { serverSwitch } from '../serverSwitch.ts';
+
+/** A choice as the server sends it. */
+interface SentChoice {
+  readonly id: number;
+  readonly name?: string | null;
+  readonly active?: unknown;
+  readonly default?: unknown;
+}
+
+export interface RevisedChoice {
+  readonly id: number;
+  readonly name: string | null;
+  readonly active: 0 | 1;
+  readonly isDefault: 0 | 1;
+}
+
+const { saveMultiple } = referenceTable<SentChoice>({
+  table: 'manufRevisedChoises',
+  columns: [
+    'id',
+    'name',
+    ['active', (choice) => serverSwitch(choice.active)],
+    ['isDefault', (choice) => serverSwitch(choice.default)],
+  ],
+  removeError: ['msgErrorDownloadingMfgr', 1131],
+});
+
+export const manufRevisedChoises = {
+  /** A choice that the server has dropped stays, since cases still name it. */
+  save: saveMultiple,
+
+  selectAll(userId: Id): Promise<RevisedChoice[]> {
+    const sql = 'SELECT id, name, active, isDefault FROM manufRevisedChoises WHERE userId = ? ORDER BY id';
+    return executeReader('customer', sql, [userId]);
+  },
+};

@@ -1,0 +1,61 @@
+/**
+ * The reasons for a price that differs from the list. The device adds a code of its own, 0, for a difference without
+ * a reason; it is stored with every list and never counted.
+ */
+import { label } from '../../core/labels.ts';
+import type { Id } from '../../core/sharedState.ts';
+import { executeReader } from '../commands.ts';
+import { referenceTable } from '../referenceTable.ts';
+
+export interface PriceExceptionCode {
+  readonly id: number;
+  readonly name: string;
+  readonly branchId: Id;
+  /** "0": offered in the price lookup. */
+  readonly type?: string | null;
+  /** The company that it applies to; missing for every company. */
+  readonly businessUnitId?: Id | null;
+}
+
+type List = readonly PriceExceptionCode[] | null | undefined;
+
+const withLocalCode = (codes: List): PriceExceptionCode[] => [
+  ...(codes ?? []),
+  { id: 0, name: label('txt_not_applicable'), branchId: '', type: '-1' },
+];
+
+const table = referenceTable<PriceExceptionCode>({
+  table: 'priceExceptionCodes',
+  columns: ['id', 'name', 'branchId', 'type', 'businessUnitId'],
+  removeError: ['msgErrorDownloadingPriceExceptionCodes', 1102],
+});
+
+export const priceExceptionCodes = {
+  ...table,
+  saveMultiple: (userId: Id, codes: List) => table.saveMultiple(userId, withLocalCode(codes)),
+  replaceAll: (userId: Id, codes: List) => table.replaceAll(userId, withLocalCode(codes)),
+
+  select(userId: Id): Promise<Pick<PriceExceptionCode, 'id' | 'name'>[]> {
+    const sql = 'SELECT DISTINCT id, name FROM priceExceptionCodes WHERE userId = ? ORDER BY name';
+    return executeReader('customer', sql, [userId]);
+  },
+
+  async getPriceExceptionNameById(userId: Id, id: Id): Promise<string | undefined> {
+    const sql = 'SELECT name FROM priceExceptionCodes WHERE userId = ? AND id = ? ORDER BY rowid LIMIT 1';
+    const [code] = await executeReader<PriceExceptionCode>('customer', sql, [userId, id]);
+    return code?.name;
+  },
+
+  /** Without a company, those that apply to every company. */
+  selectPriceExceptionForPriceLookup(
+    userId: Id,
+    businessUnitId?: Id | null,
+  ): Promise<(PriceExceptionCode & { userId: number })[]> {
+    const sql = `
+      SELECT DISTINCT * FROM priceExceptionCodes
+      WHERE userId = ?
+        AND (id = 0 AND type = '-1' OR type = '0' AND (businessUnitId = ? OR ifnull(businessUnitId, '') = ''))
+      ORDER BY lower(name)`;
+    return executeReader('customer', sql, [userId, businessUnitId]);
+  },
+};

@@ -1,0 +1,49 @@
+/** The product lines that a case can ask for, once for each branch that offers them. */
+import type { Id } from '../../core/sharedState.ts';
+import { executeReader } from '../commands.ts';
+import { idList } from '../idList.ts';
+import { referenceTable } from '../referenceTable.ts';
+
+export interface ProductSystemRecord {
+  readonly description: string | null;
+  readonly id: number;
+  readonly branchId: number;
+  readonly name: string;
+}
+
+export interface ProductSystem extends Omit<ProductSystemRecord, 'branchId'> {
+  readonly userId: number;
+}
+
+export const productSystems = {
+  ...referenceTable<ProductSystemRecord>({
+    table: 'productSystems',
+    columns: ['description', 'id', 'branchId', 'name'],
+    removeError: ['msgErrorDownloadingProductSystems', 1093],
+  }),
+
+  /** With a row for each branch. */
+  select(userId: Id): Promise<ProductSystem[]> {
+    const sql = 'SELECT userId, description, id, name FROM productSystems WHERE userId = ?';
+    return executeReader('customer', sql, [userId]);
+  },
+
+  /** `products` are ids joined by ",". */
+  selectByProducts(userId: Id, products: Id | null | undefined): Promise<ProductSystem[]> {
+    const sql = `
+      SELECT DISTINCT userId, description, id, name FROM productSystems
+      WHERE userId = ? AND id IN (SELECT value FROM json_each(?))`;
+    return executeReader('customer', sql, [userId, idList(products)]);
+  },
+
+  selectByProductsByBranchId(
+    userId: Id,
+    products: Id | null | undefined,
+    branchId: Id | null | undefined,
+  ): Promise<ProductSystem[]> {
+    const sql = `
+      SELECT DISTINCT userId, description, id, name FROM productSystems
+      WHERE userId = ? AND id IN (SELECT value FROM json_each(?)) AND branchId IN (SELECT value FROM json_each(?))`;
+    return executeReader('customer', sql, [userId, idList(products), idList(branchId)]);
+  },
+};

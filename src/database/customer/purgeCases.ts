@@ -1,0 +1,28 @@
+/** Keeps the device to the days that the user works with. */
+import type { ConfigType } from 'dayjs';
+import type { Id } from '../../core/sharedState.ts';
+import { executeTransaction } from '../commands.ts';
+import { assignedKits } from './assignedKits.ts';
+import { caseDetailFull } from './caseDetailFull.ts';
+import { caseHeaders } from './caseHeaders.ts';
+import { KitItems } from './KitItems.ts';
+
+/** Kits are found by their case, and kit items by their kit, so the headers go last. */
+const tables = [KitItems, assignedKits, caseDetailFull, caseHeaders];
+
+/**
+ * Removes the user's cases up to and including the day `lower` and from the day `upper` on, each with its kits and
+ * their items. Cases that the server does not have in full stay.
+ */
+export function purgeCases(userId: Id, lower: ConfigType, upper: ConfigType): Promise<void> {
+  const steps = tables.flatMap((table) => table.steps.removeOld(userId, lower, upper));
+  return executeTransaction('customer', steps);
+}
+
+/** The same for all days. */
+export function removeAllCases(userId: Id): Promise<void> {
+  return executeTransaction(
+    'customer',
+    tables.flatMap((table) => table.steps.remove(userId)),
+  );
+}

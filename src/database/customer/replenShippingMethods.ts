@@ -1,0 +1,61 @@
+/** The ways in which used stock is replenished; one of them may be the default. */
+import type { Id } from '../../core/sharedState.ts';
+import { executeReader } from '../commands.ts';
+import { referenceTable } from '../referenceTable.ts';
+import { serverSwitch } from '../serverSwitch.ts';
+
+export interface ReplenShippingMethodRecord {
+  readonly id: number;
+  readonly name?: string | null;
+  readonly description?: string | null;
+  readonly active?: unknown;
+  readonly default?: unknown;
+  readonly eRPCode?: string | null;
+}
+
+export interface ReplenShippingMethod {
+  readonly id: number;
+  readonly name: string | null;
+  readonly description: string | null;
+  /** 1: may be chosen. */
+  readonly active: 0 | 1;
+  readonly isDefault: 0 | 1;
+  readonly eRPCode: string | null;
+}
+
+const select = `
+  SELECT id, name, description, active, isDefault, eRPCode FROM replenShippingMethods WHERE userId = ?`;
+
+async function selectOne(
+  condition: string,
+  values: readonly Id[],
+): Promise<ReplenShippingMethod | undefined> {
+  const sql = `${select} AND ${condition} ORDER BY id LIMIT 1`;
+  const [method] = await executeReader<ReplenShippingMethod>('customer', sql, values);
+  return method;
+}
+
+export const replenShippingMethods = {
+  ...referenceTable<ReplenShippingMethodRecord>({
+    table: 'replenShippingMethods',
+    columns: [
+      'id',
+      'name',
+      'description',
+      ['active', ({ active }) => serverSwitch(active)],
+      ['isDefault', (method) => serverSwitch(method.default)],
+      'eRPCode',
+    ],
+    removeError: ['msgErrorDownloadingReplShipMethods', 1132],
+  }),
+
+  /** The active ones. */
+  selectAll(userId: Id): Promise<ReplenShippingMethod[]> {
+    return executeReader('customer', `${select} AND active = 1 ORDER BY id`, [userId]);
+  },
+
+  selectDefault: (userId: Id) => selectOne('active = 1 AND isDefault = 1', [userId]),
+
+  /** Active or not: a usage line keeps the method that it was entered with. */
+  selectById: (userId: Id, id: Id) => selectOne('id = ?', [userId, id]),
+};

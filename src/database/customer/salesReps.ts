@@ -1,0 +1,89 @@
+/**
+ * The sales representatives for whom the user may enter cases, once for each of their branches. A representative
+ * has two ids: cases carry `salesRepID`, the person's user id; addresses, warehouses and coverage representatives
+ * are listed under `originalSalesRepID`.
+ */
+import type { Id } from '../../core/sharedState.ts';
+import { executeReader } from '../commands.ts';
+import { referenceTable } from '../referenceTable.ts';
+
+export interface SalesRepRecord {
+  readonly salesRepID: number;
+  readonly originalSalesRepID: number;
+  readonly salesRepName: string;
+  readonly warehouseId: number;
+  readonly branchId: number;
+  readonly hospitalIds?: readonly number[] | null;
+  readonly physicianIds?: readonly number[] | null;
+  /** So spelled by the server. */
+  readonly prodedureIds?: readonly number[] | null;
+  readonly productSystemIds?: readonly number[] | null;
+}
+
+/** What a representative may choose for a case: ids joined by ",". */
+export interface LinkedIds {
+  readonly hospitalIds: string | null;
+  readonly physicianIds: string | null;
+  readonly procedureIds: string | null;
+  readonly productSystemIds: string | null;
+}
+
+/** Each branch of a representative has the lists; the first one's count. Empty for an unknown representative. */
+async function linkedIds(salesRepId: Id, list: keyof LinkedIds): Promise<string> {
+  const sql = `
+    SELECT hospitalIds, physicianIds, procedureIds, productSystemIds FROM salesReps
+    WHERE salesRepID = ? ORDER BY branchId LIMIT 1`;
+  const [row] = await executeReader<LinkedIds>('customer', sql, [salesRepId]);
+  return row?.[list] ?? '';
+}
+
+export const salesReps = {
+  ...referenceTable<SalesRepRecord>({
+    table: 'salesReps',
+    columns: [
+      'salesRepID',
+      'originalSalesRepID',
+      'salesRepName',
+      'warehouseId',
+      'hospitalIds',
+      'physicianIds',
+      'branchId',
+      ['procedureIds', 'prodedureIds'],
+      'productSystemIds',
+    ],
+    removeError: ['msgErrorDownloadingSalesReps', 1111],
+  }),
+
+  selectSalesRepCaseCreate(userId: Id): Promise<{ salesRepID: number; salesRepName: string }[]> {
+    const sql = 'SELECT DISTINCT salesRepID, salesRepName FROM salesReps WHERE userId = ?';
+    return executeReader('customer', sql, [userId]);
+  },
+
+  selectAllSalesReps(userId: Id): Promise<{ salesRepID: number }[]> {
+    return executeReader('customer', 'SELECT DISTINCT salesRepID FROM salesReps WHERE userId = ?', [userId]);
+  },
+
+  /** What the branch's representatives may choose between them; null where no list says anything. */
+  async selectSalesRepByUserIdAndBranchId(userId: Id, branchId: Id): Promise<LinkedIds> {
+    const sql = `
+      SELECT group_concat(hospitalIds) AS hospitalIds, group_concat(physicianIds) AS physicianIds,
+        group_concat(procedureIds) AS procedureIds, group_concat(productSystemIds) AS productSystemIds
+      FROM salesReps WHERE userId = ? AND branchId = ?`;
+    const [row] = await executeReader<LinkedIds>('customer', sql, [userId, branchId]);
+    return row as LinkedIds;
+  },
+
+  selectHospitalIdsBYSalesRepId: (salesRepId: Id) => linkedIds(salesRepId, 'hospitalIds'),
+  selectPhyscialIdsBYSalesRepId: (salesRepId: Id) => linkedIds(salesRepId, 'physicianIds'),
+  selectProcedureBySalesRepId: (salesRepId: Id) => linkedIds(salesRepId, 'procedureIds'),
+  selectProductSystemBySalesRepId: (salesRepId: Id) => linkedIds(salesRepId, 'productSystemIds'),
+
+  /** Rejects for an unknown representative: without this id nothing that depends on it may be looked up. */
+  async selectOriginalSalesRepId(salesRepId: Id): Promise<number> {
+    const sql =
+      'SELECT originalSalesRepID AS id FROM salesReps WHERE salesRepID = ? ORDER BY branchId LIMIT 1';
+    const [row] = await executeReader<{ id: number }>('customer', sql, [salesRepId]);
+    if (!row) throw new Error(`No sales representative has the user id ${salesRepId}.`);
+    return row.id;
+  },
+};

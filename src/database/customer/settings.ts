@@ -1,0 +1,181 @@
+/**
+ * The settings of each of the user's branches, one row a branch. The server sends them in two parts: a record for
+ * each branch, then the default manufacturer's values, which hold for every branch and win where both name one.
+ */
+import type { Id } from '../../core/sharedState.ts';
+import { executeNonQuery, executeNonQueryMultiple, executeReader, type SqlValue } from '../commands.ts';
+import { serverSwitch } from '../serverSwitch.ts';
+
+/** A record as the server sends it. */
+export type ServerRecord = Readonly<Record<string, unknown>>;
+
+/** Gives a column its value. */
+type Source = (record: ServerRecord) => SqlValue;
+
+const received = (field: string) => (record: ServerRecord) => record[field] as SqlValue;
+const switched = (field: string) => (record: ServerRecord) => serverSwitch(record[field]);
+const dateText = (field: string) => (record: ServerRecord) => (record[field] || '') as string;
+
+/** Columns that are called like the server's fields. */
+function same<Name extends string>(source: (field: string) => Source, ...names: Name[]) {
+  return Object.fromEntries(names.map((name) => [name, source(name)])) as Record<Name, Source>;
+}
+
+const branchColumns = {
+  ...same(
+    received,
+    'branchId',
+    'gs1AI2s',
+    'gs1AI3s',
+    'inventoryCountPostBatchSize',
+    'usageSignatureCaptureSalesRep',
+    'usageSignatureCaptureAccountRep',
+    'showSignaturesOnSOF',
+    'branchName',
+    'branchStreet1',
+    'branchStreet2',
+    'branchCity',
+    'branchState',
+    'branchZip',
+    'branchPhone',
+    'revisionInfoRequired',
+    'showWarningMessage',
+    'warningMessageText',
+    'isoDateTimeFormat',
+    'advanceExpirationCutoff',
+    'arriveByDaysPriorToSurgeryDate',
+    'daysSyncReminder',
+    'defaultLoanerBankBranchId',
+    'requireDiscrepancyCodeForPriceOverride',
+  ),
+  ...same(
+    switched,
+    'caseIdentifierEnabled',
+    'patientDOBEnabled',
+    'accessToReplenShipMethodsEnabled',
+    'caseIdentifierRequirementEnabled',
+    'shipMethodAtItemLevelEnabled',
+    'mobileLoanerBankRequests',
+    'useSerialNumberAsLotCode',
+    'useStrongPassword',
+    'parallelLoadingEnabled',
+    'businessUnitIOEnabled',
+    'availabilityCheckEnabled',
+    'useModelN',
+    'multiBarcodeScanEnabled',
+  ),
+  ...same(dateText, 'caseIdentifierRequirementActivationDate'),
+  isNationalProviderIdEnabled: switched('nationalProviderIdEnabled'),
+  isPriceLookupEnabled: switched('endpointSettingsConfigured'),
+  passwordExpiredDays: received('pswrdExpiresDays'),
+  passwordExpiredWarnDays: received('pswrdExpiresWarnDays'),
+  // Counts are always taken by warehouse, whatever the server says.
+  inventoryScanWarehouse: () => 1,
+};
+
+const manufacturerColumns = {
+  ...same(received, 'caseIdName', 'warningMessageText', 'arriveByDaysPriorToSurgeryDate'),
+  ...same(
+    switched,
+    'caseIdNameEnabled',
+    'revisionInfoEnabled',
+    'revisionInfoRequired',
+    'showWarningMessage',
+    'useSerialNumberAsLotCode',
+    'useStrongPassword',
+    'businessUnitIOEnabled',
+    'availabilityCheckEnabled',
+    'requireDiscrepancyCodeForPriceOverride',
+    'multiBarcodeScanEnabled',
+  ),
+  ...same(dateText, 'caseIdNameActivationDate', 'revisionInfoActivationDate'),
+  defaultManufId: received('id'),
+  defaultManufName: received('name'),
+  passwordExpiredDays: received('pswrdExpiresDays'),
+  passwordExpiredWarnDays: received('pswrdExpiresWarnDays'),
+  useModelN: (record: ServerRecord) => record.useModelN === true,
+};
+
+type Column = keyof typeof branchColumns | keyof typeof manufacturerColumns;
+
+/** Switches are 1 or 0. What only the manufacturer sends is empty until its values have arrived. */
+export type BranchSettings = { readonly [Name in Column]: string | number | null } & {
+  readonly userId: number;
+  readonly branchId: number;
+};
+
+const branchNames = Object.keys(branchColumns);
+
+// A branch that is known already keeps what only the manufacturer sends.
+const storeBranch = `
+  INSERT INTO settings (userId, ${branchNames.join(', ')}) VALUES (?${', ?'.repeat(branchNames.length)})
+  ON CONFLICT (userId, branchId) DO UPDATE SET ${branchNames.map((name) => `${name} = excluded.${name}`).join(', ')}`;
+
+const storeManufacturer = `
+  UPDATE settings SET ${Object.keys(manufacturerColumns)
+    .map((name) => `${name} = ?`)
+    .join(', ')}
+  WHERE userId = ?`;
+
+async function first<R>(sql: string, ...values: readonly Id[]): Promise<R | undefined> {
+  return (await executeReader<R>('customer', sql, values))[0];
+}
+
+export const settings = {
+  /** Stores the records of all branches or none. Branches that the list lacks stay as they are. */
+  saveMultiple(userId: Id, branches: readonly ServerRecord[]): Promise<void> {
+    return executeNonQueryMultiple(
+      'customer',
+      storeBranch,
+      branches,
+      [userId],
+      [],
+      Object.values(branchColumns),
+    );
+  },
+
+  /** Writes the manufacturer's values into the rows that the user has by now. */
+  async saveDefaultManufacturer(userId: Id, manufacturer: ServerRecord): Promise<void> {
+    const values = Object.values(manufacturerColumns).map((source) => source(manufacturer));
+    await executeNonQuery('customer', storeManufacturer, [...values, userId]);
+  },
+
+  /** The user's first branch, for settings that do not differ between branches. */
+  select: (userId: Id) =>
+    first<BranchSettings>('SELECT * FROM settings WHERE userId = ? ORDER BY branchId LIMIT 1', userId),
+
+  selectByBranchId: (userId: Id, branchId: Id) =>
+    first<BranchSettings>('SELECT * FROM settings WHERE userId = ? AND branchId = ?', userId, branchId),
+
+  async getBranchIdByUserId(userId: Id): Promise<number[]> {
+    const sql = 'SELECT branchId FROM settings WHERE userId = ? ORDER BY branchId';
+    return (await executeReader<{ branchId: number }>('customer', sql, [userId])).map((row) => row.branchId);
+  },
+
+  async getDefaultLoanerBankBranchIdByUserIdBranchId(userId: Id, branchId: Id) {
+    return (await settings.selectByBranchId(userId, branchId))?.defaultLoanerBankBranchId;
+  },
+
+  /** Whether purchase orders are entered for each company. */
+  async selectManufacturerBusinessIO(userId: Id): Promise<boolean> {
+    return (await settings.select(userId))?.businessUnitIOEnabled === 1;
+  },
+
+  async selectManufacturerMultiBarCodeIsEnabled(userId: Id): Promise<boolean> {
+    return (await settings.select(userId))?.multiBarcodeScanEnabled === 1;
+  },
+
+  /** The active companies, each once, by name. */
+  selectCompaniesByUserId(userId: Id): Promise<{ id: number; companyName: string }[]> {
+    const sql = `
+      SELECT DISTINCT id, companyName FROM businessSettings
+      WHERE userId = ? AND active = 'true'
+      ORDER BY companyName`;
+    return executeReader('customer', sql, [userId]);
+  },
+
+  selectCompanyNameById(userId: Id, companyId: Id): Promise<{ companyName: string }[]> {
+    const sql = 'SELECT DISTINCT companyName FROM businessSettings WHERE userId = ? AND id = ?';
+    return executeReader('customer', sql, [userId, companyId]);
+  },
+};

@@ -1,0 +1,24 @@
+/** The carriers among which a case's shipping instructions choose, branch by branch. */
+import type { Id } from '../../core/sharedState.ts';
+import { executeReader } from '../commands.ts';
+import { referenceTable } from '../referenceTable.ts';
+
+export interface ShippingMethod {
+  readonly id: number;
+  readonly name: string | null;
+  readonly branchId: number;
+}
+
+export const shippingMethods = {
+  ...referenceTable<ShippingMethod>({
+    table: 'shippingMethods',
+    columns: ['id', 'name', 'branchId'],
+    removeError: ['msgErrorDownloadingShipMethods', 1135],
+  }),
+
+  /** In the server's order. */
+  selectByBranchId(userId: Id, branchId: Id): Promise<Omit<ShippingMethod, 'branchId'>[]> {
+    const sql = 'SELECT id, name FROM shippingMethods WHERE userId = ? AND branchId = ? ORDER BY rowid';
+    return executeReader('customer', sql, [userId, branchId]);
+  },
+};

@@ -1,0 +1,48 @@
+/** A case's usage as it stood when its page was opened, for leaving the page without saving. */
+import type { Id } from '../../core/sharedState.ts';
+import { executeReader } from '../commands.ts';
+import { columnNames } from '../schema/tables.ts';
+import { type Steps, tableChanges } from '../steps.ts';
+import { usage } from './usage.ts';
+import type { UsageRow } from './usageReads.ts';
+
+const columns = columnNames('unchangedUsage')
+  .filter((column) => column !== 'id')
+  .join(', ');
+
+const changes = tableChanges({
+  /** A copy that is there already stays, so the page removes it before. */
+  save: (userId: Id, caseId: Id): Steps => [
+    {
+      sql: `
+        INSERT INTO unchangedUsage (${columns}) SELECT ${columns} FROM usage
+        WHERE userId = ?1 AND caseId = ?2
+          AND NOT EXISTS (SELECT 1 FROM unchangedUsage WHERE userId = ?1 AND caseId = ?2)`,
+      values: [userId, caseId],
+    },
+  ],
+
+  /** Puts the copy in the place of the case's usage. The rows get new ids, and the server's ids are gone. */
+  restore: (userId: Id, caseId: Id): Steps => [
+    ...usage.steps.removeByCaseId(userId, caseId),
+    {
+      sql: `
+        INSERT INTO usage (${columns}) SELECT ${columns} FROM unchangedUsage
+        WHERE userId = ? AND caseId = ? ORDER BY id`,
+      values: [userId, caseId],
+    },
+  ],
+
+  removeByCaseId: (userId: Id, caseId: Id): Steps => [
+    { sql: 'DELETE FROM unchangedUsage WHERE userId = ? AND caseId = ?', values: [userId, caseId] },
+  ],
+});
+
+export const unchangedUsage = {
+  ...changes,
+
+  select(userId: Id, caseId: Id): Promise<Omit<UsageRow, 'usageItemId'>[]> {
+    const sql = 'SELECT * FROM unchangedUsage WHERE userId = ? AND caseId = ?';
+    return executeReader('customer', sql, [userId, caseId]);
+  },
+};

@@ -1,0 +1,177 @@
+/** What was used in the surgery of each case, one row for each unit. */
+import type { Id } from '../../core/sharedState.ts';
+import { executeNonQuery, type SqlValue } from '../commands.ts';
+import { idList } from '../idList.ts';
+import { replaceRows, type Steps, tableChanges } from '../steps.ts';
+import { writeTime } from '../writeTime.ts';
+import { type UsageRow, usageReads } from './usageReads.ts';
+
+const writtenColumns = [
+  'catalog',
+  'lotCode',
+  'kitItemId',
+  'quantity',
+  'inventoryLoc',
+  'externalInventoryLoc',
+  'shipTo',
+  'unitListPrice',
+  'unitActualPrice',
+  'total',
+  'notes',
+  'externalQuantity',
+  'warehouseId',
+  'externalWarehouseId',
+  'replShipMethod',
+  'currencyCode',
+  'description',
+  'rfid',
+  'usageTypeId',
+] as const satisfies readonly (keyof UsageRow)[];
+
+type WrittenColumns = Readonly<Record<(typeof writtenColumns)[number], SqlValue>>;
+
+/** A unit recorded on the device. */
+export interface NewUsage extends WrittenColumns {
+  readonly userId: Id;
+  readonly caseId: Id;
+  readonly committedToServer: 0 | 1;
+  readonly currencyCode: string;
+  readonly rfid: string;
+}
+
+/** A usage line as the server sends it. */
+export interface DownloadedUsage extends WrittenColumns {
+  /** The server's. */
+  readonly id: Id;
+  readonly priceException: SqlValue;
+}
+
+const editedColumns = [
+  'catalog',
+  'lotCode',
+  'quantity',
+  'inventoryLoc',
+  'shipTo',
+  'notes',
+  'replShipMethod',
+  'description',
+  'usageTypeId',
+  'kitItemId',
+] as const satisfies readonly (keyof UsageRow)[];
+
+export type EditedUsage = Readonly<Record<(typeof editedColumns)[number], SqlValue>>;
+
+export interface PricedUsage {
+  readonly id: Id;
+  readonly unitSellingPrice: string;
+  readonly notes: string | null;
+  readonly discrepancyCode: SqlValue;
+}
+
+const insertedColumns = ['userId', 'caseId', ...writtenColumns, 'committedToServer'] as const;
+const insert = `
+  INSERT INTO usage (${insertedColumns.join(', ')}, priceException, date)
+  VALUES (${insertedColumns.map(() => '?').join(', ')}, '', ?)`;
+
+const edit = `
+  UPDATE usage SET ${editedColumns.map((column) => `${column} = ?`).join(', ')}, externalInventoryLoc = ?
+  WHERE id IN (SELECT value FROM json_each(?))`;
+
+const changes = tableChanges({
+  /** Adds lines of the server; whoever replaces a case's usage removes the old in the same transaction. */
+  saveMultiple: (
+    userId: Id,
+    caseId: Id,
+    lines: readonly DownloadedUsage[] | null | undefined,
+    committedToServer: 0 | 1,
+  ): Steps => [
+    replaceRows(
+      'usage',
+      { userId, caseId, committedToServer, date: writeTime() },
+      [...writtenColumns, 'priceException', 'usageItemId'],
+      lines?.map((line) => ({ ...line, usageItemId: line.id })),
+    ),
+  ],
+
+  /** Row ids as one id, a text of ids joined by ",", or a list. So in `updateUsage`. */
+  removeByIds: (ids: Id | readonly Id[]): Steps => [
+    { sql: 'DELETE FROM usage WHERE id IN (SELECT value FROM json_each(?))', values: [idList(ids)] },
+  ],
+
+  removeByCaseId: (userId: Id, caseId: Id): Steps => [
+    { sql: 'DELETE FROM usage WHERE userId = ? AND caseId = ?', values: [userId, caseId] },
+  ],
+
+  updateUsage: (usage: EditedUsage, ids: Id | readonly Id[]): Steps => [
+    {
+      sql: edit,
+      values: [
+        ...editedColumns.map((column) => usage[column]),
+        Number(usage.kitItemId) ? 0 : usage.inventoryLoc,
+        idList(ids),
+      ],
+    },
+  ],
+
+  updatePricingUsageItems: (usages: readonly PricedUsage[]): Steps => [
+    {
+      sql: 'UPDATE usage SET unitActualPrice = ?, notes = ?, priceException = ? WHERE id = ?',
+      data: usages,
+      properties: ['unitSellingPrice', 'notes', 'discrepancyCode', 'id'],
+    },
+  ],
+
+  updatePricingUsageItemsCommitDate: (usages: readonly { readonly id: Id }[]): Steps => [
+    {
+      sql: 'UPDATE usage SET committedToServer = 1, date = ? WHERE id = ?',
+      data: usages,
+      params: [writeTime()],
+      properties: ['id'],
+    },
+  ],
+
+  updateGroupCommitted: (userId: Id, caseId: Id): Steps => [
+    {
+      sql: 'UPDATE usage SET committedToServer = 1 WHERE userId = ? AND caseId = ?',
+      values: [userId, caseId],
+    },
+  ],
+
+  updateCaseId: (userId: Id, localId: Id, serverId: Id): Steps => [
+    {
+      sql: 'UPDATE usage SET caseId = ? WHERE userId = ? AND caseId = ?',
+      values: [serverId, userId, localId],
+    },
+  ],
+
+  /** Marks units whose catalog numbers the server does not know. */
+  updateInvalidCatalogFlag: (userId: Id, caseId: Id, catalogs: readonly string[]): Steps => [
+    {
+      sql: `
+        UPDATE usage SET isInValid = 1
+        WHERE userId = ? AND caseId = ? AND catalog IN (SELECT value FROM json_each(?))`,
+      values: [userId, caseId, idList(catalogs)],
+    },
+  ],
+
+  // A tag is one physical item, so what the server says of it holds in every case of the user.
+
+  updateCatalogByRFID: (userId: Id, rfid: string, catalog: string): Steps => [
+    { sql: 'UPDATE usage SET catalog = ? WHERE userId = ? AND rfid = ?', values: [catalog, userId, rfid] },
+  ],
+
+  updateLotCodeByRFID: (userId: Id, rfid: string, lotCode: string): Steps => [
+    { sql: 'UPDATE usage SET lotCode = ? WHERE userId = ? AND rfid = ?', values: [lotCode, userId, rfid] },
+  ],
+});
+
+export const usage = {
+  ...changes,
+  ...usageReads,
+
+  /** Resolves with the new row's id. */
+  async insertUsage(item: NewUsage): Promise<number> {
+    const values = insertedColumns.map((column) => item[column]);
+    return (await executeNonQuery('customer', insert, [...values, writeTime()])).insertId;
+  },
+};

@@ -1,0 +1,21 @@
+/** The fields of an existing case that the user may not change, by the numbers of `USER_PERMISSION`. */
+import type { Id } from '../../core/sharedState.ts';
+import { executeReader } from '../commands.ts';
+import { referenceTable } from '../referenceTable.ts';
+
+export interface UserPermission {
+  readonly id: number;
+  readonly name: string;
+}
+
+export const userPreferences = {
+  ...referenceTable<UserPermission>({
+    table: 'userPreferences',
+    columns: ['id', 'name'],
+    removeError: ['msgErrorDownloadingUserPrefs', 1137],
+  }),
+
+  select(userId: Id): Promise<UserPermission[]> {
+    return executeReader('customer', 'SELECT id, name FROM userPreferences WHERE userId = ?', [userId]);
+  },
+};

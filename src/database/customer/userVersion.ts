@@ -1,0 +1,10 @@
+/** The app version with which each user's data were downloaded. */
+import type { Id } from '../../core/sharedState.ts';
+import { executeNonQuery } from '../commands.ts';
+
+export const userVersion = {
+  async save(userId: Id, version: string): Promise<void> {
+    const sql = 'INSERT OR REPLACE INTO userVersion (userId, version) VALUES (?, ?)';
+    await executeNonQuery('customer', sql, [userId, version]);
+  },
+};

@@ -1,0 +1,86 @@
+/**
+ * The stock locations. One location has a row for each branch, representative and pair of address lists.
+ */
+import type { Id } from '../../core/sharedState.ts';
+import { executeNonQuery, executeReader } from '../commands.ts';
+import { referenceTable } from '../referenceTable.ts';
+import { lookUpPlaces } from './lookUpPlaces.ts';
+
+export interface WarehouseRecord {
+  readonly id: number;
+  readonly name: string | null;
+  readonly subInventoryLocationNum: string | null;
+  /** Ids of the addresses that replenish the location, and of those that it ships to, joined by ",". */
+  readonly replAddresses: Id | null;
+  readonly shipAddresses: Id | null;
+  readonly includeInAudit: number;
+  /** 1: never offered. 3: comes first when stock is counted. */
+  readonly warehouseTypeId: number;
+  readonly branchId: number;
+  readonly branchName: string;
+  /** `originalSalesRepID` of the representative. */
+  readonly salesRepId: number | null;
+}
+
+export interface Warehouse
+  extends Omit<WarehouseRecord, 'includeInAudit' | 'warehouseTypeId' | 'salesRepId'> {
+  readonly userId: number;
+  /** When the location's stock was last downloaded, as "M/D/YY"; null since the last download of this list. */
+  readonly inventoryDate: string | null;
+}
+
+const place = 'userId, id, name, subInventoryLocationNum, replAddresses, shipAddresses';
+
+export const warehouses = {
+  ...referenceTable<WarehouseRecord>({
+    table: 'warehouses',
+    columns: [
+      'id',
+      'name',
+      'subInventoryLocationNum',
+      'replAddresses',
+      'shipAddresses',
+      'includeInAudit',
+      'warehouseTypeId',
+      'branchId',
+      'branchName',
+      'salesRepId',
+    ],
+    removeError: ['msgErrorDownloadingWarehouses', 1108],
+  }),
+
+  async saveInventoryDate(userId: Id, warehouseId: Id, date: string): Promise<void> {
+    const sql = 'UPDATE warehouses SET inventoryDate = ? WHERE userId = ? AND id = ?';
+    await executeNonQuery('customer', sql, [date, userId, warehouseId]);
+  },
+
+  /** Takes the representative's `originalSalesRepID`. */
+  selectByBranchIdSalesRepId(userId: Id, branchId: Id, salesRepId: Id): Promise<Warehouse[]> {
+    const sql = `
+      SELECT ${place}, inventoryDate, branchId, branchName FROM warehouses
+      WHERE userId = ? AND branchId = ? AND salesRepId = ? AND warehouseTypeId <> 1 ORDER BY name`;
+    return lookUpPlaces(sql, [userId, branchId, salesRepId]);
+  },
+
+  /** The location for which this pair of addresses stands on a usage line. Rejects when the reading fails. */
+  async selectByAddresses(
+    userId: Id,
+    replenishTo: Id,
+    shipTo: Id,
+  ): Promise<Omit<Warehouse, 'inventoryDate' | 'branchId' | 'branchName'> | undefined> {
+    const sql = `
+      SELECT ${place} FROM warehouses
+      WHERE userId = ? AND replAddresses = ? AND shipAddresses = ? ORDER BY rowid LIMIT 1`;
+    const [warehouse] = await executeReader<Warehouse>('customer', sql, [userId, replenishTo, shipTo]);
+    return warehouse;
+  },
+
+  selectForAudit(
+    userId: Id,
+  ): Promise<(Omit<Warehouse, 'inventoryDate' | 'branchId'> & { warehouseTypeId: number })[]> {
+    const sql = `
+      SELECT DISTINCT ${place}, warehouseTypeId, branchName FROM warehouses
+      WHERE userId = ? AND warehouseTypeId <> 1 ORDER BY warehouseTypeId <> 3, name`;
+    return lookUpPlaces(sql, [userId]);
+  },
+};

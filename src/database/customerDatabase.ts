@@ -1,0 +1,47 @@
+/** Each customer has a database of its own, all with the same tables. Signing in opens it. */
+import { errorAlert } from '../core/dialogs.ts';
+import { version } from '../core/version.ts';
+import { inTurn, runTransaction } from './commands.ts';
+import { callEngine } from './connection.ts';
+import { asDatabaseError } from './engine.ts';
+import { versionSchema } from './localStorage/versionSchema.ts';
+import { createTable, customerTableNames } from './schema/tables.ts';
+
+/** The name of the customer's database, which is also that of its file. */
+export function databaseName(customer: string): string {
+  return customer.replace(/\W/g, '_');
+}
+
+let openName = '';
+
+/**
+ * A download that outlives its user's session must not store its cases with another customer. Rejects through the
+ * caller when the customer's database is no longer the open one.
+ */
+export function requireOpen(customer: string): void {
+  if (databaseName(customer) !== openName) throw new Error(`The database of ${customer} is not open.`);
+}
+
+/**
+ * Opens the customer's database in place of the one before. What is asked of the database afterwards finds all
+ * its tables, without waiting for this. Tables of another app version are made anew, without their rows.
+ */
+export async function createCustomer(customer: string): Promise<void> {
+  const name = databaseName(customer);
+  openName = name;
+  let number = 1015;
+  try {
+    await inTurn('customer', async () => {
+      const storedVersion = versionSchema.get(name);
+      if (storedVersion !== null && storedVersion !== version) await callEngine('removeFile', name);
+      await callEngine('openFile', 'customer', name);
+      number = 1014;
+      await runTransaction('customer', customerTableNames.flatMap(createTable));
+      // Not before the tables are there, so that a failure is made good at the next opening.
+      versionSchema.set(name, version);
+    });
+  } catch (error) {
+    const { message } = asDatabaseError(error);
+    await errorAlert(number, number === 1014 ? message : `Unknown error ${message}.`);
+  }
+}

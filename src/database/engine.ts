@@ -1,0 +1,150 @@
+/**
+ * SQLite itself: opens the encrypted databases and runs statements on them. The same engine runs in the
+ * browser's worker and, with files in memory, in Node. Whoever calls it keeps the order of the transactions.
+ */
+import type { Database, SqlValue as NativeValue, Sqlite3Static } from '@evolu/sqlite-wasm';
+import { DatabaseError } from './DatabaseError.ts';
+
+export type DatabaseName = 'default' | 'customer';
+
+/** What a statement takes. A list is stored as its elements joined by ",", true and false as 1 and 0. */
+export type SqlValue = string | number | boolean | null | undefined | readonly (string | number)[];
+
+export interface StatementResult {
+  readonly columns: string[];
+  readonly rows: NativeValue[][];
+  readonly rowsAffected: number;
+  readonly insertId: number;
+}
+
+/** Where the database files are kept. */
+export interface Files {
+  /** Makes room for the file and gives the address under which SQLite opens it. */
+  address(file: string): Promise<string>;
+  names(): string[];
+  remove(file: string): void;
+}
+
+const bindable = (value: unknown) =>
+  (Array.isArray(value) ? value.join(',') : (value ?? null)) as NativeValue;
+
+export class Engine {
+  private readonly open = new Map<DatabaseName, { file: string; database: Database }>();
+
+  constructor(
+    private readonly sqlite: Sqlite3Static,
+    private readonly files: Files,
+    private readonly passphrase: string,
+  ) {}
+
+  /** Opens the file, which is made when it is missing, in place of the one that the database had before. */
+  async openFile(name: DatabaseName, file: string): Promise<void> {
+    const current = this.open.get(name);
+    if (current?.file === file) return;
+    current?.database.close();
+    this.open.delete(name);
+    const database = new this.sqlite.oo1.DB(await this.files.address(file), 'c');
+    try {
+      database.exec(`PRAGMA cipher='sqlcipher'; PRAGMA legacy=4; PRAGMA key='${this.passphrase}'`);
+      // With a write-ahead log, what a closed page left unfinished is ignored at the next opening. The rollback
+      // journal would not do: the browser's file layer never reports it as left over, so half a transaction
+      // would stay. Reading the mode is also what first tries the passphrase.
+      database.exec('PRAGMA locking_mode=exclusive; PRAGMA journal_mode=wal');
+    } catch (error) {
+      database.close();
+      throw error;
+    }
+    this.open.set(name, { file, database });
+  }
+
+  /** The databases on the device. SQLite's own side files have a "-" in their names, a database never has. */
+  fileNames(): string[] {
+    return this.files.names().filter((name) => !name.includes('-'));
+  }
+
+  removeFile(file: string): void {
+    for (const [name, current] of this.open) {
+      if (current.file !== file) continue;
+      current.database.close();
+      this.open.delete(name);
+    }
+    for (const name of this.files.names()) {
+      if (name === file || name.startsWith(`${file}-`)) this.files.remove(name);
+    }
+  }
+
+  begin(name: DatabaseName): void {
+    this.database(name).exec('BEGIN IMMEDIATE');
+  }
+
+  commit(name: DatabaseName): void {
+    this.database(name).exec('COMMIT');
+  }
+
+  rollback(name: DatabaseName): void {
+    const database = this.database(name);
+    if (this.isInTransaction(database)) database.exec('ROLLBACK');
+  }
+
+  run(name: DatabaseName, sql: string, values: readonly unknown[]): StatementResult {
+    const database = this.database(name);
+    const changesBefore = database.changes(true);
+    const statement = database.prepare(sql);
+    try {
+      if (values.length > 0) statement.bind(values.map(bindable));
+      const columns = statement.columnCount > 0 ? statement.getColumnNames() : [];
+      const rows: NativeValue[][] = [];
+      while (statement.step()) rows.push(statement.get([]));
+      return {
+        columns,
+        rows,
+        rowsAffected: database.changes(true) - changesBefore,
+        insertId: Number(this.sqlite.capi.sqlite3_last_insert_rowid(database)),
+      };
+    } finally {
+      statement.finalize();
+    }
+  }
+
+  /**
+   * Runs the statement once a row. The rows' values stand one after another, `width` values to a row. SQLite ends
+   * a transaction by itself when the disk is full; rows that were already on their way must not be stored alone.
+   */
+  runForRows(name: DatabaseName, sql: string, width: number, values: readonly unknown[]): void {
+    const database = this.database(name);
+    if (!this.isInTransaction(database)) throw new DatabaseError('The transaction has ended.', 'unknown');
+    const statement = database.prepare(sql);
+    try {
+      for (let at = 0; at < values.length; at += width) {
+        statement.bind(values.slice(at, at + width).map(bindable)).stepReset();
+      }
+    } finally {
+      statement.finalize();
+    }
+  }
+
+  /** The open database itself, for code on the engine's own thread. */
+  database(name: DatabaseName): Database {
+    const current = this.open.get(name);
+    if (!current) throw new DatabaseError(`The ${name} database is not open.`, 'notOpen');
+    return current.database;
+  }
+
+  private isInTransaction(database: Database): boolean {
+    // The package has this function but forgets its type.
+    const { sqlite3_get_autocommit } = this.sqlite.capi as unknown as {
+      sqlite3_get_autocommit(database: Database): number;
+    };
+    return sqlite3_get_autocommit(database) === 0;
+  }
+}
+
+/** SQLite's failures in the form that the rest of the app knows. */
+export function asDatabaseError(error: unknown): DatabaseError {
+  if (error instanceof DatabaseError) return error;
+  // After a fault of its machine code the engine can do nothing more.
+  if (error instanceof WebAssembly.RuntimeError) return new DatabaseError(error.message, 'unavailable');
+  const { message = String(error), resultCode } = error as { message?: string; resultCode?: number };
+  const text = message.replace(/^SQLITE_\w+: sqlite3 result code \d+: /, '');
+  return new DatabaseError(text, resultCode ?? 'unknown');
+}

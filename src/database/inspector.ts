@@ -1,0 +1,27 @@
+/** What the default database and local storage hold, for the people who build the app. */
+import { localEntries } from '../platform/localStorage.ts';
+import { executeReader } from './commands.ts';
+
+export interface TableSize {
+  readonly table: string;
+  readonly rows: number;
+}
+
+export async function getTables(): Promise<TableSize[]> {
+  const sql =
+    "SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE '\\_%' ESCAPE '\\' ORDER BY name";
+  const tables = await executeReader<{ name: string }>('default', sql);
+  return Promise.all(
+    tables.map(async ({ name }) => {
+      const [size] = await executeReader<{ rows: number }>(
+        'default',
+        `SELECT count(*) AS rows FROM "${name}"`,
+      );
+      return { table: name, rows: size?.rows ?? 0 };
+    }),
+  );
+}
+
+export function getLocalStorage(): { key: string; value: string }[] {
+  return localEntries.keys().map((key) => ({ key, value: localEntries.getItem(key) ?? '' }));
+}

@@ -1,0 +1,36 @@
+/**
+ * Most callers say themselves what could not be stored. Some do not wait for an answer, and none can tell why;
+ * when the device stores nothing any more, the user hears it here, whoever asked.
+ */
+import { alert } from '../core/dialogs.ts';
+import { type DatabaseError, RESULT_CODE } from './DatabaseError.ts';
+
+const full = 'This device has no room left for your data. Free some storage, then save again.';
+const gone =
+  'Your local data cannot be reached. Close the app and open it again. If that does not help, call your support team.';
+
+let isShown = false;
+
+/** One failure rarely comes alone, but the user hears of it once. */
+function tell(text: string): void {
+  if (isShown) return;
+  isShown = true;
+  void alert(text).finally(() => {
+    isShown = false;
+  });
+}
+
+export function tellThatDataAreGone(): void {
+  tell(gone);
+}
+
+export function warnOfLostStorage({ code }: DatabaseError): void {
+  if (code === 'unavailable') tell(gone);
+  if (isFull(code)) tell(full);
+}
+
+/** The browser's files report a full device as a failed write; the low byte is the kind of error. */
+function isFull(code: DatabaseError['code']): boolean {
+  if (typeof code !== 'number') return false;
+  return [RESULT_CODE.FULL, RESULT_CODE.IO_ERROR].some((kind) => (code & 0xff) === kind);
+}

@@ -1,0 +1,27 @@
+/** The engine with its files in memory, as the tests use it in Node. Nothing survives the process. */
+import sqlite3InitModule from '@evolu/sqlite-wasm';
+import { Engine, type Files } from './engine.ts';
+
+class MemoryFiles implements Files {
+  private readonly addresses = new Map<string, string>();
+  private made = 0;
+
+  /** A removed file's address is never given out again, so its content is gone. */
+  async address(file: string): Promise<string> {
+    const address = this.addresses.get(file) ?? `/${file}.${++this.made}`;
+    this.addresses.set(file, address);
+    return address;
+  }
+
+  names(): string[] {
+    return [...this.addresses.keys()];
+  }
+
+  remove(file: string): void {
+    this.addresses.delete(file);
+  }
+}
+
+export async function createMemoryEngine(): Promise<Engine> {
+  return new Engine(await sqlite3InitModule(), new MemoryFiles(), 'maple');
+}

@@ -1,0 +1,135 @@
+/**
+ * What belongs to a case and is kept beside it: signatures, kits, photos, requests, notes, shipments. Two users of
+ * one device may hold the same case, so each key begins with the user.
+ */
+
+/** The representative's and the account's signature of one case. */
+export const caseSignaturesTable = `CREATE TABLE IF NOT EXISTS caseSignatures (
+  userId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  salesRepSignatureName TEXT,
+  salesRepSignatureData TEXT,
+  salesRepSignatureUrl TEXT,
+  accountSignatureName TEXT,
+  accountSignatureData TEXT,
+  accountSignatureUrl TEXT,
+  PRIMARY KEY (userId, caseId)
+)`;
+
+/** A kit assigned to a case. */
+export const assignedKitsTable = `CREATE TABLE IF NOT EXISTS assignedKits (
+  userId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  id INTEGER NOT NULL,
+  locationId INTEGER,
+  name TEXT NOT NULL,
+  statusId INTEGER,
+  caseKitInstanceStatusId INTEGER,
+  PRIMARY KEY (userId, caseId, id)
+)`;
+
+/** One item inside an assigned kit. */
+export const kitItemsTable = `CREATE TABLE IF NOT EXISTS kitItems (
+  userId INTEGER NOT NULL,
+  catNum TEXT,
+  "desc" TEXT,
+  id INTEGER NOT NULL,
+  kitId INTEGER NOT NULL,
+  listPrice FLOAT,
+  lotCode TEXT,
+  statusCode INTEGER,
+  currencyCode TEXT DEFAULT 'USD',
+  rfid TEXT,
+  PRIMARY KEY (userId, id, kitId)
+)`;
+export const kitItemsIndex = 'CREATE INDEX IF NOT EXISTS kitItemsByKit ON kitItems (userId, kitId)';
+
+/** The listing of one photo of a case. */
+export const casePhotoListTable = `CREATE TABLE IF NOT EXISTS casePhotoList (
+  userId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  category INTEGER NOT NULL,
+  comments TEXT,
+  data TEXT NOT NULL,
+  imageSize INTEGER NOT NULL,
+  parts TEXT,
+  photoID INTEGER NOT NULL,
+  side TEXT,
+  view TEXT,
+  PRIMARY KEY (userId, caseId, photoID)
+)`;
+
+/** The image data of one photo. */
+export const casePhotoDataTable = `CREATE TABLE IF NOT EXISTS casePhotoData (
+  userId INTEGER NOT NULL,
+  photoID INTEGER NOT NULL,
+  photoData TEXT,
+  PRIMARY KEY (userId, photoID)
+)`;
+
+/** The loaner-bank request of a case. */
+export const loanerBankRequestTable = `CREATE TABLE IF NOT EXISTS loanerBankRequest (
+  userId INTEGER NOT NULL,
+  id INTEGER NULL,
+  branchId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  loanerBankId INTEGER NULL,
+  shipToAddressId INTEGER NULL,
+  attention TEXT NULL,
+  arriveByDate TEXT NULL,
+  shippingMethodId INTEGER NULL,
+  caseStatusId INTEGER NULL,
+  productSystemIds TEXT NULL,
+  PRIMARY KEY (userId, caseId)
+)`;
+
+/** The local shipping instructions of a case. */
+export const caseShippingInstructionsTable = `CREATE TABLE IF NOT EXISTS caseShippingInstructions (
+  userId INTEGER NOT NULL,
+  id INTEGER NOT NULL,
+  shipToAddressId INTEGER NULL,
+  attention TEXT NULL,
+  arriveByDate TEXT NULL,
+  shippingMethodId INTEGER NULL,
+  PRIMARY KEY (userId, id)
+)`;
+
+/** One note of a case. */
+export const caseNotesTable = `CREATE TABLE IF NOT EXISTS caseNotes (
+  userId INTEGER NOT NULL,
+  noteId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  changedBy TEXT,
+  changedByDate TEXT,
+  notes TEXT,
+  PRIMARY KEY (userId, noteId)
+)`;
+export const caseNotesIndex = 'CREATE INDEX IF NOT EXISTS caseNotesByCase ON caseNotes (userId, caseId)';
+
+/** One shipment of a case's kits. */
+export const caseShipmentTrackingTable = `CREATE TABLE IF NOT EXISTS caseShipmentTracking (
+  userId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  shipmentId INTEGER NOT NULL,
+  shipmentCarrierId INTEGER,
+  shipmentStatus TEXT,
+  kitsShipped TEXT,
+  trackingURL TEXT,
+  trackingNumber TEXT,
+  country TEXT,
+  PRIMARY KEY (userId, shipmentId)
+)`;
+export const caseShipmentTrackingIndex =
+  'CREATE INDEX IF NOT EXISTS caseShipmentTrackingByCase ON caseShipmentTracking (userId, caseId)';
+
+/** An inventory item requested for a case. */
+export const caseInventoryItemsTable = `CREATE TABLE IF NOT EXISTS caseInventoryItems (
+  userId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  inventoryItemId INTEGER NOT NULL,
+  catNum TEXT NOT NULL,
+  qty INTEGER NOT NULL,
+  description TEXT NULL,
+  businessUnitId INTEGER NULL,
+  PRIMARY KEY (userId, caseId, inventoryItemId)
+)`;

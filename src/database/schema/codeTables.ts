@@ -1,0 +1,86 @@
+/** The code lists of cases, kits, prices and shipping. */
+
+/** A case status. */
+export const caseStatusCodesTable = `CREATE TABLE IF NOT EXISTS caseStatusCodes (
+  userId INTEGER NOT NULL,
+  id INTEGER NOT NULL,
+  name TEXT NOT NULL,
+  label_key TEXT NULL,
+  PRIMARY KEY (id)
+)`;
+
+/** A reason for cancelling a case. */
+export const caseCancelCodesTable = `CREATE TABLE IF NOT EXISTS caseCancelCodes (
+  userId INTEGER NOT NULL,
+  id INTEGER NOT NULL,
+  name TEXT NOT NULL,
+  label_key TEXT NULL,
+  PRIMARY KEY (id)
+)`;
+
+/** A shipment status. */
+export const caseShipmentStatusCodesTable = `CREATE TABLE IF NOT EXISTS caseShipmentStatusCodes (
+  userId INTEGER NOT NULL,
+  id INTEGER NOT NULL,
+  name TEXT NOT NULL,
+  label_key TEXT NULL,
+  PRIMARY KEY (id)
+)`;
+
+/** A kit status. */
+export const kitStatusCodesTable = `CREATE TABLE IF NOT EXISTS kitStatusCodes (
+  userId INTEGER NOT NULL,
+  id INTEGER NOT NULL,
+  name TEXT NOT NULL,
+  PRIMARY KEY (id)
+)`;
+
+/** A price discrepancy code. */
+export const priceExceptionCodesTable = `CREATE TABLE IF NOT EXISTS priceExceptionCodes (
+  userId INTEGER NOT NULL,
+  branchId INTEGER NOT NULL,
+  id INTEGER NOT NULL,
+  name TEXT NOT NULL,
+  type TEXT,
+  businessUnitId TEXT
+)`;
+
+/** A revision choice of the case's revision information. */
+export const manufRevisedChoisesTable = `CREATE TABLE IF NOT EXISTS manufRevisedChoises (
+  userId INTEGER NOT NULL,
+  id INTEGER NOT NULL,
+  name TEXT NULL,
+  active INTEGER NULL,
+  isDefault INTEGER NULL,
+  PRIMARY KEY (userId, id)
+)`;
+
+/** A replenishment shipping method. */
+export const replenShippingMethodsTable = `CREATE TABLE IF NOT EXISTS replenShippingMethods (
+  userId INTEGER NOT NULL,
+  id INTEGER NOT NULL,
+  name TEXT NULL,
+  description TEXT NULL,
+  active BOOLEAN NULL,
+  isDefault BOOLEAN NULL,
+  eRPCode TEXT NULL,
+  PRIMARY KEY (userId, id)
+)`;
+
+/** A shipping method (carrier) of a branch. */
+export const shippingMethodsTable = `CREATE TABLE IF NOT EXISTS shippingMethods (
+  userId INTEGER NOT NULL,
+  id INTEGER NOT NULL,
+  branchId INTEGER NOT NULL,
+  name TEXT NULL,
+  PRIMARY KEY (id, userId, branchId)
+)`;
+
+/** A shipping method for loaner-bank requests. Its columns stand as in `shippingMethods`, for a UNION. */
+export const loanerBankShippingMethodsTable = `CREATE TABLE IF NOT EXISTS loanerBankShippingMethods (
+  userId INTEGER NOT NULL,
+  id INTEGER NOT NULL,
+  branchId INTEGER NOT NULL,
+  name TEXT NULL,
+  PRIMARY KEY (userId, id)
+)`;

@@ -1,0 +1,45 @@
+/** Inventory counts. `committedToServer` is 0 for a unit not yet sent, 1 accepted, 2 refused. */
+
+/** One scanned unit of a hospital inventory count. */
+export const inventoryCountTable = `CREATE TABLE IF NOT EXISTS inventoryCount (
+  userId INTEGER NOT NULL,
+  hospitalID INTEGER NOT NULL,
+  catalog TEXT,
+  lotCode TEXT,
+  committedToServer BOOLEAN,
+  date TEXT
+)`;
+
+/** One scanned unit of a warehouse count. */
+export const inventoryCountWarehouseTable = `CREATE TABLE IF NOT EXISTS inventoryCountWarehouse (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  userId INTEGER NOT NULL,
+  warehouseID INTEGER NOT NULL,
+  articleNumber TEXT,
+  catalog TEXT,
+  lotCode TEXT,
+  expirationDate TEXT,
+  sessionId TEXT,
+  committedToServer BOOLEAN,
+  addedDate TEXT,
+  itemUniqueId TEXT
+)`;
+
+/** The batch, notes and signatures of a warehouse count. */
+export const inventoryCountBatchTable = `CREATE TABLE IF NOT EXISTS inventoryCountBatch (
+  userId INTEGER NOT NULL,
+  warehouseId INTEGER NOT NULL,
+  batchId INTEGER,
+  notes TEXT,
+  accountSignature TEXT,
+  accountSignatureName TEXT,
+  accountSignatureSynced BOOLEAN,
+  accountSignatureDate DATE,
+  accountSignatureUrl TEXT,
+  salesRepSignature TEXT,
+  salesRepSignatureName TEXT,
+  salesRepSignatureSynced BOOLEAN,
+  salesRepSignatureDate DATE,
+  salesRepSignatureUrl TEXT,
+  handheldBatchId TEXT
+)`;

@@ -1,0 +1,91 @@
+/** Used units and their prices. `committedToServer` is 0 until the server has accepted the unit, then 1. */
+
+/** One used unit recorded against a case. */
+export const usageTable = `CREATE TABLE IF NOT EXISTS usage (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  userId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  catalog TEXT COLLATE NOCASE,
+  lotCode TEXT COLLATE NOCASE,
+  kitItemId INTEGER,
+  quantity INTEGER,
+  inventoryLoc INTEGER,
+  externalInventoryLoc INTEGER,
+  replShipMethod INTEGER,
+  shipTo INTEGER,
+  notes TEXT,
+  unitListPrice FLOAT,
+  unitActualPrice TEXT,
+  total FLOAT,
+  priceException INTEGER,
+  externalQuantity INTEGER,
+  warehouseId INTEGER,
+  externalWarehouseId INTEGER,
+  committedToServer INTEGER,
+  date TEXT,
+  usageItemId INTEGER,
+  currencyCode TEXT DEFAULT 'USD' NOT NULL,
+  description TEXT,
+  isInValid BOOLEAN DEFAULT 0 NOT NULL,
+  rfid TEXT DEFAULT '' NOT NULL,
+  usageTypeId INTEGER
+)`;
+export const usageIndex = 'CREATE INDEX IF NOT EXISTS usageByCase ON usage (userId, caseId)';
+
+/** The saved copy of a usage row, kept for reverting a case's usage. */
+export const unchangedUsageTable = `CREATE TABLE IF NOT EXISTS unchangedUsage (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  userId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  catalog TEXT COLLATE NOCASE,
+  lotCode TEXT COLLATE NOCASE,
+  kitItemId INTEGER,
+  quantity INTEGER,
+  inventoryLoc INTEGER,
+  externalInventoryLoc INTEGER,
+  replShipMethod INTEGER,
+  shipTo INTEGER,
+  notes TEXT,
+  unitListPrice FLOAT,
+  unitActualPrice TEXT,
+  total FLOAT,
+  priceException INTEGER,
+  externalQuantity INTEGER,
+  warehouseId INTEGER,
+  externalWarehouseId INTEGER,
+  committedToServer INTEGER,
+  date TEXT,
+  currencyCode TEXT DEFAULT 'USD' NOT NULL,
+  description TEXT,
+  isInValid BOOLEAN DEFAULT 0 NOT NULL,
+  rfid TEXT,
+  usageTypeId INTEGER
+)`;
+export const unchangedUsageIndex =
+  'CREATE INDEX IF NOT EXISTS unchangedUsageByCase ON unchangedUsage (userId, caseId)';
+
+/** The price line of one used unit of a case. */
+export const caseItemPriceUsageTable = `CREATE TABLE IF NOT EXISTS caseItemPriceUsage (
+  userId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  caseUsageItemId INTEGER PRIMARY KEY NOT NULL,
+  catalog TEXT,
+  description TEXT,
+  lotCode TEXT,
+  price FLOAT,
+  updatedPrice FLOAT,
+  contractName TEXT,
+  businessUnitId INTEGER,
+  discrepancyCode INTEGER,
+  priceLookedup FLOAT,
+  capTypeId INTEGER,
+  capItemType TEXT,
+  capCaseUsageItemId TEXT DEFAULT '',
+  priceLookupPrice FLOAT,
+  showCasePricingType BOOLEAN NOT NULL,
+  upChargeValue TEXT DEFAULT '',
+  tierIndex TEXT DEFAULT '',
+  tierIndexUI TEXT DEFAULT '',
+  isPriceLookUp TEXT DEFAULT '',
+  capItemTypeAndDescription TEXT DEFAULT ''
+)`;

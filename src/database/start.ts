@@ -1,0 +1,78 @@
+/**
+ * Opens the local databases when the app starts. Data of another app version are wiped: their tables may have
+ * other columns, and all of it comes back from the server.
+ */
+import { log } from '../core/log.ts';
+import { version } from '../core/version.ts';
+import { keepStorage } from '../platform/storage.ts';
+import { clearLocalStorage } from './clearing.ts';
+import { executeReader, inTurn, runTransaction } from './commands.ts';
+import { callEngine } from './connection.ts';
+import { databaseName } from './customerDatabase.ts';
+import { DatabaseError } from './DatabaseError.ts';
+import { customers } from './default/customers.ts';
+import { tellThatDataAreGone } from './lostStorage.ts';
+import { defaultTables } from './schema/defaultTables.ts';
+
+const defaultDatabase = 'Trelvo';
+
+export type StartOutcome =
+  /** The data on the device belong to this version. */
+  | 'ready'
+  /** First start, or the first of another version: nothing is stored but the list of customers. */
+  | 'wiped'
+  /** The user has been told. Nothing was deleted, and signing in may still work. */
+  | 'unreadable'
+  /** Another tab has the databases; this one must leave them, and local storage, alone. */
+  | 'openElsewhere';
+
+/** Nothing when no version has ever been stored. */
+async function readStoredVersion(): Promise<string | undefined> {
+  await inTurn('default', () => callEngine('openFile', 'default', defaultDatabase));
+  const findTable = "SELECT name FROM sqlite_schema WHERE type = 'table' AND name = 'appversion'";
+  if ((await executeReader('default', findTable)).length === 0) return undefined;
+  const rows = await executeReader<{ version: string }>('default', 'SELECT version FROM appversion');
+  return rows.at(-1)?.version;
+}
+
+/** The new version is stored last, so that a wipe which was cut off begins again. */
+async function wipe(): Promise<void> {
+  clearLocalStorage();
+  await inTurn('default', async () => {
+    for (const file of await callEngine('fileNames')) {
+      if (file !== defaultDatabase) await callEngine('removeFile', file);
+    }
+    await runTransaction('default', [
+      ...defaultTables.map((sql) => ({ sql })),
+      { sql: 'DELETE FROM appversion' },
+      { sql: 'INSERT INTO appversion (version) VALUES (?)', values: [version] },
+    ]);
+  });
+}
+
+async function openSelectedCustomer(): Promise<void> {
+  const customer = customers.getSelected();
+  if (customer) await inTurn('customer', () => callEngine('openFile', 'customer', databaseName(customer)));
+}
+
+/** Never rejects: the sign-in page is reached whatever happens to the data. */
+export async function startDatabases(): Promise<StartOutcome> {
+  keepStorage().catch(log);
+  try {
+    const storedVersion = await readStoredVersion().catch((error: DatabaseError) => {
+      // One failed read, as from a device that is just waking up, is no reason to give anything up.
+      if (error.code === 'openElsewhere') throw error;
+      return readStoredVersion();
+    });
+    if (storedVersion !== version) {
+      await wipe();
+      return 'wiped';
+    }
+    await openSelectedCustomer();
+    return 'ready';
+  } catch (error) {
+    if (error instanceof DatabaseError && error.code === 'openElsewhere') return 'openElsewhere';
+    tellThatDataAreGone();
+    return 'unreadable';
+  }
+}

@@ -1,0 +1,42 @@
+/**
+ * What must never be deleted while the server does not have it. A case is unsent while its header carries "*", or
+ * its id is one of the device's own; then everything that hangs on the case is unsent too. So are counted units
+ * that the server has not accepted. Whoever deletes rows in bulk adds the table's condition:
+ * `AND NOT (${unsent.usage})`.
+ */
+import type { CustomerTable } from './schema/tables.ts';
+
+/** Ids strictly between these belong to cases made on the device. */
+export const borderId = 999;
+export const upperBorderId = 2000;
+
+const isLocal = (column: string) => `${column} > ${borderId} AND ${column} < ${upperBorderId}`;
+
+const header = `noSave IS '*' OR ${isLocal('id')}`;
+
+/** `column` holds the case's id. */
+const ofCase = (column: string) =>
+  `(${isLocal(column)}) OR (userId, ${column}) IN (SELECT userId, id FROM caseHeaders WHERE noSave IS '*')`;
+
+const uncounted = 'ifnull(committedToServer, 0) <> 1';
+
+export const unsent = {
+  caseHeaders: header,
+  caseDetailFull: ofCase('id'),
+  caseShippingInstructions: ofCase('id'),
+  caseSignatures: ofCase('caseId'),
+  assignedKits: ofCase('caseId'),
+  casePhotoList: ofCase('caseId'),
+  loanerBankRequest: ofCase('caseId'),
+  caseNotes: ofCase('caseId'),
+  caseInventoryItems: ofCase('caseId'),
+  usage: ofCase('caseId'),
+  unchangedUsage: ofCase('caseId'),
+  caseItemPriceUsage: ofCase('caseId'),
+  kitItems: `(userId, kitId) IN (SELECT userId, id FROM assignedKits WHERE ${ofCase('caseId')})`,
+  casePhotoData: `(userId, photoID) IN (SELECT userId, photoID FROM casePhotoList WHERE ${ofCase('caseId')})`,
+  inventoryCount: uncounted,
+  inventoryCountWarehouse: uncounted,
+  inventoryCountBatch: `(userId, warehouseId) IN
+    (SELECT userId, warehouseID FROM inventoryCountWarehouse WHERE ${uncounted})`,
+} as const satisfies Partial<Record<CustomerTable, string>>;

@@ -1,0 +1,144 @@
+import { beforeEach, expect, test } from 'vitest';
+import { executeNonQuery } from '../../src/database/commands.ts';
+import { assignedKits } from '../../src/database/customer/assignedKits.ts';
+import { casePhotoData } from '../../src/database/customer/casePhotoData.ts';
+import { casePhotoList } from '../../src/database/customer/casePhotoList.ts';
+import { caseShipmentTracking } from '../../src/database/customer/caseShipmentTracking.ts';
+import { caseShippingInstructions } from '../../src/database/customer/caseShippingInstructions.ts';
+import { caseSignatures } from '../../src/database/customer/caseSignatures.ts';
+import { type KitItem, KitItems } from '../../src/database/customer/KitItems.ts';
+import { loanerBankRequest } from '../../src/database/customer/loanerBankRequest.ts';
+import { emptyTables } from './caseSample.ts';
+
+beforeEach(emptyTables);
+
+const item = (id: number, kitId: number, values: Partial<KitItem> = {}): KitItem => ({
+  id,
+  kitId,
+  catNum: `C${id}`,
+  desc: 'Bone screw',
+  lotCode: 'L1',
+  listPrice: 1,
+  currencyCode: 'USD',
+  statusCode: 1,
+  rfid: `0${id}`,
+  ...values,
+});
+const kit = (id: number, caseKitInstanceStatusId: number) => ({
+  id,
+  name: 'Kit',
+  locationId: 3,
+  statusId: 1,
+  caseKitInstanceStatusId,
+});
+
+test('finds the items of the kits of a case', async () => {
+  await assignedKits.saveMultiple(7, 5001, [kit(1, 1), kit(2, 7)]);
+  await assignedKits.saveMultiple(7, 5002, [kit(1, 1)]);
+  await KitItems.saveMultiple(7, [
+    item(12, 1, { catNum: 'AB-12', desc: 'Plate' }),
+    item(11, 1, { catNum: 'AB 12' }),
+    item(13, 1, { catNum: '' }),
+    item(10, 2),
+    item(10, 9),
+  ]);
+  await KitItems.saveMultiple(8, [item(14, 1)]);
+  const found = async (catNum: string, desc = '', page = 0, size = 0) =>
+    (await KitItems.selectByCaseIdPaged(7, 5001, catNum, '', desc, '', page, size)).map(({ id }) => id);
+  expect(await found('')).toEqual([11, 12]);
+  expect(await found('ab 12')).toEqual([11, 12]);
+  expect(await found('b 12')).toEqual([]);
+  expect(await found('', 'LAT')).toEqual([12]);
+  expect(await found('', '', 1, 1)).toEqual([12]);
+  expect(await KitItems.selectByCaseId(7, 5001)).toHaveLength(4);
+  expect(await KitItems.selectByCaseIdRFID(7, 5001, '10')).toEqual([]);
+  expect(await KitItems.selectByCaseIdRFID(7, 5001, '010')).toMatchObject([{ id: 10, caseId: 5001 }]);
+  expect([await KitItems.count(7), await KitItems.getKitInstanceCount(7)]).toEqual([4, 3]);
+  expect(await KitItems.selectCount(7, 1)).toBe(3);
+  expect((await KitItems.select(7, 2, 1, 1)).map(({ id }) => id)).toEqual([11, 12]);
+  expect(await assignedKits.count(7)).toBe(2);
+  expect(await assignedKits.selectOnlyId(7, [5001, 5002])).toEqual([1, 2]);
+
+  await executeNonQuery(
+    'customer',
+    `INSERT INTO warehouses (userId, id, replAddresses, includeInAudit, warehouseTypeId, branchId, branchName)
+     VALUES (7, 3, '4,5', 1, 1, 1, 'N')`,
+  );
+  expect(await KitItems.selectById(7, 11)).toMatchObject({ id: 11, replAddresses: '4,5' });
+  expect(await KitItems.selectById(7, 99)).toBeUndefined();
+});
+
+test('a download keeps the strokes that were drawn on the device', async () => {
+  await caseSignatures.insertSalesRepSignature(7, 5001, 'Ann', 'strokes');
+  await expect(caseSignatures.insertAccountSignature(7, 5001, 'Bob', 'x')).rejects.toThrow('UNIQUE');
+  await caseSignatures.saveSignaturePath(7, 5001, '/account', 'Bob', '/rep', null);
+  expect(await caseSignatures.select(7, 5001)).toMatchObject({
+    accountSignatureUrl: '/account',
+    accountSignatureName: 'Bob',
+    salesRepSignatureUrl: '/rep',
+    salesRepSignatureName: null,
+    salesRepSignatureData: 'strokes',
+  });
+  expect(await caseSignatures.selectSignatureData(7, 5001)).toEqual([null, 'strokes']);
+  await caseSignatures.saveSalesRepSignaturePath(7, 5001, '/rep', 'Ann', 'strokes');
+  await caseSignatures.saveAccountSignaturePath(7, 5001, '/account', 'Bob', 'b');
+  expect(await caseSignatures.selectSignatureData(7, 5001)).toEqual(['b', 'strokes']);
+  expect(await caseSignatures.select(8, 5001)).toBeNull();
+});
+
+test('shipping instructions are replaced only by some choice', async () => {
+  await caseShippingInstructions.update(7, 1000, { attention: 'Ann' });
+  await caseShippingInstructions.update(7, 1000, { attention: '', shipToAddressId: 0 });
+  const stored = { attention: 'Ann', shipToAddressId: '', arriveByDate: '', shippingMethodId: '' };
+  expect(await caseShippingInstructions.select(7, 1000)).toEqual({ userId: 7, id: 1000, ...stored });
+  await caseShippingInstructions.updateMultiple(7, 1000, [{ attention: 'Bob' }, { attention: 'Cem' }]);
+  expect(await caseShippingInstructions.select(7, 1000)).toMatchObject({ attention: 'Cem' });
+});
+
+test('a request that is changed on the device is no longer that of the server', async () => {
+  const request = {
+    branchId: 1,
+    shipToAddressId: 2,
+    attention: 'Ann',
+    arriveByDate: '2030||01||01||08||00',
+    shippingMethodId: 3,
+    productSystemIds: '12||15',
+  };
+  await loanerBankRequest.save(7, { ...request, id: 9, caseId: 5001, loanerBankId: 4, caseStatusId: 1 });
+  await loanerBankRequest.update(7, 5001, { ...request, attention: 'Bob' });
+  const nothing = { id: null, loanerBankId: null, caseStatusId: null };
+  expect(await loanerBankRequest.select(7, 5001)).toMatchObject({ ...request, attention: 'Bob', ...nothing });
+  expect(await loanerBankRequest.select(7, 5002)).toEqual({});
+});
+
+test('each shipment stands once, with the name of its carrier', async () => {
+  const insert = (table: string, values: string) =>
+    executeNonQuery('customer', `INSERT INTO ${table} (userId, id, branchId, name) VALUES ${values}`);
+  await insert('shippingMethods', "(7, 1, 1, 'Ground'), (7, 1, 2, 'Ground')");
+  await insert('loanerBankShippingMethods', "(7, 1, 1, 'Loan ground'), (7, 2, 1, 'Air')");
+  const state = { shipmentStatus: 'Sent', trackingURL: '', trackingNumber: '1', country: 'US' };
+  const shipments = [1, 2, 3].map((id) => ({
+    ...state,
+    caseId: 5001,
+    shipmentId: 10 - id,
+    shipmentCarrierId: id,
+    kitsShipped: ['K1', 'K2'],
+  }));
+  await caseShipmentTracking.saveMultiple(7, shipments);
+  expect(await caseShipmentTracking.select(7, 5001)).toMatchObject([
+    { shipmentId: 8, name: 'Air', kitsShipped: 'K1,K2' },
+    { shipmentId: 9, name: 'Ground' },
+  ]);
+});
+
+test('shows the photos whose picture is on the device', async () => {
+  const photo = { category: 0, comments: null, data: '', imageSize: 5, parts: null, side: null, view: null };
+  await casePhotoList.saveMultiple(7, 5001, [
+    { ...photo, photoID: 1 },
+    { ...photo, photoID: 2 },
+  ]);
+  await casePhotoData.save(7, 2, 'jpeg');
+  expect(await casePhotoList.selectDataAllCat(7, 5001)).toMatchObject([{ photoID: 2, photoData: 'jpeg' }]);
+  await casePhotoList.deleteByImgId(7, 2);
+  expect(await casePhotoList.selectIdAndImageSize(7)).toEqual([{ photoID: 1, imageSize: 5 }]);
+});

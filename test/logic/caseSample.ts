@@ -1,0 +1,28 @@
+/** Cases for the tests of the local tables. Users 7 and 8 share the device. */
+import { packDate } from '../../src/core/dates.ts';
+import { executeReader, executeTransaction } from '../../src/database/commands.ts';
+import { caseDetailFull } from '../../src/database/customer/caseDetailFull.ts';
+import { caseHeaders } from '../../src/database/customer/caseHeaders.ts';
+import { createCustomer } from '../../src/database/customerDatabase.ts';
+import { customerTableNames } from '../../src/database/schema/tables.ts';
+
+export async function emptyTables(): Promise<void> {
+  await createCustomer('north');
+  await executeTransaction(
+    'customer',
+    customerTableNames.map((table) => ({ sql: `DELETE FROM ${table}` })),
+  );
+}
+
+/** Stores a case with header and full row. */
+export async function addCase(userId: number, id: number, values: Record<string, unknown> = {}) {
+  const procDateTime = packDate('2030-03-05 08:00');
+  const record = { id, branchId: 1, procDateTime, isConfirmed: 1, noSave: '', ...values };
+  await caseHeaders.insert(userId, record);
+  await caseDetailFull.insert(userId, record);
+}
+
+/** One column of a statement's rows. */
+export async function column(sql: string, ...values: (string | number)[]) {
+  return (await executeReader('customer', sql, values)).map((row) => Object.values(row)[0]);
+}

@@ -1,0 +1,307 @@
+import { beforeEach, expect, test } from 'vitest';
+import { packDate } from '../../src/core/dates.ts';
+import { executeNonQuery } from '../../src/database/commands.ts';
+import { assignedKits } from '../../src/database/customer/assignedKits.ts';
+import { caseDetailFull } from '../../src/database/customer/caseDetailFull.ts';
+import { caseHeaders } from '../../src/database/customer/caseHeaders.ts';
+import { caseInventoryItems } from '../../src/database/customer/caseInventoryItems.ts';
+import { caseNotes } from '../../src/database/customer/caseNotes.ts';
+import { changeUnlessUnsent } from '../../src/database/customer/changeUnlessUnsent.ts';
+import { KitItems } from '../../src/database/customer/KitItems.ts';
+import { loanerBankRequest } from '../../src/database/customer/loanerBankRequest.ts';
+import { nextLocalId } from '../../src/database/customer/localCaseIds.ts';
+import { purgeCases } from '../../src/database/customer/purgeCases.ts';
+import { usage } from '../../src/database/customer/usage.ts';
+import { addCase, column, emptyTables } from './caseSample.ts';
+
+beforeEach(emptyTables);
+
+const kit = (id: number) => ({
+  id,
+  name: `Kit ${id}`,
+  locationId: 1,
+  statusId: 1,
+  caseKitInstanceStatusId: 1,
+});
+const kitItem = (id: number, kitId: number) => ({
+  id,
+  kitId,
+  catNum: `C${id}`,
+  desc: null,
+  lotCode: null,
+  listPrice: 1,
+  currencyCode: 'USD',
+  statusCode: 1,
+  rfid: null,
+});
+
+test('two users of a device each read their own row of a case that both hold', async () => {
+  await addCase(7, 5001, { po: 'A', patient: 'seven', hospitalID: 3 });
+  await addCase(8, 5001, { po: 'B', patient: 'eight', hospitalID: 4 });
+  expect(await caseDetailFull.select(7, 5001)).toMatchObject({ userId: 7, po: 'A', patient: 'seven' });
+  expect(await caseDetailFull.selectForSync(8)).toMatchObject([{ userId: 8, po: 'B', patient: 'eight' }]);
+  expect(await caseHeaders.selectHospitalID(8, 5001)).toBe(4);
+
+  await caseDetailFull.updateIsConfirmed(7, 5001, 0);
+  expect(await caseDetailFull.select(7, 5001)).toBeNull();
+  expect(await caseDetailFull.selectUnConfirmed(7, 5001)).toMatchObject({ po: 'A', noSave: '' });
+});
+
+test("a user without a full row reads another's, and works on a copy of it", async () => {
+  await addCase(7, 5001, { po: 'A', notes: 'of 7' });
+  await addCase(8, 5001, { po: 'B' });
+  await caseDetailFull.removeById(8, 5001);
+  expect(await caseDetailFull.selectForSync(8)).toMatchObject([{ userId: 8, po: 'A' }]);
+
+  const shown = await caseDetailFull.selectUnConfirmed(8, 5001);
+  await caseDetailFull.updateById(8, 5001, { ...(shown as NonNullable<typeof shown>), po: 'C' });
+  expect(await caseDetailFull.selectCasePOs(7, 5001)).toBe('A');
+  expect(await caseDetailFull.selectCasePOs(8, 5001)).toBe('C');
+
+  await addCase(8, 5002, { po: 'D' });
+  await caseDetailFull.removeById(8, 5002);
+  await addCase(7, 5002, { po: 'E' });
+  await caseHeaders.updateNoSave(8, 5002, 5002, '*');
+  await caseDetailFull.removeById(7, 5002);
+  expect(await caseDetailFull.select(8, 5002)).toMatchObject({ po: 'E' });
+});
+
+test("a download for one user leaves the other's notes and requested items of the case alone", async () => {
+  const note = { noteId: 1, changedBy: 'x', changedDate: '', notes: 'n' };
+  const item = { caseId: 5001, inventoryItemId: 1, catNum: 'A', qty: 1 };
+  for (const userId of [7, 8]) {
+    await caseNotes.update(userId, 5001, [note]);
+    await caseInventoryItems.deleteItems(userId, 5001);
+    await caseInventoryItems.saveMultiple(userId, [{ ...item, qty: userId }]);
+  }
+  expect(await caseNotes.select(7, 5001)).toHaveLength(1);
+  expect(await caseInventoryItems.getItems(7, 5001)).toMatchObject([{ qty: 7 }]);
+  await caseInventoryItems.deleteItemsById(7, 5001, 1);
+  expect(await caseInventoryItems.getItems(7, 5001)).toBeNull();
+  expect(await caseInventoryItems.getItems(8, 5001)).toMatchObject([{ qty: 8 }]);
+});
+
+/** Long past, so that every purge wants it. */
+const past = { procDateTime: packDate('2020-01-01') };
+
+test.each<[string, () => Promise<unknown>]>([
+  ['the purge by days', () => purgeCases(7, '2029-01-01', '2031-01-01')],
+  ['the purge after the calendar', () => assignedKits.removeOldFromCalendar(7, '2029-01-01', '2031-01-01')],
+  ['the purge of a range', () => caseHeaders.removeAllOldInRange(7, '20200101', '202001012359')],
+  ['the clearing of headers', () => caseHeaders.remove(7)],
+  ['the clearing of full cases', () => caseDetailFull.remove(7)],
+  ['the clearing of kits', () => assignedKits.remove(7)],
+  ['the clearing of kit items', () => KitItems.remove(7)],
+  ['the clearing of requests', () => loanerBankRequest.remove(7)],
+  ['the removal of kits from the download', () => KitItems.deleteMultipleKits(7, '1005,5001,5002')],
+  ['the removal of cases from the download', () => KitItems.deleteByCaseId(7, '1005,5001,5002')],
+  [
+    'the removal of unlisted cases',
+    () =>
+      Promise.all(
+        [1005, 5001, 5002].flatMap((id) => [caseHeaders.removeById(7, id), caseDetailFull.removeById(7, id)]),
+      ),
+  ],
+])('%s spares unsent cases and those of the other user', async (_, remove) => {
+  const cases = [
+    [7, 1005, ''],
+    [7, 5001, '*'],
+    [7, 5002, ''],
+    [8, 5002, ''],
+  ] as const;
+  const request = { branchId: 1, shipToAddressId: 1, attention: '', arriveByDate: '' };
+  for (const [userId, id, noSave] of cases) {
+    await addCase(userId, id, { ...past, noSave });
+    await assignedKits.saveMultiple(userId, id, [kit(id)]);
+    await KitItems.saveMultiple(userId, [kitItem(id, id)]);
+    await loanerBankRequest.update(userId, id, { ...request, shippingMethodId: 1, productSystemIds: '1' });
+  }
+  await remove();
+  const counts = { caseHeaders: 'id', caseDetailFull: 'id', assignedKits: 'id', kitItems: 'id' };
+  let removed = 0;
+  for (const [table, id] of Object.entries({ ...counts, loanerBankRequest: 'caseId' })) {
+    const left = await column(`SELECT userId || '-' || ${id} FROM ${table}`);
+    expect([table, left]).toEqual([table, expect.arrayContaining(['7-1005', '7-5001', '8-5002'])]);
+    removed += 4 - left.length;
+  }
+  expect(removed).toBeGreaterThan(0);
+});
+
+test('the purge keeps whole days, and a case goes or stays with its kits and their items', async () => {
+  const days = { 5001: '03-04 23:59', 5002: '03-05 00:00', 5003: '03-07 23:59', 5004: '03-08 00:00' };
+  for (const [id, time] of Object.entries(days)) {
+    await addCase(7, Number(id), { procDateTime: packDate(`2030-${time}`) });
+    await assignedKits.saveMultiple(7, id, [kit(Number(id)), kit(1)]);
+    await KitItems.saveMultiple(7, [kitItem(1, Number(id)), kitItem(1, 1)]);
+  }
+  // Rescheduled into the days to keep, with the new time in one table only.
+  await addCase(7, 5005, { procDateTime: packDate('2030-04-01 08:00') });
+  await caseHeaders.updateSurgeryDateTime(7, 5005, packDate('2030-03-06 08:00'));
+
+  await purgeCases(7, '2030-03-04T23:59:59.999', '2030-03-08');
+  const kept = [5002, 5003];
+  expect(await column('SELECT id FROM caseHeaders ORDER BY id')).toEqual([...kept, 5005]);
+  expect(await column('SELECT id FROM caseDetailFull ORDER BY id')).toEqual([...kept, 5005]);
+  expect(await column('SELECT DISTINCT caseId FROM assignedKits ORDER BY caseId')).toEqual(kept);
+  expect(await column('SELECT kitId FROM kitItems ORDER BY kitId')).toEqual([1, ...kept]);
+});
+
+test('a new case gets the number after the greatest, then the lowest free one, then none', async () => {
+  const fill = (first: number, last: number) =>
+    executeNonQuery(
+      'customer',
+      `WITH RECURSIVE ids(id) AS (SELECT ?1 UNION ALL SELECT id + 1 FROM ids WHERE id < ?2)
+       INSERT INTO caseDetailFull (userId, id, branchId) SELECT 8, id, 1 FROM ids`,
+      [first, last],
+    );
+  expect(await nextLocalId()).toBe(1000);
+  await addCase(7, 1005);
+  await addCase(8, 1700);
+  await addCase(8, 5001);
+  expect(await caseHeaders.selectLastUnsavedId()).toBe(1700);
+  expect(await nextLocalId()).toBe(1701);
+  await addCase(7, 1999);
+  await fill(1000, 1003);
+  expect(await nextLocalId()).toBe(1004);
+  await fill(1004, 1004);
+  await fill(1006, 1699);
+  await fill(1701, 1998);
+  await expect(nextLocalId()).rejects.toMatchObject({ number: 1078 });
+});
+
+test.each([
+  ['"12||null","2||null"', '2||null', '"12||null","2||N1"'],
+  ['"12||null","3||null"', '2||null', '"12||null","3||null"'],
+  ['"2||null","9||A","2||null"', '2||null', '"2||N1","9||A","2||N1"'],
+  ['2||null', '2||null', '2||N1'],
+  ['', '2||null', ''],
+])('in the POs %s the entry %s is replaced whole', async (po, oldEntry, expected) => {
+  await addCase(7, 5001, { po });
+  await caseDetailFull.updatePOByOrder(7, 5001, '2||N1', oldEntry);
+  expect(await caseDetailFull.selectCasePOs(7, 5001)).toBe(expected);
+});
+
+test('a downloaded header takes the place of the stored one, unless that has unsent changes', async () => {
+  const procDateTime = packDate('2030-03-06 10:00');
+  await addCase(7, 5001, { patient: 'mine', noSave: '*' });
+  await addCase(7, 5002, { patient: 'old' });
+  const downloaded = { branchId: 1, patient: 'new', procDateTime, noSave: '*', updateDetail: 1 };
+  await caseHeaders.saveMultiple(7, [
+    { ...downloaded, id: 5001 },
+    { ...downloaded, id: 5002, modifiedDate: '2030||01||01||00||00||00' },
+  ]);
+  expect(await caseHeaders.select(7)).toMatchObject([
+    { id: 5001, patient: 'mine', noSave: '*' },
+    {
+      id: 5002,
+      patient: 'new',
+      noSave: '',
+      modifiedDate: '2030||01||01||00||00||00',
+      timestamp: new Date('2030-03-06T10:00').valueOf(),
+    },
+  ]);
+  expect(await caseHeaders.selectForUpdateDetail(7)).toEqual([5002]);
+});
+
+test('a downloaded case is stored whole or not at all, and never over unsent changes', async () => {
+  await addCase(7, 5001, { po: 'old' });
+  await caseHeaders.changeUpdateDetail(7, 5001, 1);
+  const full = { id: 5001, branchId: 1, po: 'new', isConfirmed: 1 };
+  const steps = (name: string | null) => [
+    ...caseDetailFull.steps.save(7, full),
+    ...assignedKits.steps.removeAll(7, 5001),
+    ...assignedKits.steps.saveMultiple(7, 5001, [{ ...kit(1), name: name as string }]),
+  ];
+  await expect(changeUnlessUnsent(7, 5001, steps(null))).rejects.toMatchObject({ code: expect.anything() });
+  expect(await caseHeaders.selectForUpdateDetail(7)).toEqual([5001]);
+  expect(await caseDetailFull.selectCasePOs(7, 5001)).toBe('old');
+
+  void caseHeaders.updateNoSave(7, 5001, 5001, '*');
+  expect(await changeUnlessUnsent(7, 5001, steps('Kit'))).toBe(false);
+  expect(await caseDetailFull.selectCasePOs(7, 5001)).toBe('old');
+
+  await caseHeaders.removeUsageMarkOnCancel(7, 5001);
+  await caseHeaders.changeUpdateDetail(7, 5001, 1);
+  expect(await changeUnlessUnsent(7, 5001, steps('Kit'))).toBe(true);
+  expect(await caseHeaders.selectForUpdateDetail(7)).toEqual([]);
+  expect(await caseDetailFull.selectCasePOs(7, 5001)).toBe('new');
+});
+
+test.each([
+  [7, '12||Knee||1||1', '', 1],
+  ['7', '', '4||TEMP-4||1||1||1', 1],
+  [7, '', '4||temp-4||1||1||1', 7],
+  [6, '12||Knee||1||1', '4||TEMP-4||1||1||1', 6],
+])('a downloaded case of status %s with the systems "%s" and kits "%s" is stored as %i', async (...row) => {
+  const [caseStatusID, assignedProdSystems, assignedKits, expected] = row;
+  await addCase(7, 5001, { caseStatusID });
+  const values = { id: 5001, branchId: 1, caseStatusID, assignedProdSystems, assignedKits, isConfirmed: 1 };
+  await caseDetailFull.save(7, values);
+  const statuses = 'SELECT caseStatusID FROM caseHeaders UNION ALL SELECT caseStatusID FROM caseDetailFull';
+  expect(await column(statuses)).toEqual([expected, expected]);
+  expect(await column('SELECT isLooseItemsTempKitEnabled FROM caseDetailFull')).toEqual([1]);
+});
+
+test('an accepted case moves to the number of the server, or stays when that is taken', async () => {
+  await addCase(7, 1000, { notes: 'typed' });
+  await addCase(7, 5001);
+  await expect(caseHeaders.updateID(7, 1000, 5001)).rejects.toThrow('UNIQUE');
+  void caseHeaders.updateID(7, 1000, 5002);
+  void caseDetailFull.updateID(7, 1000, 5002);
+  void usage.updateCaseId(7, 1000, 5002);
+  await caseHeaders.removeNotes(7, 5002);
+  expect(await caseDetailFull.select(7, 5002)).toMatchObject({ id: 5002, notes: '' });
+  expect(await caseDetailFull.select(7, 1000)).toBeNull();
+});
+
+test('an edit of a case sets the flags and texts that its record leaves open', async () => {
+  await addCase(7, 5001, { imageCount: 3, isRevisionSurgery: 1 });
+  const read = async () => (await caseHeaders.select(7, 5001))[0];
+  const record = { id: 5001, branchId: 2, procDateTime: '', noSave: '*' };
+  await caseHeaders.update(7, { ...record, isRevisionSurgery: '' }, ' ');
+  expect(await read()).toMatchObject({
+    branchId: 2,
+    noSave: '*',
+    timestamp: 0,
+    isRevisionSurgery: 0,
+    manufacturerCaseNamedValue: '',
+  });
+  await caseHeaders.update(7, { ...record, isRevisionSurgery: null }, 'M-1');
+  expect(await read()).toMatchObject({ isRevisionSurgery: null, manufacturerCaseNamedValue: 'M-1' });
+  await expect(caseHeaders.updateCustom(7, 5001, {})).rejects.toThrow('syntax');
+  await expect(caseHeaders.updateCustom(7, 5001, { 'id = 1 --': 1 } as never)).rejects.toThrow('no column');
+});
+
+test('finds the cases of a range of days', async () => {
+  const times = { 5001: '03-05 00:00', 5002: '03-06 23:59', 5003: '03-07 00:00' };
+  for (const [id, time] of Object.entries(times)) {
+    await addCase(7, Number(id), { procDateTime: packDate(`2030-${time}`) });
+  }
+  await caseDetailFull.removeById(7, 5001);
+  expect(await caseHeaders.selectCaseIdsInRange('20300305', '20300307', 7)).toEqual([5001, 5002]);
+  expect(await caseHeaders.selectOnlyId(7, '2030-03-06', '2030-03-07', false)).toEqual([5002, 5003]);
+  expect(await caseHeaders.selectOnlyId(7, null, null, false)).toHaveLength(3);
+  expect(await caseHeaders.selectOnlyId(7, null, null, true)).toEqual([5002, 5003]);
+  expect(await caseHeaders.selectOnlyId(8, null, null, true)).toEqual([]);
+});
+
+test("the sales order form takes the user's own signatures, and is refused without a procedure", async () => {
+  await addCase(7, 5001, { hospitalID: 1, physicianID: 2, procTypeID: 3, salesRepID: 4, po: 'A' });
+  const insert = (sql: string) => executeNonQuery('customer', `INSERT INTO ${sql}`);
+  await insert("hospitals (userId, id, name, branchId, branchName) VALUES (7, 1, 'H', 1, 'N')");
+  await insert("physicians (userId, id, fullName, crossPhysicianId, branchId) VALUES (7, 2, 'P', '', 1)");
+  await insert(
+    "salesReps (userId, branchId, salesRepID, originalSalesRepID, salesRepName, warehouseId) VALUES (7, 1, 4, 5, 'S', 1)",
+  );
+  await insert("caseSignatures (userId, caseId, accountSignatureName) VALUES (8, 5001, 'of 8')");
+  await expect(caseHeaders.selectForSOF(7, 5001)).rejects.toThrow('5001');
+  await insert("procedures (userId, active, id, name) VALUES (7, 1, 3, 'Q')");
+  expect(await caseHeaders.selectForSOF(7, 5001)).toMatchObject({
+    hospitalName: 'H',
+    physicianName: 'P',
+    procedureName: 'Q',
+    salesRepName: 'S',
+    po: 'A',
+    accountSignatureName: null,
+  });
+});

@@ -1,0 +1,259 @@
+import dayjs from 'dayjs';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { executeReader } from '../../src/database/commands.ts';
+import { caseDetailFull } from '../../src/database/customer/caseDetailFull.ts';
+import { caseHeaders } from '../../src/database/customer/caseHeaders.ts';
+import { downloadStatus } from '../../src/database/customer/downloadStatus.ts';
+import { historyLogin } from '../../src/database/customer/historyLogin.ts';
+import { usage } from '../../src/database/customer/usage.ts';
+import { createCustomer } from '../../src/database/customerDatabase.ts';
+import { currentSession } from '../../src/database/localStorage/currentSession.ts';
+import { defaultPreferences, type Preferences, setUp } from '../../src/database/localStorage/setUp.ts';
+import { caseDetailService } from '../../src/synchronization/caseDetails.ts';
+import { loadingCaseFromTheServer } from '../../src/synchronization/caseSyncDriver.ts';
+import { addCase, column, emptyTables } from './caseSample.ts';
+import { type Client, openClient } from './devserverClient.ts';
+
+const me = 1007;
+const other = 1008;
+/** What a case leaves in the tables; each has the case's id in another column. */
+const caseTables = {
+  caseHeaders: 'id',
+  caseDetailFull: 'id',
+  assignedKits: 'caseId',
+  usage: 'caseId',
+  caseNotes: 'caseId',
+};
+
+let company: Client;
+
+function signIn(userId: number, preferences: Partial<Preferences> = {}): void {
+  const session = { customer: 'north', userId, sessionId: `S${userId}-1`, timeZone: 'EST' };
+  currentSession.save({ ...currentSession.select(), ...session });
+  setUp.set({ ...defaultPreferences, ...preferences });
+}
+
+/** Everything that the user has of these cases. */
+async function stored(userId: number, ...ids: number[]) {
+  const tables = Object.entries(caseTables).map(async ([table, id]) => {
+    const sql = `SELECT * FROM ${table} WHERE userId = ? AND ${id} IN (SELECT value FROM json_each(?))`;
+    return [table, await executeReader('customer', sql, [userId, JSON.stringify(ids)])];
+  });
+  return Object.fromEntries(await Promise.all(tables));
+}
+
+const refresh = () => loadingCaseFromTheServer('refresh');
+const headers = (userId = me) => column('SELECT id FROM caseHeaders WHERE userId = ? ORDER BY id', userId);
+const fullCases = (userId = me) =>
+  column('SELECT id FROM caseDetailFull WHERE userId = ? ORDER BY id', userId);
+const flagged = () => column('SELECT id FROM caseHeaders WHERE updateDetail = 1 ORDER BY id');
+
+/** Ids of the cases whose details were asked for since the last call. */
+async function requested(): Promise<number[]> {
+  const requests = await company.requests();
+  await fetch(`${company.url}/dev/requests`, { method: 'DELETE' });
+  const chunks = requests.filter(({ service }) => service === 'getCaseService');
+  return chunks.flatMap(({ parameters }) => String(parameters.caseId).split(',').map(Number));
+}
+
+beforeAll(async () => {
+  company = await openClient();
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', (url: string, options: RequestInit) =>
+    fetch(new URL(url || '/proxy', company.url), options),
+  );
+});
+
+afterAll(() => company.close());
+
+beforeEach(async () => {
+  await company.dev('reset');
+  await emptyTables();
+  await requested();
+});
+
+test('two of ten cases are unsent, one of them of another user of the device: both stay as they are', async () => {
+  signIn(me, { caseRangeStart: 1, caseRangeEnd: 5 });
+  await refresh();
+  const ten = (await headers()) as number[];
+  expect(ten).toHaveLength(10);
+  const [mine, theirs, ...rest] = ten as [number, number, ...number[]];
+
+  await usage.removeByCaseId(me, mine);
+  await caseHeaders.updateCustom(me, mine, { patient: 'changed here', updateDetail: 1, noSave: '*' });
+  await addCase(other, theirs, { patient: 'changed by the other', noSave: '*' });
+  await addCase(other, 1000, { procDateTime: '2020||01||01||08||00' });
+  const unsent = () => Promise.all([stored(me, mine), stored(other, theirs, 1000)]);
+  const before = await unsent();
+  for (const caseId of ten) await company.dev('touchCase', { caseId });
+  await requested();
+
+  await refresh();
+  expect(await unsent()).toEqual(before);
+  expect((await requested()).sort()).toEqual([theirs, ...rest].sort());
+  expect(await headers()).toEqual(ten);
+  expect(await flagged()).toEqual([mine]);
+  expect((await stored(me, theirs)).caseHeaders[0].patient).not.toBe('changed by the other');
+});
+
+test('what is stored equals what the server counts, and unchanged cases are not asked for again', async () => {
+  signIn(me, { caseDownloads: 'all', caseRangeStart: 20, caseRangeEnd: 20 });
+  const texts: string[] = [];
+  const outcome = await loadingCaseFromTheServer('refresh', undefined, undefined, ({ progress }) => {
+    texts.push(progress);
+  });
+  expect(outcome).toBe('done');
+  const counts = await company.call('getDownloadCountsV4', {
+    salesRepId: '0',
+    startDate: dayjs().subtract(20, 'day').format('YYYY||MM||DD'),
+    endDate: dayjs().add(20, 'day').format('YYYY||MM||DD'),
+  });
+  const [stored] = await executeReader(
+    'customer',
+    `SELECT (SELECT count(*) FROM caseDetailFull) AS cases, count(DISTINCT kitId) AS kits, count(*) AS kitItems
+    FROM kitItems`,
+  );
+  expect(stored).toEqual({ cases: counts.cases, kits: counts.kits, kitItems: counts.kitItems });
+  expect(texts).toContain(String(counts.cases));
+  expect(new Set(await requested()).size).toBe(counts.cases);
+
+  await refresh();
+  expect(await requested()).toEqual([]);
+});
+
+test('a touched case is fetched again, one that the server dropped goes with its kits', async () => {
+  signIn(me);
+  await refresh();
+  const [touched, dropped, ...rest] = (await headers()) as [number, number, ...number[]];
+  await company.dev('touchCase', { caseId: touched });
+  await company.dev('dropCase', { caseId: dropped });
+  await requested();
+  await refresh();
+  expect(await requested()).toEqual([touched]);
+  expect(await headers()).toEqual([touched, ...rest]);
+  expect(await stored(me, dropped)).toMatchObject({ caseDetailFull: [], assignedKits: [] });
+});
+
+test.each([
+  ['no time stamps', 'getCaseTimestamps', [{ body: [] }]],
+  ['time stamps without headers', 'getCaseHeadersSchedule', [{ body: [] }]],
+])('%s: no case is removed', async (_, service, [reply]) => {
+  signIn(me);
+  await refresh();
+  const before = await fullCases();
+  await company.dev('reply', { service, ...reply });
+  await refresh();
+  expect(await fullCases()).toEqual(before);
+});
+
+test('a connection that is cut leaves the rest flagged, and the next run fetches only that', async () => {
+  signIn(me, { caseDownloads: 'all', caseRangeStart: 20, caseRangeEnd: 20 });
+  await company.dev('reply', { service: 'getCaseService', drop: 'after' });
+  await expect(refresh()).rejects.toMatchObject({ name: 'NumberedError', number: 1073 });
+  const missing = (await flagged()) as number[];
+  expect(missing).toHaveLength(10);
+  expect(new Set([...missing, ...(await fullCases())])).toEqual(new Set(await headers()));
+  await requested();
+  await refresh();
+  expect(await requested()).toEqual(missing);
+  expect(await fullCases()).toEqual(await headers());
+  expect(await column('SELECT DISTINCT kitId FROM kitItems ORDER BY kitId')).toEqual(
+    await column('SELECT DISTINCT id FROM assignedKits ORDER BY id'),
+  );
+});
+
+test('an app that is killed between two cases goes on there when it is started again', async () => {
+  signIn(me, { caseRangeStart: 20, caseRangeEnd: 20 });
+  // The reply with the last cases never comes, as in a page that is gone.
+  await company.dev('reply', { service: 'getCaseService', times: 1 });
+  await company.dev('reply', { service: 'getCaseService', delay: 2 });
+  const killed = refresh();
+  killed.catch(() => undefined);
+  await vi.waitFor(async () => expect(await fullCases()).toHaveLength(10), { timeout: 5000 });
+  const missing = await flagged();
+  await createCustomer('south');
+  // What still arrives must not reach the database of another customer.
+  await expect(killed).rejects.toMatchObject({ number: 1073 });
+  expect(await column('SELECT id FROM caseDetailFull')).toEqual([]);
+
+  await createCustomer('north');
+  expect(await flagged()).toEqual(missing);
+  await requested();
+  await refresh();
+  expect(await requested()).toEqual(missing);
+  expect(await fullCases()).toEqual(await headers());
+});
+
+test('a case that cannot be stored whole keeps its old rows and its flag, the others of the reply come in', async () => {
+  signIn(me);
+  await refresh();
+  const [broken, ...rest] = (await headers()) as [number, ...number[]];
+  const before = await stored(me, broken);
+  const ids = [broken, ...rest].join(',');
+  const reply = await company.call('getCaseService', { caseId: ids });
+  const wrong = reply.find((entry: { caseServiceEntityWS: { id: number } }) => {
+    return entry.caseServiceEntityWS.id === broken;
+  });
+  // A requested item without a quantity breaks the last but one of the tables.
+  wrong.caseRequestedInventoryWS = [{ caseId: broken, inventoryItemId: 1, catNum: 'A' }];
+  for (const id of [broken, ...rest]) await caseHeaders.changeUpdateDetail(me, id, 1);
+  await company.dev('reply', { service: 'getCaseService', body: reply });
+  await expect(caseDetailService('north', me, 's')).rejects.toThrow();
+  expect(await flagged()).toEqual([broken]);
+  expect({ ...(await stored(me, broken)), caseHeaders: [] }).toEqual({ ...before, caseHeaders: [] });
+});
+
+test('each user has cases of his own, also of the same surgery', async () => {
+  signIn(me, { caseDownloads: 'both' });
+  await refresh();
+  const before = await stored(me, ...((await headers()) as number[]));
+  signIn(other, { caseDownloads: 'both' });
+  await refresh();
+  expect((await headers(other)).length).toBeGreaterThan(0);
+  expect(await stored(me, ...((await headers()) as number[]))).toEqual(before);
+});
+
+test('a named case is fetched alone, whatever is flagged', async () => {
+  signIn(me);
+  await refresh();
+  const [named, flaggedCase] = (await headers()) as [number, number];
+  await caseDetailFull.removeById(me, named);
+  await caseHeaders.changeUpdateDetail(me, flaggedCase, 1);
+  await requested();
+  expect(await caseDetailService('north', me, 's', undefined, named)).toEqual([named]);
+  expect(await requested()).toEqual([named]);
+  expect(await flagged()).toEqual([flaggedCase]);
+  expect(await caseDetailFull.select(me, named)).toMatchObject({ id: named });
+});
+
+test('after a sign-in the download list takes over when more than cases is missing', async () => {
+  signIn(me);
+  const signedIn = () => loadingCaseFromTheServer('loadingCaseFromTheServer');
+  await historyLogin.save(me, 's1');
+  expect(await signedIn()).toBe('resetAll');
+  await historyLogin.save(me, 's2');
+  await downloadStatus.save(me, true);
+  expect(await signedIn()).toBe('unsuccessful');
+  expect(await requested()).toEqual([]);
+  expect(await signedIn()).toBe('done');
+  expect((await headers()).length).toBeGreaterThan(0);
+});
+
+test.each([
+  ['getSalesRepsV4', 1113],
+  ['getCaseTimestamps', 1074],
+  ['getCaseService', 1073],
+])('a failed %s ends the run with %i', async (service, number) => {
+  signIn(me);
+  await company.dev('reply', { service, times: 6, body: { faultstring: 'Out of order' } });
+  await expect(refresh()).rejects.toMatchObject({ name: 'NumberedError', number });
+});
+
+test('kit items stay until their replacement is there', async () => {
+  signIn(me);
+  await refresh();
+  const before = await column('SELECT id FROM kitItems ORDER BY id');
+  await company.dev('reply', { service: 'getKitItemsV4', times: 26, status: 500 });
+  await expect(refresh()).rejects.toMatchObject({ number: 1072 });
+  expect(await column('SELECT id FROM kitItems ORDER BY id')).toEqual(before);
+});

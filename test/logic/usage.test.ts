@@ -1,0 +1,107 @@
+import { beforeEach, expect, test } from 'vitest';
+import { executeNonQuery } from '../../src/database/commands.ts';
+import { unchangedUsage } from '../../src/database/customer/unchangedUsage.ts';
+import { type NewUsage, usage } from '../../src/database/customer/usage.ts';
+import { column, emptyTables } from './caseSample.ts';
+
+const unit: NewUsage = {
+  userId: 7,
+  caseId: 5001,
+  catalog: 'AB-1',
+  lotCode: 'L1',
+  kitItemId: '',
+  quantity: 1,
+  inventoryLoc: 1,
+  externalInventoryLoc: 1,
+  shipTo: 2,
+  unitListPrice: 12.5,
+  unitActualPrice: '0.00',
+  total: null,
+  notes: '',
+  externalQuantity: 1,
+  warehouseId: null,
+  externalWarehouseId: null,
+  replShipMethod: 0,
+  currencyCode: 'USD',
+  description: 'Screw',
+  rfid: '',
+  usageTypeId: 0,
+  committedToServer: 0,
+};
+const add = (changes: Partial<NewUsage> = {}) => usage.insertUsage({ ...unit, ...changes });
+
+beforeEach(emptyTables);
+
+test('units that are alike stand in one line, whatever their letter case', async () => {
+  await executeNonQuery(
+    'customer',
+    `INSERT INTO addresses (userId, id, name, shipTo, branchId, salesRepId)
+     VALUES (7, 1, 'Shelf', 1, 1, 0), (7, 2, 'Dock', 1, 1, 0)`,
+  );
+  const ids = [await add(), await add({ catalog: 'ab-1' }), await add()];
+  const tagged = await add({ rfid: '900' });
+  const priced = await add({ unitActualPrice: '0', committedToServer: 1 });
+  await add({ userId: 8 });
+  const lines = await usage.selectGroup(7, 5001);
+  expect(lines.map(({ id, quantity }) => [id, quantity])).toEqual([
+    [String(priced), 1],
+    [String(tagged), 1],
+    [ids.join(','), 3],
+  ]);
+  expect(lines[2]).toMatchObject({ inventoryLocation: 'Shelf', shipToLocation: 'Dock', unitListPrice: 12.5 });
+  expect(await usage.selectGroupCommitted(7, 5001)).toMatchObject([{ id: String(priced) }]);
+  expect(await usage.getNotCommittedCountByUserIdCaseId(7, 5001)).toBe(4);
+  expect(await usage.selectGroupSync(7, 5001)).toHaveLength(5);
+  expect(await usage.count(7, 5001)).toBe(5);
+  expect(await usage.count(7, 5002)).toBeNull();
+});
+
+test('changes reach the rows that are named, and no row id is given twice', async () => {
+  const ids = [await add(), await add(), await add({ kitItemId: 4 })];
+  await usage.updateUsage({ ...unit, inventoryLoc: 9, kitItemId: '' }, ids.slice(0, 2).join(','));
+  await usage.updateUsage({ ...unit, inventoryLoc: 9, kitItemId: 4 }, ids.slice(2));
+  expect(await column('SELECT externalInventoryLoc FROM usage ORDER BY id')).toEqual([9, 9, 0]);
+  await usage.updateInvalidCatalogFlag(7, 5001, ['ab-1', "x' OR 1"]);
+  await usage.updatePricingUsageItems([
+    { id: ids[0] as number, unitSellingPrice: '12.50', notes: 'n', discrepancyCode: 3 },
+  ]);
+  expect(await usage.selectUsagesById(ids[0] as number)).toMatchObject([
+    { isInValid: 1, unitActualPrice: '12.50', notes: 'n', priceException: 3 },
+  ]);
+  await usage.removeByIds(ids);
+  expect(await add()).toBe((ids[2] as number) + 1);
+});
+
+test('the lines of the server keep their ids there, and lack neither currency nor tag', async () => {
+  const line = { ...unit, id: 77, priceException: 0, currencyCode: null, rfid: null };
+  await usage.saveMultiple(7, 5001, [line], 1);
+  expect(await usage.selectUsagesByCaseId(7, 5001)).toMatchObject([
+    { usageItemId: 77, committedToServer: 1, currencyCode: 'USD', rfid: '' },
+  ]);
+});
+
+test('leaving a case unsaved brings back its usage, prices as they were written, or changes nothing', async () => {
+  await add({ unitActualPrice: '12.50', committedToServer: 1 });
+  await add({ unitActualPrice: '12' });
+  await add({ userId: 8 });
+  await unchangedUsage.save(7, 5001);
+  await usage.removeByCaseId(7, 5001);
+  const edited = await add({ catalog: 'edited' });
+  await unchangedUsage.save(7, 5001);
+
+  await executeNonQuery(
+    'customer',
+    `CREATE TRIGGER full BEFORE INSERT ON usage WHEN NEW.unitActualPrice = '12'
+     BEGIN SELECT RAISE(ABORT, 'full'); END`,
+  );
+  await expect(unchangedUsage.restore(7, 5001)).rejects.toThrow('full');
+  expect(await usage.selectUsagesByCaseId(7, 5001)).toMatchObject([{ id: edited }]);
+
+  await executeNonQuery('customer', 'DROP TRIGGER full');
+  await unchangedUsage.restore(7, 5001);
+  expect(await usage.selectUsagesByCaseId(7, 5001)).toMatchObject([
+    { unitActualPrice: '12.50', committedToServer: 1 },
+    { unitActualPrice: '12', committedToServer: 0 },
+  ]);
+  expect(await usage.count(8, 5001)).toBe(1);
+});

@@ -1,0 +1,83 @@
+import { type BrowserContext, expect, type Page, test } from '@playwright/test';
+
+/** A page of the app's address that runs nothing, so that each test opens the databases itself. */
+async function emptyPage(context: BrowserContext): Promise<Page> {
+  await context.route('**/empty', (route) =>
+    route.fulfill({ contentType: 'text/html', body: '<title>-</title>' }),
+  );
+  const page = await context.newPage();
+  await page.goto('/empty');
+  return page;
+}
+
+/** What the databases hold after the page that wrote them has gone. */
+async function countNotes(page: Page): Promise<unknown> {
+  return page.evaluate(async () => {
+    const { createCustomer } = await import('../../src/database/customerDatabase.ts');
+    const { executeReader } = await import('../../src/database/commands.ts');
+    await createCustomer('north');
+    const [count] = await executeReader(
+      'customer',
+      'SELECT count(*) AS notes, max(notes) AS text FROM caseNotes',
+    );
+    return count;
+  });
+}
+
+/** Stores one note, then starts on 100,000 more and leaves them unfinished. */
+async function writeUntilHalfway(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    const { createCustomer } = await import('../../src/database/customerDatabase.ts');
+    const { executeNonQueryMultiple } = await import('../../src/database/commands.ts');
+    await createCustomer('north');
+    const insert = 'INSERT OR REPLACE INTO caseNotes (userId, noteId, caseId, notes) VALUES (7, ?, 1, ?)';
+    await executeNonQueryMultiple('customer', insert, [{ noteId: 1 }], [], ['noteId'], ['kept secret']);
+    const rows = Array.from({ length: 100_000 }, (_, index) => ({ noteId: index + 1 }));
+    await new Promise<void>((resolve) => {
+      const text = (_: unknown, index: number) => {
+        if (index === 60_000) resolve();
+        return 'half written '.repeat(20);
+      };
+      void executeNonQueryMultiple('customer', insert, rows, [], ['noteId'], [text]);
+    });
+  });
+}
+
+test('a page closed in the middle of a long list leaves nothing of it, and no file can be read', async ({
+  context,
+}) => {
+  const page = await emptyPage(context);
+  await writeUntilHalfway(page);
+  await page.close();
+
+  const next = await emptyPage(context);
+  const readable = await next.evaluate(async () => {
+    const root = await navigator.storage.getDirectory();
+    const pool = await (await root.getDirectoryHandle('.trelvo')).getDirectoryHandle('.opaque');
+    let all = '';
+    for await (const handle of pool.values()) {
+      all += new TextDecoder('latin1').decode(
+        await (await (handle as FileSystemFileHandle).getFile()).arrayBuffer(),
+      );
+    }
+    return {
+      size: all.length,
+      texts: ['SQLite format', 'caseNotes', 'secret', 'written'].filter((text) => all.includes(text)),
+    };
+  });
+  expect(readable.size).toBeGreaterThan(1_000_000);
+  expect(readable.texts).toEqual([]);
+  expect(await countNotes(next)).toEqual({ notes: 1, text: 'kept secret' });
+});
+
+test('a second tab leaves the data alone, and has them once the first is closed', async ({ context }) => {
+  const start = (page: Page) =>
+    page.evaluate(async () => (await import('../../src/database/start.ts')).startDatabases());
+  const first = await emptyPage(context);
+  expect(await start(first)).toBe('wiped');
+  const second = await emptyPage(context);
+  expect(await start(second)).toBe('openElsewhere');
+  await first.close();
+  await second.reload();
+  expect(await start(second)).toBe('ready');
+});

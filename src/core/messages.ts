@@ -27,6 +27,7 @@ const fallbacks: Record<string, string> = {
   msgLoginOfflineFirstTime: 'Online sign in required.',
   msgInvalidLoginRole: 'Login not allowed. You must be a Sales Rep or Tech Rep.',
   msgCustomerRequired: 'Customer is required',
+  msgErrorDownloadingMfgr: 'There was a problem loading manufacturer info from the server.',
   userNamePasswordRequired: 'User Name and Password are required',
   trelvoMsgId: 'Trelvo Message ID ',
   // The loading overlay can outlast its time during the first sign-in of all.

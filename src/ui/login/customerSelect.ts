@@ -60,7 +60,7 @@ async function loadCustomers(): Promise<void> {
     </li>`,
   );
   render(rows, element('ulCustomerSelect'));
-  element('ulCustomerSelect').hidden = rows.length === 0;
+  for (const id of ['lbl_select_customer', 'ulCustomerSelect']) element(id).hidden = rows.length === 0;
 }
 
 function enableDisableSubmitButton(): void {

@@ -1,8 +1,20 @@
 /** The sign-in page: the page on which the app opens, and to which it returns when nobody is signed in. */
 import { html } from 'lit-html';
+import { appModeHide, caseSync } from '../../bl/caseSync.ts';
+import { customerSelect } from '../../bl/customerSelect.ts';
+import { idleTimeout } from '../../bl/idleTimeout.ts';
+import { whenLabelsMissing } from '../../bl/languages.ts';
+import { handleSignIn, type StartPage } from '../../bl/signIn/signIn.ts';
+import { checkIsSSOEnabled } from '../../bl/signIn/singleSignOn.ts';
+import { background } from '../../core/background.ts';
+import { confirm, errorAlert, showError } from '../../core/dialogs.ts';
+import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { version } from '../../core/version.ts';
-import { onTap, type Page, pageHeader, type Screen } from '../page.ts';
+import { customers } from '../../database/default/customers.ts';
+import { setUpLabels, setUpLoginScrLabels } from '../applyLabels.ts';
+import { element, input, onTap, type Page, pageHeader, type Screen } from '../page.ts';
+import { showPreferences } from './preferenceSummary.ts';
 
 const loginPage: Page = {
   id: 'login',
@@ -41,10 +53,12 @@ const loginPage: Page = {
               </svg>
             </button>
           </li>
-          <li id="divCheckmark" class="row">
-            <label for="myonoffswitch" id="lbl_refresh_all_data">Case Sync</label>
-            <span class="value"></span>
-            <input id="myonoffswitch" type="checkbox" role="switch" checked />
+          <li id="divCheckmark">
+            <label class="row">
+              <span id="lbl_refresh_all_data">Case Sync</span>
+              <span class="value"></span>
+              <input id="myonoffswitch" type="checkbox" role="switch" checked />
+            </label>
           </li>
         </ul>
         <button id="btnSignIn" class="primary" type="submit">Sign In</button>
@@ -54,7 +68,104 @@ const loginPage: Page = {
   `,
 };
 
-export const loginScreen: Screen = {
-  pages: [loginPage],
-  setUp: () => onTap('linkToCustomer', () => pageFramework.goToLeft('#customerSelect')),
-};
+let isPasswordShown = false;
+let isSigningIn = false;
+/** Since the page was shown. */
+let hasFailed = false;
+
+function showPassword(isShown: boolean): void {
+  isPasswordShown = isShown;
+  input('txtPassword').type = isShown ? 'text' : 'password';
+  element('togglePassword').setAttribute('aria-pressed', String(isShown));
+}
+
+async function toggleCaseSync(): Promise<void> {
+  const choice = input('myonoffswitch');
+  // The browser has turned the switch already; it shows what holds until the user has answered.
+  choice.checked = true;
+  caseSync.isOn = !(caseSync.isOn && (await confirm(2082, message('msgSignInWithoutCaseSync'))));
+  choice.checked = caseSync.isOn;
+}
+
+/** What the page says about the customer and the preferences; without a customer nobody's name stands in it. */
+function showChoices(): void {
+  const customer = customers.getSelected();
+  element('lblCustomer').textContent = customer;
+  if (!customer) input('txtUserName').value = '';
+  showPreferences();
+}
+
+/** Makes the page ready for the next user. */
+export function startSignIn(): void {
+  if (customerSelect.getSelectedCustomer()) checkIsSSOEnabled();
+  showChoices();
+  input('txtPassword').value = '';
+  showPassword(false);
+  idleTimeout.stop();
+  caseSync.startSignIn();
+  const choice = input('myonoffswitch');
+  choice.checked = true;
+  choice.disabled = caseSync.isRequired;
+  hasFailed = false;
+}
+
+function enter(_page: StartPage): void {
+  setUpLoginScrLabels();
+  setUpLabels();
+  // Until the loading page exists, every road leads home. Then: pageFramework.goToLeft(`#${page}`), without the timer.
+  if (!idleTimeout.enabled) idleTimeout.start();
+  pageFramework.goToLeft('#home');
+}
+
+/** Two taps are one sign-in. */
+async function signIn(): Promise<void> {
+  if (isSigningIn) return;
+  isSigningIn = true;
+  background.show();
+  const [userName, password] = [input('txtUserName').value, input('txtPassword').value];
+  try {
+    const page = await handleSignIn({ customer: customers.getSelected(), userName, password }, hasFailed);
+    if (page) enter(page);
+    else showChoices();
+  } catch (error) {
+    hasFailed = true;
+    void showError(error);
+  } finally {
+    isSigningIn = false;
+    background.hide();
+  }
+}
+
+/** Everything that lay over the pages belongs to the user who has gone. */
+function returnAfterTimeOut(number: number): void {
+  for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog[open]')) dialog.close();
+  void errorAlert(number, message('msgAppWasInactive'));
+  pageFramework.goToLeft('#login');
+}
+
+/** A user for whom the server has no labels begins anew, with the customer. */
+export function emptyFields(): void {
+  element('lblCustomer').textContent = '';
+  input('txtUserName').value = '';
+  input('txtPassword').value = '';
+}
+
+function setupHandlersForLogin(): void {
+  onTap('linkToCustomer', () => pageFramework.goToLeft('#customerSelect'));
+  onTap('btnSetUp', () => pageFramework.goToLeft('#setUp'));
+  onTap('togglePassword', () => showPassword(!isPasswordShown));
+  input('myonoffswitch').onchange = () => toggleCaseSync().catch(showError);
+  element('loginForm').onsubmit = (event) => {
+    event.preventDefault();
+    void signIn();
+  };
+  idleTimeout.onTimeOut(returnAfterTimeOut);
+  whenLabelsMissing(emptyFields);
+  pageFramework.onPageStart('login', (direction) => {
+    appModeHide(false);
+    if (direction === 'in') startSignIn();
+    else showPassword(false);
+  });
+}
+
+export const loginScreen: Screen = { pages: [loginPage], setUp: setupHandlersForLogin };

@@ -3,28 +3,19 @@
  * shows of the last one.
  */
 import { shared } from '../../core/sharedState.ts';
-import { defaultPreferences, setUp, summarisePreferences } from '../../database/localStorage/setUp.ts';
+import { defaultPreferences, setUp } from '../../database/localStorage/setUp.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { setUpLoginScrLabels } from '../applyLabels.ts';
 import { setupCommonHandlers } from '../commonHandlers.ts';
-import { element, input } from '../page.ts';
+import { startSignIn } from '../login/login.ts';
+import { input } from '../page.ts';
 import { screens } from '../screens.ts';
 
 /** The customer's own logo, stored as base64 when the customer has one, takes the place of ours. */
 function showCustomerLogo(): void {
   const logo = localEntries.getItem('logo');
-  if (!logo) return;
   for (const strip of document.querySelectorAll<HTMLElement>('.trelvologo')) {
-    strip.style.backgroundImage = `url("data:image/png;base64,${logo}")`;
-  }
-}
-
-/** Shows the sign-in preferences in one line, here and on the settings page. */
-export function showPreferences(): void {
-  const text = summarisePreferences(setUp.get() ?? defaultPreferences);
-  for (const id of ['preferenceSelections', 'preferenceSelections_Setting']) {
-    const summary = document.getElementById(id);
-    if (summary) summary.textContent = text;
+    strip.style.backgroundImage = logo ? `url("data:image/png;base64,${logo}")` : '';
   }
 }
 
@@ -37,14 +28,13 @@ export function initView(): void {
   if (!shared.isResetProcessed) {
     for (const screen of screens) screen.setUp();
     setupCommonHandlers();
-    input('txtUserName').value = localEntries.getItem('latestUsername') ?? '';
     setUpLoginScrLabels();
   }
   shared.isResetProcessed = false;
-  element('lblCustomer').textContent = localEntries.getItem('customerSelect') ?? '';
   if (!setUp.get()) setUp.set(defaultPreferences);
   localEntries.setItem('parallelDownloadSetting', 'true');
-  showPreferences();
+  startSignIn();
+  input('txtUserName').value = localEntries.getItem('latestUsername') ?? '';
   showCustomerLogo();
   setCaseViewRangeDefault();
 }

@@ -3,6 +3,8 @@
  * databases are opened behind it, and only then are the screens set up, since they show what is stored.
  */
 import { render } from 'lit-html';
+import { idleTimeout } from '../../bl/idleTimeout.ts';
+import { restartWith } from '../../bl/resetRestart.ts';
 import { background } from '../../core/background.ts';
 import { checkConnection, onNetworkLost } from '../../core/connectivity.ts';
 import { errorAlert } from '../../core/dialogs.ts';
@@ -12,7 +14,7 @@ import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
 import { startDatabases } from '../../database/start.ts';
 import { device } from '../../platform/device.ts';
-import { onOnline, swallowBackKey } from '../../platform/lifecycle.ts';
+import { onOnline, onResume, swallowBackKey } from '../../platform/lifecycle.ts';
 import { requestPermissions } from '../../platform/permissions.ts';
 import { element, type Page } from '../page.ts';
 import { screens } from '../screens.ts';
@@ -31,10 +33,15 @@ function renderPage({ id, markup }: Page): void {
   render(markup, page);
 }
 
-function showSplash(): void {
+const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
+
+/** Nothing on the page can be used before the app is ready, which may outlast the splash's own time. */
+async function showSplash(ready: Promise<void>): Promise<void> {
   const splash = element('splash');
-  setTimeout(() => splash.classList.add('fading'), splashTime);
-  setTimeout(() => splash.remove(), splashTime + fadeTime);
+  await Promise.allSettled([ready, wait(splashTime)]);
+  splash.classList.add('fading');
+  await wait(fadeTime);
+  splash.remove();
 }
 
 async function showBuildNumber(): Promise<void> {
@@ -56,6 +63,7 @@ export async function onDeviceReady(): Promise<void> {
     requestPermissions().catch((refusal: unknown) => log('A permission is not turned on', refusal));
     swallowBackKey();
     onOnline(checkConnection);
+    onResume(idleTimeout.onResume);
   } else {
     logFlags.isEnabled = true;
   }
@@ -77,6 +85,11 @@ export async function startApp(): Promise<void> {
   }
   for (const page of screens.flatMap(({ pages }) => pages)) renderPage(page);
   pageFramework.showFirst('login');
-  showSplash();
-  await onDeviceReady();
+  restartWith(async () => {
+    await onDeviceReady();
+    pageFramework.goToRight('#login');
+  });
+  const ready = onDeviceReady();
+  void showSplash(ready);
+  await ready;
 }

@@ -1,0 +1,19 @@
+/** Browser tests: a phone's Chromium against the sample company. `npm run test:screens -- -g "words of a title"` runs one. */
+import { defineConfig, devices } from '@playwright/test';
+import { findChromium } from './test/screens/findChromium.ts';
+
+export default defineConfig({
+  testDir: 'test/screens',
+  globalSetup: './test/screens/globalSetup.ts',
+  fullyParallel: true,
+  forbidOnly: Boolean(process.env.CI),
+  reporter: 'list',
+  use: {
+    ...devices['Pixel 7'],
+    viewport: { width: 390, height: 844 },
+    launchOptions: { executablePath: findChromium() },
+    // Of the app's source, module by module. Tests of the built app take theirs from fixtures.ts.
+    ...(process.env.TRELVO_SOURCE_URL && { baseURL: process.env.TRELVO_SOURCE_URL }),
+    screenshot: 'only-on-failure',
+  },
+});

@@ -1,0 +1,32 @@
+/**
+ * Removes cases from the device that the server has: all of a user's, or those outside the days that the user
+ * chose. What the server does not have yet stays, with everything that hangs on it.
+ */
+import dayjs from 'dayjs';
+import { isOnline } from '../core/connectivity.ts';
+import { purgeCases, removeAllCases } from '../database/customer/purgeCases.ts';
+import { currentSession } from '../database/localStorage/currentSession.ts';
+import { defaultPreferences, setUp } from '../database/localStorage/setUp.ts';
+import { localEntries } from '../platform/localStorage.ts';
+
+export const casePurge = {
+  /** After a change of the preferences the user's cases are downloaded anew. */
+  removeCasesOfUser: removeAllCases,
+
+  /** Leaves the user's cases from `caseRangeStart` days before today to `caseRangeEnd` days after. */
+  removeOldCases(): Promise<void> {
+    const { caseRangeStart, caseRangeEnd } = setUp.get() ?? defaultPreferences;
+    const today = dayjs();
+    const lastBefore = today.subtract(Number(caseRangeStart) + 1, 'day');
+    const firstAfter = today.add(Number(caseRangeEnd) + 1, 'day');
+    return purgeCases(currentSession.select().userId, lastBefore, firstAfter);
+  },
+
+  /** The calendars download weeks of their own. Without a network those are all that the user can look at. */
+  async removeCasesOfCalendar(): Promise<void> {
+    if (localEntries.getItem('caseViewCalendar') === null || !isOnline()) return;
+    const removed = casePurge.removeOldCases();
+    localEntries.removeItem('caseViewCalendar');
+    await removed;
+  },
+};

@@ -1,0 +1,18 @@
+/** The customers from which the user chooses before signing in. */
+import { customers } from '../database/default/customers.ts';
+import { localEntries } from '../platform/localStorage.ts';
+
+export const customerSelect = {
+  get: customers.select,
+  newCustomer: customers.save,
+  removeSelectedCustomer: customers.deleteCust,
+
+  /** An empty text clears the choice. */
+  selectedCustomer: customers.selected,
+
+  /** A download that the user had started by hand belongs to the sign-in before, so it is forgotten here. */
+  getSelectedCustomer(): string {
+    localEntries.removeItem('manualDownload');
+    return customers.getSelected();
+  },
+};

@@ -1,0 +1,217 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../src/bl/app.ts';
+import { applyCustomerSettings, setAppSettings } from '../../src/bl/appSettings.ts';
+import { customerSettings } from '../../src/bl/customerSettings.ts';
+import { settings as settingsLogic } from '../../src/bl/settings.ts';
+import { shared } from '../../src/core/sharedState.ts';
+import { executeNonQuery } from '../../src/database/commands.ts';
+import { businessSettings, type Company } from '../../src/database/customer/businessSettings.ts';
+import { hospitals } from '../../src/database/customer/hospitals.ts';
+import { type LoginRecord, login } from '../../src/database/customer/login.ts';
+import { manufRevisedChoises } from '../../src/database/customer/manufRevisedChoises.ts';
+import { settings } from '../../src/database/customer/settings.ts';
+import { currentSession } from '../../src/database/localStorage/currentSession.ts';
+import { localEntries } from '../../src/platform/localStorage.ts';
+import { listDownload } from '../../src/synchronization/download.ts';
+import { settingsDownloads } from '../../src/synchronization/settingsDownloads.ts';
+import { type Client, openClient } from './devserverClient.ts';
+
+const session = ['north', 7, 's1'] as const;
+let company: Client;
+
+const branch = (branchId: number, more: object = {}) => ({
+  branchId,
+  inventoryCountPostBatchSize: 50,
+  usageSignatureCaptureSalesRep: true,
+  usageSignatureCaptureAccountRep: 0,
+  showSignaturesOnSOF: 1,
+  requireDiscrepancyCodeForPriceOverride: 0,
+  ...more,
+});
+
+beforeAll(async () => {
+  company = await openClient();
+  const { fetch } = globalThis;
+  // The tests' build names no server.
+  vi.stubGlobal('fetch', (url: string, options: RequestInit) =>
+    fetch(url || `${company.url}/proxy`, options),
+  );
+  currentSession.save({ ...currentSession.select(), customer: 'north', userId: 7, userName: 'rep7' });
+  await login.save({
+    customer: 'north',
+    userId: 7,
+    sessionId: 's1',
+    parameters: '',
+    roles: '1,8',
+    caseIdentifierEnabled: 1,
+  } as LoginRecord);
+});
+
+afterAll(() => company.close());
+
+beforeEach(async () => {
+  await company.dev('reset');
+  for (const table of ['settings', 'businessSettings', 'hospitals', 'manufRevisedChoises']) {
+    await executeNonQuery('customer', `DELETE FROM ${table}`);
+  }
+});
+
+test('a branch record is stored by the rule of each column, and leaves what the manufacturer sent', async () => {
+  const sent = {
+    caseIdentifierEnabled: 'true',
+    patientDOBEnabled: '1',
+    useModelN: 1,
+    inventoryScanWarehouse: false,
+  };
+  await settings.saveMultiple(7, [branch(2, { ...sent, nationalProviderIdEnabled: true }), branch(1)]);
+  expect(await settings.selectByBranchId(7, 2)).toMatchObject({
+    usageSignatureCaptureSalesRep: 1,
+    caseIdentifierEnabled: 0,
+    patientDOBEnabled: 1,
+    useModelN: 1,
+    inventoryScanWarehouse: 1,
+    isNationalProviderIdEnabled: 1,
+    caseIdentifierRequirementActivationDate: '',
+    caseIdName: null,
+  });
+
+  await settings.saveDefaultManufacturer(7, { id: 5, name: 'Maker', caseIdName: 'Ref', useModelN: 1 });
+  await settings.saveMultiple(7, [branch(2, { branchName: 'New' })]);
+  const kept = { defaultManufId: 5, defaultManufName: 'Maker', caseIdName: 'Ref' };
+  expect(await settings.selectByBranchId(7, 2)).toMatchObject({ ...kept, branchName: 'New' });
+  expect(await settings.selectByBranchId(7, 1)).toMatchObject({ ...kept, useModelN: 0 });
+
+  const incomplete = { ...branch(2), inventoryCountPostBatchSize: null };
+  await expect(settings.saveMultiple(7, [branch(3), incomplete])).rejects.toThrow('NOT NULL');
+  expect(await settings.getBranchIdByUserId(7)).toEqual([1, 2]);
+  expect(await settings.selectManufacturerMultiBarCodeIsEnabled(8)).toBe(false);
+});
+
+test('companies and their addresses are found by branch, each once', async () => {
+  const company = (
+    id: number,
+    name: string,
+    emailId: number | null,
+    more: Partial<Company> = {},
+  ): Company => ({
+    ...{ id, name, emailId, emailIdValue: emailId ? `${emailId}@x.example` : null, branchId: 1 },
+    ...{ manufacturerId: 5, active: 'true', mobileAllowSetToZero: 'false' },
+    requireDiscrepancyCodeForPriceOverride: 'false',
+    ...more,
+  });
+  await businessSettings.replaceAll(7, [
+    company(0, 'Branch', 1),
+    company(9, 'Joints', 2),
+    company(9, 'Joints', 3),
+    company(9, 'Joints', 4, { branchId: 2 }),
+    company(8, 'Closed', 5, { active: 'false' }),
+    company(7, 'Arms', null),
+  ]);
+  const found = async (ids: string, selection: string) =>
+    (await businessSettings.selectEmailIdByCompanyIds(7, ids, selection, 1)).map(({ emailId }) => emailId);
+  expect(await found('9', 'Standard')).toEqual([1]);
+  expect(await found('', 'Companies')).toEqual([5, 2, 3]);
+  expect(await found('9,7', 'Companies')).toEqual([2, 3]);
+  expect(await found('', 'Other')).toEqual([]);
+  expect(await businessSettings.selectEmailIdByIds('3,1')).toEqual(['1@x.example', '3@x.example']);
+  const companies = await settings.selectCompaniesByUserId(7);
+  expect(companies.map(({ companyName }) => companyName)).toEqual(['Arms', 'Branch', 'Joints']);
+  expect(await settings.selectCompanyNameById(7, 9)).toEqual([{ companyName: 'Joints' }]);
+});
+
+test('the settings of the sample company come into force, and a branch without any changes nothing', async () => {
+  await settingsDownloads.settings(...session);
+  await settingsDownloads.defaultManufacturer(...session);
+  await setAppSettings();
+  const inForce = {
+    branchName: 'Lakeshore',
+    gs1AI2s: '01,10,17,21',
+    patientDOBEnabled: true,
+    revisionInfoRequired: false,
+    caseIdName: 'Case Reference',
+    isoDateTimeFormat: 4,
+  };
+  expect(app.customerSettings).toMatchObject(inForce);
+  expect(app.userSettings.caseIdentifierEnabled).toBe(true);
+  expect(localEntries.getItem('parallelLoadingEnabled')).toBe('true');
+
+  shared.selectedBranch = 999;
+  const unknown = await settingsLogic.getCustomerSettingsByBranchId();
+  expect(unknown).toEqual(customerSettings());
+  applyCustomerSettings(unknown);
+  expect(app.customerSettings).toMatchObject(inForce);
+
+  shared.selectedBranch = 22;
+  applyCustomerSettings(await settingsLogic.getCustomerSettingsByBranchId());
+  expect(app.customerSettings.branchCity).toBe('Harlan Springs');
+});
+
+test('a settings download that brings no branch fails and leaves what was stored', async () => {
+  localEntries.setItem('parallelLoadingEnabled', 'false');
+  await settings.saveMultiple(7, [branch(1)]);
+  for (const body of [[], null, { faultstring: 'no' }]) {
+    await company.dev('reply', { service: 'getSettingsMultiBranchV4', times: 1, body });
+    await expect(settingsDownloads.settings(...session)).rejects.toThrow();
+  }
+  expect(await settings.getBranchIdByUserId(7)).toEqual([1]);
+  expect(localEntries.getItem('parallelLoadingEnabled')).toBe('false');
+});
+
+test('revised choices keep those that the server has dropped', async () => {
+  await manufRevisedChoises.save(7, [{ id: 99, name: 'Old', active: true, default: false }]);
+  const body = [{ id: 1, name: 'Yes', default: true, active: false }];
+  await company.dev('reply', { service: 'getAllManufacturerRevisedChoiceCodesV4', times: 1, body });
+  await settingsDownloads.manufacturerRevisedChoices(...session);
+  expect(await manufRevisedChoises.selectAll(7)).toEqual([
+    { id: 1, name: 'Yes', active: 0, isDefault: 1 },
+    { id: 99, name: 'Old', active: 1, isDefault: 0 },
+  ]);
+});
+
+test('a list download replaces the old list only by a good one, and numbers what went wrong', async () => {
+  const download = listDownload({
+    service: 'getHospitalsV4',
+    table: hospitals,
+    requestError: ['msgErrorDownloadingHospitals', 1116],
+    storeError: 'Not stored',
+  });
+  const onUpdate = vi.fn();
+  await download(...session, onUpdate);
+  const count = await hospitals.count(7);
+  expect(count).toBeGreaterThan(0);
+  expect(onUpdate).toHaveBeenCalledExactlyOnceWith(count);
+  expect((await company.requests()).at(-1)?.parameters).toMatchObject({ numRecords: '999', requestNum: '0' });
+
+  for (const [order, failure] of [
+    [{ drop: 'before' }, { number: 1116 }],
+    [{ body: null }, { number: 1116 }],
+    [{ body: { id: 1 } }, { number: 1116 }],
+    [{ body: [{ id: 1 }] }, { text: 'Not stored', number: undefined }],
+  ]) {
+    await company.dev('reply', { service: 'getHospitalsV4', times: 1, ...order });
+    await expect(download(...session, onUpdate)).rejects.toMatchObject(failure as object);
+  }
+  expect(await hospitals.count(7)).toBe(count);
+  await company.dev('reply', { service: 'getHospitalsV4', times: 1, body: [] });
+  await download(...session, onUpdate);
+  expect(onUpdate).toHaveBeenLastCalledWith(0);
+});
+
+test('the user record counts what the device holds', async () => {
+  await executeNonQuery(
+    'customer',
+    "INSERT INTO assignedKits (userId, caseId, id, name) VALUES (7, 1, 4, 'K'), (7, 2, 4, 'K')",
+  );
+  await executeNonQuery(
+    'customer',
+    "INSERT INTO priceExceptionCodes (userId, branchId, id, name) VALUES (7, 1, 0, 'None'), (7, 1, 3, 'Late')",
+  );
+  expect(await settingsLogic.getUserSettings()).toMatchObject({
+    userName: 'rep7',
+    userRoles: 2,
+    caseIdentifierEnabled: true,
+    kits: '1 (0)',
+    priceExceptionCodes: 1,
+    coverageReps: 0,
+  });
+});

@@ -1,0 +1,116 @@
+/**
+ * What every browser test needs: a sample company of its own as on its first day, the built app on a phone, and the
+ * ways there that are no matter of the test. Import `test` and `expect` from here.
+ */
+import { test as base, expect, type Page } from '@playwright/test';
+import type { RecordedRequest, ReplyOrder } from '../../devserver/devSwitches.ts';
+import { type RunningCompany, serve } from '../../devserver/serve.ts';
+
+export { expect };
+
+export interface CompanyControl {
+  /** What the app has sent, in that order; of one service when it is named. */
+  requests(service?: string): Promise<RecordedRequest[]>;
+  /** How the next requests of a service are answered. */
+  reply(order: ReplyOrder): Promise<void>;
+  /** One of the switches that change what the company knows, such as "user" or "settings". */
+  change(name: string, order: Record<string, unknown>): Promise<void>;
+}
+
+async function post(url: string, order: object = {}): Promise<void> {
+  const response = await fetch(url, { method: 'POST', body: JSON.stringify(order) });
+  if (!response.ok) throw new Error(`${url}: ${await response.text()}`);
+}
+
+export const test = base.extend<{ company: CompanyControl }, { server: RunningCompany }>({
+  server: [
+    // biome-ignore lint/correctness/noEmptyPattern: Playwright reads a fixture's needs from this pattern.
+    async ({}, use) => {
+      const server = await serve({ port: 0, root: process.env.TRELVO_PAGE ?? '' });
+      await use(server);
+      await server.close();
+    },
+    { scope: 'worker' },
+  ],
+
+  baseURL: ({ server }, use) => use(server.url),
+
+  company: [
+    async ({ server }, use) => {
+      const address = `${server.url}/dev`;
+      await post(`${address}/reset`);
+      await use({
+        async requests(service) {
+          const all: RecordedRequest[] = await (await fetch(`${address}/requests`)).json();
+          return service ? all.filter((request) => request.service === service) : all;
+        },
+        reply: (order) => post(`${address}/reply`, order),
+        change: (name, order) => post(`${address}/${name}`, order),
+      });
+    },
+    { auto: true },
+  ],
+
+  /** The splash keeps nobody waiting. */
+  page: async ({ page }, use) => {
+    await page.addInitScript(() =>
+      document.addEventListener('DOMContentLoaded', () => {
+        const style = document.createElement('style');
+        style.textContent = '#splash { display: none }';
+        document.head.append(style);
+      }),
+    );
+    await use(page);
+  },
+});
+
+/** The app as it opens. It shows the preferences as soon as it can be used. */
+export async function openApp(page: Page): Promise<void> {
+  await page.goto('/');
+  await expect(page.locator('#preferenceSelections')).not.toBeEmpty();
+}
+
+export async function expectPage(page: Page, id: string): Promise<void> {
+  await expect(page.locator('.page.current')).toHaveId(id);
+  await expect(page.locator('.page.leaving')).toHaveCount(0);
+}
+
+export async function chooseCustomer(page: Page, customer = 'north'): Promise<void> {
+  await page.locator('#linkToCustomer').click();
+  await page.locator('#txtCustomer').fill(customer);
+  await page.locator('#btnCustomerSelect').click();
+  await expectPage(page, 'login');
+}
+
+/** Enters the values on the sign-in page and taps Sign In. */
+export async function enter(page: Page, userName = 'rep7', password = 'Secret12'): Promise<void> {
+  await page.locator('#txtUserName').fill(userName);
+  await page.locator('#txtPassword').fill(password);
+  await page.locator('#btnSignIn').click();
+}
+
+/** From a new device to the home page. */
+export async function signIn(page: Page, userName = 'rep7'): Promise<void> {
+  await openApp(page);
+  await chooseCustomer(page);
+  await enter(page, userName);
+  await expectPage(page, 'home');
+}
+
+/** The message or question that lies on top. */
+export const dialog = (page: Page) => page.getByRole('alertdialog').last();
+
+export async function answer(page: Page, button: 'OK' | 'Cancel'): Promise<void> {
+  await dialog(page).getByRole('button', { name: button, exact: true }).click();
+}
+
+/** Puts the app into the phone's background, or brings it back. */
+export async function setHidden(page: Page, isHidden: boolean): Promise<void> {
+  await page.evaluate(
+    (state) => {
+      Object.defineProperty(document, 'visibilityState', { configurable: true, get: () => state });
+      document.dispatchEvent(new Event('visibilitychange'));
+    },
+    isHidden ? 'hidden' : 'visible',
+  );
+}

@@ -1,0 +1,29 @@
+import { dialog, expect, expectPage, setHidden, signIn, test } from './fixtures.ts';
+
+const minute = 60_000;
+
+test('half an hour without a touch leads back to the sign-in page', async ({ page }) => {
+  await page.clock.install();
+  await signIn(page);
+  await page.clock.runFor(20 * minute);
+  await page.locator('#home h1').click();
+  await page.clock.runFor(29 * minute);
+  await expectPage(page, 'home');
+  await page.clock.runFor(2 * minute);
+  await expectPage(page, 'login');
+  await expect(dialog(page)).toContainText('1049');
+  await expect(page.locator('#txtPassword')).toHaveValue('');
+});
+
+test('so does half an hour in the background, where no timer runs', async ({ page }) => {
+  await page.clock.install();
+  await signIn(page);
+  for (const minutes of [5, 45]) {
+    await setHidden(page, true);
+    await page.clock.setSystemTime(await page.evaluate((time) => Date.now() + time, minutes * minute));
+    await setHidden(page, false);
+    await page.clock.runFor(1500);
+    await expectPage(page, minutes === 5 ? 'home' : 'login');
+  }
+  await expect(dialog(page)).toContainText('1050');
+});

@@ -1,0 +1,74 @@
+import {
+  answer,
+  chooseCustomer,
+  dialog,
+  enter,
+  expect,
+  expectPage,
+  openApp,
+  signIn,
+  test,
+} from './fixtures.ts';
+
+test('a customer is entered, chosen and deleted; the choice outlasts a restart', async ({ page }) => {
+  await openApp(page);
+  await page.locator('#linkToCustomer').click();
+  await expect(page.locator('#btnCustomerSelect')).toBeDisabled();
+  await page.locator('#txtCustomer').fill(' Branch-East 7 ');
+  await page.locator('#btnCustomerSelect').click();
+  await expect(page.locator('#lblCustomer')).toHaveText('branch-east7');
+  await expectPage(page, 'login');
+  await chooseCustomer(page, 'north');
+
+  await openApp(page);
+  await expect(page.locator('#lblCustomer')).toHaveText('north');
+  await page.locator('#linkToCustomer').click();
+  await expect(page.locator('#ulCustomerSelect .selected')).toContainText('north');
+  await page.getByRole('button', { name: 'Delete branch-east7' }).click();
+  await expect(page.locator('#ulCustomerSelect li')).toHaveCount(1);
+  await expect(page.locator('#lblCustomer')).toBeEmpty();
+  await page.getByRole('button', { name: 'north', exact: true }).click();
+  await expect(page.locator('#lblCustomer')).toHaveText('north');
+});
+
+test('changed preferences show on the sign-in page and ask for a Case Sync', async ({ page }) => {
+  await signIn(page);
+  await page.locator('#btnLogout').click();
+  await expectPage(page, 'login');
+  await expect(page.locator('#myonoffswitch')).toBeEnabled();
+
+  await page.locator('#btnSetUp').click();
+  await expect(page.locator('#btnMine')).toBeChecked();
+  await page.locator('#btnCoverageRepLi').click();
+  await page.locator('.btnOnline').click();
+  await expect(page.locator('.btnOffline')).toHaveClass(/activeSwitch/);
+  await page.locator('#lnkAboutSetUp').click();
+  await page.locator('#lnkCaseDownloadsRep').click();
+  await expect(page.getByText('Downloads only cases where you are selected as Coverage Rep.')).toBeVisible();
+  await page.locator('#backBtnAboutSetUp').click();
+  await expectPage(page, 'setUp');
+  await page.locator('#backBtnSetUp').click();
+
+  await expect(page.locator('#preferenceSelections')).toHaveText('CR, -0 +0, Off-line');
+  await expect(page.locator('#myonoffswitch')).toBeDisabled();
+});
+
+test('a reset leaves nothing but the list of customers', async ({ page, context }) => {
+  await signIn(page);
+  await page.locator('#btnLogout').click();
+  await page.locator('#btnSetUp').click();
+  await page.locator('#lnkSettingsResetEverythingThenReboot1').click();
+  await expect(dialog(page)).toContainText('2000');
+  await answer(page, 'OK');
+  await expectPage(page, 'login');
+  await expect(page.locator('#lblCustomer')).toBeEmpty();
+  await expect(page.locator('#txtUserName')).toHaveValue('');
+  await expect(page.locator('#mainBackground')).toBeHidden();
+
+  await page.locator('#linkToCustomer').click();
+  await page.getByRole('button', { name: 'north', exact: true }).click();
+  await context.setOffline(true);
+  await answer(page, 'OK');
+  await enter(page);
+  await expect(dialog(page)).toContainText('2109');
+});

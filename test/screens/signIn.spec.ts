@@ -1,0 +1,344 @@
+import type { Page } from '@playwright/test';
+import {
+  answer,
+  type CompanyControl,
+  chooseCustomer,
+  dialog,
+  enter,
+  expect,
+  expectPage,
+  openApp,
+  signIn,
+  test,
+} from './fixtures.ts';
+
+test('signs in on line, and with the network off once more; the device keeps no password', async ({
+  page,
+  context,
+  company,
+}) => {
+  await signIn(page);
+  const services = (await company.requests()).map(({ service }) => service);
+  expect(services).toEqual([
+    'login',
+    'getSettingsMultiBranchV4',
+    'getDefaultManufacturerV4',
+    'updateDeviceInfo',
+  ]);
+  await page.locator('#btnLogout').click();
+  await expectPage(page, 'login');
+  await expect(page.locator('#txtPassword')).toHaveValue('');
+
+  await context.setOffline(true);
+  await expect(dialog(page)).toContainText('2097');
+  await answer(page, 'OK');
+  await enter(page, 'rep7', 'Secret13');
+  await expect(dialog(page)).toContainText('2034');
+  await answer(page, 'OK');
+  await expect(dialog(page)).toContainText('2110');
+  await answer(page, 'OK');
+
+  await enter(page, 'Rep7');
+  await answer(page, 'OK');
+  await expectPage(page, 'home');
+  expect(await company.requests()).toHaveLength(services.length);
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('Secret');
+});
+
+type Preparation = (company: CompanyControl, page: Page) => Promise<unknown>;
+
+interface Refusal {
+  readonly title: string;
+  readonly number: number;
+  readonly text: string;
+  readonly prepare?: Preparation;
+  readonly customer?: string;
+  readonly userName?: string;
+  readonly password?: string;
+  /** How often the server is asked to sign the user in. */
+  readonly logins: number;
+  /** The page on which the user is once the message has been closed with its last button. */
+  readonly endsOn?: string;
+}
+
+const wrong = 'Invalid user name or password.';
+const noManufacturer = 'There was a problem loading manufacturer info from the server.';
+const rules = { useStrongPassword: true, pswrdExpiresDays: 90, pswrdExpiresWarnDays: 14 };
+
+/** In branches that ask for strong passwords. */
+const passwordSet = (days: number, password = 'Secret12'): Preparation => {
+  return async (company) => {
+    const pswdLastSet = new Date(Date.now() - days * 86_400_000).toISOString();
+    await company.change('user', { user: 'rep7', password, pswdLastSet });
+    await company.change('settings', rules);
+  };
+};
+
+const refusals: readonly Refusal[] = [
+  { title: 'no customer', number: 1009, text: 'Customer is required', customer: '', logins: 0 },
+  {
+    title: 'neither name nor password',
+    number: 1009,
+    text: 'User Name and Password are required',
+    userName: '',
+    password: ' ',
+    logins: 0,
+  },
+  { title: 'no password', number: 1009, text: wrong, password: '', logins: 0 },
+  { title: 'a wrong password', number: 2104, text: wrong, password: 'Secret13', logins: 6 },
+  {
+    title: 'a server that does not answer',
+    number: 2104,
+    text: wrong,
+    prepare: (company) => company.reply({ service: 'login', times: 6, drop: true }),
+    logins: 6,
+  },
+  {
+    title: 'neither a sales nor a technical representative',
+    number: 2079,
+    text: 'Login not allowed. You must be a Sales Rep or Tech Rep.',
+    userName: 'office3',
+    logins: 1,
+  },
+  {
+    title: 'a fault of the server',
+    number: 2079,
+    text: 'Login not allowed. You must be a Sales Rep or Tech Rep.',
+    prepare: (company) => company.reply({ service: 'login', body: { faultstring: 'Closed' } }),
+    logins: 1,
+  },
+  {
+    title: 'a newer version that is required',
+    number: 1086,
+    text: 'Your mobile version is not up to date. You are required to update to the newest version.',
+    prepare: (company) => company.change('user', { user: 'rep7', build: '24.12.1', required: 'Y' }),
+    logins: 1,
+  },
+  {
+    title: 'a newer version that is recommended',
+    number: 1079,
+    text: 'You are not using the latest version of this application.',
+    prepare: (company) => company.change('user', { user: 'rep7', build: '25.1.0' }),
+    logins: 1,
+    endsOn: 'home',
+  },
+  {
+    title: 'no branch settings',
+    number: 1131,
+    text: noManufacturer,
+    prepare: (company) => company.reply({ service: 'getSettingsMultiBranchV4', body: null }),
+    logins: 1,
+  },
+  {
+    title: 'no default manufacturer',
+    number: 1130,
+    text: noManufacturer,
+    prepare: (company) => company.reply({ service: 'getDefaultManufacturerV4', status: 500 }),
+    logins: 1,
+  },
+  {
+    title: 'no label files',
+    number: 2101,
+    text: 'Unable to determine your login status.',
+    prepare: (_company, page) => page.route('**/resource/**', (route) => route.abort()),
+    logins: 1,
+  },
+  {
+    title: 'a weak password',
+    number: 2078,
+    text: 'Your password must be reset. Tap OK to reset it.',
+    password: 'secret',
+    prepare: passwordSet(1, 'secret'),
+    logins: 1,
+  },
+  {
+    title: 'an expired password',
+    number: 2078,
+    text: 'Your password is expired. Tap OK to reset it.',
+    prepare: passwordSet(91),
+    logins: 1,
+  },
+  {
+    title: 'a password that expires soon',
+    number: 2077,
+    text: 'Your password will expire soon. Tap OK to reset it.',
+    prepare: passwordSet(80),
+    logins: 1,
+    endsOn: 'home',
+  },
+  {
+    title: 'local data of last week',
+    number: 2088,
+    text: 'Local Data needs to be updated. It might take a while. Do you want to do it now?',
+    prepare: (_company, page) =>
+      page.evaluate(() => localStorage.setItem('lastSync', String(Math.floor(Date.now() / 1000) - 604_900))),
+    logins: 1,
+    endsOn: 'home',
+  },
+  {
+    title: 'no network on a device where nobody has signed in',
+    number: 2109,
+    text: 'Online sign in required.',
+    prepare: async (_company, page) => {
+      await page.context().setOffline(true);
+      await answer(page, 'OK');
+    },
+    logins: 0,
+  },
+  {
+    title: 'off-line mode on such a device',
+    number: 2109,
+    text: 'Online sign in required.',
+    prepare: async (_company, page) => {
+      await page.locator('#btnSetUp').click();
+      await page.locator('.btnOffline').click();
+      await page.locator('#backBtnSetUp').click();
+      await expectPage(page, 'login');
+    },
+    logins: 0,
+  },
+];
+
+for (const refusal of refusals) {
+  const { title, number, text, prepare, customer = 'north', userName, password, logins, endsOn } = refusal;
+  test(`${number}: ${title}`, async ({ page, company }) => {
+    await openApp(page);
+    if (customer) await chooseCustomer(page, customer);
+    await prepare?.(company, page);
+    await enter(page, userName, password);
+    await expect(dialog(page)).toContainText(text);
+    await expect(dialog(page)).toContainText(String(number));
+    await expect(page.locator('#mainBackground')).toBeHidden();
+    await dialog(page).getByRole('button').last().click();
+    await expectPage(page, endsOn ?? 'login');
+    expect(await company.requests('login')).toHaveLength(logins);
+  });
+}
+
+test('a refused user can try again at once, and two taps are one sign-in', async ({ page, company }) => {
+  await openApp(page);
+  await chooseCustomer(page);
+  await company.change('user', { user: 'rep7', build: '25.1.0', required: 'Y' });
+  await enter(page);
+  await expect(dialog(page)).toContainText('1086');
+  await answer(page, 'OK');
+  await page.locator('#btnSignIn').click();
+  await expect(dialog(page)).toContainText('1080');
+  await answer(page, 'OK');
+
+  await company.change('user', { user: 'rep7', build: '24.12.0' });
+  await company.reply({ service: 'login', delay: 1 });
+  await page.locator('#btnSignIn').evaluate((button: HTMLButtonElement) => {
+    button.click();
+    button.click();
+  });
+  await expectPage(page, 'home');
+  expect(await company.requests('login')).toHaveLength(3);
+});
+
+test('a technical representative gets the cases of all linked reps', async ({ page }) => {
+  await signIn(page, 'tech4');
+  await page.locator('#btnLogout').click();
+  await expect(page.locator('#preferenceSelections')).toHaveText('All, -0 +0, On-line');
+});
+
+test('with the network off the session is that of the customer who is chosen', async ({
+  page,
+  context,
+  company,
+}) => {
+  await company.change('customer', { customer: 'south' });
+  await signIn(page);
+  await page.locator('#btnLogout').click();
+  await chooseCustomer(page, 'south');
+  await enter(page);
+  await expectPage(page, 'home');
+  await page.locator('#btnLogout').click();
+  await chooseCustomer(page, 'north');
+  await context.setOffline(true);
+  await answer(page, 'OK');
+  await enter(page);
+  await answer(page, 'OK');
+  await expectPage(page, 'home');
+  const session = await page.evaluate(() => JSON.parse(localStorage.getItem('currentSession') ?? ''));
+  expect(session).toMatchObject({ customer: 'north', userId: 1007, userName: 'rep7', locale: 'en_US_north' });
+});
+
+test('in off-line mode the device answers in place of the server', async ({ page, company }) => {
+  await signIn(page);
+  await page.locator('#btnLogout').click();
+  await page.locator('#btnSetUp').click();
+  await page.locator('.btnOffline').click();
+  await page.locator('#backBtnSetUp').click();
+  await expectPage(page, 'login');
+  await enter(page, 'rep7', 'Secret13');
+  await expect(dialog(page)).toContainText('2108');
+  await answer(page, 'OK');
+  await enter(page);
+  await expectPage(page, 'home');
+  expect(await company.requests('login')).toHaveLength(1);
+});
+
+test('1007: a device that cannot store the user starts over once the user has read why', async ({ page }) => {
+  // Served as single modules, the app lets the test reach its database.
+  await page.goto(process.env.TRELVO_SOURCE_URL ?? '');
+  await expect(page.locator('#preferenceSelections')).not.toBeEmpty();
+  await chooseCustomer(page);
+  await enter(page);
+  await expectPage(page, 'home');
+  await page.evaluate(async () => {
+    const { executeNonQuery } = await import('../../src/database/commands.ts');
+    const refuse = "CREATE TRIGGER refuse BEFORE INSERT ON login BEGIN SELECT RAISE(ABORT, 'refused'); END";
+    await executeNonQuery('customer', refuse);
+  });
+  await page.locator('#btnLogout').click();
+  await enter(page);
+  await expect(dialog(page)).toContainText('1007');
+  await expect(page.locator('#lblCustomer')).toHaveText('north');
+  await answer(page, 'OK');
+  await expect(page.locator('#lblCustomer')).toBeEmpty();
+  await chooseCustomer(page);
+  await enter(page);
+  await expectPage(page, 'home');
+});
+
+test('an expired password is reset on the page of the customer, and the device forgets the user', async ({
+  page,
+  context,
+  company,
+}) => {
+  await openApp(page);
+  await chooseCustomer(page);
+  await passwordSet(91)(company, page);
+  await enter(page);
+  const opened = context.waitForEvent('page');
+  await answer(page, 'OK');
+  const resetPage = await opened;
+  await expect.poll(() => resetPage.url()).toContain('/do/resetPassword');
+  await resetPage.close();
+  await expect(page.locator('#lblCustomer')).toBeEmpty();
+  await expect(page.locator('#txtUserName')).toHaveValue('');
+
+  await chooseCustomer(page);
+  await context.setOffline(true);
+  await answer(page, 'OK');
+  await enter(page);
+  await answer(page, 'OK');
+  await expect(dialog(page)).toContainText('2102');
+});
+
+test('without Case Sync only after a question, and not at the first sign-in', async ({ page }) => {
+  await openApp(page);
+  await expect(page.locator('#myonoffswitch')).toBeDisabled();
+  await signIn(page);
+  await page.locator('#btnLogout').click();
+  await expectPage(page, 'login');
+  const choice = page.locator('#myonoffswitch');
+  await choice.click();
+  await answer(page, 'Cancel');
+  await expect(choice).toBeChecked();
+  await choice.click();
+  await expect(dialog(page)).toContainText('2082');
+  await answer(page, 'OK');
+  await expect(choice).not.toBeChecked();
+});

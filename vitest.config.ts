@@ -1,0 +1,3 @@
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({ mode: 'development', test: { include: ['test/logic/**/*.test.ts'] } });

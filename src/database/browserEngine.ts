@@ -2,10 +2,11 @@
  * The engine with its files in the browser's private file system, where one page at a time may hold them.
  * Works in a worker only.
  */
-import sqlite3InitModule from '@evolu/sqlite-wasm';
+
 import { buildSettings } from '../core/buildSettings.ts';
 import { DatabaseError } from './DatabaseError.ts';
 import { Engine, type Files } from './engine.ts';
+import { loadSqlite } from './sqlite.ts';
 
 /** A page that has just been left, or loaded again, may take a moment to let go of its files. */
 const attempts = 10;
@@ -17,7 +18,7 @@ export async function createBrowserEngine(poolName: string): Promise<Engine> {
   }
   await waitForFiles(poolName);
   refuseRemovalOfFolders();
-  const sqlite = await sqlite3InitModule();
+  const sqlite = await loadSqlite();
   const pool = await sqlite.installOpfsSAHPoolVfs({ name: poolName });
   const files: Files = {
     async address(file) {

@@ -20,6 +20,21 @@ export interface BulkStatement<R = never> {
   readonly customParams?: readonly CustomParam<R>[] | undefined;
 }
 
+/** Adds the values with which the statement runs for one row of its list. */
+export function addRowValues(
+  values: unknown[],
+  statement: BulkStatement,
+  row: Readonly<Record<string, unknown>>,
+  index: number,
+): void {
+  const { params, properties, customParams, data } = statement;
+  if (params) values.push(...params);
+  for (const property of properties) values.push(row[property]);
+  for (const custom of customParams ?? []) {
+    values.push(typeof custom === 'function' ? custom(row as never, index, data as never) : custom);
+  }
+}
+
 /** A slice this long takes a slow phone some 10 ms to hand over. */
 const valuesPerSlice = 10_000;
 
@@ -33,12 +48,7 @@ export async function runBulk(database: DatabaseName, statement: BulkStatement):
     const end = Math.min(start + rowsPerSlice, data.length);
     const values: unknown[] = [];
     for (let index = start; index < end; index++) {
-      const row = data[index] ?? {};
-      values.push(...params);
-      for (const property of properties) values.push(row[property]);
-      for (const custom of customParams) {
-        values.push(typeof custom === 'function' ? custom(row as never, index, data as never) : custom);
-      }
+      addRowValues(values, statement, data[index] ?? {}, index);
     }
     const next = callEngine('runForRows', database, sql, width, values);
     next.catch(() => undefined); // Awaited one turn later, or not at all when the slice before it failed.

@@ -5,6 +5,7 @@
 import type { Id } from '../core/sharedState.ts';
 import { executeReader } from './commands.ts';
 import type { CustomerTable } from './schema/tables.ts';
+import { borderId, upperBorderId } from './unsentCases.ts';
 
 /** An id that stands in several rows counts once. In all other tables each row counts. */
 const entries: Partial<Record<CustomerTable, string>> = {
@@ -15,6 +16,8 @@ const entries: Partial<Record<CustomerTable, string>> = {
   prodSystemCats: 'DISTINCT id',
   assignedKits: 'DISTINCT id',
   kitItems: "DISTINCT nullif(id, '')",
+  // The server does not have the cases that were made on the device.
+  caseHeaders: `CASE WHEN id <= ${borderId} OR id >= ${upperBorderId} THEN id END`,
   // The app itself adds the code 0.
   priceExceptionCodes: 'nullif(id, 0)',
 };

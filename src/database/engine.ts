@@ -2,7 +2,7 @@
  * SQLite itself: opens the encrypted databases and runs statements on them. The same engine runs in the
  * browser's worker and, with files in memory, in Node. Whoever calls it keeps the order of the transactions.
  */
-import type { Database, SqlValue as NativeValue, Sqlite3Static } from '@evolu/sqlite-wasm';
+import type { Database, SqlValue as NativeValue, PreparedStatement, Sqlite3Static } from '@evolu/sqlite-wasm';
 import { DatabaseError } from './DatabaseError.ts';
 
 export type DatabaseName = 'default' | 'customer';
@@ -15,6 +15,11 @@ export interface StatementResult {
   readonly rows: NativeValue[][];
   readonly rowsAffected: number;
   readonly insertId: number;
+}
+
+export interface Change {
+  readonly sql: string;
+  readonly values: readonly unknown[];
 }
 
 /** Where the database files are kept. */
@@ -120,6 +125,22 @@ export class Engine {
       }
     } finally {
       statement.finalize();
+    }
+  }
+
+  /** Runs many small changes within a transaction. A statement that comes up again is prepared only once. */
+  runAll(name: DatabaseName, changes: readonly Change[]): void {
+    const database = this.database(name);
+    const prepared = new Map<string, PreparedStatement>();
+    try {
+      for (const { sql, values } of changes) {
+        const statement = prepared.get(sql) ?? database.prepare(sql);
+        prepared.set(sql, statement);
+        if (values.length > 0) statement.bind(values.map(bindable));
+        statement.stepReset();
+      }
+    } finally {
+      for (const statement of prepared.values()) statement.finalize();
     }
   }
 

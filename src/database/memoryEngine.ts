@@ -1,6 +1,7 @@
 /** The engine with its files in memory, as the tests use it in Node. Nothing survives the process. */
-import sqlite3InitModule from '@evolu/sqlite-wasm';
+
 import { Engine, type Files } from './engine.ts';
+import { loadSqlite } from './sqlite.ts';
 
 class MemoryFiles implements Files {
   private readonly addresses = new Map<string, string>();
@@ -23,5 +24,5 @@ class MemoryFiles implements Files {
 }
 
 export async function createMemoryEngine(): Promise<Engine> {
-  return new Engine(await sqlite3InitModule(), new MemoryFiles(), 'maple');
+  return new Engine(await loadSqlite(), new MemoryFiles(), 'maple');
 }

@@ -78,15 +78,20 @@ const gtins = referenceTable<GtinRecord>({
 
 /**
  * Catalog numbers are found by their beginning, descriptions by any part, both also with dashes where blanks were
- * typed. A typed "%" stands for any text, "_" for any character.
+ * typed. A typed "%" stands for any text, "_" for any character. The index answers all of it; the rows themselves
+ * are read only for the page that is shown.
  */
 const pageOfCatalog = (condition: string) => `
   SELECT * FROM inventoryItem
-  WHERE userId = ?1 ${condition}
-    AND (catNum LIKE ?2 || '%' OR catNum LIKE replace(?2, ' ', '-') || '%')
-    AND (description LIKE '%' || ?3 || '%' OR description LIKE '%' || replace(?3, ' ', '-') || '%')
-  ORDER BY catNum
-  LIMIT ?4 OFFSET ?5`;
+  WHERE rowid IN (
+    SELECT rowid FROM inventoryItem
+    WHERE userId = ?1 ${condition}
+      AND (catNum LIKE ?2 || '%' OR catNum LIKE replace(?2, ' ', '-') || '%')
+      AND (description LIKE '%' || ?3 || '%' OR description LIKE '%' || replace(?3, ' ', '-') || '%')
+    ORDER BY catNum
+    LIMIT ?4 OFFSET ?5
+  )
+  ORDER BY catNum`;
 
 const allItems = pageOfCatalog('');
 const itemsWithoutCap = pageOfCatalog('AND capItem = 0');

@@ -17,9 +17,9 @@ export const inventoryItemTable = `CREATE TABLE IF NOT EXISTS inventoryItem (
   PRIMARY KEY (userId, id)
 )`;
 
-/** The catalog is shown page by page in this order. */
-export const inventoryItemIndex =
-  'CREATE INDEX IF NOT EXISTS inventoryItemByCatNum ON inventoryItem (userId, catNum)';
+/** Holds all that a search of the catalog looks at, in the order in which the pages are shown. */
+export const inventoryItemIndex = `CREATE INDEX IF NOT EXISTS inventoryItemSearch
+  ON inventoryItem (userId, catNum, description, capItem)`;
 
 /** A GTIN that names a catalog item. */
 export const gtinToInventoryItemTable = `CREATE TABLE IF NOT EXISTS gtinToInventoryItem (

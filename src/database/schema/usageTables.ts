@@ -1,8 +1,7 @@
 /** Used units and their prices. `committedToServer` is 0 until the server has accepted the unit, then 1. */
 
-/** One used unit recorded against a case. */
-export const usageTable = `CREATE TABLE IF NOT EXISTS usage (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
+/** A used unit and its saved copy begin with the same columns. */
+const unit = `id INTEGER PRIMARY KEY AUTOINCREMENT,
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
   catalog TEXT COLLATE NOCASE,
@@ -22,7 +21,11 @@ export const usageTable = `CREATE TABLE IF NOT EXISTS usage (
   warehouseId INTEGER,
   externalWarehouseId INTEGER,
   committedToServer INTEGER,
-  date TEXT,
+  date TEXT`;
+
+/** One used unit recorded against a case. */
+export const usageTable = `CREATE TABLE IF NOT EXISTS usage (
+  ${unit},
   usageItemId INTEGER,
   currencyCode TEXT DEFAULT 'USD' NOT NULL,
   description TEXT,
@@ -34,27 +37,7 @@ export const usageIndex = 'CREATE INDEX IF NOT EXISTS usageByCase ON usage (user
 
 /** The saved copy of a usage row, kept for reverting a case's usage. */
 export const unchangedUsageTable = `CREATE TABLE IF NOT EXISTS unchangedUsage (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
-  userId INTEGER NOT NULL,
-  caseId INTEGER NOT NULL,
-  catalog TEXT COLLATE NOCASE,
-  lotCode TEXT COLLATE NOCASE,
-  kitItemId INTEGER,
-  quantity INTEGER,
-  inventoryLoc INTEGER,
-  externalInventoryLoc INTEGER,
-  replShipMethod INTEGER,
-  shipTo INTEGER,
-  notes TEXT,
-  unitListPrice FLOAT,
-  unitActualPrice TEXT,
-  total FLOAT,
-  priceException INTEGER,
-  externalQuantity INTEGER,
-  warehouseId INTEGER,
-  externalWarehouseId INTEGER,
-  committedToServer INTEGER,
-  date TEXT,
+  ${unit},
   currencyCode TEXT DEFAULT 'USD' NOT NULL,
   description TEXT,
   isInValid BOOLEAN DEFAULT 0 NOT NULL,

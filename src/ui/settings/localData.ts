@@ -1,0 +1,166 @@
+/**
+ * What the device holds of the server's data, list by list, with both counts. The page works by itself: when it is
+ * shown, it downloads every list that differs. The user can mark more.
+ */
+import './localData.css';
+import { html, nothing } from 'lit-html';
+import { compareCounts } from '../../bl/downloader/compareCounts.ts';
+import { whenLanguageLoaded } from '../../bl/downloader/composedDownloads.ts';
+import { downloader } from '../../bl/downloader/downloader.ts';
+import { downloadList } from '../../bl/downloader/downloadList.ts';
+import { isOnline } from '../../core/connectivity.ts';
+import { errorAlert, showError } from '../../core/dialogs.ts';
+import { message } from '../../core/messages.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { localEntries } from '../../platform/localStorage.ts';
+import { setUpLabels, setUpLoginScrLabels } from '../applyLabels.ts';
+import { element, onTap, type Page, pageHeader } from '../page.ts';
+import { localDataRows } from './localDataRows.ts';
+
+const page = 'settings_localStorage_info';
+
+export const localDataPage: Page = {
+  id: page,
+  markup: html`
+    ${pageHeader({
+      title: html`<span class="lbl_settings">Settings</span>`,
+      back: 'backBtnSettings_localStorage_info',
+    })}
+    <div id="localStorageInfoScrollWrapper" class="content">
+      <div class="retrieved">
+        <h2 id="lbl_retrieved_from_server">Retrieved from Server</h2>
+        <button id="btnSettingsDownloadSelected" class="icon" type="button" aria-label="Download the marked lists">
+          <svg viewBox="0 0 24 24" width="26" height="26" fill="none" stroke="currentColor" stroke-width="1.900"
+            stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">
+            <path d="M20 11a8 8 0 0 0-14.300-4L4 9" /><path d="M4 4v5h5" />
+            <path d="M4 13a8 8 0 0 0 14.300 4L20 15" /><path d="M20 20v-5h-5" />
+          </svg>
+        </button>
+      </div>
+      <ul class="list">
+        ${localDataRows.map(
+          ({ id, name, counts }) => html`<li>
+            <button id=${id} class="row dataItem" type="button" @click=${() => dataItemClick(id)}>
+              ${name}<span class="value"></span>
+              <small id=${counts ?? nothing}><span class="count"></span><span class="total"></span></small>
+              <span class="state" aria-hidden="true"></span>
+            </button>
+          </li>`,
+        )}
+        <li class="row hint" id="lbl_highlight_instructions">
+          Tap field to highlight for update, tap again to de-select. You may highlight multiple fields.
+        </li>
+      </ul>
+    </div>
+  `,
+};
+
+function show(): void {
+  for (const { id } of localDataRows) {
+    const { isMarked, state, local, total } = downloadList.get(id);
+    const row = element(id);
+    row.classList.toggle('listItemSelected', isMarked);
+    row.setAttribute('aria-pressed', String(isMarked));
+    row.dataset.state = state;
+    const [count, ofServer] = row.querySelectorAll('.count, .total');
+    // The language is always one.
+    if (count) count.textContent = id === 'downloadLanguage' ? '1' : String(local ?? '');
+    if (ofServer) ofServer.textContent = total === undefined ? '' : `/${total}`;
+  }
+  const isBusy = downloadList.isComparing || downloadList.isDownloading;
+  element('btnSettingsDownloadSelected').classList.toggle('spinning', isBusy);
+}
+
+/** Grows each time the page comes or goes, so that whatever ends later can tell that the user has gone on. */
+let visit = 0;
+let backTarget: string | undefined;
+
+const thisVisit = () => {
+  const started = visit;
+  return () => visit === started;
+};
+
+/** Lets the user see that all lists are there. */
+const endPause = 1000;
+
+/** All rows that the user sees may look well. */
+function showFailedRow(): void {
+  const failed = localDataRows.find(({ id }) => downloadList.get(id).state === 'failed');
+  if (failed) element(failed.id).scrollIntoView({ block: 'center', behavior: 'smooth' });
+}
+
+async function downloadMarked(): Promise<void> {
+  const isHere = thisVisit();
+  const outcome = await downloader.download(downloadList.marked, (error) => {
+    if (isHere()) void showError(error);
+  });
+  if (outcome === 'failed' && isHere()) showFailedRow();
+  if (outcome !== 'complete') return;
+  await new Promise((resolve) => setTimeout(resolve, endPause));
+  // Meanwhile the user may have left, or begun another download.
+  if (!isHere() || downloadList.isDownloading) return;
+  pageFramework.goToRight(localEntries.getItem('manualDownload') === 'y' ? '#settings' : '#home');
+}
+
+async function downloadSelected(): Promise<void> {
+  if (isOnline()) await downloadMarked();
+  else void errorAlert(1089, message('msgOfflineRefresh'));
+}
+
+async function downloadDifferent(): Promise<void> {
+  if (await compareCounts(thisVisit())) await downloadMarked();
+}
+
+function dataItemClick(id: string): void {
+  localEntries.setItem('manualDownload', 'y');
+  downloadList.change(id, { isMarked: !downloadList.get(id).isMarked });
+}
+
+function leave(): void {
+  if (downloadList.isDownloading) {
+    void errorAlert(2008, message('msgCancellingRefresh'));
+    return;
+  }
+  downloader.cleanup();
+  if (backTarget) pageFramework.goToRight(`#${backTarget}`);
+  else pageFramework.goBack();
+}
+
+const allLists = localDataRows.map(({ id }) => id);
+
+/** The ways here that a sign-in takes; `target` is the page to which Back then leads. */
+export const settingsScr = {
+  /** A user who is new to this device needs every list. */
+  resetAll(target: string): void {
+    backTarget = target;
+    pageFramework.goToLeft(`#${page}`);
+    downloadList.change(allLists, { isMarked: true, local: undefined });
+  },
+
+  /** An earlier download was cut off. Some lists have no counts that would tell whether they came. */
+  unsuccessful(target: string): void {
+    void errorAlert(1146, message('msgErrorDownloadUnfinished'));
+    backTarget = target;
+    pageFramework.goToLeft(`#${page}`);
+    const withoutCounts = ['downloadItemManufacturerInfo', 'downloadLanguage', 'downloadItemUserPreferences'];
+    downloadList.change(withoutCounts, { isMarked: true });
+  },
+};
+
+export function setupHandlersForLocalData(): void {
+  downloadList.onChange(show);
+  whenLanguageLoaded(() => {
+    setUpLabels();
+    setUpLoginScrLabels();
+  });
+  onTap('btnSettingsDownloadSelected', () => void downloadSelected().catch(showError));
+  onTap('backBtnSettings_localStorage_info', leave);
+  pageFramework.onPageStart(page, (direction) => {
+    visit++;
+    if (!downloadList.isDownloading) downloadList.change(allLists, { isMarked: false, state: 'idle' });
+    if (direction === 'out') return;
+    element('localStorageInfoScrollWrapper').scrollTop = 0;
+    downloadDifferent().catch(showError);
+  });
+  show();
+}

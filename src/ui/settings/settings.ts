@@ -1,0 +1,154 @@
+/** The settings page: the account, ways to bring this device up to date, and the sign-in preferences. */
+import { html } from 'lit-html';
+import { account } from '../../bl/account.ts';
+import { caseSync } from '../../bl/caseSync.ts';
+import { resetRestart } from '../../bl/resetRestart.ts';
+import { updateLanguage, updateLocalDatabase } from '../../bl/updateData.ts';
+import { background } from '../../core/background.ts';
+import { confirm, showError } from '../../core/dialogs.ts';
+import { message } from '../../core/messages.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { currentSession } from '../../database/localStorage/currentSession.ts';
+import { openInBrowser } from '../../platform/browser.ts';
+import { localEntries } from '../../platform/localStorage.ts';
+import { setUpLabels, setUpLoginScrLabels } from '../applyLabels.ts';
+import { appModeSwitch, showAppMode } from '../login/appModeSwitch.ts';
+import { toggleCaseSync } from '../login/caseSyncSwitch.ts';
+import { showPreferences } from '../login/preferenceSummary.ts';
+import { element, input, onTap, type Page, pageHeader, type Screen } from '../page.ts';
+import { localDataPage, setupHandlersForLocalData } from './localData.ts';
+
+const settingsPage: Page = {
+  id: 'settings',
+  markup: html`
+    ${pageHeader({ title: html`<span class="lbl_settings">Settings</span>`, back: 'backBtnSettings' })}
+    <div id="settingsScrollWrapper" class="content">
+      <h2 id="lbl_user_account">User Account</h2>
+      <ul class="list">
+        <li class="row">
+          <span id="lbl_partner_customer_key">Customer</span><span id="lblSettingsCustomer" class="value"></span>
+        </li>
+        <li class="row">
+          <span class="lbl_user_name">User Name</span><span id="lblSettingsUserName" class="value"></span>
+        </li>
+        <li>
+          <button id="lnkResetPassword" class="row next" type="button">
+            <span id="lbl_reset_password">Reset Password</span><span class="value"></span>
+          </button>
+        </li>
+      </ul>
+      <h2 id="lbl_app_resets">App Resets</h2>
+      <ul class="list">
+        <li>
+          <button id="btnSettingsLocalStorage" class="row next" type="button">
+            <span id="lbl_local_database">Manage Local Database</span><span class="value"></span>
+          </button>
+        </li>
+        <li>
+          <button id="btn_reset_lang" class="row" type="button">
+            <span id="lbl_update_language">Update Language</span>
+          </button>
+        </li>
+        <li>
+          <button id="lnkSettingsResetEverythingThenSync" class="row" type="button">
+            <span id="lbl_update_local_database">Update Local Database</span>
+          </button>
+        </li>
+        <li>
+          <button id="lnkSettingsResetEverythingThenReboot" class="row danger" type="button">
+            <span class="lbl_reset_everything_then_reboot">Reset Everything and Restart</span>
+          </button>
+        </li>
+      </ul>
+      <h2 id="lbl_settings_options">Options</h2>
+      <ul class="list">
+        <li class="row"><span class="lbl_app_mode">App Mode</span><span class="value"></span>${appModeSwitch}</li>
+      </ul>
+      <h2 id="lbl_signin_preference">Sign In Preferences</h2>
+      <ul class="list">
+        <li>
+          <button id="btnSetUp_Setting" class="row next" type="button">
+            <span class="lbl_preferences">Preferences</span><span id="preferenceSelections_Setting" class="value"></span>
+          </button>
+        </li>
+        <li id="divCheckmark_Setting">
+          <label class="row">
+            <span>Case Sync</span><span class="value"></span>
+            <input id="myonoffswitch_Setting" type="checkbox" role="switch" checked />
+          </label>
+        </li>
+      </ul>
+    </div>
+  `,
+};
+
+/** The next sign-in begins with Case Sync, which only the user can take away, and only here and there. */
+function changeSettingPreference(): void {
+  caseSync.isOn = true;
+  const choice = input('myonoffswitch_Setting');
+  choice.checked = true;
+  choice.disabled = caseSync.isRequired;
+  element('divCheckmark_Setting').classList.toggle('disabledAppMode', caseSync.isGreyed);
+}
+
+function showRecords(): void {
+  const { customer, userName } = currentSession.select();
+  element('lblSettingsCustomer').textContent = customer;
+  element('lblSettingsUserName').textContent = userName;
+  // Only a sign-in on line tells where the customer's users set their passwords.
+  element('lnkResetPassword').classList.toggle('disabledAppMode', account.resetPasswordURL === '');
+  showAppMode();
+  showPreferences();
+  changeSettingPreference();
+}
+
+async function underOverlay(work: () => Promise<void>): Promise<void> {
+  background.show();
+  try {
+    await work();
+  } catch (error) {
+    void showError(error);
+  } finally {
+    background.hide();
+  }
+}
+
+async function resetLanguage(): Promise<void> {
+  await updateLanguage(input('txtUserName').value, input('txtPassword').value);
+  setUpLoginScrLabels();
+  setUpLabels();
+  pageFramework.goToRight('#home');
+}
+
+async function resetThenSync(): Promise<void> {
+  await updateLocalDatabase();
+  pageFramework.goToLeft('#loadingCaseFromTheServer');
+}
+
+async function resetThenReboot(): Promise<void> {
+  if (await confirm(2000, message('msgResetDataThenReboot'))) await resetRestart();
+}
+
+function openLocalData(): void {
+  localEntries.setItem('manualDownload', 'y');
+  pageFramework.goToLeft('#settings_localStorage_info');
+}
+
+function setupHandlersForSettings(): void {
+  onTap('backBtnSettings', () => pageFramework.goToRight('#home'));
+  onTap('lnkResetPassword', () => openInBrowser(account.resetPasswordURL));
+  onTap('btnSettingsLocalStorage', openLocalData);
+  onTap('btn_reset_lang', () => void underOverlay(resetLanguage));
+  onTap('lnkSettingsResetEverythingThenSync', () => void underOverlay(resetThenSync));
+  onTap('lnkSettingsResetEverythingThenReboot', () => void resetThenReboot().catch(showError));
+  onTap('btnSetUp_Setting', () => pageFramework.goToLeft('#setUp'));
+  const caseSyncSwitch = input('myonoffswitch_Setting');
+  caseSyncSwitch.onchange = () => toggleCaseSync(caseSyncSwitch).catch(showError);
+  pageFramework.onPageStart('settings', (direction) => direction === 'in' && showRecords());
+  setupHandlersForLocalData();
+}
+
+export const settingsScreen: Screen = {
+  pages: [settingsPage, localDataPage],
+  setUp: setupHandlersForSettings,
+};

@@ -1,0 +1,140 @@
+/** Runs of the download list against the sample company, from a device that is new to the user. */
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { compareCounts } from '../../src/bl/downloader/compareCounts.ts';
+import { downloader } from '../../src/bl/downloader/downloader.ts';
+import { downloadList } from '../../src/bl/downloader/downloadList.ts';
+import { readLoginReply } from '../../src/bl/signIn/loginRecord.ts';
+import { openSession } from '../../src/bl/signIn/session.ts';
+import { downloadStatus } from '../../src/database/customer/downloadStatus.ts';
+import { hospitals } from '../../src/database/customer/hospitals.ts';
+import { login } from '../../src/database/customer/login.ts';
+import { defaultPreferences, setUp } from '../../src/database/localStorage/setUp.ts';
+import { localEntries } from '../../src/platform/localStorage.ts';
+import { addCase, emptyTables } from './caseSample.ts';
+import { type Client, openClient } from './devserverClient.ts';
+
+const me = 1007;
+const onFailure = vi.fn();
+let company: Client;
+
+const compare = () => compareCounts(() => true);
+const run = (ids: readonly string[] = downloadList.marked) => downloader.download(ids, onFailure);
+const states = (...ids: string[]) =>
+  ids.map((id) => `${downloadList.get(id).state}${downloadList.get(id).isMarked ? ', marked' : ''}`);
+
+function chooseMode(mode: 'parallel' | 'oneByOne'): void {
+  localEntries.setItem('parallelDownloadSetting', String(mode === 'parallel'));
+  localEntries.setItem('parallelLoadingEnabled', '1');
+}
+
+/** A page that has just been opened. */
+async function open(): Promise<void> {
+  downloadList.change(downloadList.marked, { isMarked: false });
+  await compare();
+}
+
+beforeAll(async () => {
+  company = await openClient();
+  const { fetch } = globalThis;
+  // The tests' build names no server.
+  vi.stubGlobal('fetch', (url: string, options: RequestInit) =>
+    fetch(url || `${company.url}/proxy`, options),
+  );
+  const record = readLoginReply(
+    await company.call('login', { username: 'rep7~1027', password: 'Secret12' }),
+    ['north'],
+  );
+  await login.save(record);
+  openSession(record, 'rep7');
+  setUp.set(defaultPreferences);
+});
+
+afterAll(() => company.close());
+
+beforeEach(async () => {
+  await company.dev('reset');
+  onFailure.mockClear();
+  localEntries.removeItem('unfinishedDownloads');
+  localEntries.removeItem('lastSync');
+});
+
+test.each(['parallel', 'oneByOne'] as const)('downloads all that a new device lacks, %s', async (mode) => {
+  await emptyTables();
+  chooseMode(mode);
+  await open();
+  expect(downloadList.marked).toHaveLength(20);
+  const [first, second] = [run(), run()];
+  expect(await second).toBe('notStarted');
+  expect(await downloadStatus.isDownloadUnfinished(me)).toBe(true);
+  expect(await first).toBe('complete');
+  expect(onFailure).not.toHaveBeenCalled();
+  expect(downloadList.get('downloadItemKits').local).toMatch(/^[1-9]\d* \([1-9]\d*\)$/);
+  expect(await downloadStatus.isDownloadUnfinished(me)).toBe(false);
+  expect(Number(localEntries.getItem('lastSync'))).toBeGreaterThan(0);
+  await open();
+  expect(downloadList.marked).toEqual([]);
+});
+
+test('one by one, a failure ends the run; the lists that did not come are kept, and marked anew', async () => {
+  chooseMode('oneByOne');
+  const stored = await hospitals.select(me);
+  await company.dev('reply', { service: 'getHospitalsV4', drop: true });
+  const ids = ['downloadItemSalesReps', 'downloadItemHospitals', 'downloadItemProcedures'];
+  downloadList.change(ids, { isMarked: true });
+  expect(await run()).toBe('failed');
+  expect(onFailure).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ number: 1116 }));
+  expect(states(...ids)).toEqual(['done', 'failed, marked', 'idle, marked']);
+  expect(await hospitals.select(me)).toEqual(stored);
+  expect(await downloadStatus.isDownloadUnfinished(me)).toBe(true);
+  expect(downloadList.isDownloading).toBe(false);
+
+  await open();
+  expect(downloadList.marked).toEqual(ids.slice(1));
+  // All counts agree, and yet something is out of date.
+  expect(await run(['downloadItemHospitals'])).toBe('incomplete');
+  expect(localEntries.getItem('lastSync')).toBeNull();
+  expect(await run(['downloadItemProcedures'])).toBe('complete');
+});
+
+test('side by side, the others go on, and the user hears of one failure', async () => {
+  chooseMode('parallel');
+  for (const service of ['getUserCatalogGtinsV4', 'getHospitalsV4']) {
+    await company.dev('reply', { service, drop: true });
+  }
+  const ids = [
+    'downloadItemSalesReps',
+    'downloadItemHospitals',
+    'downloadItemProcedures',
+    'downloadItemGtins',
+  ];
+  expect(await run(ids)).toBe('failed');
+  expect(states(...ids)).toEqual(
+    ['done', 'failed', 'done', 'failed'].map((state) => expect.stringContaining(state)),
+  );
+  expect(onFailure).toHaveBeenCalledOnce();
+});
+
+test('a list that the server counts differently is marked, and never passes as complete', async () => {
+  await company.dev('raiseCount', { field: 'coverageReps' });
+  await open();
+  expect(downloadList.marked).toEqual(['downloadItemCoverageReps']);
+  expect(await run()).toBe('incomplete');
+  await company.dev('reply', { service: 'getDownloadCountsV4', status: 500 });
+  await expect(compare()).rejects.toMatchObject({ number: 1141 });
+  expect(downloadList.isComparing).toBe(false);
+});
+
+test('a fresh download of the cases spares one that was made on the device', async () => {
+  await addCase(me, 1000, { noSave: '*' });
+  await open();
+  expect(downloadList.marked).toEqual([]);
+  expect(await run(['downloadItemCases'])).toBe('complete');
+});
+
+test('off line there is nothing to compare with, but what did not come is known', async () => {
+  setUp.change({ appMode: 'offLine' });
+  localEntries.setItem('unfinishedDownloads', JSON.stringify({ [`north/${me}`]: ['downloadItemCatalog'] }));
+  expect(await compare()).toBe(false);
+  expect(downloadList.marked).toContain('downloadItemCatalog');
+  setUp.change({ appMode: 'onLine' });
+});

@@ -1,0 +1,115 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { executeReader } from '../../src/database/commands.ts';
+import { caseCancelCodes } from '../../src/database/customer/caseCancelCodes.ts';
+import { hospitals } from '../../src/database/customer/hospitals.ts';
+import { loanerBankShippingMethods } from '../../src/database/customer/loanerBankShippingMethods.ts';
+import { physicians } from '../../src/database/customer/physicians.ts';
+import { procedures } from '../../src/database/customer/procedures.ts';
+import { productSystems } from '../../src/database/customer/productSystems.ts';
+import { createCustomer } from '../../src/database/customerDatabase.ts';
+import { currentSession } from '../../src/database/localStorage/currentSession.ts';
+import { referenceDownloads } from '../../src/synchronization/referenceDownloads.ts';
+import { getSalesRepList } from '../../src/synchronization/salesRepRefresh.ts';
+import { type Client, openClient } from './devserverClient.ts';
+
+type ListName = keyof typeof referenceDownloads;
+
+const userId = 1007;
+const download = (name: ListName, onUpdate?: (count: number) => void) =>
+  referenceDownloads[name]('north', userId, 's1', onUpdate);
+
+let company: Client;
+
+beforeAll(async () => {
+  company = await openClient();
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', (url: string, options: RequestInit) =>
+    fetch(new URL(url || '/proxy', company.url), options),
+  );
+  currentSession.save({ ...currentSession.select(), customer: 'north', userId, sessionId: 's1' });
+  await createCustomer('north');
+});
+
+afterAll(() => company.close());
+
+beforeEach(() => company.dev('reset'));
+
+/** Each list with its name in the server's counts and the numbers of a failed store and a failed request. */
+const lists: [ListName, count: string, service: string, store?: number, request?: number][] = [
+  ['getProceduresSalesRep', 'procedures', 'getProceduresSalesRepV4', 1121, 1122],
+  ['salesReps', 'salesReps', 'getSalesRepsV4', 1112, 1113],
+  ['physicians', 'physicians', 'getPhysiciansNewV4', 1118, 1119],
+  ['hospitals', 'hospitals', 'getHospitalsV4', 1115, 1116],
+  ['addresses', 'addresses', 'getAddressesV4', 1106, 1107],
+  ['productSystems', 'productSystems', 'getProductSystemsV4', 1094, 1095],
+  ['prodSystemCats', 'prodSysCats', 'getProdSystemCatsV4', 1091, 1092],
+  ['warehouses', 'warehouses', 'getWarehousesV4', 1109, 1110],
+  ['caseStatusCodes', 'caseStatuses', 'getCaseStatusCodes', 1097, 1098],
+  ['caseShipmentStatusCodes', 'caseShipmentStatuses', 'getCaseShipmentStatusCodes', 1204, 1204],
+  ['kitStatusCodes', 'kitStatuses', 'getKitStatusCodes', 1100, 1101],
+  ['priceExceptionCodes', 'priceExceptionCodes', 'getPriceExceptionCodesV4', 1103, 1104],
+  ['businessSettings', 'businessSettings', 'getBusinessSettingsV4'],
+  ['coverageReps', 'coverageReps', 'getCoverageRepsV4', 2058, 2058],
+  ['replenShippingMethods', 'replShipMethods', 'getAllReplenishmentShippingMethodCodesV4', 1133, 1134],
+  ['shippingMethods', 'shippingMethods', 'getShippingMethodsV4', 1136, 1136],
+];
+
+test.each(lists)(
+  '%s: stores what the server counts, and keeps it when the next download fails',
+  async (name, field, service, storeNumber, requestNumber) => {
+    const count = vi.fn();
+    await download(name, count);
+    const counts = await company.call('getDownloadCountsV4', { salesRepId: '0' });
+    expect(count.mock.lastCall).toEqual([counts[field]]);
+    const table = name === 'getProceduresSalesRep' ? 'procedures' : name;
+    const rows = () => executeReader('customer', `SELECT * FROM ${table}`);
+    const stored = await rows();
+
+    await company.dev('reply', { service, drop: true });
+    await expect(download(name)).rejects.toMatchObject({ name: 'NumberedError', number: requestNumber });
+    await company.dev('reply', { service, body: [{ physicianWS: [{}] }] });
+    await expect(download(name)).rejects.toMatchObject({ name: 'NumberedError', number: storeNumber });
+    expect(await rows()).toEqual(stored);
+  },
+);
+
+test('a second list that fails to come neither fails its download nor loses what is stored', async () => {
+  await Promise.all([download('caseStatusCodes'), download('shippingMethods')]);
+  await company.dev('reply', { service: 'getCaseCancelTypes', body: { faultstring: 'Out of order' } });
+  await company.dev('reply', { service: 'getLoanerBankShippingMethods', drop: true });
+  await Promise.all([download('caseStatusCodes'), download('shippingMethods')]);
+  expect([await caseCancelCodes.count(userId), await loanerBankShippingMethods.count(userId)]).toEqual([
+    23, 2,
+  ]);
+});
+
+const always = ['getSalesRepsV4', 'getAddressesV4', 'getWarehousesV4'];
+const ofProcedures = ['getProceduresSalesRepV4', 'getProdSystemCatsV4'];
+
+test.each([
+  { missing: [], expected: [] },
+  { missing: [hospitals], expected: ['getHospitalsV4'] },
+  { missing: [physicians], expected: ['getPhysiciansNewV4'] },
+  { missing: [procedures], expected: ofProcedures },
+  { missing: [productSystems], expected: [...ofProcedures, 'getProductSystemsV4'] },
+  { missing: [procedures, productSystems], expected: [...ofProcedures, 'getProductSystemsV4'] },
+])('the refresh downloads only lists that lack a link: $expected', async ({ missing, expected }) => {
+  for (const name of ['hospitals', 'physicians', 'getProceduresSalesRep', 'productSystems'] as const) {
+    await download(name);
+  }
+  for (const table of missing) await table.remove(userId);
+  await fetch('/dev/requests', { method: 'DELETE' });
+  await getSalesRepList();
+  const services = (await company.requests()).map(({ service }) => service);
+  expect(services.slice(0, 3).sort()).toEqual([...always].sort());
+  expect(services.slice(3)).toEqual(expected);
+});
+
+test('a refresh that fails changes nothing and says which list it was', async () => {
+  await download('addresses');
+  await company.dev('reply', { service: 'getSalesRepsV4', body: null });
+  await expect(getSalesRepList()).rejects.toMatchObject({ number: 1113 });
+  await company.dev('reply', { service: 'getAddressesV4', drop: true });
+  await expect(getSalesRepList()).rejects.toMatchObject({ number: 1107 });
+  expect(await executeReader('customer', 'SELECT 1 FROM addresses LIMIT 1')).toHaveLength(1);
+});

@@ -1,0 +1,127 @@
+/** The settings page and the local data page, to which a user's first sign-in on a device leads by itself. */
+import type { Page } from '@playwright/test';
+import {
+  answer,
+  chooseCustomer,
+  dialog,
+  enter,
+  expect,
+  expectPage,
+  openApp,
+  signIn,
+  signInWithData,
+  test,
+} from './fixtures.ts';
+
+const localData = 'settings_localStorage_info';
+
+async function openLocalData(page: Page): Promise<void> {
+  await page.locator('#btnSettings').click();
+  await page.locator('#btnSettingsLocalStorage').click();
+  await expectPage(page, localData);
+}
+
+const isDone = (page: Page) =>
+  expect(page.locator('#btnSettingsDownloadSelected')).not.toHaveClass(/spinning/);
+
+test('the first sign-in downloads every list; later the page finds nothing to do', async ({
+  page,
+  company,
+}) => {
+  await signInWithData(page);
+  expect(await company.requests('getUserCatalogV4')).toHaveLength(1);
+  await openLocalData(page);
+  await isDone(page);
+  await expect(page.locator('#lblInventoryItems')).toHaveText('500/500');
+  await expect(page.locator('.listItemSelected')).toHaveCount(0);
+  expect(await company.requests('getUserCatalogV4')).toHaveLength(1);
+
+  await page.locator('#downloadItemCatalog').click();
+  await page.locator('#btnSettingsDownloadSelected').click();
+  await expectPage(page, 'settings');
+  expect(await company.requests('getUserCatalogV4')).toHaveLength(2);
+});
+
+test('a list that does not come is told, stays marked, and is fetched at the next sign-in', async ({
+  page,
+  company,
+}) => {
+  await openApp(page);
+  await chooseCustomer(page);
+  await company.reply({ service: 'getUserCatalogGtinsV4', drop: true });
+  await company.reply({ service: 'getHospitalsV4', delay: 1 });
+  await enter(page);
+  await expect(dialog(page)).toContainText('1129');
+  await answer(page, 'OK');
+  await page.locator('#backBtnSettings_localStorage_info').click();
+  await expect(dialog(page)).toContainText('2008');
+  await answer(page, 'OK');
+  await isDone(page);
+  await expect(page.locator('.listItemSelected')).toHaveId('downloadItemGtins');
+
+  await openApp(page);
+  await enter(page);
+  await expect(dialog(page)).toContainText('1146');
+  await answer(page, 'OK');
+  await expect(page.locator('#home')).toHaveClass(/current/, { timeout: 20_000 });
+  expect(await company.requests('getUserCatalogGtinsV4')).toHaveLength(2);
+  expect(await company.requests('getUserCatalogV4')).toHaveLength(1);
+});
+
+test('who leaves the page before the server has answered is not led back to it', async ({
+  page,
+  company,
+}) => {
+  await signIn(page);
+  await page.locator('#btnSettings').click();
+  await company.reply({ service: 'getDownloadCountsV4', delay: 1 });
+  await page.locator('#btnSettingsLocalStorage').click();
+  await expectPage(page, localData);
+  await page.locator('#backBtnSettings_localStorage_info').click();
+  await expectPage(page, 'home');
+  await page.waitForResponse((response) =>
+    (response.request().postData() ?? '').includes('getDownloadCountsV4'),
+  );
+  await openLocalData(page);
+  await isDone(page);
+  expect(await company.requests('getProdSystemCatsV4')).toHaveLength(1);
+});
+
+test('the settings page works off line as far as it can, and empties the device only on line', async ({
+  page,
+}) => {
+  await signIn(page);
+  await page.locator('#btnSettings').click();
+  await expect(page.locator('#lblSettingsCustomer')).toHaveText('north');
+  await expect(page.locator('#lblSettingsUserName')).toHaveText('rep7');
+  await page.locator('#settings .btnOffline').click();
+  for (const [control, number] of [
+    ['btn_reset_lang', '2014'],
+    ['lnkSettingsResetEverythingThenSync', '2084'],
+  ]) {
+    await page.locator(`#${control}`).click();
+    await expect(dialog(page)).toContainText(number ?? '');
+    await answer(page, 'OK');
+  }
+  await page.locator('#btnSettingsLocalStorage').click();
+  await page.locator('#btnSettingsDownloadSelected').click();
+  await expect(dialog(page)).toContainText('1089');
+  await answer(page, 'OK');
+  await page.locator('#backBtnSettings_localStorage_info').click();
+  await page.locator('#btnSettings').click();
+  await page.locator('#settings .btnOnline').click();
+
+  await page.locator('#lnkSettingsResetEverythingThenSync').click();
+  await expectPage(page, localData);
+  await expect(page.locator('#home')).toHaveClass(/current/, { timeout: 20_000 });
+});
+
+test('a new language of the user is loaded without signing out', async ({ page, company }) => {
+  await signIn(page);
+  await company.change('user', { user: 'rep7', language: 'en', country: '', variant: '' });
+  await page.locator('#btnSettings').click();
+  await page.locator('#btn_reset_lang').click();
+  await expectPage(page, 'home');
+  const locale = await page.evaluate(() => JSON.parse(localStorage.getItem('currentSession') ?? '{}').locale);
+  expect(locale).toBe('en');
+});

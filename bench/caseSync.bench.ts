@@ -1,8 +1,9 @@
 /**
- * Downloads the cases of the large sample company, some 500 and then all 5,000, each time onto an empty device. The
- * replies alone are fetched first, so that the local work can be told from them.
+ * Downloads the cases of the large sample company, some 500 and then all 5,000. Each time the details come once more
+ * from the page's memory in place of the server: what that takes is the local work alone.
  */
 import { executeTransaction } from '../src/database/commands.ts';
+import { caseSyncStates } from '../src/database/customer/caseSyncStates.ts';
 import { createCustomer } from '../src/database/customerDatabase.ts';
 import { currentSession } from '../src/database/localStorage/currentSession.ts';
 import { defaultPreferences, setUp } from '../src/database/localStorage/setUp.ts';
@@ -11,6 +12,7 @@ import { caseHeaders } from '../src/synchronization/caseHeaders.ts';
 import { KitItemsV2 } from '../src/synchronization/kitItems.ts';
 
 const session = ['north', 1007, 'S1007-1'] as const;
+const tables = ['caseHeaders', 'caseDetailFull', 'assignedKits', 'usage', 'kitItems'];
 
 async function time(work: () => Promise<unknown>): Promise<number> {
   const start = performance.now();
@@ -18,22 +20,54 @@ async function time(work: () => Promise<unknown>): Promise<number> {
   return performance.now() - start;
 }
 
+/** Keeps every reply, and notes how long it took. */
+function recordReplies() {
+  const request = globalThis.fetch;
+  const replies = new Map<string, string>();
+  const times: number[] = [];
+  globalThis.fetch = async (url, options) => {
+    const start = performance.now();
+    const text = await (await request(url, options)).text();
+    times.push(performance.now() - start);
+    replies.set(String(options?.body), text);
+    return new Response(text);
+  };
+  return {
+    times,
+    replay() {
+      globalThis.fetch = async (_, options) => new Response(replies.get(String(options?.body)));
+    },
+    stop() {
+      globalThis.fetch = request;
+    },
+  };
+}
+
 async function sync(days: number) {
   setUp.set({ ...defaultPreferences, caseDownloads: 'all', caseRangeStart: days, caseRangeEnd: days });
-  const tables = ['caseHeaders', 'caseDetailFull', 'assignedKits', 'usage', 'kitItems'];
   await executeTransaction(
     'customer',
     tables.map((table) => ({ sql: `DELETE FROM ${table}` })),
   );
   const headers = await time(() => caseHeaders(...session, 'all'));
-  performance.clearResourceTimings();
-  let cases = 0;
-  const details = await time(async () => {
-    cases = (await caseDetailService(...session)).length;
-  });
+  const ids = (await caseSyncStates.select(session[1])).map(({ id }) => id);
+  const server = recordReplies();
+  const details = await time(() => caseDetailService(...session));
+  server.replay();
+  await caseSyncStates.flagForDownload(session[1], ids);
+  const local = await time(() => caseDetailService(...session));
+  server.stop();
   const kits = await time(() => KitItemsV2(...session));
   const unchanged = await time(() => caseHeaders(...session, 'all'));
-  return { cases, headers, details, kits, unchanged };
+  const reply = server.times.reduce((sum, one) => sum + one, 0) / server.times.length;
+  return {
+    count: ids.length,
+    total: headers + details + kits,
+    lines: [
+      `${ids.length} cases: ${((headers + details + kits) / 1000).toFixed(1)} s (headers ${headers.toFixed(0)}, details ${details.toFixed(0)}, kit items ${kits.toFixed(0)} ms); ${unchanged.toFixed(0)} ms when nothing has changed`,
+      `  a reply with ten cases takes ${reply.toFixed(1)} ms, the local work for it ${(local / server.times.length).toFixed(1)} ms (aim: less)`,
+    ],
+  };
 }
 
 export async function run(): Promise<string[]> {
@@ -41,5 +75,10 @@ export async function run(): Promise<string[]> {
   currentSession.save({ ...currentSession.select(), customer: 'north', userId: 1007, timeZone: 'EST' });
   const some = await sync(4);
   const all = await sync(45);
-  return [some, all].map((times) => JSON.stringify(times));
+  const growth = all.total / some.total / (all.count / some.count);
+  return [
+    ...some.lines,
+    ...all.lines,
+    `time for a case among ${all.count}: ${growth.toFixed(2)} times that among ${some.count} (aim: about 1)`,
+  ];
 }

@@ -40,7 +40,7 @@ async function firstLoad(browser: Browser): Promise<string[]> {
 }
 
 /** Every `*.bench.ts` runs in a page of the app's source, against the large sample company. */
-async function inPage(browser: Browser): Promise<void> {
+async function inPage(): Promise<void> {
   process.env.SAMPLE = 'large';
   const server = await createServer({
     logLevel: 'error',
@@ -49,14 +49,21 @@ async function inPage(browser: Browser): Promise<void> {
   await server.listen();
   const address = server.resolvedUrls?.local[0] ?? '';
   for (const file of (await readdir(folder)).filter((name) => name.endsWith('.bench.ts'))) {
-    // A browser context of its own: each starts on an empty device.
-    const context = await browser.newContext({ ...devices['Pixel 7'], baseURL: address });
+    // A browser of its own: each starts on an empty device. With a profile on the disk, since a browser without one
+    // keeps the databases in another process, where they are many times slower than on a phone.
+    const profile = await mkdtemp(join(tmpdir(), 'trelvo-bench-'));
+    const context = await chromium.launchPersistentContext(profile, {
+      ...devices['Pixel 7'],
+      executablePath: findChromium(),
+      baseURL: address,
+    });
     const tab = await context.newPage();
     await tab.route('**/empty', (route) => route.fulfill({ contentType: 'text/html', body: '' }));
     await tab.goto('/empty');
     const lines = await tab.evaluate<string[]>(`import('/bench/${file}').then(({ run }) => run())`);
     print(file.replace('.bench.ts', ''), lines);
     await context.close();
+    await rm(profile, { recursive: true });
   }
   await server.close();
 }
@@ -69,7 +76,7 @@ export async function measure(): Promise<void> {
   const browser = await chromium.launch({ executablePath: findChromium() });
   try {
     print('first load', await firstLoad(browser));
-    await inPage(browser);
+    await inPage();
   } finally {
     await browser.close();
   }

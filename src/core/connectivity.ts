@@ -13,11 +13,21 @@ export function checkConnection(): Connection {
   return connection;
 }
 
+let noteNetworkMissing = () => {};
+
+/** Called whenever someone asks for the server and finds that the network is missing, though the user works on line. */
+export function onNetworkMissing(handler: () => void): void {
+  noteNetworkMissing = handler;
+}
+
 /** True when the user works on line and the device has a network. */
 export function isOnline(): boolean {
-  const online = checkConnection() !== 'offline' && setUp.get()?.appMode === 'onLine';
-  if (!online) background.hide();
-  return online;
+  const hasNetwork = checkConnection() !== 'offline';
+  const worksOnLine = setUp.get()?.appMode === 'onLine';
+  if (hasNetwork && worksOnLine) return true;
+  if (worksOnLine) noteNetworkMissing();
+  background.hide();
+  return false;
 }
 
 /** Calls the handler when the network is lost, unless the user has chosen to work off line. */

@@ -212,17 +212,18 @@ test('a downloaded case is stored whole or not at all, and never over unsent cha
     ...assignedKits.steps.removeAll(7, 5001),
     ...assignedKits.steps.saveMultiple(7, 5001, [{ ...kit(1), name: name as string }]),
   ];
-  await expect(changeUnlessUnsent(7, 5001, steps(null))).rejects.toMatchObject({ code: expect.anything() });
+  const store = (name: string | null) => changeUnlessUnsent(7, [{ id: 5001, steps: steps(name) }]);
+  expect(await store(null)).toMatchObject([{ code: expect.anything() }]);
   expect(await caseHeaders.selectForUpdateDetail(7)).toEqual([5001]);
   expect(await caseDetailFull.selectCasePOs(7, 5001)).toBe('old');
 
   void caseHeaders.updateNoSave(7, 5001, 5001, '*');
-  expect(await changeUnlessUnsent(7, 5001, steps('Kit'))).toBe(false);
+  expect(await store('Kit')).toEqual([]);
   expect(await caseDetailFull.selectCasePOs(7, 5001)).toBe('old');
 
   await caseHeaders.removeUsageMarkOnCancel(7, 5001);
   await caseHeaders.changeUpdateDetail(7, 5001, 1);
-  expect(await changeUnlessUnsent(7, 5001, steps('Kit'))).toBe(true);
+  expect(await store('Kit')).toEqual([]);
   expect(await caseHeaders.selectForUpdateDetail(7)).toEqual([]);
   expect(await caseDetailFull.selectCasePOs(7, 5001)).toBe('new');
 });

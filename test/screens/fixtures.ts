@@ -89,11 +89,29 @@ export async function enter(page: Page, userName = 'rep7', password = 'Secret12'
   await page.locator('#btnSignIn').click();
 }
 
-/** From a new device to the home page. */
-export async function signIn(page: Page, userName = 'rep7'): Promise<void> {
+/** The first sign-in of a user on a device, which asks for all lists. Here none comes, so that no test waits for it. */
+export async function enterFirst(page: Page, userName?: string): Promise<void> {
+  await post(new URL('/dev/reply', page.url()).href, { service: 'getDownloadCountsV4', status: 500 });
+  await enter(page, userName);
+  await expect(dialog(page)).toContainText('1141');
+  await answer(page, 'OK');
+  await page.locator('#backBtnSettings_localStorage_info').click();
+  await expectPage(page, 'home');
+}
+
+/** From a new device to the home page. The device has the user, but no lists and no cases. */
+export async function signIn(page: Page, userName?: string): Promise<void> {
+  await openApp(page);
+  await chooseCustomer(page);
+  await enterFirst(page, userName);
+}
+
+/** The same with everything that the server has for the user, which takes some seconds. */
+export async function signInWithData(page: Page, userName?: string): Promise<void> {
   await openApp(page);
   await chooseCustomer(page);
   await enter(page, userName);
+  await expect(page.locator('#home')).toHaveClass(/current/, { timeout: 20_000 });
   await expectPage(page, 'home');
 }
 

@@ -40,8 +40,8 @@ test('changed preferences show on the sign-in page and ask for a Case Sync', asy
   await page.locator('#btnSetUp').click();
   await expect(page.locator('#btnMine')).toBeChecked();
   await page.locator('#btnCoverageRepLi').click();
-  await page.locator('.btnOnline').click();
-  await expect(page.locator('.btnOffline')).toHaveClass(/activeSwitch/);
+  await page.locator('#setUp .btnOnline').click();
+  await expect(page.locator('#setUp .btnOffline')).toHaveClass(/activeSwitch/);
   await page.locator('#lnkAboutSetUp').click();
   await page.locator('#lnkCaseDownloadsRep').click();
   await expect(page.getByText('Downloads only cases where you are selected as Coverage Rep.')).toBeVisible();

@@ -5,6 +5,7 @@ import {
   chooseCustomer,
   dialog,
   enter,
+  enterFirst,
   expect,
   expectPage,
   openApp,
@@ -24,6 +25,7 @@ test('signs in on line, and with the network off once more; the device keeps no 
     'getSettingsMultiBranchV4',
     'getDefaultManufacturerV4',
     'updateDeviceInfo',
+    'getDownloadCountsV4',
   ]);
   await page.locator('#btnLogout').click();
   await expectPage(page, 'login');
@@ -120,7 +122,7 @@ const refusals: readonly Refusal[] = [
     text: 'You are not using the latest version of this application.',
     prepare: (company) => company.change('user', { user: 'rep7', build: '25.1.0' }),
     logins: 1,
-    endsOn: 'home',
+    endsOn: 'settings_localStorage_info',
   },
   {
     title: 'no branch settings',
@@ -164,7 +166,7 @@ const refusals: readonly Refusal[] = [
     text: 'Your password will expire soon. Tap OK to reset it.',
     prepare: passwordSet(80),
     logins: 1,
-    endsOn: 'home',
+    endsOn: 'settings_localStorage_info',
   },
   {
     title: 'local data of last week',
@@ -173,7 +175,7 @@ const refusals: readonly Refusal[] = [
     prepare: (_company, page) =>
       page.evaluate(() => localStorage.setItem('lastSync', String(Math.floor(Date.now() / 1000) - 604_900))),
     logins: 1,
-    endsOn: 'home',
+    endsOn: 'settings_localStorage_info',
   },
   {
     title: 'no network on a device where nobody has signed in',
@@ -191,7 +193,7 @@ const refusals: readonly Refusal[] = [
     text: 'Online sign in required.',
     prepare: async (_company, page) => {
       await page.locator('#btnSetUp').click();
-      await page.locator('.btnOffline').click();
+      await page.locator('#setUp .btnOffline').click();
       await page.locator('#backBtnSetUp').click();
       await expectPage(page, 'login');
     },
@@ -232,7 +234,8 @@ test('a refused user can try again at once, and two taps are one sign-in', async
     button.click();
     button.click();
   });
-  await expectPage(page, 'home');
+  // The refusals do not count: this is the user's first sign-in, with its download.
+  await expect.poll(() => company.requests('getDownloadCountsV4')).toHaveLength(1);
   expect(await company.requests('login')).toHaveLength(3);
 });
 
@@ -251,8 +254,7 @@ test('with the network off the session is that of the customer who is chosen', a
   await signIn(page);
   await page.locator('#btnLogout').click();
   await chooseCustomer(page, 'south');
-  await enter(page);
-  await expectPage(page, 'home');
+  await enterFirst(page);
   await page.locator('#btnLogout').click();
   await chooseCustomer(page, 'north');
   await context.setOffline(true);
@@ -268,7 +270,7 @@ test('in off-line mode the device answers in place of the server', async ({ page
   await signIn(page);
   await page.locator('#btnLogout').click();
   await page.locator('#btnSetUp').click();
-  await page.locator('.btnOffline').click();
+  await page.locator('#setUp .btnOffline').click();
   await page.locator('#backBtnSetUp').click();
   await expectPage(page, 'login');
   await enter(page, 'rep7', 'Secret13');
@@ -277,6 +279,8 @@ test('in off-line mode the device answers in place of the server', async ({ page
   await enter(page);
   await expectPage(page, 'home');
   expect(await company.requests('login')).toHaveLength(1);
+  await page.locator('#btnManualSync').click();
+  await expect(dialog(page)).toContainText('1085');
 });
 
 test('1007: a device that cannot store the user starts over once the user has read why', async ({ page }) => {
@@ -284,8 +288,7 @@ test('1007: a device that cannot store the user starts over once the user has re
   await page.goto(process.env.TRELVO_SOURCE_URL ?? '');
   await expect(page.locator('#preferenceSelections')).not.toBeEmpty();
   await chooseCustomer(page);
-  await enter(page);
-  await expectPage(page, 'home');
+  await enterFirst(page);
   await page.evaluate(async () => {
     const { executeNonQuery } = await import('../../src/database/commands.ts');
     const refuse = "CREATE TRIGGER refuse BEFORE INSERT ON login BEGIN SELECT RAISE(ABORT, 'refused'); END";
@@ -298,8 +301,7 @@ test('1007: a device that cannot store the user starts over once the user has re
   await answer(page, 'OK');
   await expect(page.locator('#lblCustomer')).toBeEmpty();
   await chooseCustomer(page);
-  await enter(page);
-  await expectPage(page, 'home');
+  await enterFirst(page);
 });
 
 test('an expired password is reset on the page of the customer, and the device forgets the user', async ({

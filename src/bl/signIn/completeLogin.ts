@@ -138,5 +138,8 @@ export async function completeLogin(
 
   const state = passwordState(record, password, branch);
   if (state !== 'valid') return askForPassword(state, record);
-  return outOfDate ? 'refused' : remindOfSync();
+  if (!outOfDate) return remindOfSync();
+  // The next sign-in is still this user's first, and downloads everything.
+  await historyLogin.removeLatestSession(record.userId, record.sessionId);
+  return 'refused';
 }

@@ -73,16 +73,15 @@ async function open(): Promise<void> {
   pageFramework.goToLeft('#database');
 }
 
-/** The button stands below the others of the sign-in page. */
+/** Stands beside the version, out of the way of those who try the app. */
 function addOpener(): void {
   const opener = document.createElement('button');
   opener.id = 'btnDatabase';
   opener.type = 'button';
-  opener.className = 'secondary';
+  opener.className = 'plain';
   opener.textContent = 'Database';
-  opener.style.marginTop = '1rem';
   opener.onclick = () => void tryCatch({ init: open });
-  element('loginScrollWrapper').append(opener);
+  element('version').after(opener);
 }
 
 export const databaseScreen: Screen = {

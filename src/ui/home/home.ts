@@ -1,37 +1,85 @@
-/** The home page, on which every sign-in ends. */
-import { html } from 'lit-html';
+/**
+ * The home page: the menu from which every other screen opens, and to which they return. Each arrival closes the
+ * case that was open.
+ */
+import './home.css';
+import { html, render } from 'lit-html';
+import { currentCase } from '../../bl/currentCase.ts';
 import { idleTimeout } from '../../bl/idleTimeout.ts';
 import { logOut } from '../../bl/logOut.ts';
+import { loadListCaseView } from '../../bl/pickLists.ts';
+import { settings } from '../../bl/settings.ts';
+import { selectDateTimeFormats } from '../../core/dates.ts';
+import { log } from '../../core/log.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { shared } from '../../core/sharedState.ts';
+import { login } from '../../database/customer/login.ts';
 import { currentSession } from '../../database/localStorage/currentSession.ts';
 import { setUp } from '../../database/localStorage/setUp.ts';
-import { onTap, type Page, pageHeader, type Screen } from '../page.ts';
+import { customerFooter, showCustomer } from '../customerFooter.ts';
+import { element, onTap, type Page, pageHeader, type Screen } from '../page.ts';
+import { homeRows } from './homeRows.ts';
+import { icons } from './icons.ts';
 
 const homePage: Page = {
   id: 'home',
   markup: html`
     ${pageHeader({
       title: html`Home`,
-      action: html`<button id="btnLogout" class="action" type="button">Log out</button>`,
+      action: html`<button id="btnSettings" type="button" aria-label="Settings">${icons.settings}</button>
+        <button id="btnLogout" class="action" type="button">Log out</button>`,
     })}
-    <div id="homeScrollWrapper" class="content"></div>
+    <div id="homeScrollWrapper" class="content">
+      <p id="homeUser"></p>
+      <ul class="list menu">
+        ${homeRows.map(
+          ({ id, label, icon, onTap }) => html`<li>
+            <button id=${id} class="row next" type="button" @click=${onTap}>
+              <span class="drawing">${icon}</span>${label}<span class="value"></span>
+            </button>
+          </li>`,
+        )}
+      </ul>
+    </div>
+    ${customerFooter}
   `,
 };
+
+async function showUser(): Promise<void> {
+  const { userId, userName } = currentSession.select();
+  const { fullName } = await login.select(userId);
+  render(html`${fullName || userName}`, element('homeUser'));
+}
+
+/** Dates follow the user's first branch again, whichever branch the last case belonged to. */
+async function applyDateTimeFormats(): Promise<void> {
+  const { userId, isoDateTimeFormat } = await settings.getCustomerSettings();
+  if (userId !== null) selectDateTimeFormats(isoDateTimeFormat);
+}
+
+function arrive(): void {
+  currentCase.clear();
+  showCustomer();
+  // The cases on the device are those of the preferences from here on.
+  if (setUp.get()) setUp.change({ prefsChanged: false });
+  for (const refresh of [showUser, applyDateTimeFormats, loadListCaseView]) refresh().catch(log);
+}
 
 function setupHandlersForHome(): void {
   onTap('btnLogout', () => {
     logOut();
     pageFramework.goToLeft('#login');
   });
+  onTap('btnSettings', () => pageFramework.goToLeft('#settings'));
   pageFramework.onPageStart('home', (direction) => {
+    shared.rfidValidationStr = '';
     if (direction === 'out') return;
-    if (currentSession.select().userId === '') {
-      idleTimeout.stop();
-      pageFramework.goToLeft('#login');
+    if (currentSession.select().userId !== '') {
+      arrive();
       return;
     }
-    // The cases on the device are those of the preferences from here on.
-    if (setUp.get()) setUp.change({ prefsChanged: false });
+    idleTimeout.stop();
+    pageFramework.goToLeft('#login');
   });
 }
 

@@ -7,13 +7,14 @@ import { whenLabelsMissing } from '../../bl/languages.ts';
 import { handleSignIn, type StartPage } from '../../bl/signIn/signIn.ts';
 import { checkIsSSOEnabled } from '../../bl/signIn/singleSignOn.ts';
 import { background } from '../../core/background.ts';
-import { confirm, errorAlert, showError } from '../../core/dialogs.ts';
+import { errorAlert, showError } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { version } from '../../core/version.ts';
 import { customers } from '../../database/default/customers.ts';
 import { setUpLabels, setUpLoginScrLabels } from '../applyLabels.ts';
 import { element, input, onTap, type Page, pageHeader, type Screen } from '../page.ts';
+import { toggleCaseSync } from './caseSyncSwitch.ts';
 import { showPreferences } from './preferenceSummary.ts';
 
 const loginPage: Page = {
@@ -79,14 +80,6 @@ function showPassword(isShown: boolean): void {
   element('togglePassword').setAttribute('aria-pressed', String(isShown));
 }
 
-async function toggleCaseSync(): Promise<void> {
-  const choice = input('myonoffswitch');
-  // The browser has turned the switch already; it shows what holds until the user has answered.
-  choice.checked = true;
-  caseSync.isOn = !(caseSync.isOn && (await confirm(2082, message('msgSignInWithoutCaseSync'))));
-  choice.checked = caseSync.isOn;
-}
-
 /** What the page says about the customer and the preferences; without a customer nobody's name stands in it. */
 function showChoices(): void {
   const customer = customers.getSelected();
@@ -109,12 +102,10 @@ export function startSignIn(): void {
   hasFailed = false;
 }
 
-function enter(_page: StartPage): void {
+function enter(page: StartPage): void {
   setUpLoginScrLabels();
   setUpLabels();
-  // Until the loading page exists, every road leads home. Then: pageFramework.goToLeft(`#${page}`), without the timer.
-  if (!idleTimeout.enabled) idleTimeout.start();
-  pageFramework.goToLeft('#home');
+  pageFramework.goToLeft(`#${page}`);
 }
 
 /** Two taps are one sign-in. */
@@ -154,7 +145,8 @@ function setupHandlersForLogin(): void {
   onTap('linkToCustomer', () => pageFramework.goToLeft('#customerSelect'));
   onTap('btnSetUp', () => pageFramework.goToLeft('#setUp'));
   onTap('togglePassword', () => showPassword(!isPasswordShown));
-  input('myonoffswitch').onchange = () => toggleCaseSync().catch(showError);
+  const caseSyncSwitch = input('myonoffswitch');
+  caseSyncSwitch.onchange = () => toggleCaseSync(caseSyncSwitch).catch(showError);
   element('loginForm').onsubmit = (event) => {
     event.preventDefault();
     void signIn();

@@ -3,10 +3,11 @@
  * databases are opened behind it, and only then are the screens set up, since they show what is stored.
  */
 import { render } from 'lit-html';
+import { currentCase } from '../../bl/currentCase.ts';
 import { idleTimeout } from '../../bl/idleTimeout.ts';
 import { restartWith } from '../../bl/resetRestart.ts';
 import { background } from '../../core/background.ts';
-import { checkConnection, onNetworkLost } from '../../core/connectivity.ts';
+import { checkConnection, onNetworkLost, onNetworkMissing } from '../../core/connectivity.ts';
 import { errorAlert } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { log, logFlags } from '../../core/log.ts';
@@ -68,6 +69,7 @@ export async function onDeviceReady(): Promise<void> {
     logFlags.isEnabled = true;
   }
   onNetworkLost(returnToSignIn);
+  onNetworkMissing(currentCase.markAsNotSaved);
   if ((await startDatabases()) === 'openElsewhere') {
     showOpenElsewhere();
     return;

@@ -1,0 +1,123 @@
+/**
+ * Brings the cases on the device in line with the server: after a sign-in, when the user refreshes the case list,
+ * and for a range of days. Whatever ends a run early, the next one goes on where it stopped.
+ */
+import type { ConfigType } from 'dayjs';
+import { setAppSettings } from '../bl/appSettings.ts';
+import { casePurge } from '../bl/casePurge.ts';
+import { isOnline } from '../core/connectivity.ts';
+import { failingWith } from '../core/failures.ts';
+import { log } from '../core/log.ts';
+import { message } from '../core/messages.ts';
+import type { Id } from '../core/sharedState.ts';
+import { version } from '../core/version.ts';
+import { caseHeaders as table } from '../database/customer/caseHeaders.ts';
+import { caseSyncStates } from '../database/customer/caseSyncStates.ts';
+import { downloadStatus } from '../database/customer/downloadStatus.ts';
+import { historyLogin } from '../database/customer/historyLogin.ts';
+import { userVersion } from '../database/customer/userVersion.ts';
+import { currentSession, type Session } from '../database/localStorage/currentSession.ts';
+import { defaultPreferences, setUp } from '../database/localStorage/setUp.ts';
+import { keepAwake } from '../platform/keepAwake.ts';
+import { caseDetailService } from './caseDetails.ts';
+import { caseHeaders } from './caseHeaders.ts';
+import { removeUnlisted } from './caseSyncUnlisted.ts';
+import { type CaseWindow, caseWindow } from './caseSyncWindow.ts';
+import { KitItemsV2 } from './kitItems.ts';
+import { getSalesRepList } from './salesRepRefresh.ts';
+
+/** The last is the page that comes after a sign-in. */
+export type CaseSyncOrigin = 'refresh' | 'daterange' | 'manualsync' | 'loadingCaseFromTheServer';
+
+/**
+ * Either the cases are there, or the download list has to fetch more than cases: everything for a user who is new
+ * to the device (`resetAll`), or what an interrupted download left out (`unsuccessful`).
+ */
+export type CaseSyncOutcome = 'done' | 'resetAll' | 'unsuccessful';
+
+/** What a page shows meanwhile: the texts of `lbl_loading_cases` and `loadingProgress`. */
+export interface CaseSyncProgress {
+  readonly status: string;
+  readonly progress: string;
+}
+
+type ShowProgress = (progress: CaseSyncProgress) => void;
+
+async function needsDownloadList(userId: Id): Promise<'resetAll' | 'unsuccessful' | undefined> {
+  const [isFirstLogin, isUnfinished] = await Promise.all([
+    historyLogin.isFirstLogin(userId),
+    downloadStatus.isDownloadUnfinished(userId),
+  ]);
+  if (!isFirstLogin && !isUnfinished) return undefined;
+  if (!isFirstLogin) await downloadStatus.save(userId, false);
+  await userVersion.save(userId, version);
+  return isFirstLogin ? 'resetAll' : 'unsuccessful';
+}
+
+/** Downloads the headers of the window, and removes the cases that the server no longer has in it. */
+async function syncHeaders({ customer, userId, sessionId }: Session, { start, end }: CaseWindow) {
+  const { caseDownloads } = setUp.get() ?? defaultPreferences;
+  const local = await table.selectOnlyId(userId, start, end, false);
+  const listed = await caseHeaders(customer, userId, sessionId, caseDownloads, start, end);
+  await removeUnlisted(customer, userId, local, listed);
+}
+
+async function getCases(session: Session, days: CaseWindow, showProgress: ShowProgress): Promise<void> {
+  const { customer, userId, sessionId } = session;
+  const status = message('msg.loading.cases');
+  const show = (progress: string) => showProgress({ status, progress });
+  const failure = (number: number) => ['msgErrorLoadingCases', number] as const;
+  show('');
+  await failingWith(failure(1074), () => syncHeaders(session, days));
+  const ids = await failingWith(failure(1073), () =>
+    caseDetailService(customer, userId, sessionId, (count) => show(String(count))),
+  );
+  show(message('msgUpdatingCaseKits'));
+  await failingWith(failure(1072), async () => {
+    // An earlier run may have ended between the cases and their kits. Without ids all kits are downloaded anyway.
+    const earlier = ids.length > 0 ? await caseSyncStates.selectWithoutKitItems(userId) : [];
+    await KitItemsV2(customer, userId, sessionId, [...new Set([...ids, ...earlier])]);
+  });
+  show('');
+}
+
+async function subsequenLogins(session: Session, days: CaseWindow, showProgress: ShowProgress) {
+  const showStatus = (status: string) => showProgress({ status, progress: '' });
+  showStatus(message('msg.loading.salesrep'));
+  await setAppSettings().catch(log);
+  await getSalesRepList(showStatus);
+  const release = keepAwake();
+  try {
+    await getCases(session, days, showProgress);
+  } finally {
+    release();
+  }
+}
+
+/** Rejects with a `NumberedError`. When it settles, nothing that belongs to the run is still under way. */
+export async function loadingCaseFromTheServer(
+  invokeFrom: CaseSyncOrigin,
+  dateStart?: ConfigType,
+  dateEnd?: ConfigType,
+  showProgress: ShowProgress = () => undefined,
+): Promise<CaseSyncOutcome> {
+  const session = currentSession.select();
+  const online = isOnline();
+  const isRefresh = online && invokeFrom !== 'loadingCaseFromTheServer';
+  if (online) {
+    const purge = failingWith(['msgErrorRemovingOldCases', 1069], casePurge.removeOldCases);
+    // After a sign-in the cases matter more than the room that old ones take.
+    await (isRefresh ? purge : purge.catch(log));
+  }
+  if (!isRefresh) {
+    const handOver = await failingWith(['msgErrorLoginSave', 1070], () => needsDownloadList(session.userId));
+    if (handOver) return handOver;
+  }
+  await subsequenLogins(session, caseWindow(dateStart, dateEnd), showProgress);
+  return 'done';
+}
+
+export function manualSync(showProgress?: ShowProgress): Promise<CaseSyncOutcome> {
+  // The place to upload what was made or changed on the device, before the server's cases are downloaded.
+  return loadingCaseFromTheServer('manualsync', undefined, undefined, showProgress);
+}

@@ -1,0 +1,38 @@
+/**
+ * The rows of the home menu, in their order on the page. A new screen adds its row here: id, label, icon, and what a
+ * tap does.
+ */
+import { html, type TemplateResult } from 'lit-html';
+import { casePurge } from '../../bl/casePurge.ts';
+import { isOnline } from '../../core/connectivity.ts';
+import { errorAlert } from '../../core/dialogs.ts';
+import { log } from '../../core/log.ts';
+import { message } from '../../core/messages.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { icons } from './icons.ts';
+
+export interface HomeRow {
+  readonly id: string;
+  /** An element with the label's key as its id, so that it follows the language. */
+  readonly label: TemplateResult;
+  readonly icon: TemplateResult;
+  readonly onTap: () => void;
+}
+
+function openCaseSync(): void {
+  if (!isOnline()) {
+    void errorAlert(1085, message('msgErrorNotAvailableOffline'));
+    return;
+  }
+  casePurge.removeCasesOfCalendar().catch(log);
+  pageFramework.goToLeft('#manualSync');
+}
+
+export const homeRows: readonly HomeRow[] = [
+  {
+    id: 'btnManualSync',
+    label: html`<span id="lbl_case_sync">Case Sync</span>`,
+    icon: icons.sync,
+    onTap: openCaseSync,
+  },
+];

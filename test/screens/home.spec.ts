@@ -1,0 +1,113 @@
+import {
+  answer,
+  chooseCustomer,
+  dialog,
+  enter,
+  expect,
+  expectPage,
+  openApp,
+  signIn,
+  signInWithData,
+  test,
+} from './fixtures.ts';
+
+const loadingPage = 'loadingCaseFromTheServer';
+
+test('a new device downloads everything; from then on a sign-in loads what has changed', async ({
+  page,
+  company,
+}) => {
+  await signInWithData(page);
+  await expect(page.locator('#homeUser')).toHaveText('Maya Vandermeulen');
+  await expect(page.locator('#home .customerFooter')).toHaveText('north');
+  await page.locator('#btnLogout').click();
+  await expectPage(page, 'login');
+
+  const before = (await company.requests()).length;
+  await company.reply({ service: 'getSalesRepsV4', delay: 0.5 });
+  await company.reply({ service: 'getCaseTimestamps', delay: 0.5 });
+  await company.reply({ service: 'getKitItemsV4', delay: 0.5 });
+  await enter(page);
+  await expect(page.locator('#lbl_loading_cases')).toHaveText('Loading sales rep data from the server');
+  await expect(page.locator('#lbl_loading_cases')).toHaveText('Loading Cases from the server');
+  await expect(page.locator(`#${loadingPage} .loadingProgress`)).toHaveText('Updating case kits');
+  await expectPage(page, 'home');
+  const services = (await company.requests()).slice(before).map(({ service }) => service);
+  expect(services).not.toContain('getCaseService');
+  expect(services).not.toContain('getHospitalsV4');
+});
+
+test('Case Sync at home fetches what the server has changed meanwhile', async ({ page, company }) => {
+  await signInWithData(page);
+  const [reply] = await company.requests('getCaseService');
+  const caseId = Number(String(reply?.parameters.caseId).split(/\D/)[0]);
+  const before = (await company.requests('getCaseService')).length;
+  await company.change('touchCase', { caseId });
+  await page.locator('#btnManualSync').click();
+  await expectPage(page, 'manualSync');
+  await expectPage(page, 'home');
+  expect(await company.requests('getCaseService')).toHaveLength(before + 1);
+
+  await company.reply({ service: 'getSalesRepsV4', status: 500 });
+  await page.locator('#btnManualSync').click();
+  await expect(dialog(page)).toContainText('1113');
+  await answer(page, 'OK');
+  await expectPage(page, 'home');
+});
+
+test('a download that was cut off is taken up at the next sign-in', async ({ page, company }) => {
+  await openApp(page);
+  await chooseCustomer(page);
+  await company.reply({ service: 'getUserCatalogV4', delay: 5 });
+  await enter(page);
+  await expect.poll(async () => (await company.requests('getUserCatalogV4')).length).toBe(1);
+  await openApp(page);
+  await enter(page);
+  await expect(dialog(page)).toContainText('1146');
+  await answer(page, 'OK');
+  await expect(page.locator('#home')).toHaveClass(/current/, { timeout: 20_000 });
+});
+
+test('a network lost while cases are loaded leads to the sign-in page, and the next sign-in home', async ({
+  page,
+  context,
+  company,
+}) => {
+  await signIn(page);
+  await page.locator('#btnLogout').click();
+  await company.reply({ service: 'getCaseTimestamps', delay: 2 });
+  await enter(page);
+  await expect.poll(async () => (await company.requests('getCaseTimestamps')).length).toBe(1);
+  await expectPage(page, loadingPage);
+  await context.setOffline(true);
+  await expect(dialog(page)).toContainText('2097');
+  await answer(page, 'OK');
+  await expectPage(page, 'login');
+  await expect(page.locator('#mainBackground')).toBeHidden();
+
+  await context.setOffline(false);
+  await enter(page);
+  await expectPage(page, 'home');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+});
+
+test('1113: cases that cannot be loaded lead back to the sign-in page', async ({ page, company }) => {
+  await signIn(page);
+  await page.locator('#btnLogout').click();
+  await company.reply({ service: 'getSalesRepsV4', status: 500 });
+  await enter(page);
+  await expect(dialog(page)).toContainText('1113');
+  await answer(page, 'OK');
+  await expectPage(page, 'login');
+});
+
+test('half an hour after the loading page the user is signed out', async ({ page }) => {
+  await page.clock.install();
+  await signIn(page);
+  await page.locator('#btnLogout').click();
+  await enter(page);
+  await expectPage(page, 'home');
+  await page.clock.runFor(31 * 60_000);
+  await expect(dialog(page)).toContainText('1049');
+  await expectPage(page, 'login');
+});

@@ -158,7 +158,10 @@ export function setupHandlersForLocalData(): void {
   pageFramework.onPageStart(page, (direction) => {
     visit++;
     if (!downloadList.isDownloading) downloadList.change(allLists, { isMarked: false, state: 'idle' });
-    if (direction === 'out') return;
+    if (direction === 'out') {
+      backTarget = undefined;
+      return;
+    }
     element('localStorageInfoScrollWrapper').scrollTop = 0;
     downloadDifferent().catch(showError);
   });

@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { type Browser, chromium, devices, type Response } from '@playwright/test';
-import { build, createServer } from 'vite';
+import { build, createServer, loadEnv } from 'vite';
 import { serve } from '../devserver/serve.ts';
 import { findChromium } from '../test/screens/findChromium.ts';
 
@@ -15,7 +15,9 @@ const folder = import.meta.dirname;
 
 async function firstLoad(browser: Browser): Promise<string[]> {
   const page = await mkdtemp(join(tmpdir(), 'trelvo-bench-'));
-  await build({ mode: 'development', logLevel: 'error', build: { outDir: page, emptyOutDir: true } });
+  // As released, without the pages of development, but with the addresses of the sample company.
+  Object.assign(process.env, loadEnv('development', process.cwd()), { VITE_DEVELOPMENT: '' });
+  await build({ logLevel: 'error', build: { outDir: page, emptyOutDir: true } });
   const server = await serve({ port: 0, root: page });
   const tab = await browser.newPage(devices['Pixel 7']);
   const responses: Response[] = [];

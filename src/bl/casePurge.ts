@@ -4,15 +4,12 @@
  */
 import dayjs from 'dayjs';
 import { isOnline } from '../core/connectivity.ts';
-import { purgeCases, removeAllCases } from '../database/customer/purgeCases.ts';
+import { purgeCases } from '../database/customer/purgeCases.ts';
 import { currentSession } from '../database/localStorage/currentSession.ts';
 import { defaultPreferences, setUp } from '../database/localStorage/setUp.ts';
 import { localEntries } from '../platform/localStorage.ts';
 
 export const casePurge = {
-  /** After a change of the preferences the user's cases are downloaded anew. */
-  removeCasesOfUser: removeAllCases,
-
   /** Leaves the user's cases from `caseRangeStart` days before today to `caseRangeEnd` days after. */
   removeOldCases(): Promise<void> {
     const { caseRangeStart, caseRangeEnd } = setUp.get() ?? defaultPreferences;

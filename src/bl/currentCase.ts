@@ -82,9 +82,8 @@ export const currentCase = {
 
   /** Texts that go with a value, such as the gender's, are the case page's to set. */
   load(record: CaseDetail, request: Request, instructions: Instructions): void {
-    // What was entered outlives a reload of its case, which the device stores without it; no other patient gets it.
-    const isSameCase = currentCase.id === '' || Number(currentCase.id) === record.id;
-    const enteredBirthDay = isSameCase ? currentCase.caseIdentifier.dob : '';
+    // A case saved on the device is stored without it. While the case stays open it is known; no other patient gets it.
+    const knownBirthDay = Number(currentCase.id) === record.id ? currentCase.caseIdentifier.dob : '';
     owner = currentSession.select().userId;
     currentCase.id = record.id;
     currentCase.usageStatus = record.usageStatus;
@@ -92,7 +91,7 @@ export const currentCase = {
     currentCase.primaryInvoiceId = record.primaryInvoiceId;
     Object.assign(currentCase.caseIdentifier, {
       id: record.patient,
-      dob: record.dob ? readBirthDay(record.dob).format(i18nDateFormat()) : enteredBirthDay,
+      dob: record.dob ? readBirthDay(record.dob).format(i18nDateFormat()) : knownBirthDay,
       genderKey: record.sex,
       age: record.ageOfPatient,
     });

@@ -10,7 +10,6 @@ import { NumberedError } from './NumberedError.ts';
 import { trelvo } from './trelvo.ts';
 
 const title = 'Trelvo';
-const openDialogs = new Set<HTMLDialogElement>();
 
 /** Gives the position of the pressed button, or -1 when the dialog was closed without one. */
 function ask(text: string, buttons: readonly string[]): Promise<number> {
@@ -31,10 +30,8 @@ function ask(text: string, buttons: readonly string[]): Promise<number> {
     dialog,
   );
   document.body.append(dialog);
-  openDialogs.add(dialog);
   return new Promise((resolve) => {
     dialog.addEventListener('close', () => {
-      openDialogs.delete(dialog);
       dialog.remove();
       resolve(dialog.returnValue === '' ? -1 : Number(dialog.returnValue));
     });
@@ -72,8 +69,9 @@ export async function showError(error: unknown): Promise<void> {
   return error.number === undefined ? alert(error.text) : errorAlert(error.number, error.text);
 }
 
+/** Closes everything that lies over the pages, as if the user had answered nothing. */
 export function dismissAllNotification(): void {
-  for (const dialog of openDialogs) dialog.close();
+  for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog[open]')) dialog.close();
 }
 
 interface Work<Value> {

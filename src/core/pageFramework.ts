@@ -14,11 +14,10 @@ type Phase = 'start' | 'end';
 const slideTimeout = 400;
 
 const handlers = new Map<string, PageHandler[]>();
-const everyPage: ((page: string, direction: Direction) => void)[] = [];
 let current = '';
 let history: string[] = [];
 let starting = false;
-let waiting: { page: string; back: boolean } | undefined;
+let waiting: (() => void) | undefined;
 let finishSlide: (() => void) | undefined;
 
 function pageElement(page: string): HTMLElement {
@@ -36,7 +35,6 @@ function raise(phase: Phase, page: string, direction: Direction): void {
       reportError(error);
     }
   }
-  if (phase === 'end') for (const handler of everyPage) handler(page, direction);
 }
 
 function slide(from: string, to: string, back: boolean): void {
@@ -58,7 +56,8 @@ function slide(from: string, to: string, back: boolean): void {
     coming.removeEventListener('animationend', ended);
     leaving.classList.remove('leaving', ...classes);
     coming.classList.remove(...classes);
-    coming.focus({ preventScroll: true });
+    // Not when the user has been quick and is in one of its fields.
+    if (!coming.contains(document.activeElement)) coming.focus({ preventScroll: true });
     raise('end', from, 'out');
     raise('end', to, 'in');
   };
@@ -68,26 +67,33 @@ function slide(from: string, to: string, back: boolean): void {
   coming.addEventListener('animationend', ended);
 }
 
-function navigate(page: string, back: boolean): void {
+/** Without a page: back to the one from which the current page was opened. */
+function navigate(page?: string): void {
   if (starting) {
-    waiting = { page, back };
+    waiting = () => navigate(page);
     return;
   }
-  if (page === current) return;
-  pageElement(page);
-  finishSlide?.();
+  const to = page ?? history.at(-1);
+  if (!to || to === current) return;
+  pageElement(to);
+  if (finishSlide) {
+    finishSlide();
+    // An end handler may have led on in the meantime.
+    navigate(page);
+    return;
+  }
   const from = current;
   starting = true;
   raise('start', from, 'out');
-  raise('start', page, 'in');
+  raise('start', to, 'in');
   starting = false;
-  if (!back) history.push(from);
+  if (page) history.push(from);
   // Coming back to a page by its own address ends the round trip that led away from it.
-  if (history.includes(page)) history = history.slice(0, history.indexOf(page));
-  slide(from, page, back);
+  if (history.includes(to)) history = history.slice(0, history.indexOf(to));
+  slide(from, to, !page);
   const next = waiting;
   waiting = undefined;
-  if (next) navigate(next.page, next.back);
+  next?.();
 }
 
 const addressedPage = (address: string) => address.replace(/^#/, '');
@@ -98,22 +104,21 @@ export const pageFramework = {
   },
 
   goToLeft(address: string): void {
-    navigate(addressedPage(address), false);
+    navigate(addressedPage(address));
   },
 
   goToRight(address: string): void {
-    navigate(addressedPage(address), false);
+    navigate(addressedPage(address));
   },
 
   /** Returns to the page from which the current one was opened; does nothing on the first page. */
   goBack(): void {
-    const page = history.at(-1);
-    if (page) navigate(page, true);
+    navigate();
   },
 
-  /** The page that `goBack` would show. */
-  get previousPage(): string | undefined {
-    return history.at(-1);
+  /** Nothing lies behind the current page any more, as on the first one. */
+  forgetHistory(): void {
+    history = [];
   },
 
   onPageStart(page: string, handler: PageHandler): void {
@@ -124,11 +129,6 @@ export const pageFramework = {
   onPageEnd(page: string, handler: PageHandler): void {
     const key = `end ${page}`;
     handlers.set(key, [...(handlers.get(key) ?? []), handler]);
-  },
-
-  /** For what all pages share: runs after the page's own end handlers. */
-  onEveryPageEnd(handler: (page: string, direction: Direction) => void): void {
-    everyPage.push(handler);
   },
 
   /** Shows the first page, without an event. */

@@ -9,7 +9,7 @@ export type DatabaseErrorCode =
   /** A fault of the program. */
   | 'unknown';
 
-export const RESULT_CODE = { IO_ERROR: 10, FULL: 13 } as const;
+export const RESULT_CODE = { IO_ERROR: 10, FULL: 13, CONSTRAINT: 19 } as const;
 
 /** A statement or a whole transaction that failed. Nothing of its transaction is stored. */
 export class DatabaseError extends Error {
@@ -23,4 +23,10 @@ export class DatabaseError extends Error {
   ) {
     super(message);
   }
+}
+
+/** The tables refuse the values, on this device and on any other. Codes carry the kind of error in their low byte. */
+export function isRefusal(error: unknown): boolean {
+  const code = error instanceof DatabaseError ? error.code : undefined;
+  return typeof code === 'number' && (code & 0xff) === RESULT_CODE.CONSTRAINT;
 }

@@ -9,27 +9,46 @@ import { Engine, type Files } from './engine.ts';
 import { loadSqlite } from './sqlite.ts';
 
 /** A page that has just been left, or loaded again, may take a moment to let go of its files. */
-const attempts = 10;
+const patience = 2000;
 const pause = 200;
+
+const openElsewhere = () => new DatabaseError('The app is open in another tab.', 'openElsewhere');
 
 export async function createBrowserEngine(poolName: string): Promise<Engine> {
   if (!buildSettings.databasePassphrase) {
     throw new DatabaseError('This build has no passphrase for its databases.', 'unavailable');
   }
+  await becomeOnlyPage(poolName);
   await waitForFiles(poolName);
   refuseRemovalOfFolders();
   const sqlite = await loadSqlite();
   const pool = await sqlite.installOpfsSAHPoolVfs({ name: poolName });
+  const names = () => pool.getFileNames().map((path) => path.slice(1));
   const files: Files = {
     async address(file) {
-      // Each open database needs room for its log, and a sort may write files of its own.
-      await pool.reserveMinimumCapacity(pool.getFileCount() + 6);
+      // Room for the file, its log, and what a long statement notes for its undoing. A file that is there already
+      // asks for no more than it has, so that the data can be read when the device is full.
+      const all = new Set([...names(), file, `${file}-wal`]);
+      await pool.reserveMinimumCapacity(all.size + 4);
       return `file:/${file}?vfs=multipleciphers-${poolName}`;
     },
-    names: () => pool.getFileNames().map((path) => path.slice(1)),
+    names,
     remove: (file) => void pool.unlink(`/${file}`),
   };
   return new Engine(sqlite, files, buildSettings.databasePassphrase);
+}
+
+/** Two pages that start together would each take some of the files, and neither could use them. */
+function becomeOnlyPage(poolName: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const holdForever = () => {
+      resolve();
+      return new Promise<never>(() => undefined);
+    };
+    navigator.locks
+      .request(poolName, { signal: AbortSignal.timeout(patience) }, holdForever)
+      .catch((error: Error) => reject(error.name === 'TimeoutError' ? openElsewhere() : error));
+  });
 }
 
 interface LockableFile {
@@ -41,7 +60,7 @@ async function waitForFiles(poolName: string): Promise<void> {
   const root = await navigator.storage.getDirectory();
   const pool = await root.getDirectoryHandle(`.${poolName}`, { create: true });
   const files = await pool.getDirectoryHandle('.opaque', { create: true });
-  for (let attempt = 1; ; attempt++) {
+  for (let waited = 0; ; waited += pause) {
     try {
       for await (const file of files.values()) {
         (await (file as unknown as LockableFile).createSyncAccessHandle()).close();
@@ -49,7 +68,7 @@ async function waitForFiles(poolName: string): Promise<void> {
       return;
     } catch (error) {
       if ((error as Error).name !== 'NoModificationAllowedError') throw error;
-      if (attempt === attempts) throw new DatabaseError('The app is open in another tab.', 'openElsewhere');
+      if (waited >= patience) throw openElsewhere();
       await new Promise((resolve) => setTimeout(resolve, pause));
     }
   }

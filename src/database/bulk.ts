@@ -3,7 +3,7 @@
  * draw and answer the finger; the engine stores one slice while the next is made ready.
  */
 import { callEngine } from './connection.ts';
-import type { DatabaseName, SqlValue } from './engine.ts';
+import type { Change, DatabaseName, SqlValue } from './engine.ts';
 
 /** A value that is the same for every row, or one that is worked out for each. */
 export type CustomParam<R> = SqlValue | ((row: R, index: number, data: readonly R[]) => SqlValue);
@@ -20,37 +20,31 @@ export interface BulkStatement<R = never> {
   readonly customParams?: readonly CustomParam<R>[] | undefined;
 }
 
-/** Adds the values with which the statement runs for one row of its list. */
-export function addRowValues(
-  values: unknown[],
-  statement: BulkStatement,
-  row: Readonly<Record<string, unknown>>,
-  index: number,
-): void {
-  const { params, properties, customParams, data } = statement;
-  if (params) values.push(...params);
-  for (const property of properties) values.push(row[property]);
-  for (const custom of customParams ?? []) {
-    values.push(typeof custom === 'function' ? custom(row as never, index, data as never) : custom);
-  }
-}
-
-/** A slice this long takes a slow phone some 10 ms to hand over. */
-const valuesPerSlice = 10_000;
-
-export async function runBulk(database: DatabaseName, statement: BulkStatement): Promise<void> {
+/** The statement with the values for the rows of its list from `start` up to `end`. */
+export function changeForRows(statement: BulkStatement, start: number, end: number): Change {
   const { sql, params = [], properties, customParams = [] } = statement;
   const data = (statement.data ?? []) as readonly Readonly<Record<string, unknown>>[];
-  const width = params.length + properties.length + customParams.length;
-  const rowsPerSlice = Math.max(1, Math.floor(valuesPerSlice / width));
-  let storing: Promise<void> = Promise.resolve();
-  for (let start = 0; start < data.length; start += rowsPerSlice) {
-    const end = Math.min(start + rowsPerSlice, data.length);
-    const values: unknown[] = [];
-    for (let index = start; index < end; index++) {
-      addRowValues(values, statement, data[index] ?? {}, index);
+  const values: unknown[] = [];
+  for (let index = start; index < end; index++) {
+    const row = data[index] ?? {};
+    values.push(...params);
+    for (const property of properties) values.push(row[property]);
+    for (const custom of customParams) {
+      values.push(typeof custom === 'function' ? custom(row as never, index, data as never) : custom);
     }
-    const next = callEngine('runForRows', database, sql, width, values);
+  }
+  return { sql, width: params.length + properties.length + customParams.length, values };
+}
+
+/** With some twelve columns, a slice takes a slow phone some 10 ms to hand over. */
+const rowsPerSlice = 800;
+
+export async function runBulk(database: DatabaseName, statement: BulkStatement): Promise<void> {
+  const length = statement.data?.length ?? 0;
+  let storing: Promise<void> = Promise.resolve();
+  for (let start = 0; start < length; start += rowsPerSlice) {
+    const slice = changeForRows(statement, start, Math.min(start + rowsPerSlice, length));
+    const next = callEngine('runAll', database, [slice]);
     next.catch(() => undefined); // Awaited one turn later, or not at all when the slice before it failed.
     await storing;
     storing = next;

@@ -41,7 +41,8 @@ export function inTurn<T>(database: DatabaseName, work: () => Promise<T>): Promi
   return turn;
 }
 
-function onErrorHandler(error: DatabaseError): void {
+/** For work in its turn that goes on after a failure; any other failure comes here by itself. */
+export function onErrorHandler(error: DatabaseError): void {
   log(`DbError: ${error.message} (Code: ${error.code})`);
   warnOfLostStorage(error);
 }
@@ -87,24 +88,35 @@ export function executeTransaction(
   return inTurn(database, () => runTransaction(database, steps));
 }
 
-/** For work that already has its turn. */
+/** For work that already has its turn: all that it changes is stored, or nothing. */
+export async function atomically(database: DatabaseName, work: () => Promise<void>): Promise<void> {
+  try {
+    await callEngine('run', database, 'BEGIN IMMEDIATE', []);
+    await work();
+    await callEngine('run', database, 'COMMIT', []);
+  } catch (error) {
+    // The first failure is the one to tell; after some of them SQLite has rolled back by itself.
+    await callEngine('run', database, 'ROLLBACK', []).catch(() => undefined);
+    throw error;
+  }
+}
+
+/** `executeTransaction` for work that already has its turn. */
 export async function runTransaction(
   database: DatabaseName,
   steps: readonly (Statement | BulkStatement)[],
 ): Promise<void> {
   let at: number | undefined;
   try {
-    await callEngine('begin', database);
-    for (const [index, step] of steps.entries()) {
-      at = index;
-      if ('data' in step) await runBulk(database, step);
-      else await callEngine('run', database, step.sql, step.values ?? []);
-    }
-    at = undefined;
-    await callEngine('commit', database);
+    await atomically(database, async () => {
+      for (const [index, step] of steps.entries()) {
+        at = index;
+        if ('data' in step) await runBulk(database, step);
+        else await callEngine('run', database, step.sql, step.values ?? []);
+      }
+      at = undefined;
+    });
   } catch (error) {
-    // The first failure is the one to tell.
-    await callEngine('rollback', database).catch(() => undefined);
     const { message, code } = asDatabaseError(error);
     throw new DatabaseError(message, code, at);
   }

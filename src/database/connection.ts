@@ -41,16 +41,20 @@ function callWorker(): CallEngine {
 
   function start(): Worker {
     const started = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' });
-    started.onmessage = ({ data }: MessageEvent<EngineReply>) => {
-      const asked = waiting.shift();
-      if ('result' in data) asked?.resolve(data.result as never);
-      else asked?.reject(new DatabaseError(data.message, data.code));
-    };
-    started.onerror = (event) => {
-      lost = new DatabaseError(event.message || 'The database worker has stopped.', 'unavailable');
+    const giveUp = (error: DatabaseError) => {
+      lost = error;
       started.terminate();
-      for (const { reject } of waiting.splice(0)) reject(lost);
+      for (const { reject } of waiting.splice(0)) reject(error);
     };
+    started.onmessage = ({ data }: MessageEvent<EngineReply>) => {
+      if ('result' in data) return waiting.shift()?.resolve(data.result as never);
+      const error = new DatabaseError(data.message, data.code);
+      // A broken engine might still answer, and report as stored what never reaches the files.
+      if (error.code === 'unavailable') giveUp(error);
+      else waiting.shift()?.reject(error);
+    };
+    started.onerror = ({ message }) =>
+      giveUp(new DatabaseError(message || 'The database worker has stopped.', 'unavailable'));
     return started;
   }
 

@@ -3,7 +3,7 @@
  * browser's worker and, with files in memory, in Node. Whoever calls it keeps the order of the transactions.
  */
 import type { Database, SqlValue as NativeValue, PreparedStatement, Sqlite3Static } from '@evolu/sqlite-wasm';
-import { DatabaseError } from './DatabaseError.ts';
+import { DatabaseError, RESULT_CODE } from './DatabaseError.ts';
 
 export type DatabaseName = 'default' | 'customer';
 
@@ -17,8 +17,10 @@ export interface StatementResult {
   readonly insertId: number;
 }
 
+/** A statement that is run once for every `width` values; once, if it takes none. */
 export interface Change {
   readonly sql: string;
+  readonly width: number;
   readonly values: readonly unknown[];
 }
 
@@ -78,19 +80,6 @@ export class Engine {
     }
   }
 
-  begin(name: DatabaseName): void {
-    this.database(name).exec('BEGIN IMMEDIATE');
-  }
-
-  commit(name: DatabaseName): void {
-    this.database(name).exec('COMMIT');
-  }
-
-  rollback(name: DatabaseName): void {
-    const database = this.database(name);
-    if (this.isInTransaction(database)) database.exec('ROLLBACK');
-  }
-
   run(name: DatabaseName, sql: string, values: readonly unknown[]): StatementResult {
     const database = this.database(name);
     const changesBefore = database.changes(true);
@@ -112,32 +101,23 @@ export class Engine {
   }
 
   /**
-   * Runs the statement once a row. The rows' values stand one after another, `width` values to a row. SQLite ends
-   * a transaction by itself when the disk is full; rows that were already on their way must not be stored alone.
+   * Runs many changes within a transaction; a statement that comes up again is prepared only once. SQLite ends a
+   * transaction by itself when the disk is full; changes that were already on their way must not be stored alone.
    */
-  runForRows(name: DatabaseName, sql: string, width: number, values: readonly unknown[]): void {
-    const database = this.database(name);
-    if (!this.isInTransaction(database)) throw new DatabaseError('The transaction has ended.', 'unknown');
-    const statement = database.prepare(sql);
-    try {
-      for (let at = 0; at < values.length; at += width) {
-        statement.bind(values.slice(at, at + width).map(bindable)).stepReset();
-      }
-    } finally {
-      statement.finalize();
-    }
-  }
-
-  /** Runs many small changes within a transaction. A statement that comes up again is prepared only once. */
   runAll(name: DatabaseName, changes: readonly Change[]): void {
     const database = this.database(name);
+    if (!this.isInTransaction(database)) throw new DatabaseError('The transaction has ended.', 'unknown');
     const prepared = new Map<string, PreparedStatement>();
     try {
-      for (const { sql, values } of changes) {
+      for (const { sql, width, values } of changes) {
         const statement = prepared.get(sql) ?? database.prepare(sql);
         prepared.set(sql, statement);
-        if (values.length > 0) statement.bind(values.map(bindable));
-        statement.stepReset();
+        let at = 0;
+        do {
+          if (width > 0) statement.bind(values.slice(at, at + width).map(bindable));
+          statement.stepReset();
+          at += width;
+        } while (at < values.length);
       }
     } finally {
       for (const statement of prepared.values()) statement.finalize();
@@ -165,7 +145,8 @@ export function asDatabaseError(error: unknown): DatabaseError {
   if (error instanceof DatabaseError) return error;
   // After a fault of its machine code the engine can do nothing more.
   if (error instanceof WebAssembly.RuntimeError) return new DatabaseError(error.message, 'unavailable');
-  const { message = String(error), resultCode } = error as { message?: string; resultCode?: number };
+  const { name, message = String(error), resultCode } = error as Partial<Error> & { resultCode?: number };
+  if (name === 'QuotaExceededError') return new DatabaseError(message, RESULT_CODE.FULL);
   const text = message.replace(/^SQLITE_\w+: sqlite3 result code \d+: /, '');
   return new DatabaseError(text, resultCode ?? 'unknown');
 }

@@ -7,7 +7,7 @@ import { type DatabaseError, RESULT_CODE } from './DatabaseError.ts';
 
 const full = 'This device has no room left for your data. Free some storage, then save again.';
 const gone =
-  'Your local data cannot be reached. Close the app and open it again. If that does not help, call your support team.';
+  'Your local data cannot be reached. Make sure that this device has free storage, then close the app and open it again. If that does not help, call your support team.';
 
 let isShown = false;
 

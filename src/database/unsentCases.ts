@@ -24,6 +24,7 @@ export const unsent = {
   caseHeaders: header,
   caseDetailFull: ofCase('id'),
   caseShippingInstructions: ofCase('id'),
+  caseShipmentTracking: ofCase('caseId'),
   caseSignatures: ofCase('caseId'),
   assignedKits: ofCase('caseId'),
   casePhotoList: ofCase('caseId'),

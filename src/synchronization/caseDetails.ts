@@ -2,6 +2,7 @@
  * The download of whole cases. A case is stored in one transaction over all its tables, so the device holds either
  * the old case or the new one. Until then it keeps its flag, and the next run fetches it.
  */
+import { log } from '../core/log.ts';
 import { type Id, shared } from '../core/sharedState.ts';
 import { assignedKits } from '../database/customer/assignedKits.ts';
 import { caseDetailFull } from '../database/customer/caseDetailFull.ts';
@@ -11,12 +12,13 @@ import { caseNotes } from '../database/customer/caseNotes.ts';
 import { caseShipmentTracking } from '../database/customer/caseShipmentTracking.ts';
 import { caseShippingInstructions } from '../database/customer/caseShippingInstructions.ts';
 import { caseSignatures } from '../database/customer/caseSignatures.ts';
-import { caseSyncStates } from '../database/customer/caseSyncStates.ts';
+import { type CaseSyncState, caseSyncStates } from '../database/customer/caseSyncStates.ts';
 import { type CaseChange, changeUnlessUnsent } from '../database/customer/changeUnlessUnsent.ts';
 import { loanerBankRequest } from '../database/customer/loanerBankRequest.ts';
 import { settings } from '../database/customer/settings.ts';
 import { usage } from '../database/customer/usage.ts';
 import { requireOpen } from '../database/customerDatabase.ts';
+import { isRefusal } from '../database/DatabaseError.ts';
 import type { Steps } from '../database/steps.ts';
 import { mapCase } from './caseMapping.ts';
 import type { CaseReply } from './caseReply.ts';
@@ -59,18 +61,13 @@ function storingSteps(userId: Id, reply: CaseReply, modifiedDate: string, hasCom
   ];
 }
 
-interface WantedCase {
-  readonly id: number;
-  readonly modifiedDate: string;
-}
+type WantedCase = Pick<CaseSyncState, 'id' | 'modifiedDate' | 'fullRowTime'>;
 
 async function wantedCases(userId: Id, oneCase: Id | undefined): Promise<WantedCase[]> {
-  if (oneCase) {
-    const modifiedDate = (await caseHeaders.selectModifiedDate(userId, oneCase)) ?? '';
-    return [{ id: Number(oneCase), modifiedDate }];
-  }
   const states = await caseSyncStates.select(userId);
-  return states.filter(({ updateDetail, isUnsent }) => updateDetail === 1 && !isUnsent);
+  if (!oneCase) return states.filter(({ updateDetail, isUnsent }) => updateDetail === 1 && !isUnsent);
+  const id = Number(oneCase);
+  return [states.find((state) => state.id === id) ?? { id, modifiedDate: '', fullRowTime: null }];
 }
 
 function slices<T>(list: readonly T[], size: number): T[][] {
@@ -81,8 +78,10 @@ function slices<T>(list: readonly T[], size: number): T[][] {
 
 /**
  * Downloads the user's cases that are flagged for it, or `oneCase` whether flagged or not, and resolves with their
- * ids. A case that is unsent stays as it is. `onUpdate` is told how many cases have been dealt with. Rejects, once
- * nothing is under way any more, when a case could not be had; the others are stored all the same.
+ * ids. A case that is unsent, or was saved here meanwhile, stays as it is, and so does one of which the server sends
+ * what cannot be stored: it keeps its flag, and must not keep the user from all the others. `onUpdate` is told how
+ * many cases have been dealt with. Rejects, once nothing is under way any more, when a case could not be had, or when
+ * `oneCase` cannot be stored; the others are stored all the same.
  */
 export async function caseDetailService(
   customer: string,
@@ -96,17 +95,23 @@ export async function caseDetailService(
     settings.selectManufacturerBusinessIO(userId),
   ]);
   // Read before the requests are sent: what the server changes from now on is found by the next run.
-  const modifiedDates = new Map(wanted.map(({ id, modifiedDate }) => [id, modifiedDate]));
-  const ids = [...modifiedDates.keys()];
+  const states = new Map(wanted.map((state) => [state.id, state]));
+  const ids = [...states.keys()];
   const failures: unknown[] = [];
   let count = 0;
+
+  function noteUnfit(error: unknown): void {
+    log('A case cannot be stored.', error);
+    if (oneCase) failures.push(error);
+  }
 
   function toChange(reply: CaseReply): CaseChange[] {
     try {
       const id = Number(reply.caseServiceEntityWS.id);
-      return [{ id, steps: storingSteps(userId, reply, modifiedDates.get(id) ?? '', hasCompanyPOs) }];
+      const { modifiedDate = '', fullRowTime } = states.get(id) ?? {};
+      return [{ id, fullRowTime, steps: storingSteps(userId, reply, modifiedDate, hasCompanyPOs) }];
     } catch (error) {
-      failures.push(error);
+      noteUnfit(error);
       return [];
     }
   }
@@ -122,7 +127,7 @@ export async function caseDetailService(
     try {
       requireOpen(customer);
       const failed = await changeUnlessUnsent(userId, cases);
-      failures.push(...failed);
+      for (const error of failed) isRefusal(error) ? noteUnfit(error) : failures.push(error);
       for (let stored = cases.length - failed.length; stored > 0; stored--) onUpdate?.(++count);
     } catch (error) {
       failures.push(error);

@@ -104,8 +104,9 @@ export function compareHeaders(
     // After an upload the header may have the server's time already, and the full row still the device's values.
     const fullRowTime = (state.fullRowTime ?? 0) - aheadOfServer;
     const isCurrent = serverTime < knownTime || (serverTime === knownTime && knownTime <= fullRowTime);
-    if (isCurrent && state.fullRowTime !== null) continue;
-    const modifiedDate = serverTime > knownTime ? timestamp : state.modifiedDate;
+    if (isCurrent && state.fullRowTime !== null && !state.updateDetail) continue;
+    // A case saved here has the device's time. If that is ahead, the server's next changes would count as old.
+    const modifiedDate = timestamp || state.modifiedDate;
     changed.push({ id, modifiedDate, procDateTime: header.procDateTime });
   }
   return { fresh, changed };

@@ -49,9 +49,18 @@ async function needsDownloadList(userId: Id): Promise<'resetAll' | 'unsuccessful
     downloadStatus.isDownloadUnfinished(userId),
   ]);
   if (!isFirstLogin && !isUnfinished) return undefined;
-  if (!isFirstLogin) await downloadStatus.save(userId, false);
+  // Until the lists are there, or the user does without them, every sign-in leads back to them.
+  await downloadStatus.save(userId, true);
   await userVersion.save(userId, version);
   return isFirstLogin ? 'resetAll' : 'unsuccessful';
+}
+
+/**
+ * Whoever signs in next has a run of his own, perhaps with other preferences. By those this one would remove cases
+ * that its user still needs.
+ */
+function requireSession(sessionId: string): void {
+  if (currentSession.select().sessionId !== sessionId) throw new Error('Somebody has signed in since.');
 }
 
 /** Downloads the headers of the window, and removes the cases that the server no longer has in it. */
@@ -66,14 +75,18 @@ async function getCases(session: Session, days: CaseWindow, showProgress: ShowPr
   const { customer, userId, sessionId } = session;
   const status = message('msg.loading.cases');
   const show = (progress: string) => showProgress({ status, progress });
-  const failure = (number: number) => ['msgErrorLoadingCases', number] as const;
+  const step = <T>(number: number, work: () => Promise<T>) =>
+    failingWith(['msgErrorLoadingCases', number], () => {
+      requireSession(sessionId);
+      return work();
+    });
   show('');
-  await failingWith(failure(1074), () => syncHeaders(session, days));
-  const ids = await failingWith(failure(1073), () =>
+  await step(1074, () => syncHeaders(session, days));
+  const ids = await step(1073, () =>
     caseDetailService(customer, userId, sessionId, (count) => show(String(count))),
   );
   show(message('msgUpdatingCaseKits'));
-  await failingWith(failure(1072), async () => {
+  await step(1072, async () => {
     // An earlier run may have ended between the cases and their kits. Without ids all kits are downloaded anyway.
     const earlier = ids.length > 0 ? await caseSyncStates.selectWithoutKitItems(userId) : [];
     await KitItemsV2(customer, userId, sessionId, [...new Set([...ids, ...earlier])]);

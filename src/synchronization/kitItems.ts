@@ -10,13 +10,16 @@ import { requestList } from './download.ts';
 import type { ServiceValue } from './methods.ts';
 
 const attempts = 26;
+/** A server that takes longer to fail is not asked again: on a silent network that would hold the user for hours. */
+const patience = 60_000;
 
 async function requestItems(values: readonly ServiceValue[]): Promise<KitItem[]> {
+  const start = Date.now();
   for (let attempt = 1; ; attempt++) {
     try {
       return await requestList<KitItem>('getKitItemsV4', values);
     } catch (error) {
-      if (attempt === attempts) throw error;
+      if (attempt === attempts || Date.now() - start > patience) throw error;
     }
   }
 }

@@ -22,6 +22,7 @@ import { salesReps } from '../database/customer/salesReps.ts';
 import { type ShippingMethod, shippingMethods } from '../database/customer/shippingMethods.ts';
 import { userPreferences } from '../database/customer/userPreferences.ts';
 import { warehouses } from '../database/customer/warehouses.ts';
+import { requireOpen } from '../database/customerDatabase.ts';
 import { type Download, listDownload, requestList } from './download.ts';
 import type { ServiceName } from './services.ts';
 
@@ -46,8 +47,14 @@ const physicianGroups = {
 };
 
 /** A list that comes second to another. When it fails to come, the user keeps what is stored of it. */
-function requestSecondList<Entry>(service: ServiceName, customer: string, sessionId: string) {
-  return requestList<Entry>(service, [customer, sessionId]).catch((): Entry[] => []);
+async function requestSecondList<Entry>(service: ServiceName, customer: string, sessionId: string) {
+  try {
+    const list = await requestList<Entry>(service, [customer, sessionId]);
+    requireOpen(customer);
+    return list;
+  } catch {
+    return [];
+  }
 }
 
 const statusDownload = listDownload({

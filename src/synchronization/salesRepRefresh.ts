@@ -9,6 +9,7 @@ import { physicians } from '../database/customer/physicians.ts';
 import { procedures } from '../database/customer/procedures.ts';
 import { productSystems } from '../database/customer/productSystems.ts';
 import { type SalesRepRecord, salesReps } from '../database/customer/salesReps.ts';
+import { requireOpen } from '../database/customerDatabase.ts';
 import { currentSession } from '../database/localStorage/currentSession.ts';
 import { requestList } from './download.ts';
 import { referenceDownloads } from './referenceDownloads.ts';
@@ -25,6 +26,7 @@ export async function getSalesRepList(showStatus: (text: string) => void = () =>
     requestList<SalesRepRecord>('getSalesRepsV4', [customer, sessionId, 999, 0]),
   );
   const local = await failingWith(['msgErrorDownloadingSalesReps', 1112], async () => {
+    requireOpen(customer);
     // Those that the reply lacks stay: cases on the device may still carry them.
     await salesReps.saveMultiple(userId, reps);
     return Promise.all([

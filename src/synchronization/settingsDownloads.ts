@@ -2,8 +2,9 @@
  * The downloads of what the server has decided for the user's branches. They have no messages of their own: the
  * sign-in and the download list each say in their own words that one has failed.
  */
-import { manufRevisedChoises } from '../database/customer/manufRevisedChoises.ts';
+import { manufRevisedChoises, type SentChoice } from '../database/customer/manufRevisedChoises.ts';
 import { type ServerRecord, settings } from '../database/customer/settings.ts';
+import { requireOpen } from '../database/customerDatabase.ts';
 import { localEntries } from '../platform/localStorage.ts';
 import { type Download, requestData, requestList } from './download.ts';
 
@@ -11,6 +12,7 @@ export const settingsDownloads = {
   async settings(customer, userId, sessionId) {
     const branches = await requestList<ServerRecord>('getSettingsMultiBranchV4', [customer, sessionId]);
     if (!branches[0]) throw new Error('The user has no branch.');
+    requireOpen(customer);
     await settings.saveMultiple(userId, branches);
     // The download list asks for this before it knows a branch, so the first one's answer counts.
     localEntries.setItem('parallelLoadingEnabled', String(branches[0].parallelLoadingEnabled));
@@ -19,11 +21,16 @@ export const settingsDownloads = {
   /** Only after `settings`: the manufacturer's values go into the rows of the branches. */
   async defaultManufacturer(customer, userId, sessionId) {
     const manufacturer = await requestData<ServerRecord>('getDefaultManufacturerV4', [customer, sessionId]);
+    // A bare text counts as a good reply, and would empty every field.
+    if (typeof manufacturer !== 'object') throw new Error('The server named no manufacturer.');
+    requireOpen(customer);
     await settings.saveDefaultManufacturer(userId, manufacturer);
   },
 
   async manufacturerRevisedChoices(customer, userId, sessionId) {
     const service = 'getAllManufacturerRevisedChoiceCodesV4';
-    await manufRevisedChoises.save(userId, await requestList(service, [customer, sessionId]));
+    const choices = await requestList<SentChoice>(service, [customer, sessionId]);
+    requireOpen(customer);
+    await manufRevisedChoises.save(userId, choices);
   },
 } satisfies Record<string, Download>;

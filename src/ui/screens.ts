@@ -1,8 +1,6 @@
 /**
  * Every screen of the app, in the order in which their handlers are attached. A new screen takes its place here.
  */
-import { buildSettings } from '../core/buildSettings.ts';
-import { databaseScreen } from './database/inspector.ts';
 import { homeScreen } from './home/home.ts';
 import { loadingCasesScreen } from './home/loadingCases.ts';
 import { manualSyncScreen } from './home/manualSync.ts';
@@ -12,13 +10,19 @@ import { setUpScreen } from './login/setUp.ts';
 import type { Screen } from './page.ts';
 import { settingsScreen } from './settings/settings.ts';
 
+// The bundler must see the setting itself here, or released builds carry these pages.
+const developmentScreens: readonly Screen[] =
+  import.meta.env.VITE_DEVELOPMENT === 'true'
+    ? [(await import('./database/inspector.ts')).databaseScreen]
+    : [];
+
 export const screens: readonly Screen[] = [
-  ...(buildSettings.development ? [databaseScreen] : []),
+  ...developmentScreens,
   loginScreen,
   customerSelectScreen,
   homeScreen,
   loadingCasesScreen,
   manualSyncScreen,
-  setUpScreen,
   settingsScreen,
+  setUpScreen,
 ];

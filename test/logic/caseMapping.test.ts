@@ -93,6 +93,7 @@ test.each<[string, string, Partial<CaseSyncState> | undefined, 'fresh' | 'change
   ['has changed', at('11'), {}, 'changed'],
   ['has not changed', at('10'), {}, undefined],
   ['was changed later on the device', at('09'), { fullRowTime: 0 }, undefined],
+  ['is to be downloaded although its date here is later', at('09'), { updateDetail: 1 }, 'changed'],
   ['has no date on the server', '', {}, undefined],
   ['has no full row', at('10'), { fullRowTime: null }, 'changed'],
   ['has a full row from before its date', at('10'), { fullRowTime: 0 }, 'changed'],

@@ -69,14 +69,3 @@ test('the window keeps whole days, unsent cases, and the items of a kit that is 
     items: [52, 53, 55, 56, 57],
   });
 });
-
-test("changed preferences remove one user's cases, but none that the server does not have", async () => {
-  await store(2001, at(0), 51);
-  await store(2002, at(0), 52, '*');
-  await store(1500, at(0), 53);
-  await store(2001, at(0), 54, '', 8);
-
-  await casePurge.removeCasesOfUser(me);
-  const cases = [1500, 2001, 2002];
-  expect(await remaining()).toEqual({ headers: cases, details: cases, kits: cases, items: [52, 53, 54] });
-});

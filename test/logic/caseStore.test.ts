@@ -1,5 +1,6 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { packDate } from '../../src/core/dates.ts';
+import { alert } from '../../src/core/dialogs.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { assignedKits } from '../../src/database/customer/assignedKits.ts';
 import { caseDetailFull } from '../../src/database/customer/caseDetailFull.ts';
@@ -13,6 +14,8 @@ import { nextLocalId } from '../../src/database/customer/localCaseIds.ts';
 import { purgeCases } from '../../src/database/customer/purgeCases.ts';
 import { usage } from '../../src/database/customer/usage.ts';
 import { addCase, column, emptyTables } from './caseSample.ts';
+
+vi.mock(import('../../src/core/dialogs.ts'), () => ({ alert: vi.fn(async () => undefined) }));
 
 beforeEach(emptyTables);
 
@@ -226,6 +229,15 @@ test('a downloaded case is stored whole or not at all, and never over unsent cha
   expect(await store('Kit')).toEqual([]);
   expect(await caseHeaders.selectForUpdateDetail(7)).toEqual([]);
   expect(await caseDetailFull.selectCasePOs(7, 5001)).toBe('new');
+});
+
+test('the user is told when the device has no room for a downloaded case', async () => {
+  await executeNonQuery('customer', 'PRAGMA max_page_count = 1');
+  const full = { id: 5001, branchId: 1, notes: 'x'.repeat(5_000_000) };
+  const steps = caseDetailFull.steps.save(7, full);
+  expect(await changeUnlessUnsent(7, [{ id: 5001, steps }])).toHaveLength(1);
+  await executeNonQuery('customer', 'PRAGMA max_page_count = 1000000');
+  expect(alert).toHaveBeenCalledWith(expect.stringContaining('no room left'));
 });
 
 test.each([

@@ -1,8 +1,9 @@
 import dayjs from 'dayjs';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { executeReader } from '../../src/database/commands.ts';
+import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { caseDetailFull } from '../../src/database/customer/caseDetailFull.ts';
 import { caseHeaders } from '../../src/database/customer/caseHeaders.ts';
+import type { CaseDetail } from '../../src/database/customer/caseRecords.ts';
 import { downloadStatus } from '../../src/database/customer/downloadStatus.ts';
 import { historyLogin } from '../../src/database/customer/historyLogin.ts';
 import { usage } from '../../src/database/customer/usage.ts';
@@ -54,6 +55,13 @@ async function requested(): Promise<number[]> {
   await fetch(`${company.url}/dev/requests`, { method: 'DELETE' });
   const chunks = requests.filter(({ service }) => service === 'getCaseService');
   return chunks.flatMap(({ parameters }) => String(parameters.caseId).split(',').map(Number));
+}
+
+async function hasSent(service: string, times = 1): Promise<void> {
+  await vi.waitFor(async () => {
+    const requests = await company.requests();
+    expect(requests.filter((request) => request.service === service)).toHaveLength(times);
+  });
 }
 
 beforeAll(async () => {
@@ -184,6 +192,47 @@ test('an app that is killed between two cases goes on there when it is started a
   expect(await fullCases()).toEqual(await headers());
 });
 
+test('a case that is saved here while its details are on their way stays as it was saved', async () => {
+  signIn(me);
+  await refresh();
+  const [saved, ...rest] = (await headers()) as [number, ...number[]];
+  for (const id of [saved, ...rest]) await caseHeaders.changeUpdateDetail(me, id, 1);
+  await executeNonQuery('customer', 'UPDATE caseDetailFull SET lastModifiedTimeStamp = 1000');
+  const shown = (await caseDetailFull.select(me, saved)) as CaseDetail;
+  await company.dev('reply', { service: 'getCaseService', delay: 0.5 });
+  const download = caseDetailService('north', me, 's');
+  await hasSent('getCaseService');
+  // On line a save leaves no "*"; the server accepts it before the older case arrives.
+  await caseDetailFull.updateById(me, saved, { ...shown, po: 'typed' });
+  await download;
+  expect(await caseDetailFull.selectCasePOs(me, saved)).toBe('typed');
+  expect(await flagged()).toEqual([saved]);
+});
+
+test('a run ends when the next user signs in, whose preferences are not for its cases', async () => {
+  signIn(me);
+  await refresh();
+  const before = await stored(me, ...((await headers()) as number[]));
+  await company.dev('reply', { service: 'getSalesRepsV4', delay: 0.5 });
+  const run = refresh();
+  run.catch(() => undefined);
+  await hasSent('getSalesRepsV4', 2);
+  signIn(other, { caseDownloads: 'coverageRep' });
+  await expect(run).rejects.toThrow();
+  expect(await stored(me, ...((await headers()) as number[]))).toEqual(before);
+});
+
+test("no representatives get into another customer's database", async () => {
+  signIn(me);
+  await company.dev('reply', { service: 'getSalesRepsV4', delay: 0.5 });
+  const run = refresh();
+  run.catch(() => undefined);
+  await hasSent('getSalesRepsV4');
+  await createCustomer('south');
+  await expect(run).rejects.toMatchObject({ number: 1112 });
+  expect(await column('SELECT * FROM salesReps')).toEqual([]);
+});
+
 test('a case that cannot be stored whole keeps its old rows and its flag, the others of the reply come in', async () => {
   signIn(me);
   await refresh();
@@ -198,9 +247,12 @@ test('a case that cannot be stored whole keeps its old rows and its flag, the ot
   wrong.caseRequestedInventoryWS = [{ caseId: broken, inventoryItemId: 1, catNum: 'A' }];
   for (const id of [broken, ...rest]) await caseHeaders.changeUpdateDetail(me, id, 1);
   await company.dev('reply', { service: 'getCaseService', body: reply });
-  await expect(caseDetailService('north', me, 's')).rejects.toThrow();
+  expect(await caseDetailService('north', me, 's')).toContain(broken);
   expect(await flagged()).toEqual([broken]);
   expect({ ...(await stored(me, broken)), caseHeaders: [] }).toEqual({ ...before, caseHeaders: [] });
+
+  await company.dev('reply', { service: 'getCaseService', body: [wrong] });
+  await expect(caseDetailService('north', me, 's', undefined, broken)).rejects.toThrow('NOT NULL');
 });
 
 test('each user has cases of his own, also of the same surgery', async () => {
@@ -231,10 +283,11 @@ test('after a sign-in the download list takes over when more than cases is missi
   const signedIn = () => loadingCaseFromTheServer('loadingCaseFromTheServer');
   await historyLogin.save(me, 's1');
   expect(await signedIn()).toBe('resetAll');
+  // The app was closed before the list had begun.
   await historyLogin.save(me, 's2');
-  await downloadStatus.save(me, true);
   expect(await signedIn()).toBe('unsuccessful');
   expect(await requested()).toEqual([]);
+  await downloadStatus.save(me, false);
   expect(await signedIn()).toBe('done');
   expect((await headers()).length).toBeGreaterThan(0);
 });

@@ -118,6 +118,7 @@ test('clearing for fresh data spares the session and all unsent work, and nothin
     await insert('assignedKits', { caseId: id, id: id + 1, name: 'kit' });
     await insert('kitItems', { id, kitId: id + 1 });
     await insert('caseSignatures', { caseId: id });
+    await insert('caseShipmentTracking', { caseId: id, shipmentId: id });
     await insert('caseInventoryItems', { caseId: id, inventoryItemId: 1, catNum: 'A', qty: 1 });
     await insert('casePhotoList', { caseId: id, category: 1, data: '', imageSize: 1, photoID: id + 2 });
     await insert('casePhotoData', { photoID: id + 2 });
@@ -142,6 +143,7 @@ test('clearing for fresh data spares the session and all unsent work, and nothin
     'SELECT caseId FROM assignedKits',
     'SELECT kitId - 1 FROM kitItems',
     'SELECT caseId FROM caseSignatures',
+    'SELECT caseId FROM caseShipmentTracking',
     'SELECT caseId FROM caseInventoryItems',
     'SELECT caseId FROM casePhotoList',
     'SELECT photoID - 2 FROM casePhotoData',

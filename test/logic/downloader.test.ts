@@ -96,6 +96,15 @@ test('one by one, a failure ends the run; the lists that did not come are kept, 
   expect(await run(['downloadItemProcedures'])).toBe('complete');
 });
 
+test('a list that never comes keeps the others away only once', async () => {
+  chooseMode('oneByOne');
+  await company.dev('reply', { service: 'getHospitalsV4', status: 500, times: 2 });
+  const ids = ['downloadItemHospitals', 'downloadItemProcedures'];
+  expect(await run(ids)).toBe('failed');
+  expect(await run(ids)).toBe('failed');
+  expect(states(...ids)).toEqual(['failed', 'done']);
+});
+
 test('side by side, the others go on, and the user hears of one failure', async () => {
   chooseMode('parallel');
   for (const service of ['getUserCatalogGtinsV4', 'getHospitalsV4']) {
@@ -114,11 +123,15 @@ test('side by side, the others go on, and the user hears of one failure', async 
   expect(onFailure).toHaveBeenCalledOnce();
 });
 
-test('a list that the server counts differently is marked, and never passes as complete', async () => {
+test('a list that the server counts differently stays marked until both agree', async () => {
   await company.dev('raiseCount', { field: 'coverageReps' });
   await open();
   expect(downloadList.marked).toEqual(['downloadItemCoverageReps']);
   expect(await run()).toBe('incomplete');
+  expect(downloadList.marked).toEqual(['downloadItemCoverageReps']);
+  await company.dev('raiseCount', { field: 'coverageReps', by: 0 });
+  expect(await run()).toBe('complete');
+
   await company.dev('reply', { service: 'getDownloadCountsV4', status: 500 });
   await expect(compare()).rejects.toMatchObject({ number: 1141 });
   expect(downloadList.isComparing).toBe(false);

@@ -146,14 +146,17 @@ test('the settings of the sample company come into force, and a branch without a
   expect(app.customerSettings.branchCity).toBe('Harlan Springs');
 });
 
-test('a settings download that brings no branch fails and leaves what was stored', async () => {
+test('a settings download that brings nothing of use fails and leaves what was stored', async () => {
   localEntries.setItem('parallelLoadingEnabled', 'false');
   await settings.saveMultiple(7, [branch(1)]);
   for (const body of [[], null, { faultstring: 'no' }]) {
     await company.dev('reply', { service: 'getSettingsMultiBranchV4', times: 1, body });
     await expect(settingsDownloads.settings(...session)).rejects.toThrow();
   }
-  expect(await settings.getBranchIdByUserId(7)).toEqual([1]);
+  await settings.saveDefaultManufacturer(7, { id: 5 });
+  await company.dev('reply', { service: 'getDefaultManufacturerV4', times: 1, body: 'null' });
+  await expect(settingsDownloads.defaultManufacturer(...session)).rejects.toThrow();
+  expect(await settings.select(7)).toMatchObject({ branchId: 1, defaultManufId: 5 });
   expect(localEntries.getItem('parallelLoadingEnabled')).toBe('false');
 });
 

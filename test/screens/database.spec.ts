@@ -70,9 +70,10 @@ test('a page closed in the middle of a long list leaves nothing of it, and no fi
   expect(await countNotes(next)).toEqual({ notes: 1, text: 'kept secret' });
 });
 
+const start = (page: Page) =>
+  page.evaluate(async () => (await import('../../src/database/start.ts')).startDatabases());
+
 test('a second tab leaves the data alone, and has them once the first is closed', async ({ context }) => {
-  const start = (page: Page) =>
-    page.evaluate(async () => (await import('../../src/database/start.ts')).startDatabases());
   const first = await emptyPage(context);
   expect(await start(first)).toBe('wiped');
   const second = await emptyPage(context);
@@ -80,4 +81,10 @@ test('a second tab leaves the data alone, and has them once the first is closed'
   await first.close();
   await second.reload();
   expect(await start(second)).toBe('ready');
+});
+
+test('of two tabs that start together, one has the data and the other knows why not', async ({ context }) => {
+  const tabs = [await emptyPage(context), await emptyPage(context)];
+  const outcomes = await Promise.all(tabs.map(start));
+  expect(outcomes.sort()).toEqual(['openElsewhere', 'wiped']);
 });

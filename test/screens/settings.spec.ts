@@ -22,7 +22,7 @@ async function openLocalData(page: Page): Promise<void> {
 }
 
 const isDone = (page: Page) =>
-  expect(page.locator('#btnSettingsDownloadSelected')).not.toHaveClass(/spinning/);
+  expect(page.locator('#btnSettingsDownloadSelected')).not.toHaveClass(/spinning/, { timeout: 20_000 });
 
 test('the first sign-in downloads every list; later the page finds nothing to do', async ({
   page,
@@ -68,21 +68,43 @@ test('a list that does not come is told, stays marked, and is fetched at the nex
   expect(await company.requests('getUserCatalogV4')).toHaveLength(1);
 });
 
+test('a sign-in during a download waits for it, fetches the rest, and leads home', async ({
+  page,
+  company,
+}) => {
+  await openApp(page);
+  await chooseCustomer(page);
+  await company.reply({ service: 'getHospitalsV4', delay: 5 });
+  await enter(page);
+  await expect.poll(() => company.requests('getHospitalsV4')).toHaveLength(1);
+  await page.evaluate(() => window.dispatchEvent(new Event('offline')));
+  await answer(page, 'OK');
+  await enter(page);
+  await expect(dialog(page)).toContainText('1146');
+  await answer(page, 'OK');
+  await expect(page.locator('#home')).toHaveClass(/current/, { timeout: 20_000 });
+  expect(await company.requests('getHospitalsV4')).toHaveLength(1);
+  // The counts cannot tell whether a case has changed.
+  expect(await company.requests('getCaseService')).toHaveLength(2);
+});
+
 test('who leaves the page before the server has answered is not led back to it', async ({
   page,
   company,
 }) => {
   await signIn(page);
   await page.locator('#btnSettings').click();
-  await company.reply({ service: 'getDownloadCountsV4', delay: 1 });
+  await company.reply({ service: 'getDownloadCountsV4', delay: 1, status: 500 });
   await page.locator('#btnSettingsLocalStorage').click();
   await expectPage(page, localData);
   await page.locator('#backBtnSettings_localStorage_info').click();
-  await expectPage(page, 'home');
+  await expectPage(page, 'settings');
   await page.waitForResponse((response) =>
     (response.request().postData() ?? '').includes('getDownloadCountsV4'),
   );
-  await openLocalData(page);
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  await page.locator('#btnSettingsLocalStorage').click();
+  await expectPage(page, localData);
   await isDone(page);
   expect(await company.requests('getProdSystemCatsV4')).toHaveLength(1);
 });
@@ -108,7 +130,6 @@ test('the settings page works off line as far as it can, and empties the device 
   await expect(dialog(page)).toContainText('1089');
   await answer(page, 'OK');
   await page.locator('#backBtnSettings_localStorage_info').click();
-  await page.locator('#btnSettings').click();
   await page.locator('#settings .btnOnline').click();
 
   await page.locator('#lnkSettingsResetEverythingThenSync').click();

@@ -10,6 +10,7 @@ import {
   expectPage,
   openApp,
   signIn,
+  signInWithData,
   test,
 } from './fixtures.ts';
 
@@ -46,6 +47,14 @@ test('signs in on line, and with the network off once more; the device keeps no 
   expect(await company.requests()).toHaveLength(services.length);
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('Secret');
 });
+
+/** From on line to off line, or back. */
+async function turnAppMode(page: Page): Promise<void> {
+  await page.locator('#btnSetUp').click();
+  await page.locator('#setUp .btnOffline').click();
+  await page.locator('#backBtnSetUp').click();
+  await expectPage(page, 'login');
+}
 
 type Preparation = (company: CompanyControl, page: Page) => Promise<unknown>;
 
@@ -191,12 +200,7 @@ const refusals: readonly Refusal[] = [
     title: 'off-line mode on such a device',
     number: 2109,
     text: 'Online sign in required.',
-    prepare: async (_company, page) => {
-      await page.locator('#btnSetUp').click();
-      await page.locator('#setUp .btnOffline').click();
-      await page.locator('#backBtnSetUp').click();
-      await expectPage(page, 'login');
-    },
+    prepare: (_company, page) => turnAppMode(page),
     logins: 0,
   },
 ];
@@ -239,6 +243,56 @@ test('a refused user can try again at once, and two taps are one sign-in', async
   expect(await company.requests('login')).toHaveLength(3);
 });
 
+test('a slow server keeps the page covered, and leads nobody away who has gone on', async ({
+  page,
+  company,
+}) => {
+  await page.clock.install();
+  await openApp(page);
+  await chooseCustomer(page);
+  await company.reply({ service: 'login', drop: true });
+  await company.reply({ service: 'login', delay: 2 });
+  await enter(page);
+  const overlay = page.locator('#mainBackground');
+  await expect.poll(() => company.requests('login')).toHaveLength(2);
+  for (const control of ['#btnSignIn', '#linkToCustomer']) {
+    await expect(overlay).toBeVisible();
+    await page.clock.runFor(61_000);
+    await expect(dialog(page)).toContainText('2096');
+    await answer(page, 'OK');
+    await page.locator(control).click();
+  }
+  await page.waitForResponse((response) => response.url().includes('/resource/'));
+  await page.clock.runFor(1000);
+  await expectPage(page, 'customerSelect');
+  expect(await company.requests('login')).toHaveLength(2);
+});
+
+test('a user for whose language the server has no labels begins anew, with the customer', async ({
+  page,
+}) => {
+  await openApp(page);
+  await chooseCustomer(page);
+  await page.route('**/resource/**', (route) => route.fulfill({ status: 404 }));
+  await enter(page);
+  await expect(dialog(page)).toContainText('2101');
+  await answer(page, 'OK');
+  await expect(page.locator('#lblCustomer')).toBeEmpty();
+  await enter(page);
+  await expect(dialog(page)).toContainText('Customer is required');
+});
+
+test('who agrees to the reminder gets every list anew', async ({ page }) => {
+  await signIn(page);
+  await page.locator('#btnLogout').click();
+  await expectPage(page, 'login');
+  await page.evaluate(() => localStorage.setItem('lastSync', '1'));
+  await enter(page);
+  await expect(dialog(page)).toContainText('2088');
+  await answer(page, 'OK');
+  await expectPage(page, 'settings_localStorage_info');
+});
+
 test('a technical representative gets the cases of all linked reps', async ({ page }) => {
   await signIn(page, 'tech4');
   await page.locator('#btnLogout').click();
@@ -269,10 +323,7 @@ test('with the network off the session is that of the customer who is chosen', a
 test('in off-line mode the device answers in place of the server', async ({ page, company }) => {
   await signIn(page);
   await page.locator('#btnLogout').click();
-  await page.locator('#btnSetUp').click();
-  await page.locator('#setUp .btnOffline').click();
-  await page.locator('#backBtnSetUp').click();
-  await expectPage(page, 'login');
+  await turnAppMode(page);
   await enter(page, 'rep7', 'Secret13');
   await expect(dialog(page)).toContainText('2108');
   await answer(page, 'OK');
@@ -320,8 +371,14 @@ test('an expired password is reset on the page of the customer, and the device f
   await resetPage.close();
   await expect(page.locator('#lblCustomer')).toBeEmpty();
   await expect(page.locator('#txtUserName')).toHaveValue('');
+  await expect(page.locator('#txtPassword')).toHaveValue('');
 
   await chooseCustomer(page);
+  await turnAppMode(page);
+  await enter(page);
+  await expect(dialog(page)).toContainText('2102');
+  await answer(page, 'OK');
+  await turnAppMode(page);
   await context.setOffline(true);
   await answer(page, 'OK');
   await enter(page);
@@ -343,4 +400,17 @@ test('without Case Sync only after a question, and not at the first sign-in', as
   await expect(dialog(page)).toContainText('2082');
   await answer(page, 'OK');
   await expect(choice).not.toBeChecked();
+});
+
+test('without Case Sync the cases on the device stay, also after a restart', async ({ page }) => {
+  await signInWithData(page);
+  await openApp(page);
+  await page.locator('#myonoffswitch').click();
+  await answer(page, 'OK');
+  await enter(page);
+  await expectPage(page, 'home');
+  await page.locator('#btnSettings').click();
+  await page.locator('#settings .btnOffline').click();
+  await page.locator('#btnSettingsLocalStorage').click();
+  await expect(page.locator('#lblSettingsCases')).toHaveText('5');
 });

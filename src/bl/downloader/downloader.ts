@@ -9,6 +9,7 @@ import { unfinishedDownloads } from '../../database/localStorage/unfinishedDownl
 import { keepAwake } from '../../platform/keepAwake.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { parallelDownload } from '../signInPreferences.ts';
+import { compareCounts } from './compareCounts.ts';
 import { downloadList } from './downloadList.ts';
 import { downloadItems } from './items.ts';
 
@@ -75,28 +76,49 @@ function isComplete(session: Session): boolean {
   return downloadList.isComplete() && unfinishedDownloads.get(session).length === 0;
 }
 
+/** The server's data may have changed since they were counted. What differs even now is marked again. */
+async function compareAgain({ sessionId }: Session): Promise<void> {
+  await compareCounts(() => currentSession.select().sessionId === sessionId).catch(log);
+}
+
+async function runDownload(ids: readonly string[], onFailure: OnFailure): Promise<RunOutcome> {
+  const session = currentSession.select();
+  const letSleep = keepAwake();
+  downloadList.setBusy({ isDownloading: true });
+  downloadList.change(ids, { state: 'waiting' });
+  unfinishedDownloads.add(session, ids);
+  downloadStatus.save(session.userId, true).catch(log);
+  try {
+    if (!(await downloadAll(ids, session, onFailure))) return 'failed';
+    downloadStatus.save(session.userId, false).catch(log);
+    if (!isComplete(session)) await compareAgain(session);
+    if (!isComplete(session)) return 'incomplete';
+    localEntries.setItem('syncReminder', 'n');
+    localEntries.setItem('lastSync', String(Math.floor(Date.now() / 1000)));
+    return 'complete';
+  } finally {
+    letSleep();
+    const untouched = ids.filter((id) => downloadList.get(id).state === 'waiting');
+    downloadList.change(untouched, { state: 'idle' });
+    downloadList.setBusy({ isDownloading: false });
+  }
+}
+
+let lastRun: Promise<unknown> = Promise.resolve();
+
 export const downloader = {
   async download(ids: readonly string[], onFailure: OnFailure): Promise<RunOutcome> {
     if (ids.length === 0 || downloadList.isDownloading) return 'notStarted';
-    const session = currentSession.select();
-    const letSleep = keepAwake();
-    downloadList.setBusy({ isDownloading: true });
-    downloadList.change(ids, { state: 'waiting' });
-    unfinishedDownloads.add(session, ids);
-    downloadStatus.save(session.userId, true).catch(log);
-    try {
-      if (!(await downloadAll(ids, session, onFailure))) return 'failed';
-      downloadStatus.save(session.userId, false).catch(log);
-      if (!isComplete(session)) return 'incomplete';
-      localEntries.setItem('syncReminder', 'n');
-      localEntries.setItem('lastSync', String(Math.floor(Date.now() / 1000)));
-      return 'complete';
-    } finally {
-      letSleep();
-      const untouched = ids.filter((id) => downloadList.get(id).state === 'waiting');
-      downloadList.change(untouched, { state: 'idle' });
-      downloadList.setBusy({ isDownloading: false });
-    }
+    // A list that the server cannot give must not keep the others away each time.
+    const hasFailed = (id: string) => downloadList.get(id).state === 'failed';
+    const run = runDownload([...ids.filter((id) => !hasFailed(id)), ...ids.filter(hasFailed)], onFailure);
+    lastRun = run.catch(() => undefined);
+    return run;
+  },
+
+  /** Resolves when no run is under way. A sign-in can find one that began before it. */
+  async settled(): Promise<void> {
+    await lastRun;
   },
 
   /** The user leaves the list as it is, and the next sign-in need not come back to it. */

@@ -1,4 +1,5 @@
 /** The sign-in itself: from what the user entered to an open session, or to the message that says why not. */
+import { background } from '../../core/background.ts';
 import { isOnline } from '../../core/connectivity.ts';
 import { errorAlert } from '../../core/dialogs.ts';
 import { STATUS_CODE } from '../../core/enums.ts';
@@ -46,11 +47,13 @@ async function askServer(credentials: Credentials): Promise<LoginRecord | undefi
 
 async function findRecord(credentials: Credentials): Promise<LoginRecord | undefined> {
   if (setUp.get()?.appMode === 'offLine') {
-    const record = await loginOffLine(credentials);
+    const record = currentSession.wasReset() ? undefined : await loginOffLine(credentials);
     if (record) checkRole(record);
     return record;
   }
   for (let attempt = 1; attempt <= mostAttempts; attempt++) {
+    // A request that fails takes the overlay away.
+    background.show();
     const record = await askServer(credentials);
     if (record) return record;
   }

@@ -13,11 +13,11 @@ import { setUp } from '../../database/localStorage/setUp.ts';
 import { getUserMetrics } from '../../platform/deviceMetrics.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { setAppSettings } from '../appSettings.ts';
-import { casePurge } from '../casePurge.ts';
 import { caseSync } from '../caseSync.ts';
 import { idleTimeout } from '../idleTimeout.ts';
 import { languages } from '../languages.ts';
 import { settings } from '../settings.ts';
+import { updateLocalDatabase } from '../updateData.ts';
 import type { Credentials } from './credentials.ts';
 import { login } from './login.ts';
 import { verifier } from './offLine.ts';
@@ -96,11 +96,10 @@ export async function handleSignIn(
   historyLogin.saveUsername(credentials.userName);
   const outcome = await login({ ...credentials, userName: credentials.userName.toLowerCase() });
   if (outcome === 'refused') return undefined;
+  // Makes this the user's first sign-in, after which every list is downloaded.
+  if (outcome === 'updateLocalDatabase') await updateLocalDatabase();
 
-  if (setUp.get()?.prefsChanged && isOnline()) {
-    casePurge.removeCasesOfUser(currentSession.select().userId).catch(log);
-  }
-  const page = chooseStartPage(await readSituation(caseSync.isOn || outcome === 'updateLocalDatabase'));
+  const page = chooseStartPage(await readSituation(caseSync.isOn));
   if (page === 'home' && !idleTimeout.enabled) idleTimeout.start();
   refreshRecords();
   return page;

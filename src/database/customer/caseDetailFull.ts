@@ -4,18 +4,18 @@ import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/sharedState.ts';
 import { executeReader, type SqlValue } from '../commands.ts';
 import { columnNames } from '../schema/tables.ts';
-import { setColumns } from '../setColumns.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { unsent } from '../unsentCases.ts';
 import { select, selectForSync, selectUnConfirmed } from './caseDetails.ts';
 import { caseHeaders } from './caseHeaders.ts';
 import { type CaseValues, type FullCase, surgeryTimestamp } from './caseRecords.ts';
+import { type ColumnValues, caseRow } from './caseRow.ts';
 import { goingCases, isOutside, outsideDays } from './caseWindow.ts';
 import { keepOwnRow } from './fullCaseRows.ts';
 
 export type FullCaseValues = CaseValues<FullCase>;
 
-type Columns = { readonly [Column in keyof FullCase]?: SqlValue };
+const { change, selectColumn } = caseRow<FullCase>('caseDetailFull');
 
 /** The row's own `noSave` is always empty; the header has the mark. */
 const storedColumns = columnNames('caseDetailFull').filter(
@@ -29,12 +29,6 @@ function replaceRow(userId: Id, record: FullCaseValues): Steps {
   const timestamp = surgeryTimestamp(record.procDateTime);
   const row = { ...record, timestamp, lastModifiedTimeStamp: lastModifiedTimeStamp() };
   return [replaceRows('caseDetailFull', { userId }, storedColumns, [row])];
-}
-
-function change(userId: Id, caseId: Id, columns: Columns): Steps {
-  const { sql, values } = setColumns('caseDetailFull', columns);
-  const where = 'WHERE userId = ? AND id = ?';
-  return [{ sql: `UPDATE caseDetailFull SET ${sql} ${where}`, values: [...values, userId, caseId] }];
 }
 
 /** A reconciled case for which something is still to come counts as new. */
@@ -74,7 +68,7 @@ const editedColumns = [
 
 type EditedCase = Readonly<Record<(typeof editedColumns)[number] | 'procDateTime', SqlValue>>;
 
-const surgeryTime = (procDateTime: SqlValue): Columns => ({
+const surgeryTime = (procDateTime: SqlValue): ColumnValues<FullCase> => ({
   procDateTime,
   timestamp: surgeryTimestamp(procDateTime),
 });
@@ -201,17 +195,6 @@ const changes = tableChanges({
     },
   ],
 });
-
-/** One column of the user's row of the case; nothing when there is no row. */
-async function selectColumn<C extends keyof FullCase>(
-  column: C,
-  userId: Id,
-  caseId: Id,
-): Promise<FullCase[C] | undefined> {
-  const sql = `SELECT ${column} FROM caseDetailFull WHERE userId = ? AND id = ?`;
-  const [row] = await executeReader<Pick<FullCase, C>>('customer', sql, [userId, caseId]);
-  return row?.[column];
-}
 
 export const caseDetailFull = {
   ...changes,

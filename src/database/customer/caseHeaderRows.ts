@@ -1,9 +1,8 @@
-/** The statements that write whole rows of `caseHeaders`, with the values that stand in for what a record lacks. */
+/** What is written to `caseHeaders` from a whole record, with the values that stand in for what the record lacks. */
 import { packDate } from '../../core/dates.ts';
 import type { Id } from '../../core/sharedState.ts';
-import type { BulkStatement, SqlValue, Statement } from '../commands.ts';
+import type { BulkStatement, SqlValue } from '../commands.ts';
 import { columnNames } from '../schema/tables.ts';
-import { setColumns } from '../setColumns.ts';
 import { replaceRows } from '../steps.ts';
 import {
   type CaseHeader,
@@ -12,6 +11,7 @@ import {
   reportTexts,
   surgeryTimestamp,
 } from './caseRecords.ts';
+import type { ColumnValues } from './caseRow.ts';
 
 export type HeaderValues = CaseValues<CaseHeader>;
 
@@ -99,8 +99,8 @@ function revisionFlag(value: unknown): 0 | 1 | null {
 }
 
 /** What the case's own page can change. */
-export function updateHeader(userId: Id, record: HeaderValues, manufacturerCase: SqlValue): Statement {
-  const { sql, values } = setColumns('caseHeaders', {
+export function editedColumns(record: HeaderValues, manufacturerCase: SqlValue): ColumnValues<CaseHeader> {
+  return {
     caseStatusID: record.caseStatusID,
     salesRepID: record.salesRepID,
     procDateTime: record.procDateTime,
@@ -118,7 +118,5 @@ export function updateHeader(userId: Id, record: HeaderValues, manufacturerCase:
     manufacturerRevisionId: record.manufacturerRevisionId,
     manufacturerCaseNamedValue: String(manufacturerCase ?? '').trim() && manufacturerCase,
     branchId: record.branchId,
-  });
-  const where = 'WHERE userId = ? AND id = ?';
-  return { sql: `UPDATE caseHeaders SET ${sql} ${where}`, values: [...values, userId, record.id] };
+  };
 }

@@ -8,22 +8,18 @@ import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/sharedState.ts';
 import { executeReader, type SqlValue } from '../commands.ts';
 import { countRows } from '../countRows.ts';
-import { setColumns } from '../setColumns.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 import { unsent, upperBorderId } from '../unsentCases.ts';
-import { type HeaderValues, insertDownloadedHeaders, insertHeader, updateHeader } from './caseHeaderRows.ts';
+import { editedColumns, type HeaderValues, insertDownloadedHeaders, insertHeader } from './caseHeaderRows.ts';
 import { type CaseHeader, surgeryTimestamp } from './caseRecords.ts';
+import { type ColumnValues, caseRow } from './caseRow.ts';
 import { goingCases, outsideDays } from './caseWindow.ts';
 import { keepOwnRow } from './fullCaseRows.ts';
 import { selectForSOF } from './salesOrderForm.ts';
 
-type Columns = { readonly [Column in keyof CaseHeader]?: SqlValue };
+type Columns = ColumnValues<CaseHeader>;
 
-function change(userId: Id, caseId: Id, columns: Columns): Steps {
-  const { sql, values } = setColumns('caseHeaders', columns);
-  const where = 'WHERE userId = ? AND id = ?';
-  return [{ sql: `UPDATE caseHeaders SET ${sql} ${where}`, values: [...values, userId, caseId] }];
-}
+const { change, selectColumn } = caseRow<CaseHeader>('caseHeaders');
 
 const surgeryTime = (procDateTime: SqlValue): Columns => ({
   procDateTime,
@@ -40,9 +36,8 @@ const changes = tableChanges({
   ],
 
   /** Rewrites what the case's own page can change, the manufacturer's case id from the third value. */
-  update: (userId: Id, record: HeaderValues, manufacturerCaseNamedValue: SqlValue): Steps => [
-    updateHeader(userId, record, manufacturerCaseNamedValue),
-  ],
+  update: (userId: Id, record: HeaderValues, manufacturerCaseNamedValue: SqlValue): Steps =>
+    change(userId, record.id, editedColumns(record, manufacturerCaseNamedValue)),
 
   updateID: (userId: Id, localId: Id, serverId: Id): Steps => change(userId, localId, { id: serverId }),
 
@@ -113,7 +108,8 @@ const changes = tableChanges({
 
   updateCustom: (userId: Id, caseId: Id, columns: Columns): Steps => change(userId, caseId, columns),
 
-  // Every removal leaves out the cases that the server does not have in full.
+  // Every removal leaves out the cases that the server does not have in full. `removeCases` and `purgeCases` take a
+  // case together with its full row, its kits and their items.
 
   removeById: (userId: Id, caseId: Id): Steps => [
     {
@@ -145,17 +141,6 @@ const changes = tableChanges({
   ],
 });
 
-/** One column of the user's row of the case; nothing when there is no row. */
-async function selectColumn<C extends keyof CaseHeader>(
-  column: C,
-  userId: Id,
-  caseId: Id,
-): Promise<CaseHeader[C] | undefined> {
-  const sql = `SELECT ${column} FROM caseHeaders WHERE userId = ? AND id = ?`;
-  const [row] = await executeReader<Pick<CaseHeader, C>>('customer', sql, [userId, caseId]);
-  return row?.[column];
-}
-
 async function selectIds(condition: string, values: readonly SqlValue[]): Promise<number[]> {
   const sql = `SELECT id FROM caseHeaders WHERE ${condition}`;
   return (await executeReader<{ id: number }>('customer', sql, values)).map(({ id }) => id);
@@ -174,7 +159,10 @@ export const caseHeaders = {
     return executeReader('customer', sql, [userId, Number(caseId) || null]);
   },
 
-  /** The greatest id below those of the server, of any user; nothing when there is none. */
+  /**
+   * The greatest id below those of the server, of any user; nothing when there is none. A new case gets its number
+   * from `nextLocalId`, which also knows what to do when the greatest is taken.
+   */
   async selectLastUnsavedId(): Promise<number | null> {
     const sql = 'SELECT max(id) AS id FROM caseHeaders WHERE id < ?';
     const [row] = await executeReader<{ id: number | null }>('customer', sql, [upperBorderId]);
@@ -223,7 +211,7 @@ export const caseHeaders = {
   async selectSalesRepIds(userId: Id): Promise<number[]> {
     const sql = `
       SELECT DISTINCT salesRepID FROM caseHeaders
-      WHERE userId = ? AND salesRepID IS NOT NULL AND salesRepID NOT IN ('', 0, 'undefined')`;
+      WHERE userId = ? AND salesRepID NOT IN ('', 0)`;
     const rows = await executeReader<{ salesRepID: number }>('customer', sql, [userId]);
     return rows.map(({ salesRepID }) => salesRepID);
   },

@@ -25,7 +25,7 @@ export interface ChangedHeader {
   readonly procDateTime: string;
 }
 
-const selectStates = `
+export const selectStates = `
   SELECT id, modifiedDate, updateDetail, (${unsent.caseHeaders}) AS isUnsent, (
     SELECT CAST(lastModifiedTimeStamp AS INTEGER) FROM caseDetailFull
     WHERE userId = caseHeaders.userId AND id = caseHeaders.id

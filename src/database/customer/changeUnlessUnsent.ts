@@ -3,67 +3,62 @@
  * bring a transaction to the disk takes longer than all the statements of a case, so many cases share one.
  */
 import type { Id } from '../../core/sharedState.ts';
-import { addRowValues } from '../bulk.ts';
-import { inTurn } from '../commands.ts';
+import { changeForRows } from '../bulk.ts';
+import { atomically, inTurn, onErrorHandler } from '../commands.ts';
 import { callEngine } from '../connection.ts';
 import type { Change } from '../engine.ts';
 import { idList } from '../idList.ts';
 import type { Steps } from '../steps.ts';
-import { unsent } from '../unsentCases.ts';
+import { selectStates } from './caseSyncStates.ts';
 
 export interface CaseChange {
   readonly id: Id;
+  /** The case's `fullRowTime` before the server was asked. A full row that was written since then is newer. */
+  readonly fullRowTime?: number | null | undefined;
   readonly steps: Steps;
 }
 
 function changesOf(steps: Steps): Change[] {
   return steps.flatMap((step): Change | Change[] => {
-    const { sql } = step;
-    if (!('data' in step)) return { sql, values: step.values ?? [] };
-    return (step.data ?? []).map((row, index) => {
-      const values: unknown[] = [];
-      addRowValues(values, step, row as Readonly<Record<string, unknown>>, index);
-      return { sql, values };
-    });
+    if ('data' in step) return step.data?.length ? changeForRows(step, 0, step.data.length) : [];
+    const { sql, values = [] } = step;
+    return { sql, width: values.length, values };
   });
 }
 
-async function write(cases: readonly CaseChange[]): Promise<void> {
-  try {
-    await callEngine('begin', 'customer');
-    await callEngine(
-      'runAll',
-      'customer',
-      cases.flatMap(({ steps }) => changesOf(steps)),
-    );
-    await callEngine('commit', 'customer');
-  } catch (error) {
-    // The first failure is the one to tell.
-    await callEngine('rollback', 'customer').catch(() => undefined);
-    throw error;
-  }
+function write(cases: readonly CaseChange[]): Promise<void> {
+  const changes = cases.flatMap(({ steps }) => changesOf(steps));
+  return atomically('customer', () => callEngine('runAll', 'customer', changes));
 }
 
-const findUnsent = `
-  SELECT id FROM caseHeaders
-  WHERE userId = ? AND id IN (SELECT value FROM json_each(?)) AND (${unsent.caseHeaders})`;
+const selectThese = `
+  SELECT id, isUnsent, fullRowTime FROM (${selectStates}) WHERE id IN (SELECT value FROM json_each(?))`;
 
 /**
- * Runs all steps of a case or none, and none while the user's case is unsent. No other change gets between the look
- * at the cases and the last step. Resolves with the failures of those that could not be stored.
+ * Runs all steps of a case or none, and none while the user's case is unsent or newer than the change. No other
+ * change gets between the look at the cases and the last step. Resolves with the failures of those that could not be
+ * stored.
  */
 export function changeUnlessUnsent(userId: Id, cases: readonly CaseChange[]): Promise<unknown[]> {
   return inTurn('customer', async () => {
     const ids = idList(cases.map(({ id }) => id));
-    const { rows } = await callEngine('run', 'customer', findUnsent, [userId, ids]);
-    const unsentIds = new Set(rows.map(([id]) => Number(id)));
-    const sound = cases.filter(({ id }) => !unsentIds.has(Number(id)));
+    const { rows } = await callEngine('run', 'customer', selectThese, [userId, ids]);
+    const states = new Map(rows.map(([id, ...state]) => [Number(id), state]));
+    const sound = cases.filter(({ id, fullRowTime }) => {
+      const [isUnsent = 0, storedTime = null] = states.get(Number(id)) ?? [];
+      return !isUnsent && (fullRowTime === undefined || fullRowTime === storedTime);
+    });
     const failures: unknown[] = [];
     try {
       await write(sound);
     } catch {
       // One case that cannot be stored must not keep the others away.
-      for (const one of sound) await write([one]).catch((error) => failures.push(error));
+      for (const one of sound) {
+        await write([one]).catch((error) => {
+          onErrorHandler(error);
+          failures.push(error);
+        });
+      }
     }
     return failures;
   });

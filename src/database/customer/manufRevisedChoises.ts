@@ -5,7 +5,7 @@ import { referenceTable } from '../referenceTable.ts';
 import { serverSwitch } from '../serverSwitch.ts';
 
 /** A choice as the server sends it. */
-interface SentChoice {
+export interface SentChoice {
   readonly id: number;
   readonly name?: string | null;
   readonly active?: unknown;

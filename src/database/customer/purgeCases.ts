@@ -18,11 +18,3 @@ export function purgeCases(userId: Id, lower: ConfigType, upper: ConfigType): Pr
   const steps = tables.flatMap((table) => table.steps.removeOld(userId, lower, upper));
   return executeTransaction('customer', steps);
 }
-
-/** The same for all days. */
-export function removeAllCases(userId: Id): Promise<void> {
-  return executeTransaction(
-    'customer',
-    tables.flatMap((table) => table.steps.remove(userId)),
-  );
-}

@@ -81,6 +81,8 @@ function setupHandlersForHome(): void {
     idleTimeout.stop();
     pageFramework.goToLeft('#login');
   });
+  // What led here is over. Otherwise Back on a later page could end in the sync of a sign-in.
+  pageFramework.onPageEnd('home', (direction) => direction === 'in' && pageFramework.forgetHistory());
 }
 
 export const homeScreen: Screen = { pages: [homePage], setUp: setupHandlersForHome };

@@ -7,7 +7,7 @@ import { whenLabelsMissing } from '../../bl/languages.ts';
 import { handleSignIn, type StartPage } from '../../bl/signIn/signIn.ts';
 import { checkIsSSOEnabled } from '../../bl/signIn/singleSignOn.ts';
 import { background } from '../../core/background.ts';
-import { errorAlert, showError } from '../../core/dialogs.ts';
+import { dismissAllNotification, errorAlert, showError } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { version } from '../../core/version.ts';
@@ -73,6 +73,8 @@ let isPasswordShown = false;
 let isSigningIn = false;
 /** Since the page was shown. */
 let hasFailed = false;
+/** Grows each time the page comes or goes, so that a sign-in that ends late leads nobody away who has gone on. */
+let visit = 0;
 
 function showPassword(isShown: boolean): void {
   isPasswordShown = isShown;
@@ -80,18 +82,13 @@ function showPassword(isShown: boolean): void {
   element('togglePassword').setAttribute('aria-pressed', String(isShown));
 }
 
-/** What the page says about the customer and the preferences; without a customer nobody's name stands in it. */
-function showChoices(): void {
-  const customer = customers.getSelected();
-  element('lblCustomer').textContent = customer;
-  if (!customer) input('txtUserName').value = '';
-  showPreferences();
-}
-
-/** Makes the page ready for the next user. */
+/** Makes the page ready for the next user. Without a customer nobody's name stands in it. */
 export function startSignIn(): void {
-  if (customerSelect.getSelectedCustomer()) checkIsSSOEnabled();
-  showChoices();
+  const customer = customerSelect.getSelectedCustomer();
+  if (customer) checkIsSSOEnabled();
+  else input('txtUserName').value = '';
+  element('lblCustomer').textContent = customer;
+  showPreferences();
   input('txtPassword').value = '';
   showPassword(false);
   idleTimeout.stop();
@@ -110,14 +107,18 @@ function enter(page: StartPage): void {
 
 /** Two taps are one sign-in. */
 async function signIn(): Promise<void> {
+  // The server may take longer than the overlay stays.
+  background.show();
   if (isSigningIn) return;
   isSigningIn = true;
-  background.show();
+  const startedIn = visit;
   const [userName, password] = [input('txtUserName').value, input('txtPassword').value];
   try {
     const page = await handleSignIn({ customer: customers.getSelected(), userName, password }, hasFailed);
+    if (visit !== startedIn) return;
     if (page) enter(page);
-    else showChoices();
+    else if (customers.getSelected()) showPreferences();
+    else startSignIn();
   } catch (error) {
     hasFailed = true;
     void showError(error);
@@ -129,16 +130,16 @@ async function signIn(): Promise<void> {
 
 /** Everything that lay over the pages belongs to the user who has gone. */
 function returnAfterTimeOut(number: number): void {
-  for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog[open]')) dialog.close();
+  dismissAllNotification();
   void errorAlert(number, message('msgAppWasInactive'));
   pageFramework.goToLeft('#login');
 }
 
-/** A user for whom the server has no labels begins anew, with the customer. */
-export function emptyFields(): void {
-  element('lblCustomer').textContent = '';
-  input('txtUserName').value = '';
-  input('txtPassword').value = '';
+/** A user for whom the server has no labels begins anew, with the customer. Who is signed in already stays so. */
+function beginAnew(): void {
+  if (pageFramework.currentPage !== 'login') return;
+  customers.selected('');
+  startSignIn();
 }
 
 function setupHandlersForLogin(): void {
@@ -152,8 +153,9 @@ function setupHandlersForLogin(): void {
     void signIn();
   };
   idleTimeout.onTimeOut(returnAfterTimeOut);
-  whenLabelsMissing(emptyFields);
+  whenLabelsMissing(beginAnew);
   pageFramework.onPageStart('login', (direction) => {
+    visit++;
     appModeHide(false);
     if (direction === 'in') startSignIn();
     else showPassword(false);

@@ -83,10 +83,10 @@ const thisVisit = () => {
 /** Lets the user see that all lists are there. */
 const endPause = 1000;
 
-/** All rows that the user sees may look well. */
-function showFailedRow(): void {
-  const failed = localDataRows.find(({ id }) => downloadList.get(id).state === 'failed');
-  if (failed) element(failed.id).scrollIntoView({ block: 'center', behavior: 'smooth' });
+/** All rows that the user sees may look well, while one further down has not come. */
+function showMarkedRow(): void {
+  const [first] = downloadList.marked;
+  if (first) element(first).scrollIntoView({ block: 'center', behavior: 'smooth' });
 }
 
 async function downloadMarked(): Promise<void> {
@@ -94,8 +94,10 @@ async function downloadMarked(): Promise<void> {
   const outcome = await downloader.download(downloadList.marked, (error) => {
     if (isHere()) void showError(error);
   });
-  if (outcome === 'failed' && isHere()) showFailedRow();
-  if (outcome !== 'complete') return;
+  if (outcome !== 'complete') {
+    if (isHere()) showMarkedRow();
+    return;
+  }
   await new Promise((resolve) => setTimeout(resolve, endPause));
   // Meanwhile the user may have left, or begun another download.
   if (!isHere() || downloadList.isDownloading) return;
@@ -103,12 +105,19 @@ async function downloadMarked(): Promise<void> {
 }
 
 async function downloadSelected(): Promise<void> {
-  if (isOnline()) await downloadMarked();
-  else void errorAlert(1089, message('msgOfflineRefresh'));
+  if (!isOnline()) void errorAlert(1089, message('msgOfflineRefresh'));
+  // The comparison itself ends with the download of what is marked.
+  else if (!downloadList.isComparing) await downloadMarked();
 }
 
 async function downloadDifferent(): Promise<void> {
-  if (await compareCounts(thisVisit())) await downloadMarked();
+  const isHere = thisVisit();
+  try {
+    await downloader.settled();
+    if (await compareCounts(isHere)) await downloadMarked();
+  } catch (error) {
+    if (isHere()) void showError(error);
+  }
 }
 
 function dataItemClick(id: string): void {
@@ -137,13 +146,22 @@ export const settingsScr = {
     downloadList.change(allLists, { isMarked: true, local: undefined });
   },
 
-  /** An earlier download was cut off. Some lists have no counts that would tell whether they came. */
+  /**
+   * An earlier download was cut off. No count tells whether some lists came, nor whether the server has changed a
+   * case; and this sign-in refreshes the cases nowhere else.
+   */
   unsuccessful(target: string): void {
     void errorAlert(1146, message('msgErrorDownloadUnfinished'));
     backTarget = target;
     pageFramework.goToLeft(`#${page}`);
-    const withoutCounts = ['downloadItemManufacturerInfo', 'downloadLanguage', 'downloadItemUserPreferences'];
-    downloadList.change(withoutCounts, { isMarked: true });
+    const alwaysMarked = [
+      'downloadItemCases',
+      'downloadItemKits',
+      'downloadItemManufacturerInfo',
+      'downloadLanguage',
+      'downloadItemUserPreferences',
+    ];
+    downloadList.change(alwaysMarked, { isMarked: true });
   },
 };
 
@@ -163,7 +181,7 @@ export function setupHandlersForLocalData(): void {
       return;
     }
     element('localStorageInfoScrollWrapper').scrollTop = 0;
-    downloadDifferent().catch(showError);
+    void downloadDifferent();
   });
   show();
 }

@@ -3,9 +3,10 @@
  * for patience. After a minute it goes away and says so, since a covered screen would lock the user out for good;
  * the work itself goes on.
  */
-import { drawCaseSaveOverlay, drawMainOverlay } from '../ui/overlays.ts';
+
 import { errorAlert } from './dialogs.ts';
 import { message } from './messages.ts';
+import { drawCaseSaveOverlay, drawMainOverlay } from './overlays.ts';
 
 const patienceAfter = 10_000;
 const giveUpAfter = 60_000;

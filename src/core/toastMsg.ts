@@ -1,6 +1,7 @@
 /** Short messages at the top of the screen, which go away by themselves. */
-import { drawToasts } from '../ui/overlays.ts';
+
 import { label } from './labels.ts';
+import { drawToasts } from './overlays.ts';
 
 const duration = 5000;
 

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 const drawMainOverlay = vi.hoisted(() => vi.fn());
 const drawCaseSaveOverlay = vi.hoisted(() => vi.fn());
 const errorAlert = vi.hoisted(() => vi.fn(async () => {}));
-vi.mock('../../src/ui/overlays.ts', () => ({ drawMainOverlay, drawCaseSaveOverlay }));
+vi.mock('../../src/core/overlays.ts', () => ({ drawMainOverlay, drawCaseSaveOverlay }));
 vi.mock('../../src/core/dialogs.ts', () => ({ errorAlert }));
 
 const { background } = await import('../../src/core/background.ts');

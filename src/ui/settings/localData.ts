@@ -39,7 +39,7 @@ export const localDataPage: Page = {
       </div>
       <ul class="list">
         ${localDataRows.map(
-          ({ id, name, counts }) => html`<li>
+          ([id, name, counts]) => html`<li>
             <button id=${id} class="row dataItem" type="button" @click=${() => dataItemClick(id)}>
               ${name}<span class="value"></span>
               <small id=${counts ?? nothing}><span class="count"></span><span class="total"></span></small>
@@ -56,7 +56,7 @@ export const localDataPage: Page = {
 };
 
 function show(): void {
-  for (const { id } of localDataRows) {
+  for (const [id] of localDataRows) {
     const { isMarked, state, local, total } = downloadList.get(id);
     const row = element(id);
     row.classList.toggle('listItemSelected', isMarked);
@@ -135,7 +135,7 @@ function leave(): void {
   else pageFramework.goBack();
 }
 
-const allLists = localDataRows.map(({ id }) => id);
+const allLists = localDataRows.map(([id]) => id);
 
 /** The ways here that a sign-in takes; `target` is the page to which Back then leads. */
 export const settingsScr = {

@@ -1,7 +1,7 @@
 /** What can lie over every page: the two loading overlays and the toasts. Each call draws them as they are now. */
 import './overlays.css';
 import { html, render, type TemplateResult } from 'lit-html';
-import { message } from '../core/messages.ts';
+import { message } from './messages.ts';
 
 export interface OverlayState {
   readonly shown: boolean;

@@ -7,9 +7,9 @@ import { caseSyncStates } from '../src/database/customer/caseSyncStates.ts';
 import { createCustomer } from '../src/database/customerDatabase.ts';
 import { currentSession } from '../src/database/localStorage/currentSession.ts';
 import { defaultPreferences, setUp } from '../src/database/localStorage/setUp.ts';
-import { caseDetailService } from '../src/synchronization/caseDetails.ts';
-import { caseHeaders } from '../src/synchronization/caseHeaders.ts';
-import { KitItemsV2 } from '../src/synchronization/kitItems.ts';
+import { caseDetailService } from '../src/synchronization/caseDetailsDownload.ts';
+import { caseHeaders } from '../src/synchronization/caseHeadersDownload.ts';
+import { KitItemsV2 } from '../src/synchronization/kitItemsDownload.ts';
 
 const session = ['north', 1007, 'S1007-1'] as const;
 const tables = ['caseHeaders', 'caseDetailFull', 'assignedKits', 'usage', 'kitItems'];

@@ -3,7 +3,7 @@
  * which a branch does not have keeps standing.
  */
 import { customerSettings } from './customerSettings.ts';
-import type { UserSettings } from './userSettings.ts';
+import type { UserSettings } from './settings.ts';
 
 export const app = {
   customerSettings: customerSettings(),

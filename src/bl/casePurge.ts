@@ -3,11 +3,11 @@
  * chose. What the server does not have yet stays, with everything that hangs on it.
  */
 import dayjs from 'dayjs';
-import { isOnline } from '../core/connectivity.ts';
 import { purgeCases } from '../database/customer/purgeCases.ts';
 import { currentSession } from '../database/localStorage/currentSession.ts';
 import { defaultPreferences, setUp } from '../database/localStorage/setUp.ts';
 import { localEntries } from '../platform/localStorage.ts';
+import { isOnline } from './connectivity.ts';
 
 export const casePurge = {
   /** Leaves the user's cases from `caseRangeStart` days before today to `caseRangeEnd` days after. */

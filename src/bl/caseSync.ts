@@ -1,61 +1,136 @@
 /**
- * Whether the next sign-in downloads the cases anew. The user may go without, but not before a sign-in with it has
- * begun, nor after the preferences have changed.
+ * Brings the cases on the device in line with the server: after a sign-in, when the user refreshes the case list,
+ * and for a range of days. Whatever ends a run early, the next one goes on where it stopped.
  */
-import { isOnline } from '../core/connectivity.ts';
-import { shared } from '../core/sharedState.ts';
-import { localEntries } from '../platform/localStorage.ts';
+import type { ConfigType } from 'dayjs';
+import { failingWith } from '../core/failures.ts';
+import type { Id } from '../core/id.ts';
+import { log } from '../core/log.ts';
+import { message } from '../core/messages.ts';
+import { version } from '../core/version.ts';
+import { caseHeaders as table } from '../database/customer/caseHeaders.ts';
+import { caseSyncStates } from '../database/customer/caseSyncStates.ts';
+import { downloadStatus } from '../database/customer/downloadStatus.ts';
+import { historyLogin } from '../database/customer/historyLogin.ts';
+import { userVersion } from '../database/customer/userVersion.ts';
+import { currentSession, type Session } from '../database/localStorage/currentSession.ts';
+import { defaultPreferences, setUp } from '../database/localStorage/setUp.ts';
+import { keepAwake } from '../platform/keepAwake.ts';
+import { caseDetailService } from '../synchronization/caseDetailsDownload.ts';
+import { caseHeaders } from '../synchronization/caseHeadersDownload.ts';
+import { type CaseWindow, caseWindow } from '../synchronization/caseWindow.ts';
+import { KitItemsV2 } from '../synchronization/kitItemsDownload.ts';
+import { removeUnlisted } from '../synchronization/removeUnlisted.ts';
+import { getSalesRepList } from '../synchronization/salesRepRefresh.ts';
+import { setAppSettings } from './appSettings.ts';
+import { casePurge } from './casePurge.ts';
+import { isOnline } from './connectivity.ts';
 
-/** "n" leaves the choice to the user; "y" or nothing does not. */
-const requiredKey = 'refreshData';
+/** The last is the page that comes after a sign-in. */
+export type CaseSyncOrigin = 'refresh' | 'daterange' | 'manualsync' | 'loadingCaseFromTheServer';
 
-export const caseSync = {
-  /** The switch, on the sign-in page and on the settings page. */
-  isOn: true,
-  /** The preferences changed: both switches are locked until the sign-in page comes in. */
-  isForced: false,
-  /** The settings page greys its row. */
-  isGreyed: false,
+/**
+ * Either the cases are there, or the download list has to fetch more than cases: everything for a user who is new
+ * to the device (`resetAll`), or what an interrupted download left out (`unsuccessful`).
+ */
+export type CaseSyncOutcome = 'done' | 'resetAll' | 'unsuccessful';
 
-  get isRequired(): boolean {
-    return localEntries.getItem(requiredKey) !== 'n';
-  },
+/** What a page shows meanwhile: the texts of `lbl_loading_cases` and `loadingProgress`. */
+export interface CaseSyncProgress {
+  readonly status: string;
+  readonly progress: string;
+}
 
-  require(): void {
-    localEntries.setItem(requiredKey, 'y');
-  },
+type ShowProgress = (progress: CaseSyncProgress) => void;
 
-  /** After a sign-in that went wrong; a download that the user had begun by hand is over too. */
-  requireAnew(): void {
-    caseSync.require();
-    localEntries.setItem('manualDownload', 'n');
-  },
+async function needsDownloadList(userId: Id): Promise<'resetAll' | 'unsuccessful' | undefined> {
+  const [isFirstLogin, isUnfinished] = await Promise.all([
+    historyLogin.isFirstLogin(userId),
+    downloadStatus.isDownloadUnfinished(userId),
+  ]);
+  if (!isFirstLogin && !isUnfinished) return undefined;
+  // Until the lists are there, or the user does without them, every sign-in leads back to them.
+  await downloadStatus.save(userId, true);
+  await userVersion.save(userId, version);
+  return isFirstLogin ? 'resetAll' : 'unsuccessful';
+}
 
-  leaveToUser(): void {
-    localEntries.setItem(requiredKey, 'n');
-  },
+/**
+ * Whoever signs in next has a run of his own, perhaps with other preferences. By those this one would remove cases
+ * that its user still needs.
+ */
+function requireSession(sessionId: string): void {
+  if (currentSession.select().sessionId !== sessionId) throw new Error('Somebody has signed in since.');
+}
 
-  force(): void {
-    caseSync.isOn = true;
-    caseSync.isForced = true;
-    caseSync.require();
-  },
+/** Downloads the headers of the window, and removes the cases that the server no longer has in it. */
+async function syncHeaders({ customer, userId, sessionId }: Session, { start, end }: CaseWindow) {
+  const { caseDownloads } = setUp.get() ?? defaultPreferences;
+  const local = await table.selectOnlyId(userId, start, end, false);
+  const listed = await caseHeaders(customer, userId, sessionId, caseDownloads, start, end);
+  await removeUnlisted(customer, userId, local, listed);
+}
 
-  /** When the user leaves the app in good order. Without a network what is stored stays as it is. */
-  reset(): void {
-    caseSync.isOn = true;
-    if (isOnline()) caseSync.leaveToUser();
-  },
+async function getCases(session: Session, days: CaseWindow, showProgress: ShowProgress): Promise<void> {
+  const { customer, userId, sessionId } = session;
+  const status = message('msg.loading.cases');
+  const show = (progress: string) => showProgress({ status, progress });
+  const step = <T>(number: number, work: () => Promise<T>) =>
+    failingWith(['msgErrorLoadingCases', number], () => {
+      requireSession(sessionId);
+      return work();
+    });
+  show('');
+  await step(1074, () => syncHeaders(session, days));
+  const ids = await step(1073, () =>
+    caseDetailService(customer, userId, sessionId, (count) => show(String(count))),
+  );
+  show(message('msgUpdatingCaseKits'));
+  await step(1072, async () => {
+    // An earlier run may have ended between the cases and their kits. Without ids all kits are downloaded anyway.
+    const earlier = ids.length > 0 ? await caseSyncStates.selectWithoutKitItems(userId) : [];
+    await KitItemsV2(customer, userId, sessionId, [...new Set([...ids, ...earlier])]);
+  });
+  show('');
+}
 
-  /** What the sign-in page begins with. */
-  startSignIn(): void {
-    if (caseSync.isForced) caseSync.require();
-    caseSync.isForced = false;
-    caseSync.isOn = true;
-  },
-};
+async function subsequenLogins(session: Session, days: CaseWindow, showProgress: ShowProgress) {
+  const showStatus = (status: string) => showProgress({ status, progress: '' });
+  showStatus(message('msg.loading.salesrep'));
+  await setAppSettings().catch(log);
+  await getSalesRepList(showStatus);
+  const release = keepAwake();
+  try {
+    await getCases(session, days, showProgress);
+  } finally {
+    release();
+  }
+}
 
-/** Through single sign-on there is no choice to make, so the row stays grey then. */
-export function appModeHide(hide: boolean): void {
-  caseSync.isGreyed = hide || shared.isSSOEnabledG;
+/** Rejects with a `NumberedError`. When it settles, nothing that belongs to the run is still under way. */
+export async function loadingCaseFromTheServer(
+  invokeFrom: CaseSyncOrigin,
+  dateStart?: ConfigType,
+  dateEnd?: ConfigType,
+  showProgress: ShowProgress = () => undefined,
+): Promise<CaseSyncOutcome> {
+  const session = currentSession.select();
+  const online = isOnline();
+  const isRefresh = online && invokeFrom !== 'loadingCaseFromTheServer';
+  if (online) {
+    const purge = failingWith(['msgErrorRemovingOldCases', 1069], casePurge.removeOldCases);
+    // After a sign-in the cases matter more than the room that old ones take.
+    await (isRefresh ? purge : purge.catch(log));
+  }
+  if (!isRefresh) {
+    const handOver = await failingWith(['msgErrorLoginSave', 1070], () => needsDownloadList(session.userId));
+    if (handOver) return handOver;
+  }
+  await subsequenLogins(session, caseWindow(dateStart, dateEnd), showProgress);
+  return 'done';
+}
+
+export function manualSync(showProgress?: ShowProgress): Promise<CaseSyncOutcome> {
+  // The place to upload what was made or changed on the device, before the server's cases are downloaded.
+  return loadingCaseFromTheServer('manualsync', undefined, undefined, showProgress);
 }

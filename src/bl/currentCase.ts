@@ -3,17 +3,17 @@
  * its parts can be handed to the page that edits them.
  */
 import dayjs from 'dayjs';
-import { markCaseAsNotSaved } from '../core/caseMarks.ts';
 import { i18nDateFormat } from '../core/dates.ts';
+import type { Id } from '../core/id.ts';
 import { label } from '../core/labels.ts';
 import { log } from '../core/log.ts';
-import type { Id } from '../core/sharedState.ts';
 import { caseHeaders } from '../database/customer/caseHeaders.ts';
 import type { CaseDetail } from '../database/customer/caseRecords.ts';
 import type { ShippingInstructionsRow } from '../database/customer/caseShippingInstructions.ts';
 import type { LoanerBankRequestRow } from '../database/customer/loanerBankRequest.ts';
 import { currentSession } from '../database/localStorage/currentSession.ts';
 import { upperBorderId } from '../database/unsentCases.ts';
+import { markCaseAsNotSaved } from './caseMarks.ts';
 
 type Request = Partial<LoanerBankRequestRow> | null;
 type Instructions = ShippingInstructionsRow | null | undefined;

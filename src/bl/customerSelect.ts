@@ -1,6 +1,6 @@
 /** The customers from which the user chooses before signing in. */
 import { customers } from '../database/default/customers.ts';
-import { localEntries } from '../platform/localStorage.ts';
+import { manualDownload } from '../database/localStorage/manualDownload.ts';
 
 export const customerSelect = {
   get: customers.select,
@@ -12,7 +12,7 @@ export const customerSelect = {
 
   /** A download that the user had started by hand belongs to the sign-in before, so it is forgotten here. */
   getSelectedCustomer(): string {
-    localEntries.removeItem('manualDownload');
+    manualDownload.set(false);
     return customers.getSelected();
   },
 };

@@ -5,7 +5,8 @@
 import { log } from '../core/log.ts';
 import { onUserInput } from '../platform/userInput.ts';
 import { casePurge } from './casePurge.ts';
-import { caseSync } from './caseSync.ts';
+import { caseSyncChoice } from './caseSyncChoice.ts';
+import { onScreen } from './onScreen.ts';
 
 /** Lets what else happens at that moment come to an end. */
 const delay = 1000;
@@ -13,7 +14,6 @@ const delay = 1000;
 let lastInput = 0;
 let timer: ReturnType<typeof setTimeout> | undefined;
 let stopListening = () => {};
-let showSignIn: (number: number) => void = () => {};
 
 const remaining = () => Math.max(0, lastInput + idleTimeout.timeout - Date.now());
 
@@ -35,10 +35,10 @@ function check(): void {
 
 function signOut(number: number): void {
   idleTimeout.stop();
-  caseSync.isForced = false;
-  caseSync.reset();
+  caseSyncChoice.isForced = false;
+  caseSyncChoice.reset();
   casePurge.removeCasesOfCalendar().catch(log);
-  showSignIn(number);
+  onScreen.showTimeOut(number);
 }
 
 export const idleTimeout = {
@@ -64,10 +64,5 @@ export const idleTimeout = {
   onResume(): void {
     if (!idleTimeout.enabled) return;
     wait(delay, () => (remaining() > 0 ? check() : signOut(1050)));
-  },
-
-  /** Says how the user comes back to the sign-in page, and hears why; the number stands in the message. */
-  onTimeOut(handler: (number: number) => void): void {
-    showSignIn = handler;
   },
 };

@@ -11,6 +11,8 @@ import { login } from '../database/customer/login.ts';
 import { currentSession } from '../database/localStorage/currentSession.ts';
 import { localEntries } from '../platform/localStorage.ts';
 import { methods } from '../synchronization/methods.ts';
+import { onScreen } from './onScreen.ts';
+import { suffixed } from './signIn/credentials.ts';
 
 interface Locale {
   readonly language?: string | null;
@@ -61,13 +63,6 @@ function mergeBundles(files: readonly string[]): string {
   return [...lines.values()].join('');
 }
 
-let labelsMissing: () => void = () => undefined;
-
-/** Says what is to happen on the screen when the server has no labels for the user's locale. */
-export function whenLabelsMissing(handler: () => void): void {
-  labelsMissing = handler;
-}
-
 async function download(locale: Locale, baseUrl: string | null | undefined): Promise<string> {
   const files: string[] = [];
   for (const name of baseUrl ? fileLocales(locale) : []) {
@@ -76,7 +71,7 @@ async function download(locale: Locale, baseUrl: string | null | undefined): Pro
   // Without the language's own file the few texts of the others are no bundle.
   const bundle = files[0] ? mergeBundles(files) : '';
   if (!bundle) {
-    labelsMissing();
+    onScreen.askForCustomer();
     throw new NumberedError(message('msgErrorLanguageFiles'), 1088);
   }
   const name = localeName(locale);
@@ -84,19 +79,25 @@ async function download(locale: Locale, baseUrl: string | null | undefined): Pro
   return bundle;
 }
 
+/** The bundle of that locale, if the device has it. */
+export function keptBundle(locale: string): string | undefined {
+  const bundle = localEntries.getItem(locale);
+  return bundle && bundle !== 'null' ? bundle : undefined;
+}
+
 export const languages = {
   /** Makes the user's bundle the active one. With `reset` it comes from the server even when it is kept here. */
   async loadLabelsInto_i18n(reset = false): Promise<void> {
     const record = await login.select(currentSession.select().userId);
-    const kept = reset ? null : localEntries.getItem(localeName(record));
-    activateBundle(kept && kept !== 'null' ? kept : await download(record, record.localizationURL));
+    const kept = reset ? undefined : keptBundle(localeName(record));
+    activateBundle(kept ?? (await download(record, record.localizationURL)));
   },
 
   /** Asks the server which locale the user has by now, and loads its bundle anew. */
   async resetLabels(user: string, password: string): Promise<void> {
     const { customer, userId } = currentSession.select();
     const record = await login.select(userId);
-    const { status, data } = await methods.login([customer, `${user}~1027`, password, 'BB', 'F']);
+    const { status, data } = await methods.login([customer, suffixed(user), password, 'BB', 'F']);
     if (status !== STATUS_CODE.OK) throw new NumberedError(message('msgLoginFailure'), 1099);
 
     const { language, variant, country } = data as Locale;

@@ -6,10 +6,10 @@ import { log } from '../core/log.ts';
 import { caseViewSort } from '../database/customer/caseViewSort.ts';
 import { currentSession } from '../database/localStorage/currentSession.ts';
 import { casePurge } from './casePurge.ts';
-import { caseSync } from './caseSync.ts';
+import { caseSyncChoice } from './caseSyncChoice.ts';
 
 export function logOut(): void {
-  caseSync.reset();
+  caseSyncChoice.reset();
   caseViewSort.deleteSort(currentSession.select().userId).catch(log);
   casePurge.removeCasesOfCalendar().catch(log);
 }

@@ -2,10 +2,12 @@
  * What the case, sort and pricing pages offer to choose from, whichever case is open. Lists that depend on the open
  * case's branch are read when a case is opened.
  */
+
+import type { Id } from '../core/id.ts';
 import { label } from '../core/labels.ts';
 import { sortByKeyDesc } from '../core/lists.ts';
 import { log } from '../core/log.ts';
-import { type Id, shared } from '../core/sharedState.ts';
+import { shared } from '../core/sharedState.ts';
 import { caseCancelCodes } from '../database/customer/caseCancelCodes.ts';
 import { caseStatusCodes } from '../database/customer/caseStatusCodes.ts';
 import type { LabelledCode } from '../database/customer/labelledCodes.ts';

@@ -1,27 +1,24 @@
 /** Brings the device back to its first day, with nothing but the list of its customers, and starts the app again. */
 import { background } from '../core/background.ts';
+import { confirm } from '../core/dialogs.ts';
 import { log } from '../core/log.ts';
+import { message } from '../core/messages.ts';
 import { shared } from '../core/sharedState.ts';
 import { historyLogin } from '../database/customer/historyLogin.ts';
 import { customers } from '../database/default/customers.ts';
 import { currentSession } from '../database/localStorage/currentSession.ts';
 import { defaultPreferences, setUp } from '../database/localStorage/setUp.ts';
 import { localEntries } from '../platform/localStorage.ts';
-import { caseSync } from './caseSync.ts';
+import { caseSyncChoice } from './caseSyncChoice.ts';
+import { onScreen } from './onScreen.ts';
 import { settings } from './settings.ts';
+import { parallelDownload } from './signInPreferences.ts';
 
-const forgotten = ['lastCatDownloaded', 'lastSync', 'manualDownload', 'checkLoginInfo'];
+const forgotten = ['lastCatDownloaded', 'lastSync', 'checkLoginInfo'];
 
 /** Which users have signed on through the customer's own sign-on page. */
 export function clearFirstLoginKeys(): void {
   for (const key of localEntries.keys()) if (key.startsWith('firstLogin')) localEntries.removeItem(key);
-}
-
-let restart: () => Promise<void> = async () => undefined;
-
-/** Says how the app starts, which is not the logic's business. */
-export function restartWith(start: () => Promise<void>): void {
-  restart = start;
 }
 
 /**
@@ -35,15 +32,20 @@ export async function resetRestart(): Promise<void> {
     customers.selected('');
     historyLogin.saveUsername('');
     setUp.set(defaultPreferences);
-    caseSync.require();
-    localEntries.setItem('parallelDownloadSetting', 'true');
+    caseSyncChoice.require();
+    parallelDownload.set(true);
     forgotten.forEach(localEntries.removeItem);
     clearFirstLoginKeys();
     await customers.deleteAllCustomerSSO().catch(log);
     await settings.clearDatabase(false, true);
     shared.isResetProcessed = true;
-    await restart();
+    await onScreen.restart();
   } finally {
     background.hide();
   }
+}
+
+/** The same at the user's own wish, after a question. */
+export async function askToResetRestart(): Promise<void> {
+  if (await confirm(2000, message('msgResetDataThenReboot'))) await resetRestart();
 }

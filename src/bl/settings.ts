@@ -1,6 +1,8 @@
 /** What the signed-in user's branches allow, and what the device holds for the user. */
+
+import type { Id } from '../core/id.ts';
 import { log } from '../core/log.ts';
-import { type Id, shared } from '../core/sharedState.ts';
+import { shared } from '../core/sharedState.ts';
 import { clearDatabase } from '../database/clearing.ts';
 import { countRows } from '../database/countRows.ts';
 import { historyLogin } from '../database/customer/historyLogin.ts';
@@ -9,7 +11,6 @@ import { type BranchSettings, settings as settingsTable } from '../database/cust
 import { currentSession } from '../database/localStorage/currentSession.ts';
 import type { CustomerTable } from '../database/schema/tables.ts';
 import { type CustomerSettings, customerSettings } from './customerSettings.ts';
-import type { UserSettings } from './userSettings.ts';
 
 const isOn = (stored: unknown) => stored === 'true' || Number(stored) === 1;
 
@@ -72,7 +73,17 @@ const countedTables = {
   shipMethods: 'shippingMethods',
   coverageReps: 'coverageReps',
   caseEditRestrictions: 'userPreferences',
-} as const satisfies Partial<Record<keyof UserSettings, CustomerTable>>;
+} as const satisfies Record<string, CustomerTable>;
+
+/** What the device holds for the signed-in user. */
+export interface UserSettings extends Record<keyof typeof countedTables, number> {
+  userName: string;
+  customer: string;
+  caseIdentifierEnabled: boolean;
+  userRoles: number;
+  /** Kits, then their items in parentheses, such as "4 (37)". */
+  kits: string;
+}
 
 export const settings = {
   /** The settings of the user's first branch. */

@@ -1,7 +1,7 @@
 /** The choices of the sign-in preferences. A changed one makes the next sign-in download the cases anew. */
 import { defaultPreferences, type Preferences, setUp } from '../database/localStorage/setUp.ts';
 import { localEntries } from '../platform/localStorage.ts';
-import { caseSync } from './caseSync.ts';
+import { caseSyncChoice } from './caseSyncChoice.ts';
 
 const parallelKey = 'parallelDownloadSetting';
 
@@ -10,7 +10,7 @@ export function handleDownloadSwitch(caseDownloads: Preferences['caseDownloads']
   const stored = setUp.get();
   if (!stored) return;
   const prefsChanged = stored.caseDownloads !== caseDownloads;
-  if (prefsChanged) caseSync.force();
+  if (prefsChanged) caseSyncChoice.force();
   setUp.change({ caseDownloads, prefsChanged });
 }
 

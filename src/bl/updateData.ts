@@ -1,12 +1,12 @@
 /** What the user can ask for on the settings page: the labels anew, or all data of the server anew. */
-import { isOnline } from '../core/connectivity.ts';
 import { message } from '../core/messages.ts';
 import { NumberedError } from '../core/NumberedError.ts';
 import { shared } from '../core/sharedState.ts';
 import { login } from '../database/customer/login.ts';
 import { currentSession } from '../database/localStorage/currentSession.ts';
-import { localEntries } from '../platform/localStorage.ts';
-import { caseSync } from './caseSync.ts';
+import { manualDownload } from '../database/localStorage/manualDownload.ts';
+import { caseSyncChoice } from './caseSyncChoice.ts';
+import { isOnline } from './connectivity.ts';
 import { downloader } from './downloader/downloader.ts';
 import { languages, localeName } from './languages.ts';
 import { settings } from './settings.ts';
@@ -25,7 +25,7 @@ export async function updateLanguage(userName: string, password: string): Promis
 export async function updateLocalDatabase(): Promise<void> {
   downloader.cleanup();
   if (!isOnline()) throw new NumberedError(message('msgErrorImagingInOfflineMode'), 2084);
-  caseSync.leaveToUser();
-  localEntries.setItem('manualDownload', 'n');
+  caseSyncChoice.leaveToUser();
+  manualDownload.set(false);
   await settings.clearDatabase(true, false);
 }

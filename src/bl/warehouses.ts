@@ -1,5 +1,6 @@
 /** The stock locations from which a representative takes what was used in the open case. */
-import { type Id, shared } from '../core/sharedState.ts';
+import type { Id } from '../core/id.ts';
+import { shared } from '../core/sharedState.ts';
 import { addresses } from '../database/customer/addresses.ts';
 import { replenShippingMethods } from '../database/customer/replenShippingMethods.ts';
 import { salesReps } from '../database/customer/salesReps.ts';

@@ -3,8 +3,7 @@
  * for patience. After a minute it goes away and says so, since a covered screen would lock the user out for good;
  * the work itself goes on.
  */
-
-import { errorAlert } from './dialogs.ts';
+import { errorAlert, tryCatch } from './dialogs.ts';
 import { message } from './messages.ts';
 import { drawCaseSaveOverlay, drawMainOverlay } from './overlays.ts';
 
@@ -67,3 +66,9 @@ export const background = {
     if (mainShown) showMain();
   },
 };
+
+/** Runs work that the user waits for. A failure is shown, and ends here. */
+export async function underOverlay(work: () => Promise<void>): Promise<void> {
+  background.show();
+  await tryCatch({ init: work, complete: background.hide });
+}

@@ -16,6 +16,8 @@ function ask(text: string, buttons: readonly string[]): Promise<number> {
   const dialog = document.createElement('dialog');
   dialog.className = 'message';
   dialog.setAttribute('role', 'alertdialog');
+  // Screen readers read it out when the dialog opens.
+  dialog.setAttribute('aria-label', text);
   render(
     html`<form method="dialog">
       <h2>${title}</h2>
@@ -33,6 +35,9 @@ function ask(text: string, buttons: readonly string[]): Promise<number> {
   return new Promise((resolve) => {
     dialog.addEventListener('close', () => {
       dialog.remove();
+      // The page from which it was opened may have gone in the meantime, and the focus with it.
+      if (document.activeElement === document.body)
+        document.querySelector<HTMLElement>('.page.current')?.focus();
       resolve(dialog.returnValue === '' ? -1 : Number(dialog.returnValue));
     });
     dialog.showModal();
@@ -42,8 +47,14 @@ function ask(text: string, buttons: readonly string[]): Promise<number> {
 const okText = () => (hasLabels() ? label('lbl_OK') : 'OK');
 const cancelText = () => (hasLabels() ? label('lbl_cancel') : 'Cancel');
 
+const alerts = new Map<string, Promise<unknown>>();
+
+/** A network that comes and goes fails again and again; the same words are never shown over themselves. */
 export async function alert(text: string, buttonText?: string): Promise<void> {
-  await ask(text, [(hasLabels() && buttonText) || okText()]);
+  const shown = alerts.get(text) ?? ask(text, [(hasLabels() && buttonText) || okText()]);
+  alerts.set(text, shown);
+  await shown;
+  alerts.delete(text);
 }
 
 /** The number names the place in the program, so that a user can read it out to the support team. */
@@ -94,14 +105,4 @@ export async function tryCatch<Value>({ init, error, complete }: Work<Value>): P
   } finally {
     await complete?.();
   }
-}
-
-const openable = new Set(['http:', 'https:', 'file:']);
-
-/** Links never lead away from the app: web addresses open in a window of their own, others do nothing. */
-export async function openExternal(event: Event, link: HTMLAnchorElement, askFirst = false): Promise<void> {
-  event.preventDefault();
-  if (!openable.has(link.protocol)) return;
-  if (askFirst && !(await confirm(2029, message('msgOpenURL')))) return;
-  window.open(link.href, '_blank', 'noopener');
 }

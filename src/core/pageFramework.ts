@@ -17,6 +17,7 @@ const handlers = new Map<string, PageHandler[]>();
 let current = '';
 let history: string[] = [];
 let starting = false;
+let navigations = 0;
 let waiting: (() => void) | undefined;
 let finishSlide: (() => void) | undefined;
 
@@ -45,6 +46,8 @@ function slide(from: string, to: string, back: boolean): void {
   leaving.inert = true;
   coming.inert = false;
   coming.classList.add('current');
+  // The browser remembers how far the page was scrolled; that holds for a user who returns to it.
+  if (!back) for (const part of coming.querySelectorAll('.content')) part.scrollTop = 0;
   leaving.classList.add('leaving', classes[0] as string);
   coming.classList.add(classes[1] as string);
   current = to;
@@ -83,14 +86,16 @@ function navigate(page?: string): void {
     return;
   }
   const from = current;
+  navigations++;
   starting = true;
   raise('start', from, 'out');
   raise('start', to, 'in');
   starting = false;
   if (page) history.push(from);
   // Coming back to a page by its own address ends the round trip that led away from it.
-  if (history.includes(to)) history = history.slice(0, history.indexOf(to));
-  slide(from, to, !page);
+  const isReturn = history.includes(to);
+  if (isReturn) history = history.slice(0, history.indexOf(to));
+  slide(from, to, isReturn);
   const next = waiting;
   waiting = undefined;
   next?.();
@@ -101,6 +106,15 @@ const addressedPage = (address: string) => address.replace(/^#/, '');
 export const pageFramework = {
   get currentPage(): string {
     return current;
+  },
+
+  /**
+   * For work that ends late and must not lead a user away who has gone on. Asked on a page, or while it comes in; the
+   * result says whether the user has been there ever since.
+   */
+  thisVisit(): () => boolean {
+    const visit = navigations;
+    return () => navigations === visit;
   },
 
   goToLeft(address: string): void {

@@ -2,7 +2,7 @@
  * The values that screens hand to one another. They live until the app ends and are never stored, so every start
  * begins with the values below. What only one module needs stays in that module.
  */
-export type Id = string | number;
+import type { Id } from './id.ts';
 
 /** A row of the currency table, with the code under which it stands there. */
 export interface SelectedCurrency {

@@ -1,5 +1,4 @@
 /** Short messages at the top of the screen, which go away by themselves. */
-
 import { label } from './labels.ts';
 import { drawToasts } from './overlays.ts';
 

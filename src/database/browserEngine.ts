@@ -2,7 +2,6 @@
  * The engine with its files in the browser's private file system, where one page at a time may hold them.
  * Works in a worker only.
  */
-
 import { buildSettings } from '../core/buildSettings.ts';
 import { DatabaseError } from './DatabaseError.ts';
 import { Engine, type Files } from './engine.ts';

@@ -2,7 +2,7 @@
  * How many entries of a list the user has, counted as the server counts them, so that both numbers can be
  * compared.
  */
-import type { Id } from '../core/sharedState.ts';
+import type { Id } from '../core/id.ts';
 import { executeReader } from './commands.ts';
 import type { CustomerTable } from './schema/tables.ts';
 import { borderId, upperBorderId } from './unsentCases.ts';

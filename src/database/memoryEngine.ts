@@ -1,5 +1,4 @@
 /** The engine with its files in memory, as the tests use it in Node. Nothing survives the process. */
-
 import { Engine, type Files } from './engine.ts';
 import { loadSqlite } from './sqlite.ts';
 

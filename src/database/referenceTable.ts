@@ -3,7 +3,7 @@
  * for one user. A table's own file says which columns it has, and adds its look-ups.
  */
 import { type Failure, failingWith, failureError } from '../core/failures.ts';
-import type { Id } from '../core/sharedState.ts';
+import type { Id } from '../core/id.ts';
 import { type BulkStatement, executeNonQuery, executeTransaction } from './commands.ts';
 import { countRows } from './countRows.ts';
 import type { DatabaseError } from './DatabaseError.ts';

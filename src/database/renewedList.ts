@@ -3,7 +3,7 @@
  * old rows that did not come again are deleted after the last batch. So a download that is cut off costs the user
  * no row. New rows are told from old ones by SQLite's row number, which is higher than all others in the table.
  */
-import type { Id } from '../core/sharedState.ts';
+import type { Id } from '../core/id.ts';
 import { executeNonQuery, executeReader } from './commands.ts';
 import type { CustomerTable } from './schema/tables.ts';
 

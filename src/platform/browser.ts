@@ -1,5 +1,11 @@
-/** Opens a web address outside the app: on a phone in its browser, on a desktop in a window of its own. */
+/** Opens addresses outside the app: on a phone in its browser, on a desktop in a window of its own. */
 export function openInBrowser(address: string): void {
-  // The address may come from a server, and only pages are meant.
-  if (/^https?:\/\//i.test(address)) window.open(address, '_blank', 'noopener');
+  // The address may come from a server or a text. One that runs a script or calls another app does nothing.
+  if (/^(https?|file):\/\//i.test(address)) window.open(address, '_blank', 'noopener');
+}
+
+/** For a tap on a link, which never leads away from the app. */
+export function openExternal(event: Event, link: HTMLAnchorElement): void {
+  event.preventDefault();
+  openInBrowser(link.href);
 }

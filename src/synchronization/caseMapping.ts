@@ -6,8 +6,8 @@ import type { FullCaseValues } from '../database/customer/caseDetailFull.ts';
 import type { HeaderValues } from '../database/customer/caseHeaderRows.ts';
 import type { CaseNote } from '../database/customer/caseNotes.ts';
 import type { Shipment } from '../database/customer/caseShipmentTracking.ts';
-import { mapUsage } from './caseMappingUsage.ts';
 import type { CaseReply } from './caseReply.ts';
+import { mapUsage } from './usageMapping.ts';
 
 const sexCodes: Readonly<Record<string, string>> = { Male: 'M', Female: 'F' };
 

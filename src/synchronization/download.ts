@@ -5,17 +5,20 @@
  */
 import { STATUS_CODE } from '../core/enums.ts';
 import { type Failure, failingWith } from '../core/failures.ts';
-import type { Id } from '../core/sharedState.ts';
+import type { Id } from '../core/id.ts';
 import { requireOpen } from '../database/customerDatabase.ts';
 import { methods, type ServiceValue } from './methods.ts';
 import type { ServiceName } from './services.ts';
+
+/** How many entries of a list there are: a number, or for kits a text such as "3 (40)", with their items. */
+export type Count = number | string;
 
 /** `onUpdate` is told how many entries of the list the user has now. */
 export type Download = (
   customer: string,
   userId: Id,
   sessionId: string,
-  onUpdate?: (count: number) => void,
+  onUpdate?: (count: Count) => void,
 ) => Promise<void>;
 
 type Values = readonly ServiceValue[];

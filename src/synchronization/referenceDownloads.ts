@@ -1,6 +1,6 @@
 /** The downloads of the lists from which the screens pick: people, places, products and codes. */
 import { failingWith } from '../core/failures.ts';
-import type { Id } from '../core/sharedState.ts';
+import type { Id } from '../core/id.ts';
 import { addresses } from '../database/customer/addresses.ts';
 import { businessSettings } from '../database/customer/businessSettings.ts';
 import { caseCancelCodes } from '../database/customer/caseCancelCodes.ts';

@@ -13,10 +13,10 @@ import pt from 'dayjs/locale/pt.js';
 import ru from 'dayjs/locale/ru.js';
 import tr from 'dayjs/locale/tr.js';
 import zh from 'dayjs/locale/zh.js';
+import { keptBundle } from '../bl/languages.ts';
 import { activateBundle, label } from '../core/labels.ts';
 import { shared } from '../core/sharedState.ts';
 import { currentSession } from '../database/localStorage/currentSession.ts';
-import { localEntries } from '../platform/localStorage.ts';
 import {
   allScreens,
   choiceItems,
@@ -56,11 +56,10 @@ export function setUpLabels(): void {
 export function setUpLoginScrLabels(): void {
   const { locale } = currentSession.select();
   if (!locale) return;
-  const bundle = localEntries.getItem(locale);
-  const isCached = bundle && bundle !== 'null';
-  if (isCached) activateBundle(bundle);
+  const bundle = keptBundle(locale);
+  if (bundle) activateBundle(bundle);
   setAppLanguage(locale.slice(0, 2));
-  if (!isCached) return;
+  if (!bundle) return;
 
   applyKeys(signInScreens, new Set());
   for (const [id, key] of Object.entries(choiceItems)) {
@@ -70,6 +69,12 @@ export function setUpLoginScrLabels(): void {
     const text = label(key);
     if (text) document.getElementById(id)?.setAttribute('placeholder', text);
   }
+}
+
+/** Shows the active bundle, as after a sign-in, wherever a label stands. */
+export function applyLabels(): void {
+  setUpLoginScrLabels();
+  setUpLabels();
 }
 
 const locales = new Map([

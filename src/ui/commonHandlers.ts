@@ -3,8 +3,8 @@
  * links that never lead away from the app. One set of handlers on the document also serves fields that a screen
  * draws later.
  */
-import { openExternal } from '../core/dialogs.ts';
 import { filterScanField, replaceBrokenJSON } from '../core/inputFilters.ts';
+import { openExternal } from '../platform/browser.ts';
 
 /** Fields that take barcodes, and those of the sign-in. */
 const scanFields = new Set([
@@ -88,9 +88,25 @@ function onFocus({ target }: FocusEvent): void {
   setTimeout(() => target === document.activeElement && target.select(), 100);
 }
 
+let tapped: Element | null = null;
+
+/**
+ * The second tap of a double tap belongs to what the first one met. Otherwise it leaves the page that has just come
+ * in, or answers the question that has just been asked.
+ */
+function ignoreSecondTap(event: MouseEvent): void {
+  const surface = event.target instanceof Element ? event.target.closest('.page, dialog') : null;
+  if (event.detail > 1 && surface !== tapped) {
+    event.preventDefault();
+    event.stopPropagation();
+  } else {
+    tapped = surface;
+  }
+}
+
 function onClick(event: MouseEvent): void {
   const link = event.target instanceof Element ? event.target.closest<HTMLAnchorElement>('a[href]') : null;
-  if (link && !link.getAttribute('href')?.startsWith('#')) void openExternal(event, link);
+  if (link && !link.getAttribute('href')?.startsWith('#')) openExternal(event, link);
 }
 
 /** Called once, after the screens' own handlers are attached. */
@@ -99,5 +115,6 @@ export function setupCommonHandlers(): void {
   document.addEventListener('compositionend', onCompositionEnd, { capture: true });
   document.addEventListener('paste', onPaste, { capture: true });
   document.addEventListener('focusin', onFocus);
+  document.addEventListener('click', ignoreSecondTap, { capture: true });
   document.addEventListener('click', onClick);
 }

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { packDate } from '../../src/core/dates.ts';
 import type { CaseSyncState } from '../../src/database/customer/caseSyncStates.ts';
-import { compareHeaders } from '../../src/synchronization/caseHeaders.ts';
+import { compareHeaders } from '../../src/synchronization/caseHeadersDownload.ts';
 import { mapCase } from '../../src/synchronization/caseMapping.ts';
-import { mapUsage } from '../../src/synchronization/caseMappingUsage.ts';
 import type { CaseReply, UsageReply } from '../../src/synchronization/caseReply.ts';
+import { mapUsage } from '../../src/synchronization/usageMapping.ts';
 import { type Client, openClient } from './devserverClient.ts';
 
 let company: Client;

@@ -1,5 +1,6 @@
 import dayjs from 'dayjs';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { loadingCaseFromTheServer } from '../../src/bl/caseSync.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { caseDetailFull } from '../../src/database/customer/caseDetailFull.ts';
 import { caseHeaders } from '../../src/database/customer/caseHeaders.ts';
@@ -10,8 +11,7 @@ import { usage } from '../../src/database/customer/usage.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { currentSession } from '../../src/database/localStorage/currentSession.ts';
 import { defaultPreferences, type Preferences, setUp } from '../../src/database/localStorage/setUp.ts';
-import { caseDetailService } from '../../src/synchronization/caseDetails.ts';
-import { loadingCaseFromTheServer } from '../../src/synchronization/caseSyncDriver.ts';
+import { caseDetailService } from '../../src/synchronization/caseDetailsDownload.ts';
 import { addCase, column, emptyTables } from './caseSample.ts';
 import { type Client, openClient } from './devserverClient.ts';
 

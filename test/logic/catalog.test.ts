@@ -33,10 +33,8 @@ function answer(service: 'getUserCatalogV4' | 'getUserCatalogGtinsV4', ...batche
 
 const stored = async () =>
   (await table.getPage(7, '', '', 0, 50))?.map(({ id, unitListPrice }) => [id, unitListPrice]);
-const download = (onUpdate?: (count: number) => void) =>
-  inventoryItem.downloadInventoryItems('north', 7, 's1', onUpdate);
-const downloadGtins = (onUpdate?: (count: number) => void) =>
-  inventoryItem.downloadGtins('north', 7, 's1', onUpdate);
+const download = (onUpdate?: () => void) => inventoryItem.downloadInventoryItems('north', 7, 's1', onUpdate);
+const downloadGtins = (onUpdate?: () => void) => inventoryItem.downloadGtins('north', 7, 's1', onUpdate);
 
 beforeAll(async () => {
   await startDatabases();

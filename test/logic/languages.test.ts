@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { languages, whenLabelsMissing } from '../../src/bl/languages.ts';
+import { languages } from '../../src/bl/languages.ts';
+import { onScreen } from '../../src/bl/onScreen.ts';
 import { STATUS_CODE } from '../../src/core/enums.ts';
 import { activateBundle, hasLabels, label } from '../../src/core/labels.ts';
 import { type LoginRecord, login } from '../../src/database/customer/login.ts';
@@ -26,7 +27,7 @@ const signIn = (language: string, country = '', variant = '') =>
 
 beforeAll(() => {
   currentSession.save({ ...currentSession.select(), customer: 'north', userId: 7 });
-  whenLabelsMissing(labelsMissing);
+  onScreen.askForCustomer = labelsMissing;
 });
 
 beforeEach(() => {

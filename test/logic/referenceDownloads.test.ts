@@ -15,7 +15,7 @@ import { type Client, openClient } from './devserverClient.ts';
 type ListName = keyof typeof referenceDownloads;
 
 const userId = 1007;
-const download = (name: ListName, onUpdate?: (count: number) => void) =>
+const download = (name: ListName, onUpdate?: () => void) =>
   referenceDownloads[name]('north', userId, 's1', onUpdate);
 
 let company: Client;

@@ -75,6 +75,11 @@ export async function expectPage(page: Page, id: string): Promise<void> {
   await expect(page.locator('.page.leaving')).toHaveCount(0);
 }
 
+export async function expectHomeAfterDownload(page: Page): Promise<void> {
+  await expect(page.locator('#home')).toHaveClass(/current/, { timeout: 20_000 });
+  await expectPage(page, 'home');
+}
+
 export async function chooseCustomer(page: Page, customer = 'north'): Promise<void> {
   await page.locator('#linkToCustomer').click();
   await page.locator('#txtCustomer').fill(customer);
@@ -111,8 +116,7 @@ export async function signInWithData(page: Page, userName?: string): Promise<voi
   await openApp(page);
   await chooseCustomer(page);
   await enter(page, userName);
-  await expect(page.locator('#home')).toHaveClass(/current/, { timeout: 20_000 });
-  await expectPage(page, 'home');
+  await expectHomeAfterDownload(page);
 }
 
 /** The message or question that lies on top. */

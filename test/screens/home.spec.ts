@@ -4,6 +4,7 @@ import {
   dialog,
   enter,
   expect,
+  expectHomeAfterDownload,
   expectPage,
   openApp,
   signIn,
@@ -65,7 +66,7 @@ test('a download that was cut off is taken up at the next sign-in', async ({ pag
   await enter(page);
   await expect(dialog(page)).toContainText('1146');
   await answer(page, 'OK');
-  await expect(page.locator('#home')).toHaveClass(/current/, { timeout: 20_000 });
+  await expectHomeAfterDownload(page);
 });
 
 test('a network lost while cases are loaded leads to the sign-in page, and the next sign-in home', async ({
@@ -99,6 +100,19 @@ test('1113: cases that cannot be loaded lead back to the sign-in page', async ({
   await expect(dialog(page)).toContainText('1113');
   await answer(page, 'OK');
   await expectPage(page, 'login');
+});
+
+test('a server that is silent for long does not hold the user', async ({ page, company }) => {
+  await page.clock.install();
+  await signIn(page);
+  await company.reply({ service: 'getSalesRepsV4', delay: 20 });
+  await page.locator('#btnManualSync').click();
+  await expectPage(page, 'manualSync');
+  await expect(page.locator('#backBtn_manualSync')).toBeHidden();
+  await page.clock.runFor(11_000);
+  await expect(page.locator('#manualSync .activityTimeout')).toBeVisible();
+  await page.locator('#backBtn_manualSync').click();
+  await expectPage(page, 'home');
 });
 
 test('half an hour after the loading page the user is signed out', async ({ page }) => {

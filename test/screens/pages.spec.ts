@@ -1,7 +1,7 @@
 import { expect, type Page, test } from '@playwright/test';
 
 const markup = `<title>-</title><div id="pages">
-  ${['a', 'b', 'c', 'd'].map((id) => `<section id="${id}" class="page" tabindex="-1"><button>${id}</button><input></section>`).join('')}
+  ${['a', 'b', 'c', 'd'].map((id) => `<section id="${id}" class="page" tabindex="-1"><button>${id}</button><input><div class="content"><p style="height: 9000px"></p></div></section>`).join('')}
 </div>`;
 
 type Framework = typeof import('../../src/core/pageFramework.ts').pageFramework;
@@ -75,6 +75,24 @@ test('back walks the way that the user came, without the round trips', async ({ 
   await arrived(page, 'a');
   await app.evaluate(({ pages }) => pages.goBack());
   await arrived(page, 'a');
+});
+
+test('a page begins at its top, and is as the user left it for one who returns', async ({ page }) => {
+  const app = await opened(page);
+  const content = page.locator('#b .content');
+  const top = () => content.evaluate((element) => element.scrollTop);
+  await app.evaluate(({ pages }) => pages.goToLeft('#b'));
+  await arrived(page, 'b');
+  await content.evaluate((element) => element.scrollTo(0, 500));
+  await app.evaluate(({ pages }) => pages.goToLeft('#c'));
+  await arrived(page, 'c');
+  await app.evaluate(({ pages }) => pages.goToRight('#b'));
+  await arrived(page, 'b');
+  expect(await top()).toBe(500);
+  await app.evaluate(({ pages }) => pages.goBack());
+  await arrived(page, 'a');
+  await app.evaluate(({ pages }) => pages.goToLeft('#b'));
+  expect(await top()).toBe(0);
 });
 
 test('an end handler that leads on is not overtaken by a navigation to the same page', async ({ page }) => {

@@ -6,6 +6,7 @@ import {
   dialog,
   enter,
   expect,
+  expectHomeAfterDownload,
   expectPage,
   openApp,
   signIn,
@@ -63,7 +64,7 @@ test('a list that does not come is told, stays marked, and is fetched at the nex
   await enter(page);
   await expect(dialog(page)).toContainText('1146');
   await answer(page, 'OK');
-  await expect(page.locator('#home')).toHaveClass(/current/, { timeout: 20_000 });
+  await expectHomeAfterDownload(page);
   expect(await company.requests('getUserCatalogGtinsV4')).toHaveLength(2);
   expect(await company.requests('getUserCatalogV4')).toHaveLength(1);
 });
@@ -82,7 +83,7 @@ test('a sign-in during a download waits for it, fetches the rest, and leads home
   await enter(page);
   await expect(dialog(page)).toContainText('1146');
   await answer(page, 'OK');
-  await expect(page.locator('#home')).toHaveClass(/current/, { timeout: 20_000 });
+  await expectHomeAfterDownload(page);
   expect(await company.requests('getHospitalsV4')).toHaveLength(1);
   // The counts cannot tell whether a case has changed.
   expect(await company.requests('getCaseService')).toHaveLength(2);
@@ -134,7 +135,7 @@ test('the settings page works off line as far as it can, and empties the device 
 
   await page.locator('#lnkSettingsResetEverythingThenSync').click();
   await expectPage(page, localData);
-  await expect(page.locator('#home')).toHaveClass(/current/, { timeout: 20_000 });
+  await expectHomeAfterDownload(page);
 });
 
 test('a new language of the user is loaded without signing out', async ({ page, company }) => {

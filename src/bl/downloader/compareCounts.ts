@@ -1,16 +1,14 @@
 /** Finds out which lists on the device differ from the server's, and marks them for download. */
-import { isOnline } from '../../core/connectivity.ts';
 import { packDate } from '../../core/dates.ts';
 import { failingWith } from '../../core/failures.ts';
 import { currentSession, type Session } from '../../database/localStorage/currentSession.ts';
 import { defaultPreferences, setUp } from '../../database/localStorage/setUp.ts';
 import { unfinishedDownloads } from '../../database/localStorage/unfinishedDownloads.ts';
-import { caseWindow } from '../../synchronization/caseSyncWindow.ts';
-import { requestData } from '../../synchronization/download.ts';
+import { caseWindow } from '../../synchronization/caseWindow.ts';
+import { type Count, requestData } from '../../synchronization/download.ts';
 import { services } from '../../synchronization/services.ts';
-import { settings } from '../settings.ts';
-import type { UserSettings } from '../userSettings.ts';
-import type { Count } from './composedDownloads.ts';
+import { isOnline } from '../connectivity.ts';
+import { settings, type UserSettings } from '../settings.ts';
 import { downloadList, isSameCount } from './downloadList.ts';
 import { downloadItems } from './items.ts';
 

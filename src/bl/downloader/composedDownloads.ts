@@ -1,36 +1,20 @@
 /** Those entries of the download list that take more than one list of the server. */
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
-import type { Id } from '../../core/sharedState.ts';
 import { countRows } from '../../database/countRows.ts';
 import { caseSyncStates } from '../../database/customer/caseSyncStates.ts';
 import { defaultPreferences, setUp } from '../../database/localStorage/setUp.ts';
-import { caseDetailService } from '../../synchronization/caseDetails.ts';
-import { caseHeaders } from '../../synchronization/caseHeaders.ts';
-import { removeUnlisted } from '../../synchronization/caseSyncUnlisted.ts';
-import { KitItemsV2 } from '../../synchronization/kitItems.ts';
+import { caseDetailService } from '../../synchronization/caseDetailsDownload.ts';
+import { caseHeaders } from '../../synchronization/caseHeadersDownload.ts';
+import type { Download } from '../../synchronization/download.ts';
+import { KitItemsV2 } from '../../synchronization/kitItemsDownload.ts';
+import { removeUnlisted } from '../../synchronization/removeUnlisted.ts';
 import { settingsDownloads } from '../../synchronization/settingsDownloads.ts';
 import { setAppSettings } from '../appSettings.ts';
 import { languages } from '../languages.ts';
-
-/** A number, or for kits a text such as "3 (40)". */
-export type Count = number | string;
-
-export type ItemDownload = (
-  customer: string,
-  userId: Id,
-  sessionId: string,
-  onUpdate: (count: Count) => void,
-) => Promise<void>;
+import { onScreen } from '../onScreen.ts';
 
 const caseError = (number: number) => ['msgErrorLoadingCases', number] as const;
-
-let showLabels = () => {};
-
-/** Says how the pages take over a new bundle of labels. */
-export function whenLanguageLoaded(handler: () => void): void {
-  showLabels = handler;
-}
 
 export const composedDownloads = {
   /** Every case anew, whether or not the server has changed it. Cases that are unsent stay as they are. */
@@ -47,7 +31,7 @@ export const composedDownloads = {
     });
     await failingWith(caseError(1082), async () => {
       await caseDetailService(customer, userId, sessionId, onUpdate);
-      onUpdate(await countRows('caseHeaders', userId));
+      onUpdate?.(await countRows('caseHeaders', userId));
     });
   },
 
@@ -72,6 +56,6 @@ export const composedDownloads = {
 
   async language() {
     await languages.loadLabelsInto_i18n(true);
-    showLabels();
+    onScreen.showLabels();
   },
-} satisfies Record<string, ItemDownload>;
+} satisfies Record<string, Download>;

@@ -1,5 +1,6 @@
 /** How far each entry of the download list is. The runner and the comparison write it; the page shows it. */
-import type { Count } from './composedDownloads.ts';
+import type { Count } from '../../synchronization/download.ts';
+import { onScreen } from '../onScreen.ts';
 import { decisiveItems, downloadItems } from './items.ts';
 
 export interface ItemProgress {
@@ -15,8 +16,6 @@ const items = new Map(
   downloadItems.map(({ id }): [string, ItemProgress] => [id, { isMarked: false, state: 'idle' }]),
 );
 
-let show = () => {};
-
 export const downloadList = {
   isComparing: false,
   isDownloading: false,
@@ -29,12 +28,12 @@ export const downloadList = {
 
   change(ids: string | readonly string[], values: Partial<ItemProgress>): void {
     for (const id of [ids].flat()) Object.assign(items.get(id) ?? {}, values);
-    show();
+    onScreen.showDownloads();
   },
 
   setBusy(values: { isComparing?: boolean; isDownloading?: boolean }): void {
     Object.assign(downloadList, values);
-    show();
+    onScreen.showDownloads();
   },
 
   /** Every count without which the user cannot work agrees with the server's. */
@@ -43,10 +42,6 @@ export const downloadList = {
       const { local, total } = downloadList.get(id);
       return local !== undefined && isSameCount(local, total);
     }),
-
-  onChange(handler: () => void): void {
-    show = handler;
-  },
 };
 
 /** The server may send a number as text. */

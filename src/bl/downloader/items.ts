@@ -1,20 +1,21 @@
 /** What the download list can fetch, in the order in which it fetches it. */
 import { catalogDownloads } from '../../synchronization/catalogDownload.ts';
+import type { Download } from '../../synchronization/download.ts';
 import { referenceDownloads as lists } from '../../synchronization/referenceDownloads.ts';
-import type { UserSettings } from '../userSettings.ts';
-import { composedDownloads, type ItemDownload } from './composedDownloads.ts';
+import type { UserSettings } from '../settings.ts';
+import { composedDownloads } from './composedDownloads.ts';
 
 export interface DownloadItem {
   /** Also that of its row on the page. */
   readonly id: string;
-  readonly download: ItemDownload;
+  readonly download: Download;
   /** The fields that hold the device's count and the server's; without them nobody can tell what is missing. */
   readonly counts?: { readonly local: keyof UserSettings; readonly server: string };
 }
 
 const counted = (
   id: string,
-  download: ItemDownload,
+  download: Download,
   local: keyof UserSettings,
   server: string = local,
 ): DownloadItem => ({ id, download, counts: { local, server } });

@@ -20,7 +20,7 @@ import { methods } from '../../synchronization/methods.ts';
 import { settingsDownloads } from '../../synchronization/settingsDownloads.ts';
 import { account } from '../account.ts';
 import { setAppSettings } from '../appSettings.ts';
-import { caseSync } from '../caseSync.ts';
+import { caseSyncChoice } from '../caseSyncChoice.ts';
 import { logOut } from '../logOut.ts';
 import { resetRestart } from '../resetRestart.ts';
 import type { Credentials } from './credentials.ts';
@@ -55,7 +55,7 @@ function chooseCasesForRole(record: LoginRecord): void {
 
 /** Without a login record nothing on this device can be trusted to be this user's. */
 async function startOver(): Promise<'refused'> {
-  caseSync.requireAnew();
+  caseSyncChoice.requireAnew();
   background.hide();
   await errorAlert(1007, message('msgErrorLoginSave'));
   await resetRestart();

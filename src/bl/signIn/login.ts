@@ -1,6 +1,5 @@
 /** The sign-in itself: from what the user entered to an open session, or to the message that says why not. */
 import { background } from '../../core/background.ts';
-import { isOnline } from '../../core/connectivity.ts';
 import { errorAlert } from '../../core/dialogs.ts';
 import { STATUS_CODE } from '../../core/enums.ts';
 import { log } from '../../core/log.ts';
@@ -12,7 +11,8 @@ import { currentSession } from '../../database/localStorage/currentSession.ts';
 import { setUp } from '../../database/localStorage/setUp.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { methods } from '../../synchronization/methods.ts';
-import { caseSync } from '../caseSync.ts';
+import { caseSyncChoice } from '../caseSyncChoice.ts';
+import { isOnline } from '../connectivity.ts';
 import { completeLogin, type LoginOutcome } from './completeLogin.ts';
 import { type Credentials, loginValues } from './credentials.ts';
 import { admittedRole, readLoginReply } from './loginRecord.ts';
@@ -62,7 +62,7 @@ async function findRecord(credentials: Credentials): Promise<LoginRecord | undef
 
 /** The server has not accepted the user, or could not be reached. */
 async function signInWithoutServer(credentials: Credentials): Promise<LoginOutcome> {
-  caseSync.requireAnew();
+  caseSyncChoice.requireAnew();
   if (isOnline()) throw new NumberedError(message('msgLoginFailure'), 2104);
   if (!currentSession.wasReset() && !verifier.isStored()) {
     throw new NumberedError(message('msgLoginOfflineFirstTime'), 2109);
@@ -77,7 +77,7 @@ export async function login(credentials: Credentials): Promise<LoginOutcome> {
   localEntries.removeItem('endnav');
   const missing = missingValue(credentials);
   if (missing) {
-    caseSync.requireAnew();
+    caseSyncChoice.requireAnew();
     throw new NumberedError(message(missing), 1009);
   }
   if (localEntries.getItem('network') === 'offline') {
@@ -90,13 +90,13 @@ export async function login(credentials: Credentials): Promise<LoginOutcome> {
   verifier.store(credentials);
   if (isVersionLater(version, record.build)) return completeLogin(record, credentials, false);
   if (record.required !== 'Y') {
-    caseSync.requireAnew();
+    caseSyncChoice.requireAnew();
     void errorAlert(1079, message('msgVersionWarning'));
     return completeLogin(record, credentials, false);
   }
   // The server knows the user, so the device may too, but nobody gets in with this version.
   const wasToldBefore = currentSession.select().outOfDate;
-  if (wasToldBefore) caseSync.requireAnew();
+  if (wasToldBefore) caseSyncChoice.requireAnew();
   await completeLogin(record, credentials, true).catch(log);
   throw wasToldBefore
     ? new NumberedError(message('msgVersionRequired'), 1080)

@@ -1,6 +1,5 @@
 /** From the tap on Sign In to the page on which the user begins to work. */
 import { background } from '../../core/background.ts';
-import { checkConnection, isOnline } from '../../core/connectivity.ts';
 import { confirm } from '../../core/dialogs.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
@@ -13,7 +12,8 @@ import { setUp } from '../../database/localStorage/setUp.ts';
 import { getUserMetrics } from '../../platform/deviceMetrics.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { setAppSettings } from '../appSettings.ts';
-import { caseSync } from '../caseSync.ts';
+import { caseSyncChoice } from '../caseSyncChoice.ts';
+import { checkConnection, isOnline } from '../connectivity.ts';
 import { idleTimeout } from '../idleTimeout.ts';
 import { languages } from '../languages.ts';
 import { settings } from '../settings.ts';
@@ -63,7 +63,7 @@ function refreshRecords(): void {
 
 /** False when the user would rather wait for a network. */
 async function agreesToOffLine(): Promise<boolean> {
-  const hasSignedInBefore = localEntries.getItem('os') !== null && !caseSync.isRequired;
+  const hasSignedInBefore = localEntries.getItem('os') !== null && !caseSyncChoice.isRequired;
   if (!verifier.isStored() && !hasSignedInBefore) {
     localEntries.removeItem('os');
     throw new NumberedError(message('msgLoginOfflineFirstTime'), 2109);
@@ -76,9 +76,9 @@ async function agreesToOffLine(): Promise<boolean> {
 
 /** A sign-in with Case Sync leaves the next one free to go without; not so when it took a second try. */
 function noteCaseSync(isRetry: boolean): void {
-  if (!caseSync.isOn || setUp.get()?.appMode !== 'onLine') return;
-  if (isRetry) caseSync.require();
-  else if (isOnline()) caseSync.leaveToUser();
+  if (!caseSyncChoice.isOn || setUp.get()?.appMode !== 'onLine') return;
+  if (isRetry) caseSyncChoice.require();
+  else if (isOnline()) caseSyncChoice.leaveToUser();
 }
 
 /**
@@ -99,7 +99,7 @@ export async function handleSignIn(
   // Makes this the user's first sign-in, after which every list is downloaded.
   if (outcome === 'updateLocalDatabase') await updateLocalDatabase();
 
-  const page = chooseStartPage(await readSituation(caseSync.isOn));
+  const page = chooseStartPage(await readSituation(caseSyncChoice.isOn));
   if (page === 'home' && !idleTimeout.enabled) idleTimeout.start();
   refreshRecords();
   return page;

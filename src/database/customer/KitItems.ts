@@ -1,12 +1,12 @@
 /** What the kits of the cases hold, one row for each physical item. */
 import type { ConfigType } from 'dayjs';
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { countRows } from '../countRows.ts';
 import { idList } from '../idList.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { unsent } from '../unsentCases.ts';
-import { goingCases, outsideDays } from './caseWindow.ts';
+import { goingCases, outsideDays } from './purgeWindow.ts';
 
 export interface KitItem {
   /** Usage lines refer to it as `kitItemId`. */

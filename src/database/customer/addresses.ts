@@ -1,5 +1,5 @@
 /** Where used stock is replenished to and where goods are shipped to. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { storedIds } from '../idList.ts';
 import { currentSession } from '../localStorage/currentSession.ts';

@@ -1,13 +1,13 @@
 /** The kits that the server has assigned to each case. One kit may serve several cases, one after another. */
 import type { ConfigType } from 'dayjs';
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { countRows } from '../countRows.ts';
 import { idList } from '../idList.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { unsent } from '../unsentCases.ts';
 import { caseHeaders } from './caseHeaders.ts';
-import { goingCases, outsideDays } from './caseWindow.ts';
+import { goingCases, outsideDays } from './purgeWindow.ts';
 
 export interface AssignedKit {
   readonly id: Id;

@@ -2,7 +2,7 @@
  * The companies of the manufacturer with their switches for orders and prices, and the addresses to which a case's
  * forms can be mailed. A company stands once for each of its addresses.
  */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { referenceTable } from '../referenceTable.ts';

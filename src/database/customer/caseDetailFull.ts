@@ -1,7 +1,7 @@
 /** Everything that the device keeps of a case beyond its header: one row for each user who holds the case. */
 import type { ConfigType } from 'dayjs';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader, type SqlValue } from '../commands.ts';
 import { columnNames } from '../schema/tables.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
@@ -10,8 +10,8 @@ import { select, selectForSync, selectUnConfirmed } from './caseDetails.ts';
 import { caseHeaders } from './caseHeaders.ts';
 import { type CaseValues, type FullCase, surgeryTimestamp } from './caseRecords.ts';
 import { type ColumnValues, caseRow } from './caseRow.ts';
-import { goingCases, isOutside, outsideDays } from './caseWindow.ts';
 import { keepOwnRow } from './fullCaseRows.ts';
+import { goingCases, isOutside, outsideDays } from './purgeWindow.ts';
 
 export type FullCaseValues = CaseValues<FullCase>;
 

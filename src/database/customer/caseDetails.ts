@@ -1,5 +1,5 @@
 /** Reads cases as screens and uploads use them: header and full row as one record. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { type CaseDetail, type CaseHeader, reportNumbers, reportTexts } from './caseRecords.ts';
 import { joinFullRow } from './fullCaseRows.ts';

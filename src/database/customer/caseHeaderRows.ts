@@ -1,6 +1,6 @@
 /** What is written to `caseHeaders` from a whole record, with the values that stand in for what the record lacks. */
 import { packDate } from '../../core/dates.ts';
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import type { BulkStatement, SqlValue } from '../commands.ts';
 import { columnNames } from '../schema/tables.ts';
 import { replaceRows } from '../steps.ts';

@@ -5,7 +5,7 @@
  */
 import dayjs, { type ConfigType } from 'dayjs';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader, type SqlValue } from '../commands.ts';
 import { countRows } from '../countRows.ts';
 import { type Steps, tableChanges } from '../steps.ts';
@@ -13,8 +13,8 @@ import { unsent, upperBorderId } from '../unsentCases.ts';
 import { editedColumns, type HeaderValues, insertDownloadedHeaders, insertHeader } from './caseHeaderRows.ts';
 import { type CaseHeader, surgeryTimestamp } from './caseRecords.ts';
 import { type ColumnValues, caseRow } from './caseRow.ts';
-import { goingCases, outsideDays } from './caseWindow.ts';
 import { keepOwnRow } from './fullCaseRows.ts';
+import { goingCases, outsideDays } from './purgeWindow.ts';
 import { selectForSOF } from './salesOrderForm.ts';
 
 type Columns = ColumnValues<CaseHeader>;

@@ -1,5 +1,5 @@
 /** The single items that a representative requests for a case beside its kits. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 

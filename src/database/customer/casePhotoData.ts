@@ -1,5 +1,5 @@
 /** The pictures of the photos in `casePhotoList`. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 
 export const casePhotoData = tableChanges({

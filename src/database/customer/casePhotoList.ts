@@ -1,5 +1,5 @@
 /** The photos of the case whose photo page was opened last. They are taken, sent and shown on line only. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 

@@ -3,7 +3,7 @@
  * columns in common; screens and uploads get both as one `CaseDetail`.
  */
 import { unpackDate } from '../../core/dates.ts';
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';
 
 /** The server's report on experience with the products, which the app only keeps. */

@@ -1,5 +1,5 @@
 /** Changes and reads single columns of a case, in the two tables that hold one row for each user and case. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader, type SqlValue } from '../commands.ts';
 import { setColumns } from '../setColumns.ts';
 import type { Steps } from '../steps.ts';

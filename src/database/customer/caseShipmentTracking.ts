@@ -1,5 +1,5 @@
 /** The shipments of each case's kits as the server reports them. Those that it no longer lists stay. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 

@@ -1,5 +1,5 @@
 /** How the kits of a case are shipped from the case's own branch. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 

@@ -2,7 +2,7 @@
  * The signatures that confirm a case's usage: the sales representative's and that of the customer's person. Each
  * has the signer's name, the strokes as drawn on this device, and the picture's address once the server has it.
  */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 

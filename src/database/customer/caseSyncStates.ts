@@ -2,7 +2,7 @@
  * How far each case of a user is in step with the server, for all cases at once: with thousands of them, asking
  * case by case takes longer than the server's reply.
  */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { type Steps, tableChanges } from '../steps.ts';

@@ -1,5 +1,5 @@
 /** How each user has the case list sorted, and which cases it shows, until the user signs out. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
 
 /** The case list's query knows the column of each key; the key itself never gets into a statement. */

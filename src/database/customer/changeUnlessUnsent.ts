@@ -2,7 +2,7 @@
  * The way in which a download stores cases: each whole, and never over changes that the server does not have. To
  * bring a transaction to the disk takes longer than all the statements of a case, so many cases share one.
  */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { changeForRows } from '../bulk.ts';
 import { atomically, inTurn, onErrorHandler } from '../commands.ts';
 import { callEngine } from '../connection.ts';

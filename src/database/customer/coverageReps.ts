@@ -1,5 +1,5 @@
 /** Who may stand in for a sales representative at a surgery, branch by branch. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
 

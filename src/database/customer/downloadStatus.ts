@@ -1,5 +1,5 @@
 /** Whether a user's download was cut off. The next sign-in then repairs it. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
 
 export const downloadStatus = {

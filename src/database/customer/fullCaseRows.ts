@@ -2,7 +2,7 @@
  * Which full row belongs to a header. Two users of one device may hold the same case, each with a header and a
  * full row. While a user's own full row has not been downloaded yet, another user's serves.
  */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import type { Statement } from '../commands.ts';
 import { columnNames } from '../schema/tables.ts';
 

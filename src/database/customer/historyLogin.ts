@@ -2,7 +2,7 @@
  * The sign-ins on line of the user who signed in last, by which the app knows that a user is new to the device
  * and needs everything. Beside it, the user name that was entered last.
  */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { executeNonQuery, executeReader, executeTransaction } from '../commands.ts';
 import { writeTime } from '../writeTime.ts';

@@ -1,5 +1,6 @@
 /** The hospitals of the user's branches. A hospital stands once for each branch that serves it. */
-import { type Id, shared } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
+import { shared } from '../../core/sharedState.ts';
 import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { referenceTable } from '../referenceTable.ts';

@@ -1,5 +1,5 @@
 /** The catalog of orderable items, and the GTINs that barcodes carry for them. Neither is ever edited here. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { referenceTable } from '../referenceTable.ts';

@@ -1,5 +1,5 @@
 /** What the lists of codes have in common whose names the screens show in the user's language. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
 

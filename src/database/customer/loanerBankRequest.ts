@@ -1,5 +1,5 @@
 /** A case's request to a loaner bank, a branch that lends product systems. A case has one at most. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { unsent } from '../unsentCases.ts';

@@ -2,7 +2,7 @@
  * The carriers for loaner-bank requests, branch by branch. One that the server no longer lists stays, since a
  * shipment on its way may still name it.
  */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
 import type { ShippingMethod } from './shippingMethods.ts';

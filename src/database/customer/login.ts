@@ -1,7 +1,7 @@
 /** The login record of each user of the customer, which also lets the user sign in without a network. */
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
 import { createCustomer } from '../customerDatabase.ts';
 import { currentSession } from '../localStorage/currentSession.ts';

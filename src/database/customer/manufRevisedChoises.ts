@@ -1,5 +1,5 @@
 /** The answers to choose from when a case revises an earlier surgery. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
 import { serverSwitch } from '../serverSwitch.ts';

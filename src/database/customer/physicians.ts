@@ -2,7 +2,8 @@
  * The physicians of the user's branches, a row for each branch. One who was added from the public registry has the
  * registry's number (NPI) for an id, until the case is uploaded and the list downloaded again.
  */
-import { type Id, shared } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
+import { shared } from '../../core/sharedState.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { currentSession } from '../localStorage/currentSession.ts';

@@ -2,7 +2,7 @@
  * The preference cards: what a physician wants to have ready for a procedure. A card is for one hospital and one
  * branch, or for all of them. Every card here is known to the server.
  */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
 

@@ -1,5 +1,5 @@
 /** The kinds of surgery. A procedure has a row for each branch and product system category that it is linked to. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { referenceTable } from '../referenceTable.ts';

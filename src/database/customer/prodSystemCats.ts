@@ -2,7 +2,7 @@
  * The categories of product systems in each branch. They come in the order of `sequence`, which is a text: 10 comes
  * before 9.
  */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { idList, storedIds } from '../idList.ts';
 import { referenceTable } from '../referenceTable.ts';

@@ -1,5 +1,5 @@
 /** The product lines that a case can ask for, once for each branch that offers them. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { referenceTable } from '../referenceTable.ts';

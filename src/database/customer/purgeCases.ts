@@ -1,6 +1,6 @@
 /** Keeps the device to the days that the user works with. */
 import type { ConfigType } from 'dayjs';
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeTransaction } from '../commands.ts';
 import { assignedKits } from './assignedKits.ts';
 import { caseDetailFull } from './caseDetailFull.ts';

@@ -1,4 +1,4 @@
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeTransaction } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { unsent } from '../unsentCases.ts';

@@ -1,5 +1,5 @@
 /** The ways in which used stock is replenished; one of them may be the default. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
 import { serverSwitch } from '../serverSwitch.ts';

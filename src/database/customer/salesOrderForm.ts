@@ -1,5 +1,5 @@
 /** The data of a case's sales order form, collected from the case and the reference lists. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { joinFullRow } from './fullCaseRows.ts';
 

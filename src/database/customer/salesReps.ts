@@ -3,7 +3,7 @@
  * has two ids: cases carry `salesRepID`, the person's user id; addresses, warehouses and coverage representatives
  * are listed under `originalSalesRepID`.
  */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
 

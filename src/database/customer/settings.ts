@@ -2,7 +2,7 @@
  * The settings of each of the user's branches, one row a branch. The server sends them in two parts: a record for
  * each branch, then the default manufacturer's values, which hold for every branch and win where both name one.
  */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeNonQueryMultiple, executeReader, type SqlValue } from '../commands.ts';
 import { serverSwitch } from '../serverSwitch.ts';
 

@@ -1,5 +1,5 @@
 /** The carriers among which a case's shipping instructions choose, branch by branch. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
 

@@ -1,5 +1,5 @@
 /** A case's usage as it stood when its page was opened, for leaving the page without saving. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { columnNames } from '../schema/tables.ts';
 import { type Steps, tableChanges } from '../steps.ts';

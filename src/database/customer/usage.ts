@@ -1,5 +1,5 @@
 /** What was used in the surgery of each case, one row for each unit. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeNonQuery, type SqlValue } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';

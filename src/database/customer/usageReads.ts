@@ -2,7 +2,7 @@
  * Reads the usage of a case: as single units, or as the lines that screens show, in which units that are alike in
  * everything the user can choose stand together.
  */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 
 interface UsageColumns {

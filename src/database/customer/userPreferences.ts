@@ -1,5 +1,5 @@
 /** The fields of an existing case that the user may not change, by the numbers of `USER_PERMISSION`. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
 

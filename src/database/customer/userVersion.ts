@@ -1,5 +1,5 @@
 /** The app version with which each user's data were downloaded. */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeNonQuery } from '../commands.ts';
 
 export const userVersion = {

@@ -1,7 +1,7 @@
 /**
  * The stock locations. One location has a row for each branch, representative and pair of address lists.
  */
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
 import { lookUpPlaces } from './lookUpPlaces.ts';

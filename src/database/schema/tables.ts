@@ -2,7 +2,6 @@
  * All tables of a customer's database, in the order in which they are made. Every row carries the id of the
  * user who downloaded or made it.
  */
-
 import type { Statement } from '../commands.ts';
 import {
   assignedKitsTable,
@@ -147,9 +146,4 @@ const indexes: Partial<Record<CustomerTable, readonly string[]>> = {
 
 export function createTable(table: CustomerTable): Statement[] {
   return [customerTables[table], ...(indexes[table] ?? [])].map((sql) => ({ sql }));
-}
-
-/** The table as new and empty, whatever columns an earlier version gave it. */
-export function recreateTable(table: CustomerTable): Statement[] {
-  return [{ sql: `DROP TABLE IF EXISTS ${table}` }, ...createTable(table)];
 }

@@ -1,6 +1,6 @@
 /** Pages that show what is stored on the device. Only development builds have them. */
 import { html, render } from 'lit-html';
-import { tryCatch } from '../../core/dialogs.ts';
+import { showError } from '../../core/dialogs.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { getLocalStorage, getTables } from '../../database/inspector.ts';
 import { element, onTap, type Page, pageHeader, type Screen } from '../page.ts';
@@ -80,7 +80,7 @@ function addOpener(): void {
   opener.type = 'button';
   opener.className = 'plain';
   opener.textContent = 'Database';
-  opener.onclick = () => void tryCatch({ init: open });
+  opener.onclick = () => void open().catch(showError);
   element('version').after(opener);
 }
 

@@ -3,7 +3,8 @@
  * case that was open.
  */
 import './home.css';
-import { html, render } from 'lit-html';
+import { html } from 'lit-html';
+import { account } from '../../bl/account.ts';
 import { currentCase } from '../../bl/currentCase.ts';
 import { idleTimeout } from '../../bl/idleTimeout.ts';
 import { logOut } from '../../bl/logOut.ts';
@@ -13,7 +14,6 @@ import { selectDateTimeFormats } from '../../core/dates.ts';
 import { log } from '../../core/log.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { shared } from '../../core/sharedState.ts';
-import { login } from '../../database/customer/login.ts';
 import { currentSession } from '../../database/localStorage/currentSession.ts';
 import { setUp } from '../../database/localStorage/setUp.ts';
 import { customerFooter, showCustomer } from '../customerFooter.ts';
@@ -45,12 +45,6 @@ const homePage: Page = {
   `,
 };
 
-async function showUser(): Promise<void> {
-  const { userId, userName } = currentSession.select();
-  const { fullName } = await login.select(userId);
-  render(html`${fullName || userName}`, element('homeUser'));
-}
-
 /** Dates follow the user's first branch again, whichever branch the last case belonged to. */
 async function applyDateTimeFormats(): Promise<void> {
   const { userId, isoDateTimeFormat } = await settings.getCustomerSettings();
@@ -60,9 +54,10 @@ async function applyDateTimeFormats(): Promise<void> {
 function arrive(): void {
   currentCase.clear();
   showCustomer();
+  element('homeUser').textContent = account.fullName || currentSession.select().userName;
   // The cases on the device are those of the preferences from here on.
-  if (setUp.get()) setUp.change({ prefsChanged: false });
-  for (const refresh of [showUser, applyDateTimeFormats, loadListCaseView]) refresh().catch(log);
+  setUp.change({ prefsChanged: false });
+  for (const refresh of [applyDateTimeFormats, loadListCaseView]) refresh().catch(log);
 }
 
 function setupHandlersForHome(): void {

@@ -4,7 +4,7 @@
  */
 import { html, type TemplateResult } from 'lit-html';
 import { casePurge } from '../../bl/casePurge.ts';
-import { isOnline } from '../../core/connectivity.ts';
+import { isOnline } from '../../bl/connectivity.ts';
 import { errorAlert } from '../../core/dialogs.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';

@@ -1,8 +1,8 @@
 /** The page between a sign-in and home, on which the user's cases are loaded. */
 import { html } from 'lit-html';
+import { loadingCaseFromTheServer } from '../../bl/caseSync.ts';
 import { idleTimeout } from '../../bl/idleTimeout.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { loadingCaseFromTheServer } from '../../synchronization/caseSyncDriver.ts';
 import type { Screen } from '../page.ts';
 import { syncOnArrival, syncPage } from './syncPage.ts';
 

@@ -1,7 +1,7 @@
 /** The page of home's row "Case Sync". */
 import { html } from 'lit-html';
+import { manualSync } from '../../bl/caseSync.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { manualSync } from '../../synchronization/caseSyncDriver.ts';
 import type { Screen } from '../page.ts';
 import { syncOnArrival, syncPage } from './syncPage.ts';
 

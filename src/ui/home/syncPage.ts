@@ -4,24 +4,32 @@
  */
 import './syncPage.css';
 import { html, type TemplateResult } from 'lit-html';
+import type { CaseSyncOutcome, CaseSyncProgress } from '../../bl/caseSync.ts';
 import { showError } from '../../core/dialogs.ts';
 import { log } from '../../core/log.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import type { CaseSyncOutcome, CaseSyncProgress } from '../../synchronization/caseSyncDriver.ts';
 import { customerFooter, showCustomer } from '../customerFooter.ts';
-import { element, type Page, pageHeader } from '../page.ts';
+import { element, onTap, type Page, pageHeader } from '../page.ts';
 import { settingsScr } from '../settings/localData.ts';
+
+/** Without news for so long the user is asked for patience, and may leave: a silent server can take minutes to fail. */
+const patience = 10_000;
+
+const leaveId = (page: string) => `backBtn_${page}`;
 
 /** `status` is the line that says what is being done. */
 export function syncPage(id: string, title: TemplateResult, status: TemplateResult): Page {
   return {
     id,
     markup: html`
-      ${pageHeader({ title })}
+      ${pageHeader({ title, back: leaveId(id) })}
       <div class="content syncing" role="status">
         <div class="wheel" aria-hidden="true"></div>
         <p>${status}</p>
         <p class="loadingProgress"></p>
+        <p class="activityTimeout">
+          This activity is taking longer than expected. Thank you for your patience.
+        </p>
       </div>
       ${customerFooter}
     `,
@@ -36,18 +44,28 @@ function showProgress({ status, progress }: CaseSyncProgress): void {
 interface Sync {
   readonly run: (show: typeof showProgress) => Promise<CaseSyncOutcome>;
   readonly onSuccess: () => void;
+  /** Also when the user leaves before the end. */
   readonly onError: () => void;
 }
 
 export function syncOnArrival(page: string, { run, onSuccess, onError }: Sync): void {
-  let visits = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function waitForNews(): void {
+    clearTimeout(timer);
+    element(page).classList.remove('delayed');
+    timer = setTimeout(() => element(page).classList.add('delayed'), patience);
+  }
 
   async function sync(): Promise<void> {
-    const visit = visits;
     // A lost network takes the user away from here. What ends afterwards must not lead anywhere.
-    const isHere = () => visits === visit;
+    const isHere = pageFramework.thisVisit();
     try {
-      const outcome = await run((progress) => isHere() && showProgress(progress));
+      const outcome = await run((progress) => {
+        if (!isHere()) return;
+        showProgress(progress);
+        waitForNews();
+      });
       if (!isHere()) return;
       if (outcome === 'done') onSuccess();
       else settingsScr[outcome]('home');
@@ -58,9 +76,11 @@ export function syncOnArrival(page: string, { run, onSuccess, onError }: Sync): 
     }
   }
 
+  onTap(leaveId(page), onError);
   pageFramework.onPageStart(page, (direction) => {
-    visits++;
-    if (direction === 'in') showCustomer();
+    if (direction === 'out') return clearTimeout(timer);
+    showCustomer();
+    waitForNews();
   });
   pageFramework.onPageEnd(page, (direction) => {
     if (direction === 'in') void sync();

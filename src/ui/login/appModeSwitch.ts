@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { handleOnlineOfflineSwitch } from '../../bl/signInPreferences.ts';
 import { setUp } from '../../database/localStorage/setUp.ts';
+import { showPreferences } from './preferenceSummary.ts';
 
 export function showAppMode(): void {
   const isOffLine = setUp.get()?.appMode === 'offLine';
@@ -16,6 +17,7 @@ export function showAppMode(): void {
 function turnOver(): void {
   handleOnlineOfflineSwitch();
   showAppMode();
+  showPreferences();
 }
 
 export const appModeSwitch = html`<span class="halves">

@@ -4,9 +4,7 @@ import { customerSelect } from '../../bl/customerSelect.ts';
 import { errorAlert, showError } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { localEntries } from '../../platform/localStorage.ts';
 import { element, input, onTap, type Page, pageHeader, type Screen } from '../page.ts';
-import { scrollList } from '../scrollLists.ts';
 
 const customerSelectPage: Page = {
   id: 'customerSelect',
@@ -39,10 +37,13 @@ function choose(customer: string): void {
   pageFramework.goToLeft('#login');
 }
 
+/** After the first tap of a double tap the next customer stands under the finger. */
+const isSecondTap = ({ detail }: MouseEvent) => detail > 1;
+
 /** Deleting any row clears the choice; what is stored for the customer stays on the device. */
 async function remove(customer: string): Promise<void> {
   await customerSelect.removeSelectedCustomer(customer);
-  localEntries.removeItem('customerSelect');
+  customerSelect.selectedCustomer('');
   element('lblCustomer').textContent = '';
   await loadCustomers();
 }
@@ -56,7 +57,7 @@ async function loadCustomers(): Promise<void> {
     }) => html`<li data-customer=${customer} class=${customer === selected ? 'row selected' : 'row'}>
       <button class="selectCustomer" type="button" @click=${() => choose(customer)}>${customer}</button>
       <button class="deleteCustomer icon" type="button" aria-label="Delete ${customer}"
-        @click=${() => remove(customer).catch(showError)}>✕</button>
+        @click=${(event: MouseEvent) => isSecondTap(event) || remove(customer).catch(showError)}>✕</button>
     </li>`,
   );
   render(rows, element('ulCustomerSelect'));
@@ -86,7 +87,6 @@ async function submit(): Promise<void> {
   input('txtCustomer').value = '';
   choose(customer);
   await loadCustomers();
-  scrollList('customerSelectScrollWrapper').scrollTo(0);
 }
 
 function setupHandlersForCustomerSelect(): void {

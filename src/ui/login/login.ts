@@ -1,9 +1,9 @@
 /** The sign-in page: the page on which the app opens, and to which it returns when nobody is signed in. */
 import { html } from 'lit-html';
-import { appModeHide, caseSync } from '../../bl/caseSync.ts';
+import { appModeHide, caseSyncChoice } from '../../bl/caseSyncChoice.ts';
 import { customerSelect } from '../../bl/customerSelect.ts';
 import { idleTimeout } from '../../bl/idleTimeout.ts';
-import { whenLabelsMissing } from '../../bl/languages.ts';
+import { onScreen } from '../../bl/onScreen.ts';
 import { handleSignIn, type StartPage } from '../../bl/signIn/signIn.ts';
 import { checkIsSSOEnabled } from '../../bl/signIn/singleSignOn.ts';
 import { background } from '../../core/background.ts';
@@ -12,9 +12,9 @@ import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { version } from '../../core/version.ts';
 import { customers } from '../../database/default/customers.ts';
-import { setUpLabels, setUpLoginScrLabels } from '../applyLabels.ts';
+import { applyLabels } from '../applyLabels.ts';
 import { element, input, onTap, type Page, pageHeader, type Screen } from '../page.ts';
-import { toggleCaseSync } from './caseSyncSwitch.ts';
+import { setupCaseSyncSwitch, showCaseSync } from './caseSyncSwitch.ts';
 import { showPreferences } from './preferenceSummary.ts';
 
 const loginPage: Page = {
@@ -73,8 +73,6 @@ let isPasswordShown = false;
 let isSigningIn = false;
 /** Since the page was shown. */
 let hasFailed = false;
-/** Grows each time the page comes or goes, so that a sign-in that ends late leads nobody away who has gone on. */
-let visit = 0;
 
 function showPassword(isShown: boolean): void {
   isPasswordShown = isShown;
@@ -92,16 +90,13 @@ export function startSignIn(): void {
   input('txtPassword').value = '';
   showPassword(false);
   idleTimeout.stop();
-  caseSync.startSignIn();
-  const choice = input('myonoffswitch');
-  choice.checked = true;
-  choice.disabled = caseSync.isRequired;
+  caseSyncChoice.startSignIn();
+  showCaseSync('myonoffswitch');
   hasFailed = false;
 }
 
 function enter(page: StartPage): void {
-  setUpLoginScrLabels();
-  setUpLabels();
+  applyLabels();
   pageFramework.goToLeft(`#${page}`);
 }
 
@@ -111,11 +106,11 @@ async function signIn(): Promise<void> {
   background.show();
   if (isSigningIn) return;
   isSigningIn = true;
-  const startedIn = visit;
+  const isHere = pageFramework.thisVisit();
   const [userName, password] = [input('txtUserName').value, input('txtPassword').value];
   try {
     const page = await handleSignIn({ customer: customers.getSelected(), userName, password }, hasFailed);
-    if (visit !== startedIn) return;
+    if (!isHere()) return;
     if (page) enter(page);
     else if (customers.getSelected()) showPreferences();
     else startSignIn();
@@ -146,16 +141,14 @@ function setupHandlersForLogin(): void {
   onTap('linkToCustomer', () => pageFramework.goToLeft('#customerSelect'));
   onTap('btnSetUp', () => pageFramework.goToLeft('#setUp'));
   onTap('togglePassword', () => showPassword(!isPasswordShown));
-  const caseSyncSwitch = input('myonoffswitch');
-  caseSyncSwitch.onchange = () => toggleCaseSync(caseSyncSwitch).catch(showError);
+  setupCaseSyncSwitch('myonoffswitch');
   element('loginForm').onsubmit = (event) => {
     event.preventDefault();
     void signIn();
   };
-  idleTimeout.onTimeOut(returnAfterTimeOut);
-  whenLabelsMissing(beginAnew);
+  onScreen.showTimeOut = returnAfterTimeOut;
+  onScreen.askForCustomer = beginAnew;
   pageFramework.onPageStart('login', (direction) => {
-    visit++;
     appModeHide(false);
     if (direction === 'in') startSignIn();
     else showPassword(false);

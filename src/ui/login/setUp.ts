@@ -1,10 +1,9 @@
 /** The sign-in preferences: whose cases the app downloads, and whether it works on line. */
 import './preferences.css';
 import { html } from 'lit-html';
-import { resetRestart } from '../../bl/resetRestart.ts';
+import { askToResetRestart } from '../../bl/resetRestart.ts';
 import { handleDownloadSwitch, parallelDownload } from '../../bl/signInPreferences.ts';
-import { confirm, showError } from '../../core/dialogs.ts';
-import { message } from '../../core/messages.ts';
+import { showError } from '../../core/dialogs.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { defaultPreferences, setUp } from '../../database/localStorage/setUp.ts';
 import { input, onTap, type Page, pageHeader, type Screen } from '../page.ts';
@@ -73,10 +72,6 @@ function showRecord(): void {
   showAppMode();
 }
 
-async function resetEverything(): Promise<void> {
-  if (await confirm(2000, message('msgResetDataThenReboot'))) await resetRestart();
-}
-
 function leave(): void {
   showPreferences();
   pageFramework.goBack();
@@ -89,7 +84,7 @@ function setupHandlersForSetUp(): void {
   for (const { id, caseDownloads } of scopes) onTap(id, () => handleDownloadSwitch(caseDownloads));
   input('parallelDownloadCheck').onchange = () =>
     parallelDownload.set(input('parallelDownloadCheck').checked);
-  onTap('lnkSettingsResetEverythingThenReboot1', () => void resetEverything().catch(showError));
+  onTap('lnkSettingsResetEverythingThenReboot1', () => void askToResetRestart().catch(showError));
   setupHandlersForAboutSetUp();
   pageFramework.onPageStart('setUp', (direction) => {
     if (direction === 'out') return;

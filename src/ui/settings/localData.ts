@@ -4,16 +4,16 @@
  */
 import './localData.css';
 import { html, nothing } from 'lit-html';
+import { isOnline } from '../../bl/connectivity.ts';
 import { compareCounts } from '../../bl/downloader/compareCounts.ts';
-import { whenLanguageLoaded } from '../../bl/downloader/composedDownloads.ts';
 import { downloader } from '../../bl/downloader/downloader.ts';
 import { downloadList } from '../../bl/downloader/downloadList.ts';
-import { isOnline } from '../../core/connectivity.ts';
+import { onScreen } from '../../bl/onScreen.ts';
 import { errorAlert, showError } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { localEntries } from '../../platform/localStorage.ts';
-import { setUpLabels, setUpLoginScrLabels } from '../applyLabels.ts';
+import { manualDownload } from '../../database/localStorage/manualDownload.ts';
+import { applyLabels } from '../applyLabels.ts';
 import { element, onTap, type Page, pageHeader } from '../page.ts';
 import { localDataRows } from './localDataRows.ts';
 
@@ -71,14 +71,7 @@ function show(): void {
   element('btnSettingsDownloadSelected').classList.toggle('spinning', isBusy);
 }
 
-/** Grows each time the page comes or goes, so that whatever ends later can tell that the user has gone on. */
-let visit = 0;
 let backTarget: string | undefined;
-
-const thisVisit = () => {
-  const started = visit;
-  return () => visit === started;
-};
 
 /** Lets the user see that all lists are there. */
 const endPause = 1000;
@@ -90,7 +83,7 @@ function showMarkedRow(): void {
 }
 
 async function downloadMarked(): Promise<void> {
-  const isHere = thisVisit();
+  const isHere = pageFramework.thisVisit();
   const outcome = await downloader.download(downloadList.marked, (error) => {
     if (isHere()) void showError(error);
   });
@@ -101,7 +94,7 @@ async function downloadMarked(): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve, endPause));
   // Meanwhile the user may have left, or begun another download.
   if (!isHere() || downloadList.isDownloading) return;
-  pageFramework.goToRight(localEntries.getItem('manualDownload') === 'y' ? '#settings' : '#home');
+  pageFramework.goToRight(manualDownload.isOn() ? '#settings' : '#home');
 }
 
 async function downloadSelected(): Promise<void> {
@@ -111,7 +104,7 @@ async function downloadSelected(): Promise<void> {
 }
 
 async function downloadDifferent(): Promise<void> {
-  const isHere = thisVisit();
+  const isHere = pageFramework.thisVisit();
   try {
     await downloader.settled();
     if (await compareCounts(isHere)) await downloadMarked();
@@ -121,7 +114,7 @@ async function downloadDifferent(): Promise<void> {
 }
 
 function dataItemClick(id: string): void {
-  localEntries.setItem('manualDownload', 'y');
+  manualDownload.set(true);
   downloadList.change(id, { isMarked: !downloadList.get(id).isMarked });
 }
 
@@ -166,21 +159,16 @@ export const settingsScr = {
 };
 
 export function setupHandlersForLocalData(): void {
-  downloadList.onChange(show);
-  whenLanguageLoaded(() => {
-    setUpLabels();
-    setUpLoginScrLabels();
-  });
+  onScreen.showDownloads = show;
+  onScreen.showLabels = applyLabels;
   onTap('btnSettingsDownloadSelected', () => void downloadSelected().catch(showError));
   onTap('backBtnSettings_localStorage_info', leave);
   pageFramework.onPageStart(page, (direction) => {
-    visit++;
     if (!downloadList.isDownloading) downloadList.change(allLists, { isMarked: false, state: 'idle' });
     if (direction === 'out') {
       backTarget = undefined;
       return;
     }
-    element('localStorageInfoScrollWrapper').scrollTop = 0;
     void downloadDifferent();
   });
   show();

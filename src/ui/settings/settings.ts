@@ -1,19 +1,18 @@
 /** The settings page: the account, ways to bring this device up to date, and the sign-in preferences. */
 import { html } from 'lit-html';
 import { account } from '../../bl/account.ts';
-import { caseSync } from '../../bl/caseSync.ts';
-import { resetRestart } from '../../bl/resetRestart.ts';
+import { caseSyncChoice } from '../../bl/caseSyncChoice.ts';
+import { askToResetRestart } from '../../bl/resetRestart.ts';
 import { updateLanguage, updateLocalDatabase } from '../../bl/updateData.ts';
-import { background } from '../../core/background.ts';
-import { confirm, showError } from '../../core/dialogs.ts';
-import { message } from '../../core/messages.ts';
+import { underOverlay } from '../../core/background.ts';
+import { showError } from '../../core/dialogs.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { currentSession } from '../../database/localStorage/currentSession.ts';
+import { manualDownload } from '../../database/localStorage/manualDownload.ts';
 import { openInBrowser } from '../../platform/browser.ts';
-import { localEntries } from '../../platform/localStorage.ts';
-import { setUpLabels, setUpLoginScrLabels } from '../applyLabels.ts';
+import { applyLabels } from '../applyLabels.ts';
 import { appModeSwitch, showAppMode } from '../login/appModeSwitch.ts';
-import { toggleCaseSync } from '../login/caseSyncSwitch.ts';
+import { setupCaseSyncSwitch, showCaseSync } from '../login/caseSyncSwitch.ts';
 import { showPreferences } from '../login/preferenceSummary.ts';
 import { element, input, onTap, type Page, pageHeader, type Screen } from '../page.ts';
 import { localDataPage, setupHandlersForLocalData } from './localData.ts';
@@ -84,11 +83,9 @@ const settingsPage: Page = {
 
 /** The next sign-in begins with Case Sync, which only the user can take away, and only here and there. */
 function changeSettingPreference(): void {
-  caseSync.isOn = true;
-  const choice = input('myonoffswitch_Setting');
-  choice.checked = true;
-  choice.disabled = caseSync.isRequired;
-  element('divCheckmark_Setting').classList.toggle('disabledAppMode', caseSync.isGreyed);
+  caseSyncChoice.isOn = true;
+  showCaseSync('myonoffswitch_Setting');
+  element('divCheckmark_Setting').classList.toggle('disabledAppMode', caseSyncChoice.isGreyed);
 }
 
 function showRecords(): void {
@@ -102,21 +99,9 @@ function showRecords(): void {
   changeSettingPreference();
 }
 
-async function underOverlay(work: () => Promise<void>): Promise<void> {
-  background.show();
-  try {
-    await work();
-  } catch (error) {
-    void showError(error);
-  } finally {
-    background.hide();
-  }
-}
-
 async function resetLanguage(): Promise<void> {
   await updateLanguage(input('txtUserName').value, input('txtPassword').value);
-  setUpLoginScrLabels();
-  setUpLabels();
+  applyLabels();
   pageFramework.goToRight('#home');
 }
 
@@ -125,12 +110,8 @@ async function resetThenSync(): Promise<void> {
   pageFramework.goToLeft('#loadingCaseFromTheServer');
 }
 
-async function resetThenReboot(): Promise<void> {
-  if (await confirm(2000, message('msgResetDataThenReboot'))) await resetRestart();
-}
-
 function openLocalData(): void {
-  localEntries.setItem('manualDownload', 'y');
+  manualDownload.set(true);
   pageFramework.goToLeft('#settings_localStorage_info');
 }
 
@@ -140,10 +121,9 @@ function setupHandlersForSettings(): void {
   onTap('btnSettingsLocalStorage', openLocalData);
   onTap('btn_reset_lang', () => void underOverlay(resetLanguage));
   onTap('lnkSettingsResetEverythingThenSync', () => void underOverlay(resetThenSync));
-  onTap('lnkSettingsResetEverythingThenReboot', () => void resetThenReboot().catch(showError));
+  onTap('lnkSettingsResetEverythingThenReboot', () => void askToResetRestart().catch(showError));
   onTap('btnSetUp_Setting', () => pageFramework.goToLeft('#setUp'));
-  const caseSyncSwitch = input('myonoffswitch_Setting');
-  caseSyncSwitch.onchange = () => toggleCaseSync(caseSyncSwitch).catch(showError);
+  setupCaseSyncSwitch('myonoffswitch_Setting');
   pageFramework.onPageStart('settings', (direction) => direction === 'in' && showRecords());
   setupHandlersForLocalData();
 }

@@ -2,8 +2,10 @@
  * Sets up the screens: their handlers once in a run, and at every start, a reset included, what the sign-in page
  * shows of the last one.
  */
+import { parallelDownload } from '../../bl/signInPreferences.ts';
 import { shared } from '../../core/sharedState.ts';
-import { defaultPreferences, setUp } from '../../database/localStorage/setUp.ts';
+import { historyLogin } from '../../database/customer/historyLogin.ts';
+import { setUp } from '../../database/localStorage/setUp.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { setUpLoginScrLabels } from '../applyLabels.ts';
 import { setupCommonHandlers } from '../commonHandlers.ts';
@@ -20,8 +22,8 @@ function showCustomerLogo(): void {
 }
 
 /** Every start begins with today's cases; the next sign-in on line then refreshes what is stored. */
-export function setCaseViewRangeDefault(): void {
-  if (setUp.get()) setUp.change({ caseRangeStart: 0, caseRangeEnd: 0, prefsChanged: true });
+function setCaseViewRangeDefault(): void {
+  setUp.change({ caseRangeStart: 0, caseRangeEnd: 0, prefsChanged: true });
 }
 
 export function initView(): void {
@@ -31,10 +33,9 @@ export function initView(): void {
     setUpLoginScrLabels();
   }
   shared.isResetProcessed = false;
-  if (!setUp.get()) setUp.set(defaultPreferences);
-  localEntries.setItem('parallelDownloadSetting', 'true');
-  startSignIn();
-  input('txtUserName').value = localEntries.getItem('latestUsername') ?? '';
-  showCustomerLogo();
   setCaseViewRangeDefault();
+  parallelDownload.set(true);
+  startSignIn();
+  input('txtUserName').value = historyLogin.getLatestUsername() ?? '';
+  showCustomerLogo();
 }

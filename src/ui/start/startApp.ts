@@ -3,11 +3,10 @@
  * databases are opened behind it, and only then are the screens set up, since they show what is stored.
  */
 import { render } from 'lit-html';
-import { currentCase } from '../../bl/currentCase.ts';
+import { checkConnection, onNetworkLost } from '../../bl/connectivity.ts';
 import { idleTimeout } from '../../bl/idleTimeout.ts';
-import { restartWith } from '../../bl/resetRestart.ts';
+import { onScreen } from '../../bl/onScreen.ts';
 import { background } from '../../core/background.ts';
-import { checkConnection, onNetworkLost, onNetworkMissing } from '../../core/connectivity.ts';
 import { errorAlert } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { log, logFlags } from '../../core/log.ts';
@@ -19,7 +18,7 @@ import { onOnline, onResume, swallowBackKey } from '../../platform/lifecycle.ts'
 import { requestPermissions } from '../../platform/permissions.ts';
 import { element, type Page } from '../page.ts';
 import { screens } from '../screens.ts';
-import { initView, setCaseViewRangeDefault } from './initView.ts';
+import { initView } from './initView.ts';
 import { showOpenElsewhere } from './openElsewhere.ts';
 
 const splashTime = 3000;
@@ -32,6 +31,11 @@ function renderPage({ id, markup }: Page): void {
   page.tabIndex = -1;
   element('pages').append(page);
   render(markup, page);
+  // The page takes the focus when it comes in, and a screen reader then says its title.
+  const title = page.querySelector('h1');
+  if (!title) return;
+  title.id = `${id}_title`;
+  page.setAttribute('aria-labelledby', title.id);
 }
 
 const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
@@ -60,23 +64,21 @@ function returnToSignIn(): void {
 /** Runs at each start, and again after a reset; every handler replaces the one of the run before. */
 export async function onDeviceReady(): Promise<void> {
   const onDevice = device.platform !== 'PC';
+  swallowBackKey();
   if (onDevice) {
     requestPermissions().catch((refusal: unknown) => log('A permission is not turned on', refusal));
-    swallowBackKey();
     onOnline(checkConnection);
     onResume(idleTimeout.onResume);
   } else {
     logFlags.isEnabled = true;
   }
   onNetworkLost(returnToSignIn);
-  onNetworkMissing(currentCase.markAsNotSaved);
   if ((await startDatabases()) === 'openElsewhere') {
     showOpenElsewhere();
     return;
   }
   initView();
-  if (onDevice) setCaseViewRangeDefault();
-  else showBuildNumber().catch(log);
+  if (!onDevice) showBuildNumber().catch(log);
 }
 
 export async function startApp(): Promise<void> {
@@ -87,11 +89,18 @@ export async function startApp(): Promise<void> {
   }
   for (const page of screens.flatMap(({ pages }) => pages)) renderPage(page);
   pageFramework.showFirst('login');
-  restartWith(async () => {
+  onScreen.restart = async () => {
     await onDeviceReady();
     pageFramework.goToRight('#login');
-  });
+  };
+  const pages = element('pages');
+  // The splash keeps fingers away, this the keyboard.
+  pages.inert = true;
   const ready = onDeviceReady();
   void showSplash(ready);
-  await ready;
+  try {
+    await ready;
+  } finally {
+    pages.inert = false;
+  }
 }

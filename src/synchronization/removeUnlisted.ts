@@ -1,4 +1,4 @@
-import type { Id } from '../core/sharedState.ts';
+import type { Id } from '../core/id.ts';
 import { caseSyncStates } from '../database/customer/caseSyncStates.ts';
 import { removeCases } from '../database/customer/removeCases.ts';
 import { requireOpen } from '../database/customerDatabase.ts';

@@ -1,5 +1,5 @@
 /** The sign that stands beside the amounts of the open case. */
-import { shared } from './sharedState.ts';
+import { shared } from '../core/sharedState.ts';
 
 export interface CurrencySign {
   /** The sign follows the amount. */

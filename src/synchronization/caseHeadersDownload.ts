@@ -4,7 +4,7 @@
  */
 import type { ConfigType } from 'dayjs';
 import { convertToServerTimeZone, packDate, unpackDate } from '../core/dates.ts';
-import type { Id } from '../core/sharedState.ts';
+import type { Id } from '../core/id.ts';
 import { executeTransaction } from '../database/commands.ts';
 import type { HeaderValues } from '../database/customer/caseHeaderRows.ts';
 import { caseHeaders as table } from '../database/customer/caseHeaders.ts';
@@ -18,7 +18,7 @@ import { salesReps } from '../database/customer/salesReps.ts';
 import { requireOpen } from '../database/customerDatabase.ts';
 import { currentSession } from '../database/localStorage/currentSession.ts';
 import type { Preferences } from '../database/localStorage/setUp.ts';
-import { caseWindow } from './caseSyncWindow.ts';
+import { caseWindow } from './caseWindow.ts';
 import { requestList } from './download.ts';
 
 interface TimeStamp {

@@ -1,11 +1,11 @@
 /** The download of what the kits of the cases hold. The new items take the place of the old ones in one step. */
 import { packDate } from '../core/dates.ts';
-import type { Id } from '../core/sharedState.ts';
+import type { Id } from '../core/id.ts';
 import { executeTransaction } from '../database/commands.ts';
 import { type KitItem, KitItems } from '../database/customer/KitItems.ts';
 import { requireOpen } from '../database/customerDatabase.ts';
 import { defaultPreferences, setUp } from '../database/localStorage/setUp.ts';
-import { caseWindow } from './caseSyncWindow.ts';
+import { caseWindow } from './caseWindow.ts';
 import { requestList } from './download.ts';
 import type { ServiceValue } from './methods.ts';
 

@@ -2,8 +2,10 @@
  * The download of whole cases. A case is stored in one transaction over all its tables, so the device holds either
  * the old case or the new one. Until then it keeps its flag, and the next run fetches it.
  */
+
+import type { Id } from '../core/id.ts';
 import { log } from '../core/log.ts';
-import { type Id, shared } from '../core/sharedState.ts';
+import { shared } from '../core/sharedState.ts';
 import { assignedKits } from '../database/customer/assignedKits.ts';
 import { caseDetailFull } from '../database/customer/caseDetailFull.ts';
 import { caseHeaders } from '../database/customer/caseHeaders.ts';

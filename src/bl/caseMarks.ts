@@ -2,7 +2,8 @@
  * Whether the open case has changes that the server has not accepted, and how its pages show that: a red title and
  * a "*" after the case number. Pages ask `caseMark` when they draw themselves.
  */
-import { shared } from './sharedState.ts';
+import { shared } from '../core/sharedState.ts';
+import { onScreen } from './onScreen.ts';
 
 /** Pages whose titles turn red with a group, and whether a "*" comes with it. */
 const viewGroups = {
@@ -41,7 +42,6 @@ const usageTitles = [
 
 const redTitles = new Set<string>();
 const stars = new Set<string>();
-const listeners: (() => void)[] = [];
 
 export interface CaseMark {
   readonly redTitle: boolean;
@@ -52,16 +52,7 @@ export function caseMark(page: string): CaseMark {
   return { redTitle: redTitles.has(page), star: stars.has(page) };
 }
 
-/** For pages that are on the screen while the marks change. */
-export function onCaseMarksChange(listener: () => void): void {
-  listeners.push(listener);
-}
-
 const asList = (groups: ViewGroup | readonly ViewGroup[]) => (typeof groups === 'string' ? [groups] : groups);
-
-function changed(): void {
-  for (const listener of listeners) listener();
-}
 
 /** Without a group only the case number itself is marked. */
 export function markCaseAsNotSaved(groups: ViewGroup | readonly ViewGroup[] = []): void {
@@ -74,7 +65,7 @@ export function markCaseAsNotSaved(groups: ViewGroup | readonly ViewGroup[] = []
     }
     if (group === 'usages') for (const page of usageTitles) redTitles.add(page);
   }
-  changed();
+  onScreen.showCaseMarks();
 }
 
 /** No title stays red; a "*" goes only with its group, whose changes were saved. */
@@ -85,5 +76,5 @@ export function markCaseAsSaved(groups: ViewGroup | readonly ViewGroup[] = []): 
     const { pages, star } = viewGroups[group];
     if (star) for (const page of pages) stars.delete(page);
   }
-  changed();
+  onScreen.showCaseMarks();
 }

@@ -1,10 +1,11 @@
 /** Whether the app may talk to the server, and what happens when the network goes away. */
+import { background } from '../core/background.ts';
 import { setUp } from '../database/localStorage/setUp.ts';
 import { device } from '../platform/device.ts';
 import { onOffline } from '../platform/lifecycle.ts';
 import { localEntries } from '../platform/localStorage.ts';
 import { type Connection, readConnection } from '../platform/network.ts';
-import { background } from './background.ts';
+import { currentCase } from './currentCase.ts';
 
 /** Notes the connection for those who ask later. A desktop browser always reports a network. */
 export function checkConnection(): Connection {
@@ -13,19 +14,12 @@ export function checkConnection(): Connection {
   return connection;
 }
 
-let noteNetworkMissing = () => {};
-
-/** Called whenever someone asks for the server and finds that the network is missing, though the user works on line. */
-export function onNetworkMissing(handler: () => void): void {
-  noteNetworkMissing = handler;
-}
-
 /** True when the user works on line and the device has a network. */
 export function isOnline(): boolean {
   const hasNetwork = checkConnection() !== 'offline';
   const worksOnLine = setUp.get()?.appMode === 'onLine';
   if (hasNetwork && worksOnLine) return true;
-  if (worksOnLine) noteNetworkMissing();
+  if (worksOnLine) currentCase.markAsNotSaved();
   background.hide();
   return false;
 }

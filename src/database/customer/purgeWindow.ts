@@ -3,7 +3,7 @@
  * with a case asks the same question here, so that a case goes whole or stays whole.
  */
 import dayjs, { type ConfigType } from 'dayjs';
-import type { Id } from '../../core/sharedState.ts';
+import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';
 import { unsent } from '../unsentCases.ts';
 

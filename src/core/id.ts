@@ -1,0 +1,2 @@
+/** Ids come as numbers from the server, and as texts where they stand in a list or a field. */
+export type Id = string | number;

@@ -1,0 +1,37 @@
+/** A thumb that taps twice, and a network that comes and goes. */
+import type { Locator, Page } from '@playwright/test';
+import { dialog, expect, expectPage, signIn, test } from './fixtures.ts';
+
+/** As the browser reports the later tap of a double tap, without depending on how fast the test runs. */
+async function tapAgain(page: Page, control: Locator): Promise<void> {
+  await control.hover();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+}
+
+test('a second tap neither leaves the page nor answers the question that the first has opened', async ({
+  page,
+}) => {
+  await signIn(page);
+  await page.locator('#btnSettings').click();
+  await expectPage(page, 'settings');
+  await tapAgain(page, page.locator('#backBtnSettings'));
+  await expectPage(page, 'settings');
+
+  await page.locator('#lnkSettingsResetEverythingThenReboot').click();
+  await tapAgain(page, dialog(page).getByRole('button', { name: 'OK' }));
+  await expect(dialog(page)).toContainText('2000');
+});
+
+test('a network that is lost again and again is told once', async ({ page, context }) => {
+  await signIn(page);
+  for (let loss = 0; loss < 3; loss++) {
+    await context.setOffline(true);
+    await expect(dialog(page)).toContainText('2097');
+    await context.setOffline(false);
+  }
+  await expect(page.getByRole('alertdialog')).toHaveCount(1);
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  await expect(page.locator('#login')).toBeFocused();
+});

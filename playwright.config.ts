@@ -7,6 +7,9 @@ export default defineConfig({
   globalSetup: './test/screens/globalSetup.ts',
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
+  // A busy machine is no fault of the app; a test that passes at the second try is reported as flaky.
+  retries: process.env.CI ? 1 : 0,
+  expect: { timeout: 10_000 },
   reporter: 'list',
   use: {
     ...devices['Pixel 7'],

@@ -1,6 +1,6 @@
 /**
- * Removes cases from the device that the server has: all of a user's, or those outside the days that the user
- * chose. What the server does not have yet stays, with everything that hangs on it.
+ * Removes from the device the cases outside the days that the user chose. What the server does not have yet stays,
+ * with everything that hangs on it.
  */
 import dayjs from 'dayjs';
 import { purgeCases } from '../database/customer/purgeCases.ts';
@@ -14,8 +14,8 @@ export const casePurge = {
   removeOldCases(): Promise<void> {
     const { caseRangeStart, caseRangeEnd } = setUp.get() ?? defaultPreferences;
     const today = dayjs();
-    const lastBefore = today.subtract(Number(caseRangeStart) + 1, 'day');
-    const firstAfter = today.add(Number(caseRangeEnd) + 1, 'day');
+    const lastBefore = today.subtract(caseRangeStart + 1, 'day');
+    const firstAfter = today.add(caseRangeEnd + 1, 'day');
     return purgeCases(currentSession.select().userId, lastBefore, firstAfter);
   },
 

@@ -2,7 +2,6 @@
  * What the case, sort and pricing pages offer to choose from, whichever case is open. Lists that depend on the open
  * case's branch are read when a case is opened.
  */
-
 import type { Id } from '../core/id.ts';
 import { label } from '../core/labels.ts';
 import { sortByKeyDesc } from '../core/lists.ts';

@@ -1,5 +1,4 @@
 /** What the signed-in user's branches allow, and what the device holds for the user. */
-
 import type { Id } from '../core/id.ts';
 import { log } from '../core/log.ts';
 import { shared } from '../core/sharedState.ts';

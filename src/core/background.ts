@@ -7,7 +7,8 @@ import { errorAlert, tryCatch } from './dialogs.ts';
 import { message } from './messages.ts';
 import { drawCaseSaveOverlay, drawMainOverlay } from './overlays.ts';
 
-const patienceAfter = 10_000;
+/** Without news for so long the user is asked for patience. */
+export const patienceAfter = 10_000;
 const giveUpAfter = 60_000;
 
 let mainShown = false;

@@ -101,7 +101,12 @@ function navigate(page?: string): void {
   next?.();
 }
 
-const addressedPage = (address: string) => address.replace(/^#/, '');
+const goTo = (address: string) => navigate(address.replace(/^#/, ''));
+
+const listenTo = (phase: Phase) => (page: string, handler: PageHandler) => {
+  const key = `${phase} ${page}`;
+  handlers.set(key, [...(handlers.get(key) ?? []), handler]);
+};
 
 export const pageFramework = {
   get currentPage(): string {
@@ -117,13 +122,9 @@ export const pageFramework = {
     return () => navigations === visit;
   },
 
-  goToLeft(address: string): void {
-    navigate(addressedPage(address));
-  },
-
-  goToRight(address: string): void {
-    navigate(addressedPage(address));
-  },
+  // The way of the slide follows from the pages that lie behind, not from the name that a caller uses.
+  goToLeft: goTo,
+  goToRight: goTo,
 
   /** Returns to the page from which the current one was opened; does nothing on the first page. */
   goBack(): void {
@@ -135,15 +136,8 @@ export const pageFramework = {
     history = [];
   },
 
-  onPageStart(page: string, handler: PageHandler): void {
-    const key = `start ${page}`;
-    handlers.set(key, [...(handlers.get(key) ?? []), handler]);
-  },
-
-  onPageEnd(page: string, handler: PageHandler): void {
-    const key = `end ${page}`;
-    handlers.set(key, [...(handlers.get(key) ?? []), handler]);
-  },
+  onPageStart: listenTo('start'),
+  onPageEnd: listenTo('end'),
 
   /** Shows the first page, without an event. */
   showFirst(page: string): void {

@@ -1,4 +1,5 @@
 /** Short messages at the top of the screen, which go away by themselves. */
+import type { Id } from './id.ts';
 import { label } from './labels.ts';
 import { drawToasts } from './overlays.ts';
 
@@ -21,13 +22,11 @@ function showMsg(text: string): void {
   setTimeout(() => show(toasts.filter((other) => other !== toast)), duration);
 }
 
-type CaseId = string | number;
-
 export const toastMsg = {
   showMsg,
-  caseUpdated: (caseId: CaseId) =>
+  caseUpdated: (caseId: Id) =>
     showMsg(`${label('lbl_case_number')}${caseId} ${label('txt_CaseUpdatedSuccessfully')}`),
-  casePosted: (caseId: CaseId) =>
+  casePosted: (caseId: Id) =>
     showMsg(`${label('lbl_case_number')}${caseId} ${label('txt_CasePostedSuccessfully')}`),
   productSystemKitFamilyLink: (productSystem: string) =>
     showMsg(`${label('txt_NoKitFamilyLinkedTo')} ${productSystem}`),

@@ -25,8 +25,12 @@ export class DatabaseError extends Error {
   }
 }
 
-/** The tables refuse the values, on this device and on any other. Codes carry the kind of error in their low byte. */
+/** SQLite's codes say more than the kind of error, which is their low byte. */
+export function isOfKind(code: DatabaseErrorCode, kind: keyof typeof RESULT_CODE): boolean {
+  return typeof code === 'number' && (code & 0xff) === RESULT_CODE[kind];
+}
+
+/** The tables refuse the values, on this device and on any other. */
 export function isRefusal(error: unknown): boolean {
-  const code = error instanceof DatabaseError ? error.code : undefined;
-  return typeof code === 'number' && (code & 0xff) === RESULT_CODE.CONSTRAINT;
+  return error instanceof DatabaseError && isOfKind(error.code, 'CONSTRAINT');
 }

@@ -3,7 +3,7 @@
  * when the device stores nothing any more, the user hears it here, whoever asked.
  */
 import { alert } from '../core/dialogs.ts';
-import { type DatabaseError, RESULT_CODE } from './DatabaseError.ts';
+import { type DatabaseError, isOfKind } from './DatabaseError.ts';
 
 const full = 'This device has no room left for your data. Free some storage, then save again.';
 const gone =
@@ -26,11 +26,6 @@ export function tellThatDataAreGone(): void {
 
 export function warnOfLostStorage({ code }: DatabaseError): void {
   if (code === 'unavailable') tell(gone);
-  if (isFull(code)) tell(full);
-}
-
-/** The browser's files report a full device as a failed write; the low byte is the kind of error. */
-function isFull(code: DatabaseError['code']): boolean {
-  if (typeof code !== 'number') return false;
-  return [RESULT_CODE.FULL, RESULT_CODE.IO_ERROR].some((kind) => (code & 0xff) === kind);
+  // The browser's files report a full device as a failed write.
+  if (isOfKind(code, 'FULL') || isOfKind(code, 'IO_ERROR')) tell(full);
 }

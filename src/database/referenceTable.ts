@@ -8,6 +8,7 @@ import { type BulkStatement, executeNonQuery, executeTransaction } from './comma
 import { countRows } from './countRows.ts';
 import type { DatabaseError } from './DatabaseError.ts';
 import type { SqlValue } from './engine.ts';
+import { replaceInto } from './replaceInto.ts';
 import type { CustomerTable } from './schema/tables.ts';
 
 /** A column takes the record's field of the same name, the field named beside it, or what is worked out. */
@@ -26,8 +27,7 @@ export function referenceTable<R extends object>({ table, columns, removeError }
   const sources = columns.map((column) =>
     typeof column === 'string' ? ([column, column] as const) : column,
   );
-  const names = ['userId', ...sources.map(([name]) => `"${name}"`)];
-  const insert = `INSERT OR REPLACE INTO ${table} (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`;
+  const insert = replaceInto(table, ['userId', ...sources.map(([column]) => column)]);
   const removal = `DELETE FROM ${table} WHERE userId = ?`;
 
   const storing = (userId: Id, list: readonly R[] | null | undefined): BulkStatement => ({

@@ -3,6 +3,7 @@
  * of it, for callers that change several tables in one transaction.
  */
 import { type BulkStatement, executeTransaction, type SqlValue, type Statement } from './commands.ts';
+import { replaceInto } from './replaceInto.ts';
 import type { CustomerTable } from './schema/tables.ts';
 
 export type Steps = readonly (Statement | BulkStatement)[];
@@ -34,9 +35,8 @@ export function replaceRows<R extends object>(
   columns: readonly (keyof R & string)[],
   records: readonly R[] | null | undefined,
 ): BulkStatement {
-  const names = [...Object.keys(common), ...columns].map((name) => `"${name}"`);
   return {
-    sql: `INSERT OR REPLACE INTO ${table} (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`,
+    sql: replaceInto(table, [...Object.keys(common), ...columns]),
     data: records,
     params: Object.values(common),
     properties: columns,

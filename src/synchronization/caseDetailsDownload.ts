@@ -2,7 +2,6 @@
  * The download of whole cases. A case is stored in one transaction over all its tables, so the device holds either
  * the old case or the new one. Until then it keeps its flag, and the next run fetches it.
  */
-
 import type { Id } from '../core/id.ts';
 import { log } from '../core/log.ts';
 import { shared } from '../core/sharedState.ts';

@@ -15,7 +15,7 @@ import { goingCases, isOutside, outsideDays } from './purgeWindow.ts';
 
 export type FullCaseValues = CaseValues<FullCase>;
 
-const { change, selectColumn } = caseRow<FullCase>('caseDetailFull');
+const { change, selectColumn, selectColumnOfAnyUser } = caseRow<FullCase>('caseDetailFull');
 
 /** The row's own `noSave` is always empty; the header has the mark. */
 const storedColumns = columnNames('caseDetailFull').filter(
@@ -233,10 +233,5 @@ export const caseDetailFull = {
     return /TEMP-/i.test((await selectColumn('assignedKits', userId, caseId)) ?? '');
   },
 
-  /** From the user's own row, or another user's when there is none. */
-  async selectOnlyFreight(userId: Id, caseId: Id): Promise<number | null | undefined> {
-    const sql = 'SELECT freight FROM caseDetailFull WHERE id = ? ORDER BY userId = ? DESC LIMIT 1';
-    const [row] = await executeReader<{ freight: number | null }>('customer', sql, [caseId, userId]);
-    return row?.freight;
-  },
+  selectOnlyFreight: (userId: Id, caseId: Id) => selectColumnOfAnyUser('freight', userId, caseId),
 };

@@ -19,7 +19,7 @@ import { selectForSOF } from './salesOrderForm.ts';
 
 type Columns = ColumnValues<CaseHeader>;
 
-const { change, selectColumn } = caseRow<CaseHeader>('caseHeaders');
+const { change, selectColumn, selectColumnOfAnyUser } = caseRow<CaseHeader>('caseHeaders');
 
 const surgeryTime = (procDateTime: SqlValue): Columns => ({
   procDateTime,
@@ -216,12 +216,7 @@ export const caseHeaders = {
     return rows.map(({ salesRepID }) => salesRepID);
   },
 
-  /** From the user's own row, or another user's when there is none. */
-  async selectHospitalID(userId: Id, caseId: Id): Promise<number | null | undefined> {
-    const sql = 'SELECT hospitalID FROM caseHeaders WHERE id = ? ORDER BY userId = ? DESC LIMIT 1';
-    const [row] = await executeReader<{ hospitalID: number | null }>('customer', sql, [caseId, userId]);
-    return row?.hospitalID;
-  },
+  selectHospitalID: (userId: Id, caseId: Id) => selectColumnOfAnyUser('hospitalID', userId, caseId),
 
   count: (userId: Id) => countRows('caseHeaders', userId),
 };

@@ -24,5 +24,16 @@ export function caseRow<Row>(table: 'caseHeaders' | 'caseDetailFull') {
       const [row] = await executeReader<Pick<Row, C>>('customer', sql, [userId, caseId]);
       return row?.[column];
     },
+
+    /** From the user's own row, or another user's when there is none. */
+    async selectColumnOfAnyUser<C extends keyof Row & string>(
+      column: C,
+      userId: Id,
+      caseId: Id,
+    ): Promise<Row[C] | undefined> {
+      const sql = `SELECT ${column} FROM ${table} WHERE id = ? ORDER BY userId = ? DESC LIMIT 1`;
+      const [row] = await executeReader<Pick<Row, C>>('customer', sql, [caseId, userId]);
+      return row?.[column];
+    },
   };
 }

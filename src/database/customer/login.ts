@@ -5,6 +5,7 @@ import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
 import { createCustomer } from '../customerDatabase.ts';
 import { currentSession } from '../localStorage/currentSession.ts';
+import { replaceInto } from '../replaceInto.ts';
 import { setColumns } from '../setColumns.ts';
 import { historyLogin } from './historyLogin.ts';
 
@@ -56,8 +57,6 @@ const columns = [
   'passwordLastSet',
 ] as const satisfies readonly (keyof LoginRecord)[];
 
-const insert = `INSERT OR REPLACE INTO login (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`;
-
 /** The form in which secrets are kept: good for comparing, not for reading. */
 export const digest = (secret: string) => bytesToHex(md5(utf8ToBytes(secret)));
 
@@ -71,7 +70,7 @@ export const login = {
     const stored = { ...record, parameters: digest(record.parameters) };
     await executeNonQuery(
       'customer',
-      insert,
+      replaceInto('login', columns),
       columns.map((column) => stored[column]),
     );
     await historyLogin.save(record.userId, record.sessionId);

@@ -2,7 +2,6 @@
  * The reasons for a price that differs from the list. The device adds a code of its own, 0, for a difference without
  * a reason; it is stored with every list and never counted.
  */
-
 import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { executeReader } from '../commands.ts';

@@ -17,9 +17,9 @@ import { shared } from '../../core/sharedState.ts';
 import { currentSession } from '../../database/localStorage/currentSession.ts';
 import { setUp } from '../../database/localStorage/setUp.ts';
 import { customerFooter, showCustomer } from '../customerFooter.ts';
+import { icons } from '../icons.ts';
 import { element, onTap, type Page, pageHeader, type Screen } from '../page.ts';
 import { homeRows } from './homeRows.ts';
-import { icons } from './icons.ts';
 
 const homePage: Page = {
   id: 'home',

@@ -9,7 +9,7 @@ import { errorAlert } from '../../core/dialogs.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { icons } from './icons.ts';
+import { icons } from '../icons.ts';
 
 export interface HomeRow {
   readonly id: string;

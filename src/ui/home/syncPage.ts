@@ -5,15 +5,13 @@
 import './syncPage.css';
 import { html, type TemplateResult } from 'lit-html';
 import type { CaseSyncOutcome, CaseSyncProgress } from '../../bl/caseSync.ts';
+import { patienceAfter } from '../../core/background.ts';
 import { showError } from '../../core/dialogs.ts';
 import { log } from '../../core/log.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { customerFooter, showCustomer } from '../customerFooter.ts';
 import { element, onTap, type Page, pageHeader } from '../page.ts';
 import { settingsScr } from '../settings/localData.ts';
-
-/** Without news for so long the user is asked for patience, and may leave: a silent server can take minutes to fail. */
-const patience = 10_000;
 
 const leaveId = (page: string) => `backBtn_${page}`;
 
@@ -51,10 +49,11 @@ interface Sync {
 export function syncOnArrival(page: string, { run, onSuccess, onError }: Sync): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
 
+  /** A silent server can take minutes to fail: a page without news gets its Back button. */
   function waitForNews(): void {
     clearTimeout(timer);
     element(page).classList.remove('delayed');
-    timer = setTimeout(() => element(page).classList.add('delayed'), patience);
+    timer = setTimeout(() => element(page).classList.add('delayed'), patienceAfter);
   }
 
   async function sync(): Promise<void> {

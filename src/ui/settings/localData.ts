@@ -14,6 +14,7 @@ import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { manualDownload } from '../../database/localStorage/manualDownload.ts';
 import { applyLabels } from '../applyLabels.ts';
+import { icons } from '../icons.ts';
 import { element, onTap, type Page, pageHeader } from '../page.ts';
 import { localDataRows } from './localDataRows.ts';
 
@@ -30,11 +31,7 @@ export const localDataPage: Page = {
       <div class="retrieved">
         <h2 id="lbl_retrieved_from_server">Retrieved from Server</h2>
         <button id="btnSettingsDownloadSelected" class="icon" type="button" aria-label="Download the marked lists">
-          <svg viewBox="0 0 24 24" width="26" height="26" fill="none" stroke="currentColor" stroke-width="1.900"
-            stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">
-            <path d="M20 11a8 8 0 0 0-14.300-4L4 9" /><path d="M4 4v5h5" />
-            <path d="M4 13a8 8 0 0 0 14.300 4L20 15" /><path d="M20 20v-5h-5" />
-          </svg>
+          ${icons.sync}
         </button>
       </div>
       <ul class="list">

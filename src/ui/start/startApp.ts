@@ -62,7 +62,7 @@ function returnToSignIn(): void {
 }
 
 /** Runs at each start, and again after a reset; every handler replaces the one of the run before. */
-export async function onDeviceReady(): Promise<void> {
+async function onDeviceReady(): Promise<void> {
   const onDevice = device.platform !== 'PC';
   swallowBackKey();
   if (onDevice) {

@@ -1,4 +1,4 @@
-/** The drawings on the home page: lines of one width on a field of 24 by 24. */
+/** Drawings on buttons and rows: lines of one width on a field of 24 by 24. */
 import { html, type SVGTemplateResult, svg, type TemplateResult } from 'lit-html';
 
 const drawn = (

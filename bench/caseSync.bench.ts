@@ -3,13 +3,13 @@
  * from the page's memory in place of the server: what that takes is the local work alone.
  */
 import { executeTransaction } from '../src/database/commands.ts';
-import { caseSyncStates } from '../src/database/customer/caseSyncStates.ts';
 import { createCustomer } from '../src/database/customerDatabase.ts';
-import { currentSession } from '../src/database/localStorage/currentSession.ts';
-import { defaultPreferences, setUp } from '../src/database/localStorage/setUp.ts';
-import { caseDetailService } from '../src/synchronization/caseDetailsDownload.ts';
-import { caseHeaders } from '../src/synchronization/caseHeadersDownload.ts';
-import { KitItemsV2 } from '../src/synchronization/kitItemsDownload.ts';
+import { currentSession } from '../src/database/session/currentSession.ts';
+import { defaultPreferences, setUp } from '../src/database/session/setUp.ts';
+import { caseSyncStates } from '../src/database/sync/caseSyncStates.ts';
+import { caseDetailService } from '../src/synchronization/case/caseDetailsDownload.ts';
+import { caseHeaders } from '../src/synchronization/case/caseHeadersDownload.ts';
+import { KitItemsV2 } from '../src/synchronization/case/kitItemsDownload.ts';
 
 const session = ['north', 1007, 'S1007-1'] as const;
 const tables = ['caseHeaders', 'caseDetailFull', 'assignedKits', 'usage', 'kitItems'];

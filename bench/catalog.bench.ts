@@ -2,13 +2,13 @@
  * Downloads the catalog of the large sample company as the app does, and searches it. Storing a batch is set against
  * parsing its JSON, a search with the index against the same one without it.
  */
-import { inventoryItem as catalog } from '../src/bl/inventoryItem.ts';
+import { inventoryItem as catalog } from '../src/bl/lists/inventoryItem.ts';
 import { parseReply } from '../src/core/requests.ts';
 import { executeNonQuery, executeReader } from '../src/database/commands.ts';
-import { type CatalogRecord, inventoryItem as table } from '../src/database/customer/inventoryItem.ts';
 import { createCustomer } from '../src/database/customerDatabase.ts';
-import { currentSession } from '../src/database/localStorage/currentSession.ts';
+import { type CatalogRecord, inventoryItem as table } from '../src/database/lists/inventoryItem.ts';
 import { inventoryItemIndex } from '../src/database/schema/catalogTables.ts';
+import { currentSession } from '../src/database/session/currentSession.ts';
 import { methods } from '../src/synchronization/methods.ts';
 
 const user = 7;

@@ -1,11 +1,11 @@
 /** Whether the app may talk to the server, and what happens when the network goes away. */
 import { background } from '../core/background.ts';
-import { setUp } from '../database/localStorage/setUp.ts';
+import { setUp } from '../database/session/setUp.ts';
 import { device } from '../platform/device.ts';
 import { onOffline } from '../platform/lifecycle.ts';
 import { localEntries } from '../platform/localStorage.ts';
 import { type Connection, readConnection } from '../platform/network.ts';
-import { currentCase } from './currentCase.ts';
+import { currentCase } from './case/currentCase.ts';
 
 /** Notes the connection for those who ask later. A desktop browser always reports a network. */
 export function checkConnection(): Connection {

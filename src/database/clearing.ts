@@ -1,8 +1,8 @@
 /** Empties the local databases: for fresh data, or for a device as on its first day. */
 import { localEntries } from '../platform/localStorage.ts';
 import { executeTransaction, type Statement } from './commands.ts';
-import { currentSession } from './localStorage/currentSession.ts';
 import { type CustomerTable, customerTableNames } from './schema/tables.ts';
+import { currentSession } from './session/currentSession.ts';
 import { unsent } from './unsentCases.ts';
 
 /** Without these nobody could go on working until the next sign-in. */

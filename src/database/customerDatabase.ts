@@ -4,8 +4,8 @@ import { version } from '../core/version.ts';
 import { inTurn, runTransaction } from './commands.ts';
 import { callEngine } from './connection.ts';
 import { asDatabaseError } from './engine.ts';
-import { versionSchema } from './localStorage/versionSchema.ts';
 import { createTable, customerTableNames } from './schema/tables.ts';
+import { versionSchema } from './versionSchema.ts';
 
 /** The name of the customer's database, which is also that of its file. */
 export function databaseName(customer: string): string {

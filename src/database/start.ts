@@ -10,9 +10,9 @@ import { executeReader, inTurn, runTransaction } from './commands.ts';
 import { callEngine } from './connection.ts';
 import { databaseName } from './customerDatabase.ts';
 import { DatabaseError } from './DatabaseError.ts';
-import { customers } from './default/customers.ts';
 import { tellThatDataAreGone } from './lostStorage.ts';
 import { defaultTables } from './schema/defaultTables.ts';
+import { customers } from './session/customers.ts';
 
 const defaultDatabase = 'Trelvo';
 

@@ -13,10 +13,10 @@ import pt from 'dayjs/locale/pt.js';
 import ru from 'dayjs/locale/ru.js';
 import tr from 'dayjs/locale/tr.js';
 import zh from 'dayjs/locale/zh.js';
-import { keptBundle } from '../bl/languages.ts';
+import { keptBundle } from '../bl/session/languages.ts';
 import { activateBundle, label } from '../core/labels.ts';
 import { shared } from '../core/sharedState.ts';
-import { currentSession } from '../database/localStorage/currentSession.ts';
+import { currentSession } from '../database/session/currentSession.ts';
 import {
   allScreens,
   choiceItems,

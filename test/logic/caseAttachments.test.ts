@@ -1,13 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
+import { assignedKits } from '../../src/database/case/assignedKits.ts';
+import { casePhotoData } from '../../src/database/case/casePhotoData.ts';
+import { casePhotoList } from '../../src/database/case/casePhotoList.ts';
+import { caseShipmentTracking } from '../../src/database/case/caseShipmentTracking.ts';
+import { caseShippingInstructions } from '../../src/database/case/caseShippingInstructions.ts';
+import { caseSignatures } from '../../src/database/case/caseSignatures.ts';
+import { type KitItem, KitItems } from '../../src/database/case/KitItems.ts';
+import { loanerBankRequest } from '../../src/database/case/loanerBankRequest.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
-import { assignedKits } from '../../src/database/customer/assignedKits.ts';
-import { casePhotoData } from '../../src/database/customer/casePhotoData.ts';
-import { casePhotoList } from '../../src/database/customer/casePhotoList.ts';
-import { caseShipmentTracking } from '../../src/database/customer/caseShipmentTracking.ts';
-import { caseShippingInstructions } from '../../src/database/customer/caseShippingInstructions.ts';
-import { caseSignatures } from '../../src/database/customer/caseSignatures.ts';
-import { type KitItem, KitItems } from '../../src/database/customer/KitItems.ts';
-import { loanerBankRequest } from '../../src/database/customer/loanerBankRequest.ts';
 import { emptyTables } from './caseSample.ts';
 
 beforeEach(emptyTables);

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { packDate } from '../../src/core/dates.ts';
-import type { CaseSyncState } from '../../src/database/customer/caseSyncStates.ts';
-import { compareHeaders } from '../../src/synchronization/caseHeadersDownload.ts';
-import { mapCase } from '../../src/synchronization/caseMapping.ts';
-import type { CaseReply, UsageReply } from '../../src/synchronization/caseReply.ts';
-import { mapUsage } from '../../src/synchronization/usageMapping.ts';
+import type { CaseSyncState } from '../../src/database/sync/caseSyncStates.ts';
+import { compareHeaders } from '../../src/synchronization/case/caseHeadersDownload.ts';
+import { mapCase } from '../../src/synchronization/case/caseMapping.ts';
+import type { CaseReply, UsageReply } from '../../src/synchronization/case/caseReply.ts';
+import { mapUsage } from '../../src/synchronization/usage/usageMapping.ts';
 import { type Client, openClient } from './devserverClient.ts';
 
 let company: Client;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { caseMark, markCaseAsNotSaved, markCaseAsSaved } from '../../src/bl/caseMarks.ts';
+import { caseMark, markCaseAsNotSaved, markCaseAsSaved } from '../../src/bl/case/caseMarks.ts';
 import { shared } from '../../src/core/sharedState.ts';
 
 test('usage marks its pages; saving clears every title but only the "*" of the saved group', () => {

@@ -1,11 +1,11 @@
 import dayjs from 'dayjs';
 import { beforeEach, expect, test } from 'vitest';
-import { casePurge } from '../../src/bl/casePurge.ts';
+import { casePurge } from '../../src/bl/sync/casePurge.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { callEngine } from '../../src/database/connection.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
-import { currentSession } from '../../src/database/localStorage/currentSession.ts';
-import { defaultPreferences, setUp } from '../../src/database/localStorage/setUp.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 
 const me = 7;
 const today = dayjs().startOf('day');

@@ -1,8 +1,8 @@
 /** Cases for the tests of the local tables. Users 7 and 8 share the device. */
 import { packDate } from '../../src/core/dates.ts';
+import { caseDetailFull } from '../../src/database/case/caseDetailFull.ts';
+import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
 import { executeReader, executeTransaction } from '../../src/database/commands.ts';
-import { caseDetailFull } from '../../src/database/customer/caseDetailFull.ts';
-import { caseHeaders } from '../../src/database/customer/caseHeaders.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { customerTableNames } from '../../src/database/schema/tables.ts';
 

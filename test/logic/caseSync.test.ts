@@ -1,17 +1,17 @@
 import dayjs from 'dayjs';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { loadingCaseFromTheServer } from '../../src/bl/caseSync.ts';
+import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
+import { caseDetailFull } from '../../src/database/case/caseDetailFull.ts';
+import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
+import type { CaseDetail } from '../../src/database/case/caseRecords.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
-import { caseDetailFull } from '../../src/database/customer/caseDetailFull.ts';
-import { caseHeaders } from '../../src/database/customer/caseHeaders.ts';
-import type { CaseDetail } from '../../src/database/customer/caseRecords.ts';
-import { downloadStatus } from '../../src/database/customer/downloadStatus.ts';
-import { historyLogin } from '../../src/database/customer/historyLogin.ts';
-import { usage } from '../../src/database/customer/usage.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
-import { currentSession } from '../../src/database/localStorage/currentSession.ts';
-import { defaultPreferences, type Preferences, setUp } from '../../src/database/localStorage/setUp.ts';
-import { caseDetailService } from '../../src/synchronization/caseDetailsDownload.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { historyLogin } from '../../src/database/session/historyLogin.ts';
+import { defaultPreferences, type Preferences, setUp } from '../../src/database/session/setUp.ts';
+import { downloadStatus } from '../../src/database/sync/downloadStatus.ts';
+import { usage } from '../../src/database/usage/usage.ts';
+import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { addCase, column, emptyTables } from './caseSample.ts';
 import { type Client, openClient } from './devserverClient.ts';
 

@@ -1,10 +1,10 @@
 /** The catalog on its way from the server, and as pickers and scans find things in it. */
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { inventoryItem } from '../../src/bl/inventoryItem.ts';
+import { inventoryItem } from '../../src/bl/lists/inventoryItem.ts';
 import { STATUS_CODE } from '../../src/core/enums.ts';
-import { type CatalogRecord, inventoryItem as table } from '../../src/database/customer/inventoryItem.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
-import { currentSession } from '../../src/database/localStorage/currentSession.ts';
+import { type CatalogRecord, inventoryItem as table } from '../../src/database/lists/inventoryItem.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
 import { startDatabases } from '../../src/database/start.ts';
 import { methods } from '../../src/synchronization/methods.ts';
 

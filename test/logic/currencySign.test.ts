@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { getCurrencyChar } from '../../src/bl/currencySign.ts';
+import { getCurrencyChar } from '../../src/bl/case/currencySign.ts';
 import { shared } from '../../src/core/sharedState.ts';
 
 afterEach(() => {

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
-import { currentCase } from '../../src/bl/currentCase.ts';
-import { loadListCaseView, pickLists } from '../../src/bl/pickLists.ts';
+import { currentCase } from '../../src/bl/case/currentCase.ts';
+import { loadListCaseView, pickLists } from '../../src/bl/lists/pickLists.ts';
 import { activateBundle } from '../../src/core/labels.ts';
-import { caseCancelCodes } from '../../src/database/customer/caseCancelCodes.ts';
-import type { CaseDetail } from '../../src/database/customer/caseRecords.ts';
-import { caseStatusCodes } from '../../src/database/customer/caseStatusCodes.ts';
-import { salesReps } from '../../src/database/customer/salesReps.ts';
-import { currentSession } from '../../src/database/localStorage/currentSession.ts';
+import type { CaseDetail } from '../../src/database/case/caseRecords.ts';
+import { caseCancelCodes } from '../../src/database/lists/caseCancelCodes.ts';
+import { caseStatusCodes } from '../../src/database/lists/caseStatusCodes.ts';
+import { salesReps } from '../../src/database/lists/salesReps.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
 import { addCase, column, emptyTables } from './caseSample.ts';
 
 const signInAs = (userId: number) =>

@@ -6,8 +6,8 @@ import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { callEngine } from '../../src/database/connection.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { DatabaseError } from '../../src/database/DatabaseError.ts';
-import { customers } from '../../src/database/default/customers.ts';
-import { currentSession } from '../../src/database/localStorage/currentSession.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { customers } from '../../src/database/session/customers.ts';
 import { startDatabases } from '../../src/database/start.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
 

@@ -1,14 +1,14 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { shared } from '../../src/core/sharedState.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
-import { historyLogin } from '../../src/database/customer/historyLogin.ts';
-import { type Hospital, hospitals } from '../../src/database/customer/hospitals.ts';
-import { type LoginRecord, login } from '../../src/database/customer/login.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
-import { customers } from '../../src/database/default/customers.ts';
 import { idList } from '../../src/database/idList.ts';
-import { currentSession } from '../../src/database/localStorage/currentSession.ts';
-import { defaultPreferences, setUp, summarisePreferences } from '../../src/database/localStorage/setUp.ts';
+import { type Hospital, hospitals } from '../../src/database/lists/hospitals.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { customers } from '../../src/database/session/customers.ts';
+import { historyLogin } from '../../src/database/session/historyLogin.ts';
+import { type LoginRecord, login } from '../../src/database/session/login.ts';
+import { defaultPreferences, setUp, summarisePreferences } from '../../src/database/session/setUp.ts';
 import { startDatabases } from '../../src/database/start.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
 

@@ -1,14 +1,14 @@
 /** Runs of the download list against the sample company, from a device that is new to the user. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { compareCounts } from '../../src/bl/downloader/compareCounts.ts';
-import { downloader } from '../../src/bl/downloader/downloader.ts';
-import { downloadList } from '../../src/bl/downloader/downloadList.ts';
-import { readLoginReply } from '../../src/bl/signIn/loginRecord.ts';
-import { openSession } from '../../src/bl/signIn/session.ts';
-import { downloadStatus } from '../../src/database/customer/downloadStatus.ts';
-import { hospitals } from '../../src/database/customer/hospitals.ts';
-import { login } from '../../src/database/customer/login.ts';
-import { defaultPreferences, setUp } from '../../src/database/localStorage/setUp.ts';
+import { readLoginReply } from '../../src/bl/session/loginRecord.ts';
+import { openSession } from '../../src/bl/session/session.ts';
+import { compareCounts } from '../../src/bl/sync/compareCounts.ts';
+import { downloader } from '../../src/bl/sync/downloader.ts';
+import { downloadList } from '../../src/bl/sync/downloadList.ts';
+import { hospitals } from '../../src/database/lists/hospitals.ts';
+import { login } from '../../src/database/session/login.ts';
+import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
+import { downloadStatus } from '../../src/database/sync/downloadStatus.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
 import { addCase, emptyTables } from './caseSample.ts';
 import { type Client, openClient } from './devserverClient.ts';

@@ -1,10 +1,10 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { languages } from '../../src/bl/languages.ts';
 import { onScreen } from '../../src/bl/onScreen.ts';
+import { languages } from '../../src/bl/session/languages.ts';
 import { STATUS_CODE } from '../../src/core/enums.ts';
 import { activateBundle, hasLabels, label } from '../../src/core/labels.ts';
-import { type LoginRecord, login } from '../../src/database/customer/login.ts';
-import { currentSession } from '../../src/database/localStorage/currentSession.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { type LoginRecord, login } from '../../src/database/session/login.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
 import { methods } from '../../src/synchronization/methods.ts';
 

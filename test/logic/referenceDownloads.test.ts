@@ -1,15 +1,15 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { executeReader } from '../../src/database/commands.ts';
-import { caseCancelCodes } from '../../src/database/customer/caseCancelCodes.ts';
-import { hospitals } from '../../src/database/customer/hospitals.ts';
-import { loanerBankShippingMethods } from '../../src/database/customer/loanerBankShippingMethods.ts';
-import { physicians } from '../../src/database/customer/physicians.ts';
-import { procedures } from '../../src/database/customer/procedures.ts';
-import { productSystems } from '../../src/database/customer/productSystems.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
-import { currentSession } from '../../src/database/localStorage/currentSession.ts';
-import { referenceDownloads } from '../../src/synchronization/referenceDownloads.ts';
-import { getSalesRepList } from '../../src/synchronization/salesRepRefresh.ts';
+import { caseCancelCodes } from '../../src/database/lists/caseCancelCodes.ts';
+import { hospitals } from '../../src/database/lists/hospitals.ts';
+import { loanerBankShippingMethods } from '../../src/database/lists/loanerBankShippingMethods.ts';
+import { physicians } from '../../src/database/lists/physicians.ts';
+import { procedures } from '../../src/database/lists/procedures.ts';
+import { productSystems } from '../../src/database/lists/productSystems.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { referenceDownloads } from '../../src/synchronization/lists/referenceDownloads.ts';
+import { getSalesRepList } from '../../src/synchronization/lists/salesRepRefresh.ts';
 import { type Client, openClient } from './devserverClient.ts';
 
 type ListName = keyof typeof referenceDownloads;

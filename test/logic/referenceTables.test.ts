@@ -1,28 +1,25 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { warehouses as stockLocations } from '../../src/bl/warehouses.ts';
+import { warehouses as stockLocations } from '../../src/bl/lists/warehouses.ts';
 import { activateBundle } from '../../src/core/labels.ts';
 import { shared } from '../../src/core/sharedState.ts';
 import { executeNonQuery, executeTransaction } from '../../src/database/commands.ts';
-import { type AddressRecord, addresses } from '../../src/database/customer/addresses.ts';
-import { caseStatusCodes } from '../../src/database/customer/caseStatusCodes.ts';
-import { coverageReps } from '../../src/database/customer/coverageReps.ts';
-import { type Hospital, hospitals } from '../../src/database/customer/hospitals.ts';
-import { type LoginRecord, login } from '../../src/database/customer/login.ts';
-import { physicians } from '../../src/database/customer/physicians.ts';
-import {
-  type PreferenceCard,
-  physiciansPreference,
-} from '../../src/database/customer/physiciansPreference.ts';
-import { priceExceptionCodes } from '../../src/database/customer/priceExceptionCodes.ts';
-import { type ProcedureRecord, procedures } from '../../src/database/customer/procedures.ts';
-import { prodSystemCats } from '../../src/database/customer/prodSystemCats.ts';
-import { productSystems } from '../../src/database/customer/productSystems.ts';
-import { replenShippingMethods } from '../../src/database/customer/replenShippingMethods.ts';
-import { type SalesRepRecord, salesReps } from '../../src/database/customer/salesReps.ts';
-import { type WarehouseRecord, warehouses } from '../../src/database/customer/warehouses.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
-import { currentSession } from '../../src/database/localStorage/currentSession.ts';
+import { type AddressRecord, addresses } from '../../src/database/lists/addresses.ts';
+import { caseStatusCodes } from '../../src/database/lists/caseStatusCodes.ts';
+import { coverageReps } from '../../src/database/lists/coverageReps.ts';
+import { type Hospital, hospitals } from '../../src/database/lists/hospitals.ts';
+import { physicians } from '../../src/database/lists/physicians.ts';
+import { type PreferenceCard, physiciansPreference } from '../../src/database/lists/physiciansPreference.ts';
+import { priceExceptionCodes } from '../../src/database/lists/priceExceptionCodes.ts';
+import { type ProcedureRecord, procedures } from '../../src/database/lists/procedures.ts';
+import { prodSystemCats } from '../../src/database/lists/prodSystemCats.ts';
+import { productSystems } from '../../src/database/lists/productSystems.ts';
+import { replenShippingMethods } from '../../src/database/lists/replenShippingMethods.ts';
+import { type SalesRepRecord, salesReps } from '../../src/database/lists/salesReps.ts';
+import { type WarehouseRecord, warehouses } from '../../src/database/lists/warehouses.ts';
 import { customerTableNames } from '../../src/database/schema/tables.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { type LoginRecord, login } from '../../src/database/session/login.ts';
 
 const ids = async (rows: Promise<readonly { readonly id: number }[]>) => (await rows).map(({ id }) => id);
 

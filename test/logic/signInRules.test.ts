@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { admittedRole, readLoginReply } from '../../src/bl/signIn/loginRecord.ts';
-import { checkExpiry, isStrong } from '../../src/bl/signIn/passwordRules.ts';
-import { isVersionLater } from '../../src/bl/signIn/version.ts';
+import { admittedRole, readLoginReply } from '../../src/bl/session/loginRecord.ts';
+import { checkExpiry, isStrong } from '../../src/bl/session/passwordRules.ts';
+import { isVersionLater } from '../../src/bl/session/version.ts';
 
 test.each([
   ['24.12.0', true],

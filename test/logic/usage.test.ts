@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { executeNonQuery } from '../../src/database/commands.ts';
-import { unchangedUsage } from '../../src/database/customer/unchangedUsage.ts';
-import { type NewUsage, usage } from '../../src/database/customer/usage.ts';
+import { unchangedUsage } from '../../src/database/usage/unchangedUsage.ts';
+import { type NewUsage, usage } from '../../src/database/usage/usage.ts';
 import { column, emptyTables } from './caseSample.ts';
 
 const unit: NewUsage = {

@@ -4,18 +4,18 @@
  */
 import './home.css';
 import { html } from 'lit-html';
-import { account } from '../../bl/account.ts';
-import { currentCase } from '../../bl/currentCase.ts';
-import { idleTimeout } from '../../bl/idleTimeout.ts';
-import { logOut } from '../../bl/logOut.ts';
-import { loadListCaseView } from '../../bl/pickLists.ts';
-import { settings } from '../../bl/settings.ts';
+import { currentCase } from '../../bl/case/currentCase.ts';
+import { loadListCaseView } from '../../bl/lists/pickLists.ts';
+import { account } from '../../bl/session/account.ts';
+import { idleTimeout } from '../../bl/session/idleTimeout.ts';
+import { logOut } from '../../bl/session/logOut.ts';
+import { settings } from '../../bl/settings/settings.ts';
 import { selectDateTimeFormats } from '../../core/dates.ts';
 import { log } from '../../core/log.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { shared } from '../../core/sharedState.ts';
-import { currentSession } from '../../database/localStorage/currentSession.ts';
-import { setUp } from '../../database/localStorage/setUp.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { setUp } from '../../database/session/setUp.ts';
 import { customerFooter, showCustomer } from '../customerFooter.ts';
 import { icons } from '../icons.ts';
 import { element, onTap, type Page, pageHeader, type Screen } from '../page.ts';

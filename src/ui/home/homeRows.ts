@@ -3,8 +3,8 @@
  * tap does.
  */
 import { html, type TemplateResult } from 'lit-html';
-import { casePurge } from '../../bl/casePurge.ts';
 import { isOnline } from '../../bl/connectivity.ts';
+import { casePurge } from '../../bl/sync/casePurge.ts';
 import { errorAlert } from '../../core/dialogs.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';

@@ -1,21 +1,21 @@
 /** The settings page: the account, ways to bring this device up to date, and the sign-in preferences. */
 import { html } from 'lit-html';
-import { account } from '../../bl/account.ts';
-import { caseSyncChoice } from '../../bl/caseSyncChoice.ts';
-import { askToResetRestart } from '../../bl/resetRestart.ts';
-import { updateLanguage, updateLocalDatabase } from '../../bl/updateData.ts';
+import { account } from '../../bl/session/account.ts';
+import { askToResetRestart } from '../../bl/session/resetRestart.ts';
+import { caseSyncChoice } from '../../bl/sync/caseSyncChoice.ts';
+import { updateLanguage, updateLocalDatabase } from '../../bl/sync/updateData.ts';
 import { underOverlay } from '../../core/background.ts';
 import { showError } from '../../core/dialogs.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { currentSession } from '../../database/localStorage/currentSession.ts';
-import { manualDownload } from '../../database/localStorage/manualDownload.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { manualDownload } from '../../database/sync/manualDownload.ts';
 import { openInBrowser } from '../../platform/browser.ts';
 import { applyLabels } from '../applyLabels.ts';
-import { appModeSwitch, showAppMode } from '../login/appModeSwitch.ts';
-import { setupCaseSyncSwitch, showCaseSync } from '../login/caseSyncSwitch.ts';
-import { showPreferences } from '../login/preferenceSummary.ts';
 import { element, input, onTap, type Page, pageHeader, type Screen } from '../page.ts';
-import { localDataPage, setupHandlersForLocalData } from './localData.ts';
+import { appModeSwitch, showAppMode } from '../session/appModeSwitch.ts';
+import { setupCaseSyncSwitch, showCaseSync } from '../session/caseSyncSwitch.ts';
+import { showPreferences } from '../session/preferenceSummary.ts';
+import { localDataPage, setupHandlersForLocalData } from '../sync/localData.ts';
 
 const settingsPage: Page = {
   id: 'settings',

@@ -2,16 +2,16 @@
  * Sets up the screens: their handlers once in a run, and at every start, a reset included, what the sign-in page
  * shows of the last one.
  */
-import { parallelDownload } from '../../bl/signInPreferences.ts';
+import { parallelDownload } from '../../bl/session/signInPreferences.ts';
 import { shared } from '../../core/sharedState.ts';
-import { historyLogin } from '../../database/customer/historyLogin.ts';
-import { setUp } from '../../database/localStorage/setUp.ts';
+import { historyLogin } from '../../database/session/historyLogin.ts';
+import { setUp } from '../../database/session/setUp.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { setUpLoginScrLabels } from '../applyLabels.ts';
 import { setupCommonHandlers } from '../commonHandlers.ts';
-import { startSignIn } from '../login/login.ts';
 import { input } from '../page.ts';
 import { screens } from '../screens.ts';
+import { startSignIn } from '../session/login.ts';
 
 /** The customer's own logo, stored as base64 when the customer has one, takes the place of ours. */
 function showCustomerLogo(): void {

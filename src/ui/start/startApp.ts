@@ -4,8 +4,8 @@
  */
 import { render } from 'lit-html';
 import { checkConnection, onNetworkLost } from '../../bl/connectivity.ts';
-import { idleTimeout } from '../../bl/idleTimeout.ts';
 import { onScreen } from '../../bl/onScreen.ts';
+import { idleTimeout } from '../../bl/session/idleTimeout.ts';
 import { background } from '../../core/background.ts';
 import { errorAlert } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';

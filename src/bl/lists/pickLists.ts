@@ -1,0 +1,78 @@
+/**
+ * What the case, sort and pricing pages offer to choose from, whichever case is open. Lists that depend on the open
+ * case's branch are read when a case is opened.
+ */
+import type { Id } from '../../core/id.ts';
+import { label } from '../../core/labels.ts';
+import { sortByKeyDesc } from '../../core/lists.ts';
+import { log } from '../../core/log.ts';
+import { shared } from '../../core/sharedState.ts';
+import { caseCancelCodes } from '../../database/lists/caseCancelCodes.ts';
+import { caseStatusCodes } from '../../database/lists/caseStatusCodes.ts';
+import type { LabelledCode } from '../../database/lists/labelledCodes.ts';
+import { priceExceptionCodes } from '../../database/lists/priceExceptionCodes.ts';
+import { salesReps } from '../../database/lists/salesReps.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+
+export interface Choice {
+  readonly id: Id;
+  readonly name: string;
+}
+
+/** A code in the user's language. Some codes come without a key of their own. */
+function codeChoice({ id, name, label_key }: LabelledCode): Choice {
+  const hasKey = label_key && label_key !== 'undefined';
+  const key = hasKey ? label_key : `lbl.${name.toLowerCase().replace(/[\s-]+/, '_')}`;
+  return { id, name: label(key) || name };
+}
+
+const codeChoices = async (codes: Promise<LabelledCode[]>) => (await codes).map(codeChoice);
+
+async function salesRepChoices(userId: Id): Promise<Choice[]> {
+  const reps = await salesReps.selectSalesRepCaseCreate(userId);
+  const choices = reps.map(({ salesRepID, salesRepName }) => ({ id: salesRepID, name: salesRepName }));
+  return sortByKeyDesc(choices, 'name', shared.appLanguage);
+}
+
+/** Whose cases the case list can show: everyone's, the user's own, each other representative's, the covered ones. */
+export function viewByChoices(reps: readonly Choice[], userId: Id): Choice[] {
+  const isOwn = ({ id }: Choice) => Number(id) === Number(userId);
+  return [
+    { id: 'all', name: label('lbl_all_sales_reps') },
+    ...reps.filter(isOwn),
+    ...reps.filter((rep) => !isOwn(rep)),
+    { id: 'scheduled', name: label('lbl_case_coverage_rep_scheduled_to_cover') },
+  ];
+}
+
+/** As they stood when the user was last at home. */
+export const pickLists = {
+  caseStatusCodes: [] as readonly Choice[],
+  caseCancelCodes: [] as readonly Choice[],
+  salesReps: [] as readonly Choice[],
+  viewBy: [] as readonly Choice[],
+  discrepancyCodes: [] as readonly Choice[],
+};
+
+/** A list that cannot be read is empty. */
+export async function loadListCaseView(): Promise<void> {
+  const { userId } = currentSession.select();
+  const orNone = (choices: Promise<Choice[]>) =>
+    choices.catch((error: unknown): Choice[] => {
+      log(error);
+      return [];
+    });
+  const [statusCodes, cancelCodes, reps, discrepancyCodes] = await Promise.all([
+    orNone(codeChoices(caseStatusCodes.select(userId))),
+    orNone(codeChoices(caseCancelCodes.select(userId))),
+    orNone(salesRepChoices(userId)),
+    orNone(priceExceptionCodes.select(userId)),
+  ]);
+  Object.assign(pickLists, {
+    caseStatusCodes: statusCodes,
+    caseCancelCodes: cancelCodes,
+    salesReps: reps,
+    viewBy: viewByChoices(reps, userId),
+    discrepancyCodes,
+  });
+}

@@ -1,7 +1,0 @@
-import { manufRevisedChoises, type RevisedChoice } from '../database/customer/manufRevisedChoises.ts';
-import { currentSession } from '../database/localStorage/currentSession.ts';
-
-export const manufRevised = {
-  /** The answers that a revision surgery can have, those that are no longer offered too. */
-  getAll: (): Promise<RevisedChoice[]> => manufRevisedChoises.selectAll(currentSession.select().userId),
-};

@@ -1,0 +1,145 @@
+/**
+ * What follows once the server has accepted a user: the login record and the settings of the branches are stored,
+ * the session is opened, and the branch's rules for passwords are applied.
+ */
+import { background } from '../../core/background.ts';
+import { confirm, errorAlert } from '../../core/dialogs.ts';
+import { failingWith } from '../../core/failures.ts';
+import { log } from '../../core/log.ts';
+import { message } from '../../core/messages.ts';
+import { version } from '../../core/version.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { customers } from '../../database/session/customers.ts';
+import { historyLogin } from '../../database/session/historyLogin.ts';
+import { type LoginRecord, login } from '../../database/session/login.ts';
+import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
+import { type BranchSettings, settings } from '../../database/settings/settings.ts';
+import { openInBrowser } from '../../platform/browser.ts';
+import { localEntries } from '../../platform/localStorage.ts';
+import { methods } from '../../synchronization/methods.ts';
+import { settingsDownloads } from '../../synchronization/settings/settingsDownloads.ts';
+import { setAppSettings } from '../settings/appSettings.ts';
+import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
+import { account } from './account.ts';
+import type { Credentials } from './credentials.ts';
+import { admittedRole } from './loginRecord.ts';
+import { logOut } from './logOut.ts';
+import { checkExpiry, isStrong } from './passwordRules.ts';
+import { resetRestart } from './resetRestart.ts';
+import { openSession } from './session.ts';
+
+export type LoginOutcome =
+  | 'signedIn'
+  /** Signed in, and the user wants all local data brought up to date first. */
+  | 'updateLocalDatabase'
+  /** The user has been told why. */
+  | 'refused';
+
+const reminderAfter = 7 * 86_400;
+
+/** Nothing runs while the user thinks, so the overlay, whose time is short, goes away for as long. */
+async function ask(number: number, text: string): Promise<boolean> {
+  background.hide();
+  const answer = await confirm(number, text);
+  background.show();
+  return answer;
+}
+
+/** Technical representatives have no cases of their own. */
+function chooseCasesForRole(record: LoginRecord): void {
+  const scope = setUp.get()?.caseDownloads;
+  if (admittedRole(record) === 'techRep' && scope !== 'all' && scope !== 'coverageRep') {
+    setUp.change({ caseDownloads: 'all', prefsChanged: false });
+  }
+}
+
+/** Without a login record nothing on this device can be trusted to be this user's. */
+async function startOver(): Promise<'refused'> {
+  caseSyncChoice.requireAnew();
+  background.hide();
+  await errorAlert(1007, message('msgErrorLoginSave'));
+  await resetRestart();
+  return 'refused';
+}
+
+async function downloadSettings({ customer, userId, sessionId }: LoginRecord) {
+  await failingWith(['msgErrorDownloadingMfgr', 1131], () =>
+    settingsDownloads.settings(customer, userId, sessionId),
+  );
+  return failingWith(['msgErrorDownloadingMfgr', 1130], async () => {
+    await settingsDownloads.defaultManufacturer(customer, userId, sessionId);
+    return settings.select(userId);
+  });
+}
+
+function reportDevice({ customer, sessionId }: LoginRecord): void {
+  const [system, model, carrier] = ['os', 'device', 'carrier'].map(localEntries.getItem);
+  void methods.updateDeviceInfo([customer, sessionId, system, model, carrier, version]);
+}
+
+/** The user goes to the customer's own page for a new password, and signs in with that from the beginning. */
+function resetPassword(): void {
+  logOut();
+  currentSession.reset();
+  customers.selected('');
+  setUp.set(defaultPreferences);
+  openInBrowser(account.resetPasswordURL);
+}
+
+const passwordQuestions = {
+  weak: { number: 2078, text: 'msgPasswordNotStrong' },
+  expired: { number: 2078, text: 'msgPasswordExpired' },
+  expiresSoon: { number: 2077, text: 'msgResetPassword' },
+};
+
+/** Only a password that is still good for some days lets the user go on. */
+async function askForPassword(
+  state: keyof typeof passwordQuestions,
+  { userId, sessionId }: LoginRecord,
+): Promise<LoginOutcome> {
+  const { number, text } = passwordQuestions[state];
+  const wantsReset = await ask(number, message(text));
+  if (!wantsReset && state === 'expiresSoon') return 'signedIn';
+  await historyLogin.removeLatestSession(userId, sessionId);
+  if (wantsReset) resetPassword();
+  return 'refused';
+}
+
+function passwordState({ passwordLastSet }: LoginRecord, password: string, branch?: BranchSettings) {
+  if (branch?.useStrongPassword !== 1) return 'valid';
+  return isStrong(password) ? checkExpiry(passwordLastSet, branch) : 'weak';
+}
+
+async function remindOfSync(): Promise<LoginOutcome> {
+  const lastSync = Number(localEntries.getItem('lastSync'));
+  if (!lastSync || Math.floor(Date.now() / 1000) - lastSync <= reminderAfter) return 'signedIn';
+  if (await ask(2088, message('msgSyncReminder'))) return 'updateLocalDatabase';
+  void errorAlert(2094, message('msgUpdateSyncLater'));
+  return 'signedIn';
+}
+
+/** `outOfDate`: the app is too old. The user is known from now on, but does not get in. */
+export async function completeLogin(
+  record: LoginRecord,
+  { userName, password }: Credentials,
+  outOfDate: boolean,
+): Promise<LoginOutcome> {
+  chooseCasesForRole(record);
+  account.set(record);
+  try {
+    await login.save(record);
+  } catch {
+    return startOver();
+  }
+  const branch = await downloadSettings(record);
+  openSession(record, userName, outOfDate);
+  setAppSettings().catch(log);
+  reportDevice(record);
+
+  const state = passwordState(record, password, branch);
+  if (state !== 'valid') return askForPassword(state, record);
+  if (!outOfDate) return remindOfSync();
+  // The next sign-in is still this user's first, and downloads everything.
+  await historyLogin.removeLatestSession(record.userId, record.sessionId);
+  return 'refused';
+}

@@ -1,0 +1,68 @@
+/**
+ * Signs the user out of an app that nobody touches. A phone stops all timers of an app in the background, so the
+ * time is measured by the clock, and looked at again when the app comes back.
+ */
+import { log } from '../../core/log.ts';
+import { onUserInput } from '../../platform/userInput.ts';
+import { onScreen } from '../onScreen.ts';
+import { casePurge } from '../sync/casePurge.ts';
+import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
+
+/** Lets what else happens at that moment come to an end. */
+const delay = 1000;
+
+let lastInput = 0;
+let timer: ReturnType<typeof setTimeout> | undefined;
+let stopListening = () => {};
+
+const remaining = () => Math.max(0, lastInput + idleTimeout.timeout - Date.now());
+
+/** Once the time is over, a touch does not bring it back. */
+function noteInput(): void {
+  if (remaining() > 0) lastInput = Date.now();
+}
+
+function wait(time: number, then: () => void): void {
+  clearTimeout(timer);
+  timer = setTimeout(then, time);
+}
+
+function check(): void {
+  const time = remaining();
+  if (time > 0) wait(time, check);
+  else wait(delay, () => signOut(1049));
+}
+
+function signOut(number: number): void {
+  idleTimeout.stop();
+  caseSyncChoice.isForced = false;
+  caseSyncChoice.reset();
+  casePurge.removeCasesOfCalendar().catch(log);
+  onScreen.showTimeOut(number);
+}
+
+export const idleTimeout = {
+  /** Milliseconds without input; a single sign-on sets the length of its session. */
+  timeout: 30 * 60 * 1000,
+  enabled: false,
+
+  start(): void {
+    idleTimeout.stop();
+    idleTimeout.enabled = true;
+    lastInput = Date.now();
+    stopListening = onUserInput(noteInput);
+    check();
+  },
+
+  stop(): void {
+    idleTimeout.enabled = false;
+    clearTimeout(timer);
+    stopListening();
+  },
+
+  /** The app is back from the background. */
+  onResume(): void {
+    if (!idleTimeout.enabled) return;
+    wait(delay, () => (remaining() > 0 ? check() : signOut(1050)));
+  },
+};

@@ -1,0 +1,138 @@
+/** What the signed-in user's branches allow, and what the device holds for the user. */
+import type { Id } from '../../core/id.ts';
+import { log } from '../../core/log.ts';
+import { shared } from '../../core/sharedState.ts';
+import { clearDatabase } from '../../database/clearing.ts';
+import { countRows } from '../../database/countRows.ts';
+import type { CustomerTable } from '../../database/schema/tables.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { historyLogin } from '../../database/session/historyLogin.ts';
+import { login } from '../../database/session/login.ts';
+import { type BranchSettings, settings as settingsTable } from '../../database/settings/settings.ts';
+import { type CustomerSettings, customerSettings } from './customerSettings.ts';
+
+const isOn = (stored: unknown) => stored === 'true' || Number(stored) === 1;
+
+/** The record of a branch; the one with the default values, and without a user, when the branch has no row. */
+function readCustomerSettings(row: BranchSettings | undefined): CustomerSettings {
+  if (!row) return customerSettings();
+  return {
+    ...row,
+    caseIdentifierEnabled: isOn(row.caseIdentifierEnabled),
+    patientDOBEnabled: isOn(row.patientDOBEnabled),
+    accessToReplenShipMethodsEnabled: isOn(row.accessToReplenShipMethodsEnabled),
+    caseIdentifierRequirementEnabled: isOn(row.caseIdentifierRequirementEnabled),
+    shipMethodAtItemLevelEnabled: isOn(row.shipMethodAtItemLevelEnabled),
+    caseIdNameEnabled: isOn(row.caseIdNameEnabled),
+    revisionInfoEnabled: isOn(row.revisionInfoEnabled),
+    revisionInfoRequired: row.revisionInfoRequired === 1,
+    showWarningMessage: row.showWarningMessage === 1,
+    mobileLoanerBankRequests: isOn(row.mobileLoanerBankRequests),
+    inventoryScanWarehouse: isOn(row.inventoryScanWarehouse),
+    isNationalProviderIdEnabled: isOn(row.isNationalProviderIdEnabled),
+    isPriceLookupEnabled: isOn(row.isPriceLookupEnabled),
+    useSerialNumberAsLotCode: isOn(row.useSerialNumberAsLotCode),
+    parallelLoadingEnabled: isOn(row.parallelLoadingEnabled),
+  };
+}
+
+/** A read whose failure is logged with the user whom it concerns. */
+async function readForUser<T>(read: (userId: Id) => Promise<T>): Promise<T> {
+  const { userId } = currentSession.select();
+  try {
+    return await read(userId);
+  } catch (error) {
+    log(`The settings of user ${userId} cannot be read.`, error);
+    throw error;
+  }
+}
+
+/** How many comma-separated ids a text holds. */
+const countIds = (text: string | null | undefined) => (text ? text.split(',').length : 0);
+
+/** The lists whose length the settings page shows, with their tables. */
+const countedTables = {
+  prodSystemCats: 'prodSystemCats',
+  productSystems: 'productSystems',
+  caseStatusCodes: 'caseStatusCodes',
+  caseShipmentStatusCodes: 'caseShipmentStatusCodes',
+  kitStatusCodes: 'kitStatusCodes',
+  priceExceptionCodes: 'priceExceptionCodes',
+  businessSettings: 'businessSettings',
+  warehouseAddresses: 'addresses',
+  warehouses: 'warehouses',
+  salesReps: 'salesReps',
+  hospitals: 'hospitals',
+  physicians: 'physicians',
+  procedures: 'procedures',
+  cases: 'caseHeaders',
+  inventoryItems: 'inventoryItem',
+  gtinToInventoryItems: 'gtinToInventoryItem',
+  replShipMethods: 'replenShippingMethods',
+  shipMethods: 'shippingMethods',
+  coverageReps: 'coverageReps',
+  caseEditRestrictions: 'userPreferences',
+} as const satisfies Record<string, CustomerTable>;
+
+/** What the device holds for the signed-in user. */
+export interface UserSettings extends Record<keyof typeof countedTables, number> {
+  userName: string;
+  customer: string;
+  caseIdentifierEnabled: boolean;
+  userRoles: number;
+  /** Kits, then their items in parentheses, such as "4 (37)". */
+  kits: string;
+}
+
+export const settings = {
+  /** The settings of the user's first branch. */
+  getCustomerSettings: (): Promise<CustomerSettings> =>
+    readForUser(async (userId) => readCustomerSettings(await settingsTable.select(userId))),
+
+  /** The settings of the open case's branch. */
+  getCustomerSettingsByBranchId: (): Promise<CustomerSettings> =>
+    readForUser(async (userId) =>
+      readCustomerSettings(await settingsTable.selectByBranchId(userId, shared.selectedBranch)),
+    ),
+
+  getBranchIdByUserId: (): Promise<number[]> => readForUser(settingsTable.getBranchIdByUserId),
+
+  /** Whether the user's cases carry an identifier of the patient. */
+  isCaseIdentifierEnabled: (): Promise<boolean> =>
+    readForUser(async (userId) => isOn((await login.select(userId)).caseIdentifierEnabled)),
+
+  async getUserSettings(): Promise<UserSettings> {
+    const { userId, userName, customer } = currentSession.select();
+    const [{ roles, caseIdentifierEnabled }, kits, kitItems, ...counts] = await Promise.all([
+      login.select(userId),
+      countRows('assignedKits', userId),
+      countRows('kitItems', userId),
+      ...Object.values(countedTables).map((table) => countRows(table, userId)),
+    ]);
+    const lists = Object.keys(countedTables).map((name, position) => [name, counts[position]]);
+    return {
+      userName,
+      customer,
+      caseIdentifierEnabled: isOn(caseIdentifierEnabled),
+      userRoles: countIds(roles),
+      kits: `${kits} (${kitItems})`,
+      ...(Object.fromEntries(lists) as Record<keyof typeof countedTables, number>),
+    };
+  },
+
+  /**
+   * Empties the local databases for a reset, which goes on whatever happens here; the result says whether they are
+   * empty. On line the present session is put on record again, and counts as the user's first.
+   */
+  async clearDatabase(isOnline: boolean, deleteCurrentSession: boolean): Promise<boolean> {
+    const { userId, sessionId } = currentSession.select();
+    try {
+      await clearDatabase(deleteCurrentSession);
+      if (isOnline) await historyLogin.save(userId, sessionId);
+      return true;
+    } catch (error) {
+      log('The local databases cannot be cleared.', error);
+      return false;
+    }
+  },
+};

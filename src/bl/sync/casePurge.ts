@@ -1,0 +1,29 @@
+/**
+ * Removes from the device the cases outside the days that the user chose. What the server does not have yet stays,
+ * with everything that hangs on it.
+ */
+import dayjs from 'dayjs';
+import { purgeCases } from '../../database/case/purgeCases.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
+import { localEntries } from '../../platform/localStorage.ts';
+import { isOnline } from '../connectivity.ts';
+
+export const casePurge = {
+  /** Leaves the user's cases from `caseRangeStart` days before today to `caseRangeEnd` days after. */
+  removeOldCases(): Promise<void> {
+    const { caseRangeStart, caseRangeEnd } = setUp.get() ?? defaultPreferences;
+    const today = dayjs();
+    const lastBefore = today.subtract(caseRangeStart + 1, 'day');
+    const firstAfter = today.add(caseRangeEnd + 1, 'day');
+    return purgeCases(currentSession.select().userId, lastBefore, firstAfter);
+  },
+
+  /** The calendars download weeks of their own. Without a network those are all that the user can look at. */
+  async removeCasesOfCalendar(): Promise<void> {
+    if (localEntries.getItem('caseViewCalendar') === null || !isOnline()) return;
+    const removed = casePurge.removeOldCases();
+    localEntries.removeItem('caseViewCalendar');
+    await removed;
+  },
+};

@@ -1,0 +1,136 @@
+/**
+ * Brings the cases on the device in line with the server: after a sign-in, when the user refreshes the case list,
+ * and for a range of days. Whatever ends a run early, the next one goes on where it stopped.
+ */
+import type { ConfigType } from 'dayjs';
+import { failingWith } from '../../core/failures.ts';
+import type { Id } from '../../core/id.ts';
+import { log } from '../../core/log.ts';
+import { message } from '../../core/messages.ts';
+import { version } from '../../core/version.ts';
+import { caseHeaders as table } from '../../database/case/caseHeaders.ts';
+import { currentSession, type Session } from '../../database/session/currentSession.ts';
+import { historyLogin } from '../../database/session/historyLogin.ts';
+import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
+import { userVersion } from '../../database/session/userVersion.ts';
+import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
+import { downloadStatus } from '../../database/sync/downloadStatus.ts';
+import { keepAwake } from '../../platform/keepAwake.ts';
+import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
+import { caseHeaders } from '../../synchronization/case/caseHeadersDownload.ts';
+import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
+import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
+import { removeUnlisted } from '../../synchronization/case/removeUnlisted.ts';
+import { getSalesRepList } from '../../synchronization/lists/salesRepRefresh.ts';
+import { isOnline } from '../connectivity.ts';
+import { setAppSettings } from '../settings/appSettings.ts';
+import { casePurge } from './casePurge.ts';
+
+/** The last is the page that comes after a sign-in. */
+export type CaseSyncOrigin = 'refresh' | 'daterange' | 'manualsync' | 'loadingCaseFromTheServer';
+
+/**
+ * Either the cases are there, or the download list has to fetch more than cases: everything for a user who is new
+ * to the device (`resetAll`), or what an interrupted download left out (`unsuccessful`).
+ */
+export type CaseSyncOutcome = 'done' | 'resetAll' | 'unsuccessful';
+
+/** What a page shows meanwhile: the texts of `lbl_loading_cases` and `loadingProgress`. */
+export interface CaseSyncProgress {
+  readonly status: string;
+  readonly progress: string;
+}
+
+type ShowProgress = (progress: CaseSyncProgress) => void;
+
+async function needsDownloadList(userId: Id): Promise<'resetAll' | 'unsuccessful' | undefined> {
+  const [isFirstLogin, isUnfinished] = await Promise.all([
+    historyLogin.isFirstLogin(userId),
+    downloadStatus.isDownloadUnfinished(userId),
+  ]);
+  if (!isFirstLogin && !isUnfinished) return undefined;
+  // Until the lists are there, or the user does without them, every sign-in leads back to them.
+  await downloadStatus.save(userId, true);
+  await userVersion.save(userId, version);
+  return isFirstLogin ? 'resetAll' : 'unsuccessful';
+}
+
+/**
+ * Whoever signs in next has a run of his own, perhaps with other preferences. By those this one would remove cases
+ * that its user still needs.
+ */
+function requireSession(sessionId: string): void {
+  if (currentSession.select().sessionId !== sessionId) throw new Error('Somebody has signed in since.');
+}
+
+/** Downloads the headers of the window, and removes the cases that the server no longer has in it. */
+async function syncHeaders({ customer, userId, sessionId }: Session, { start, end }: CaseWindow) {
+  const { caseDownloads } = setUp.get() ?? defaultPreferences;
+  const local = await table.selectOnlyId(userId, start, end, false);
+  const listed = await caseHeaders(customer, userId, sessionId, caseDownloads, start, end);
+  await removeUnlisted(customer, userId, local, listed);
+}
+
+async function getCases(session: Session, days: CaseWindow, showProgress: ShowProgress): Promise<void> {
+  const { customer, userId, sessionId } = session;
+  const status = message('msg.loading.cases');
+  const show = (progress: string) => showProgress({ status, progress });
+  const step = <T>(number: number, work: () => Promise<T>) =>
+    failingWith(['msgErrorLoadingCases', number], () => {
+      requireSession(sessionId);
+      return work();
+    });
+  show('');
+  await step(1074, () => syncHeaders(session, days));
+  const ids = await step(1073, () =>
+    caseDetailService(customer, userId, sessionId, (count) => show(String(count))),
+  );
+  show(message('msgUpdatingCaseKits'));
+  await step(1072, async () => {
+    // An earlier run may have ended between the cases and their kits. Without ids all kits are downloaded anyway.
+    const earlier = ids.length > 0 ? await caseSyncStates.selectWithoutKitItems(userId) : [];
+    await KitItemsV2(customer, userId, sessionId, [...new Set([...ids, ...earlier])]);
+  });
+  show('');
+}
+
+async function subsequenLogins(session: Session, days: CaseWindow, showProgress: ShowProgress) {
+  const showStatus = (status: string) => showProgress({ status, progress: '' });
+  showStatus(message('msg.loading.salesrep'));
+  await setAppSettings().catch(log);
+  await getSalesRepList(showStatus);
+  const release = keepAwake();
+  try {
+    await getCases(session, days, showProgress);
+  } finally {
+    release();
+  }
+}
+
+/** Rejects with a `NumberedError`. When it settles, nothing that belongs to the run is still under way. */
+export async function loadingCaseFromTheServer(
+  invokeFrom: CaseSyncOrigin,
+  dateStart?: ConfigType,
+  dateEnd?: ConfigType,
+  showProgress: ShowProgress = () => undefined,
+): Promise<CaseSyncOutcome> {
+  const session = currentSession.select();
+  const online = isOnline();
+  const isRefresh = online && invokeFrom !== 'loadingCaseFromTheServer';
+  if (online) {
+    const purge = failingWith(['msgErrorRemovingOldCases', 1069], casePurge.removeOldCases);
+    // After a sign-in the cases matter more than the room that old ones take.
+    await (isRefresh ? purge : purge.catch(log));
+  }
+  if (!isRefresh) {
+    const handOver = await failingWith(['msgErrorLoginSave', 1070], () => needsDownloadList(session.userId));
+    if (handOver) return handOver;
+  }
+  await subsequenLogins(session, caseWindow(dateStart, dateEnd), showProgress);
+  return 'done';
+}
+
+export function manualSync(showProgress?: ShowProgress): Promise<CaseSyncOutcome> {
+  // The place to upload what was made or changed on the device, before the server's cases are downloaded.
+  return loadingCaseFromTheServer('manualsync', undefined, undefined, showProgress);
+}

@@ -1,0 +1,74 @@
+/** Finds out which lists on the device differ from the server's, and marks them for download. */
+import { packDate } from '../../core/dates.ts';
+import { failingWith } from '../../core/failures.ts';
+import { currentSession, type Session } from '../../database/session/currentSession.ts';
+import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
+import { unfinishedDownloads } from '../../database/sync/unfinishedDownloads.ts';
+import { caseWindow } from '../../synchronization/case/caseWindow.ts';
+import { type Count, requestData } from '../../synchronization/download.ts';
+import { services } from '../../synchronization/services.ts';
+import { isOnline } from '../connectivity.ts';
+import { settings, type UserSettings } from '../settings/settings.ts';
+import { downloadList, isSameCount } from './downloadList.ts';
+import { downloadItems } from './items.ts';
+
+type ServerCounts = Readonly<Record<string, Count>>;
+
+/** The server counts every list that is asked for with 1, and the cases of these representatives and days. */
+function requestCounts({ customer, sessionId, userId }: Session): Promise<ServerCounts> {
+  const { caseDownloads } = setUp.get() ?? defaultPreferences;
+  const salesRepId = { mine: userId, coverageRep: -1, both: -3, all: 0 }[caseDownloads];
+  const { start, end } = caseWindow();
+  const lists = services.getDownloadCountsV4.slice(2, -3).map(() => 1);
+  return failingWith(['msgErrorDownloadingCounts', 1141], () =>
+    requestData<ServerCounts>('getDownloadCountsV4', [
+      customer,
+      sessionId,
+      ...lists,
+      salesRepId,
+      packDate(start, 'day'),
+      packDate(end, 'day'),
+    ]),
+  );
+}
+
+function showLocal(local: UserSettings): void {
+  for (const { id, counts } of downloadItems) {
+    if (counts) downloadList.change(id, { local: local[counts.local] as Count });
+  }
+}
+
+function compare(local: UserSettings, server: ServerCounts): void {
+  const totals: ServerCounts = { ...server, kits: `${server.kits} (${server.kitItems})` };
+  showLocal(local);
+  for (const { id, counts } of downloadItems) {
+    if (!counts) continue;
+    const total = totals[counts.server];
+    const isDifferent = !isSameCount(local[counts.local] as Count, total);
+    downloadList.change(id, isDifferent ? { total, isMarked: true } : { total });
+  }
+}
+
+/**
+ * Off line it shows only what the device has. Marks add to those that are there already. Resolves with true when the
+ * marked lists can be downloaded; `isWanted` says whether anybody still waits for the answer.
+ */
+export async function compareCounts(isWanted: () => boolean): Promise<boolean> {
+  const session = currentSession.select();
+  const local = await settings.getUserSettings();
+  if (!isWanted()) return false;
+  downloadList.change(unfinishedDownloads.get(session), { isMarked: true });
+  if (!isOnline()) {
+    showLocal(local);
+    return false;
+  }
+  downloadList.setBusy({ isComparing: true });
+  try {
+    const server = await requestCounts(session);
+    if (!isWanted()) return false;
+    compare(local, server);
+    return true;
+  } finally {
+    downloadList.setBusy({ isComparing: false });
+  }
+}

@@ -1,0 +1,61 @@
+/** Those entries of the download list that take more than one list of the server. */
+import { failingWith } from '../../core/failures.ts';
+import { log } from '../../core/log.ts';
+import { countRows } from '../../database/countRows.ts';
+import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
+import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
+import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
+import { caseHeaders } from '../../synchronization/case/caseHeadersDownload.ts';
+import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
+import { removeUnlisted } from '../../synchronization/case/removeUnlisted.ts';
+import type { Download } from '../../synchronization/download.ts';
+import { settingsDownloads } from '../../synchronization/settings/settingsDownloads.ts';
+import { onScreen } from '../onScreen.ts';
+import { languages } from '../session/languages.ts';
+import { setAppSettings } from '../settings/appSettings.ts';
+
+const caseError = (number: number) => ['msgErrorLoadingCases', number] as const;
+
+export const composedDownloads = {
+  /** Every case anew, whether or not the server has changed it. Cases that are unsent stay as they are. */
+  async cases(customer, userId, sessionId, onUpdate) {
+    const { caseDownloads } = setUp.get() ?? defaultPreferences;
+    const listed = await failingWith(caseError(1083), () =>
+      caseHeaders(customer, userId, sessionId, caseDownloads),
+    );
+    await failingWith(caseError(1123), async () => {
+      const stored = await caseSyncStates.select(userId);
+      const ids = stored.map(({ id }) => id);
+      await removeUnlisted(customer, userId, ids, listed);
+      await caseSyncStates.flagForDownload(userId, listed);
+    });
+    await failingWith(caseError(1082), async () => {
+      await caseDetailService(customer, userId, sessionId, onUpdate);
+      onUpdate?.(await countRows('caseHeaders', userId));
+    });
+  },
+
+  kits: (customer, userId, sessionId, onUpdate) =>
+    failingWith(['msgErrorDownloadingKits', 1082], () =>
+      KitItemsV2(customer, userId, sessionId, [], onUpdate),
+    ),
+
+  async manufacturerInfo(customer, userId, sessionId) {
+    const session = [customer, userId, sessionId] as const;
+    await failingWith(['msgErrorDownloadingMfgr', 1131], () =>
+      Promise.all([
+        settingsDownloads.settings(...session),
+        settingsDownloads.manufacturerRevisedChoices(...session),
+      ]),
+    );
+    await failingWith(['msgErrorDownloadingMfgr', 1130], () =>
+      settingsDownloads.defaultManufacturer(...session),
+    );
+    setAppSettings().catch(log);
+  },
+
+  async language() {
+    await languages.loadLabelsInto_i18n(true);
+    onScreen.showLabels();
+  },
+} satisfies Record<string, Download>;

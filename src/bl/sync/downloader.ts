@@ -1,0 +1,128 @@
+/**
+ * Runs through the marked entries of the download list: one after the other, or the first alone and then all others
+ * at once. One run at a time.
+ */
+import { log } from '../../core/log.ts';
+import { currentSession, type Session } from '../../database/session/currentSession.ts';
+import { downloadStatus } from '../../database/sync/downloadStatus.ts';
+import { unfinishedDownloads } from '../../database/sync/unfinishedDownloads.ts';
+import { keepAwake } from '../../platform/keepAwake.ts';
+import { localEntries } from '../../platform/localStorage.ts';
+import { parallelDownload } from '../session/signInPreferences.ts';
+import { compareCounts } from './compareCounts.ts';
+import { downloadList } from './downloadList.ts';
+import { downloadItems } from './items.ts';
+
+export type RunOutcome =
+  /** The device has all that the server has for the user. */
+  | 'complete'
+  | 'incomplete'
+  | 'failed'
+  /** Nothing was asked for, or another run is still going. */
+  | 'notStarted';
+
+/** The user allows it, and so does the branch. */
+function isParallelAllowed(): boolean {
+  const ofBranch = localEntries.getItem('parallelLoadingEnabled');
+  return parallelDownload.isOn() && (ofBranch === 'true' || ofBranch === '1');
+}
+
+async function downloadItem(id: string, session: Session): Promise<void> {
+  const { customer, userId, sessionId } = session;
+  downloadList.change(id, { state: 'running' });
+  try {
+    const item = downloadItems.find((candidate) => candidate.id === id);
+    await item?.download(customer, userId, sessionId, (local) => downloadList.change(id, { local }));
+  } catch (error) {
+    downloadList.change(id, { state: 'failed' });
+    throw error;
+  }
+  unfinishedDownloads.remove(session, id);
+  downloadList.change(id, { state: 'done', isMarked: false });
+}
+
+type OnFailure = (error: unknown) => void;
+
+/** Settles once nothing is under way any more. A lost connection fails every list, but the user hears of one. */
+async function downloadAll(ids: readonly string[], session: Session, onFailure: OnFailure): Promise<boolean> {
+  let hasFailed = false;
+  const run = async (id: string) => {
+    try {
+      await downloadItem(id, session);
+    } catch (error) {
+      log('***** DOWNLOAD ITEM FAIL *****', id, error);
+      if (!hasFailed) onFailure(error);
+      hasFailed = true;
+    }
+  };
+  for (const [position, id] of ids.entries()) {
+    await run(id);
+    if (hasFailed) break;
+    // Asked after each, since one of the lists holds the branch's answer.
+    if (isParallelAllowed()) {
+      await Promise.all(
+        ids
+          .slice(position + 1)
+          .reverse()
+          .map(run),
+      );
+      break;
+    }
+  }
+  return !hasFailed;
+}
+
+function isComplete(session: Session): boolean {
+  return downloadList.isComplete() && unfinishedDownloads.get(session).length === 0;
+}
+
+/** The server's data may have changed since they were counted. What differs even now is marked again. */
+async function compareAgain({ sessionId }: Session): Promise<void> {
+  await compareCounts(() => currentSession.select().sessionId === sessionId).catch(log);
+}
+
+async function runDownload(ids: readonly string[], onFailure: OnFailure): Promise<RunOutcome> {
+  const session = currentSession.select();
+  const letSleep = keepAwake();
+  downloadList.setBusy({ isDownloading: true });
+  downloadList.change(ids, { state: 'waiting' });
+  unfinishedDownloads.add(session, ids);
+  downloadStatus.save(session.userId, true).catch(log);
+  try {
+    if (!(await downloadAll(ids, session, onFailure))) return 'failed';
+    downloadStatus.save(session.userId, false).catch(log);
+    if (!isComplete(session)) await compareAgain(session);
+    if (!isComplete(session)) return 'incomplete';
+    localEntries.setItem('syncReminder', 'n');
+    localEntries.setItem('lastSync', String(Math.floor(Date.now() / 1000)));
+    return 'complete';
+  } finally {
+    letSleep();
+    const untouched = ids.filter((id) => downloadList.get(id).state === 'waiting');
+    downloadList.change(untouched, { state: 'idle' });
+    downloadList.setBusy({ isDownloading: false });
+  }
+}
+
+let lastRun: Promise<unknown> = Promise.resolve();
+
+export const downloader = {
+  async download(ids: readonly string[], onFailure: OnFailure): Promise<RunOutcome> {
+    if (ids.length === 0 || downloadList.isDownloading) return 'notStarted';
+    // A list that the server cannot give must not keep the others away each time.
+    const hasFailed = (id: string) => downloadList.get(id).state === 'failed';
+    const run = runDownload([...ids.filter((id) => !hasFailed(id)), ...ids.filter(hasFailed)], onFailure);
+    lastRun = run.catch(() => undefined);
+    return run;
+  },
+
+  /** Resolves when no run is under way. A sign-in can find one that began before it. */
+  async settled(): Promise<void> {
+    await lastRun;
+  },
+
+  /** The user leaves the list as it is, and the next sign-in need not come back to it. */
+  cleanup(): void {
+    downloadStatus.save(currentSession.select().userId, false).catch(log);
+  },
+};

@@ -1,0 +1,108 @@
+/** Where used stock is replenished to and where goods are shipped to. */
+import type { Id } from '../../core/id.ts';
+import { executeReader } from '../commands.ts';
+import { storedIds } from '../idList.ts';
+import { referenceTable } from '../referenceTable.ts';
+import { currentSession } from '../session/currentSession.ts';
+import { lookUpPlaces } from './lookUpPlaces.ts';
+
+export interface AddressRecord {
+  readonly id: number;
+  readonly name: string;
+  readonly replName: string | null;
+  /** 1: stock may be replenished to it. */
+  readonly replTo: number | null;
+  readonly shipName: string | null;
+  /** 1: goods may be shipped to it. */
+  readonly shipTo: number | null;
+  readonly branchId: number | null;
+  /** `originalSalesRepID` of the representative; 0 for every one of the branch. */
+  readonly salesRepId: number | null;
+}
+
+export interface Address extends AddressRecord {
+  readonly userId: number;
+}
+
+/** The branch is left out, so that an address stands once. */
+const place = 'a.userId, a.id, a.name, a.replName, a.replTo, a.shipName, a.shipTo, a.salesRepId';
+
+/** The addresses that a hospital or a warehouse names in one of its lists. */
+function ofPlace(
+  table: 'hospitals' | 'warehouses',
+  list: 'replAddresses' | 'shipAddresses',
+  purpose: 'replTo' | 'shipTo',
+): string {
+  return `
+    SELECT DISTINCT ${place} FROM addresses AS a
+    WHERE a.userId = ?1 AND a.${purpose} = 1 AND a.id IS NOT ?3 AND a.id IN (
+      SELECT ids.value FROM ${table} AS place, json_each(${storedIds(`place.${list}`)}) AS ids
+      WHERE place.id = ?2)`;
+}
+
+const hospitalReplenishTo = ofPlace('hospitals', 'replAddresses', 'replTo');
+const hospitalShipTo = ofPlace('hospitals', 'shipAddresses', 'shipTo');
+const warehouseReplenishTo = ofPlace('warehouses', 'replAddresses', 'replTo');
+const warehouseShipTo = ofPlace('warehouses', 'shipAddresses', 'shipTo');
+
+type PlaceAddress = Omit<Address, 'branchId'>;
+
+export const addresses = {
+  ...referenceTable<AddressRecord>({
+    table: 'addresses',
+    columns: ['id', 'name', 'replName', 'replTo', 'shipName', 'shipTo', 'branchId', 'salesRepId'],
+    removeError: ['msgErrorDownloadingAddresses', 1105],
+  }),
+
+  /** The address "none" that the user's sign-in named. */
+  async selectBlankAddress(userId: Id): Promise<Address | undefined> {
+    const sql = `
+      SELECT a.* FROM login JOIN addresses AS a ON a.id = login.blankWarehouseAddressId
+      WHERE login.customer = ? AND login.userId = ? ORDER BY a.rowid LIMIT 1`;
+    const [address] = await executeReader<Address>('customer', sql, [
+      currentSession.select().customer,
+      userId,
+    ]);
+    return address;
+  },
+
+  /** The address "none" of a branch: the server sends it first among those that everyone shares. */
+  async selectBlankAddressByUserIdBranchId(userId: Id, branchId: Id): Promise<Address | undefined> {
+    const sql = `
+      SELECT * FROM addresses WHERE userId = ? AND branchId = ? AND salesRepId = 0 ORDER BY rowid LIMIT 1`;
+    const [address] = await executeReader<Address>('customer', sql, [userId, branchId]);
+    return address;
+  },
+
+  /** Takes the representative's `originalSalesRepID`, as does the next. */
+  selectReplenishToByBranchIdBySalesRepId(userId: Id, branchId: Id, salesRepId: Id): Promise<Address[]> {
+    const sql = `
+      SELECT * FROM addresses
+      WHERE userId = ? AND branchId = ? AND salesRepId IN (?, 0) AND replTo = 1 ORDER BY rowid`;
+    return lookUpPlaces(sql, [userId, branchId, salesRepId]);
+  },
+
+  selectShipToByBranchIdBySalesRep(userId: Id, branchId: Id, salesRepId: Id): Promise<Address[]> {
+    const sql = `
+      SELECT * FROM addresses
+      WHERE userId = ? AND branchId = ? AND salesRepId IN (?, 0) AND shipTo = 1 ORDER BY rowid`;
+    return lookUpPlaces(sql, [userId, branchId, salesRepId]);
+  },
+
+  /** `without` is the id of an address to leave out. */
+  selectHospitalReplenishTo(userId: Id, hospitalId: Id, without?: Id | null): Promise<PlaceAddress[]> {
+    return lookUpPlaces(hospitalReplenishTo, [userId, hospitalId, without]);
+  },
+
+  selectHospitalShipTo(userId: Id, hospitalId: Id, without?: Id | null): Promise<PlaceAddress[]> {
+    return lookUpPlaces(hospitalShipTo, [userId, hospitalId, without]);
+  },
+
+  selectWarehouseReplenishTo(userId: Id, warehouseId: Id): Promise<PlaceAddress[]> {
+    return lookUpPlaces(warehouseReplenishTo, [userId, warehouseId, null]);
+  },
+
+  selectWarehouseShipTo(userId: Id, warehouseId: Id): Promise<PlaceAddress[]> {
+    return lookUpPlaces(warehouseShipTo, [userId, warehouseId, null]);
+  },
+};

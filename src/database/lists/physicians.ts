@@ -1,0 +1,121 @@
+/**
+ * The physicians of the user's branches, a row for each branch. One who was added from the public registry has the
+ * registry's number (NPI) for an id, until the case is uploaded and the list downloaded again.
+ */
+import type { Id } from '../../core/id.ts';
+import { shared } from '../../core/sharedState.ts';
+import { executeNonQuery, executeReader } from '../commands.ts';
+import { idList } from '../idList.ts';
+import { referenceTable } from '../referenceTable.ts';
+import { currentSession } from '../session/currentSession.ts';
+import { physiciansPreference } from './physiciansPreference.ts';
+
+export interface PhysicianRecord {
+  readonly fullName: string;
+  readonly id: number;
+  readonly crossPhysicianId: string;
+  readonly nationalProviderId?: string | null;
+  readonly physicianPrefsString?: string | null;
+  readonly inventoryItemsString?: string | null;
+  /** 0: every branch. */
+  readonly branchId: number;
+  readonly preferenceName?: string | null;
+  readonly physicianPreferenceId?: number | null;
+}
+
+export interface Physician {
+  readonly userId: number;
+  readonly fullName: string;
+  readonly id: number;
+  /** The server's reference, which new preference cards take over. */
+  readonly crossPhysicianId: string;
+  readonly nationalProviderId: string | null;
+}
+
+const table = referenceTable<PhysicianRecord>({
+  table: 'physicians',
+  columns: [
+    'fullName',
+    'id',
+    'crossPhysicianId',
+    'nationalProviderId',
+    ['physicianPrefs', 'physicianPrefsString'],
+    ['inventoryItems', 'inventoryItemsString'],
+    'branchId',
+    'preferenceName',
+    'physicianPreferenceId',
+  ],
+  removeError: ['msgErrorDownloadingPhysicians', 1117],
+});
+
+export const physicians = {
+  ...table,
+
+  /** Removes the preference cards as well. */
+  async remove(userId: Id): Promise<void> {
+    await Promise.all([table.remove(userId), physiciansPreference.remove(userId)]);
+  },
+
+  /** Adds a physician whom the user has found in the public registry. */
+  async save(userId: Id, fullName: string, providerId: Id): Promise<void> {
+    const sql = `
+      INSERT INTO physicians (userId, fullName, id, crossPhysicianId, nationalProviderId, branchId)
+      VALUES (?, ?, ?, '', ?, ?)`;
+    const values = [userId, fullName, providerId, providerId, shared.selectedBranch || 0];
+    await executeNonQuery('customer', sql, values);
+  },
+
+  select(
+    userId: Id,
+  ): Promise<(Physician & { physicianPrefs: string | null; inventoryItems: string | null })[]> {
+    const sql = `
+      SELECT userId, fullName, id, crossPhysicianId, nationalProviderId, physicianPrefs, inventoryItems
+      FROM physicians WHERE userId = ?`;
+    return executeReader('customer', sql, [userId]);
+  },
+
+  selectPhysicianById(userId: Id, physicianId: Id): Promise<Omit<Physician, 'nationalProviderId'>[]> {
+    const sql = 'SELECT userId, fullName, id, crossPhysicianId FROM physicians WHERE userId = ? AND id = ?';
+    return executeReader('customer', sql, [userId, physicianId]);
+  },
+
+  /** The rows with this registry number; none when the physician isn't in the list yet. */
+  selectPId(userId: Id, providerId: Id): Promise<Pick<Physician, 'nationalProviderId'>[]> {
+    const sql = 'SELECT nationalProviderId FROM physicians WHERE userId = ? AND nationalProviderId = ?';
+    return executeReader('customer', sql, [userId, providerId]);
+  },
+
+  /** The registry number in each of the physician's rows. */
+  selectCrossPId(userId: Id, physicianId: Id): Promise<Pick<Physician, 'nationalProviderId'>[]> {
+    const sql = 'SELECT nationalProviderId FROM physicians WHERE userId = ? AND id = ?';
+    return executeReader('customer', sql, [userId, physicianId]);
+  },
+
+  /** The id of the physician with this registry number, if there is one. */
+  async selectNewPId(userId: Id, providerId: Id): Promise<number | undefined> {
+    const sql =
+      'SELECT id FROM physicians WHERE userId = ? AND nationalProviderId = ? ORDER BY rowid LIMIT 1';
+    const [row] = await executeReader<Physician>('customer', sql, [userId, providerId]);
+    return row?.id;
+  },
+
+  async selectPrefs(userId: Id, physicianId: Id): Promise<{ physicianPrefs: string | null } | undefined> {
+    const sql = 'SELECT physicianPrefs FROM physicians WHERE userId = ? AND id = ? ORDER BY rowid LIMIT 1';
+    const [row] = await executeReader<{ physicianPrefs: string | null }>('customer', sql, [
+      userId,
+      physicianId,
+    ]);
+    return row;
+  },
+
+  /** Those of a sales representative's `physicianIds` who work in the branch, or in every branch. */
+  selectPhysicianBySalesRepAndBranchId(
+    physicianIds: string | null | undefined,
+    branchId: Id,
+  ): Promise<Physician[]> {
+    const sql = `
+      SELECT DISTINCT userId, fullName, id, crossPhysicianId, nationalProviderId FROM physicians
+      WHERE userId = ? AND id IN (SELECT value FROM json_each(?)) AND branchId IN (?, 0)`;
+    return executeReader('customer', sql, [currentSession.select().userId, idList(physicianIds), branchId]);
+  },
+};

@@ -1,0 +1,39 @@
+/** Who is signed in. The record stays after signing out, so that the same user can sign in off line. */
+import { readRecord, writeRecord } from '../storedRecord.ts';
+
+const key = 'currentSession';
+
+export interface Session {
+  /** The customer code as it was entered. */
+  readonly customer: string;
+  /** The server's id of the user, under which all rows of the customer's database stand; empty for nobody. */
+  readonly userId: number | string;
+  readonly userName: string;
+  readonly sessionId: string;
+  readonly timeZone: string;
+  /** Language, country and variant joined by "_"; the key of the label bundle. */
+  readonly locale: string;
+  /** The last sign-in was refused because the app must be updated. */
+  readonly outOfDate: boolean;
+  readonly language: string;
+}
+
+const nobody: Session = {
+  customer: '',
+  userId: '',
+  userName: '',
+  sessionId: '',
+  timeZone: '',
+  locale: '',
+  outOfDate: false,
+  language: '',
+};
+
+export const currentSession = {
+  /** Empty fields when nobody has signed in yet. */
+  select: (): Session => ({ ...nobody, ...readRecord<Session>(key) }),
+  save: (session: Session): void => writeRecord(key, session),
+  reset: (): void => writeRecord(key, nobody),
+  /** Someone had signed in, and the session was emptied since. */
+  wasReset: (): boolean => readRecord<Session>(key)?.userId === '',
+};

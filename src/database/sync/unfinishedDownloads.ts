@@ -1,0 +1,28 @@
+/**
+ * The lists that were to be downloaded and have not come whole, by user. They are out of date however many entries
+ * they hold, so the numbers alone must not pass them as complete.
+ */
+import type { Session } from '../session/currentSession.ts';
+import { readRecord, writeRecord } from '../storedRecord.ts';
+
+const key = 'unfinishedDownloads';
+
+type User = Pick<Session, 'customer' | 'userId'>;
+
+function change({ customer, userId }: User, update: (items: readonly string[]) => readonly string[]): void {
+  const stored = readRecord<Record<string, string[]>>(key) ?? {};
+  const user = `${customer}/${userId}`;
+  writeRecord(key, { ...stored, [user]: update(stored[user] ?? []) });
+}
+
+export const unfinishedDownloads = {
+  get({ customer, userId }: User): readonly string[] {
+    return readRecord<Record<string, string[]>>(key)?.[`${customer}/${userId}`] ?? [];
+  },
+
+  add: (user: User, items: readonly string[]): void =>
+    change(user, (unfinished) => [...new Set([...unfinished, ...items])]),
+
+  remove: (user: User, item: string): void =>
+    change(user, (unfinished) => unfinished.filter((other) => other !== item)),
+};

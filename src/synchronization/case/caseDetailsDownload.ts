@@ -1,0 +1,162 @@
+/**
+ * The download of whole cases. A case is stored in one transaction over all its tables, so the device holds either
+ * the old case or the new one. Until then it keeps its flag, and the next run fetches it.
+ */
+import type { Id } from '../../core/id.ts';
+import { log } from '../../core/log.ts';
+import { shared } from '../../core/sharedState.ts';
+import { assignedKits } from '../../database/case/assignedKits.ts';
+import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
+import { caseHeaders } from '../../database/case/caseHeaders.ts';
+import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
+import { caseNotes } from '../../database/case/caseNotes.ts';
+import { caseShipmentTracking } from '../../database/case/caseShipmentTracking.ts';
+import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
+import { caseSignatures } from '../../database/case/caseSignatures.ts';
+import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
+import { isRefusal } from '../../database/DatabaseError.ts';
+import { settings } from '../../database/settings/settings.ts';
+import type { Steps } from '../../database/steps.ts';
+import { type CaseSyncState, caseSyncStates } from '../../database/sync/caseSyncStates.ts';
+import { type CaseChange, changeUnlessUnsent } from '../../database/sync/changeUnlessUnsent.ts';
+import { usage } from '../../database/usage/usage.ts';
+import { requestList } from '../download.ts';
+import { mapCase } from './caseMapping.ts';
+import type { CaseReply } from './caseReply.ts';
+
+/** What a browser sends to one host at a time. More would only wait, with the time for their replies running. */
+const requestsAtOnce = 6;
+
+/** With so many still to be stored, no more are asked for. */
+const casesInMemory = 100;
+
+/** `modifiedDate` is the server's last change that the reply is sure to contain. */
+function storingSteps(userId: Id, reply: CaseReply, modifiedDate: string, hasCompanyPOs: boolean): Steps {
+  const { header, fullCase, ...lists } = mapCase(reply, hasCompanyPOs);
+  const entity = reply.caseServiceEntityWS;
+  const { id } = entity;
+  return [
+    ...caseHeaders.steps.insert(userId, { ...header, modifiedDate }),
+    ...caseHeaders.steps.updateImageCount(userId, id, entity.imageCount),
+    ...caseSignatures.steps.saveSignaturePath(
+      userId,
+      id,
+      entity.accountSignatureUrl,
+      entity.accountSigneeName,
+      entity.salesRepSignatureUrl,
+      entity.salesSigneeRepName,
+    ),
+    ...caseShippingInstructions.steps.updateMultiple(userId, id, reply.caseShippingInstructionsWS),
+    ...assignedKits.steps.removeAll(userId, id),
+    ...assignedKits.steps.saveMultiple(userId, id, lists.kits),
+    ...usage.steps.removeByCaseId(userId, id),
+    ...usage.steps.saveMultiple(userId, id, lists.usage, 1),
+    ...caseNotes.steps.update(userId, id, lists.notes),
+    ...caseShipmentTracking.steps.saveMultiple(userId, lists.shipments),
+    ...caseInventoryItems.steps.deleteItems(userId, id),
+    ...caseInventoryItems.steps.saveMultiple(userId, lists.requestedItems),
+    ...reply.loanerBankRequestWS.flatMap((request) => loanerBankRequest.steps.save(userId, request)),
+    // Last, since it takes away the header's flag.
+    ...caseDetailFull.steps.save(userId, fullCase),
+  ];
+}
+
+type WantedCase = Pick<CaseSyncState, 'id' | 'modifiedDate' | 'fullRowTime'>;
+
+async function wantedCases(userId: Id, oneCase: Id | undefined): Promise<WantedCase[]> {
+  const states = await caseSyncStates.select(userId);
+  if (!oneCase) return states.filter(({ updateDetail, isUnsent }) => updateDetail === 1 && !isUnsent);
+  const id = Number(oneCase);
+  return [states.find((state) => state.id === id) ?? { id, modifiedDate: '', fullRowTime: null }];
+}
+
+function slices<T>(list: readonly T[], size: number): T[][] {
+  return Array.from({ length: Math.ceil(list.length / size) }, (_, index) =>
+    list.slice(index * size, (index + 1) * size),
+  );
+}
+
+/**
+ * Downloads the user's cases that are flagged for it, or `oneCase` whether flagged or not, and resolves with their
+ * ids. A case that is unsent, or was saved here meanwhile, stays as it is, and so does one of which the server sends
+ * what cannot be stored: it keeps its flag, and must not keep the user from all the others. `onUpdate` is told how
+ * many cases have been dealt with. Rejects, once nothing is under way any more, when a case could not be had, or when
+ * `oneCase` cannot be stored; the others are stored all the same.
+ */
+export async function caseDetailService(
+  customer: string,
+  userId: Id,
+  sessionId: string,
+  onUpdate?: (count: number) => void,
+  oneCase?: Id,
+): Promise<number[]> {
+  const [wanted, hasCompanyPOs] = await Promise.all([
+    wantedCases(userId, oneCase),
+    settings.selectManufacturerBusinessIO(userId),
+  ]);
+  // Read before the requests are sent: what the server changes from now on is found by the next run.
+  const states = new Map(wanted.map((state) => [state.id, state]));
+  const ids = [...states.keys()];
+  const failures: unknown[] = [];
+  let count = 0;
+
+  function noteUnfit(error: unknown): void {
+    log('A case cannot be stored.', error);
+    if (oneCase) failures.push(error);
+  }
+
+  function toChange(reply: CaseReply): CaseChange[] {
+    try {
+      const id = Number(reply.caseServiceEntityWS.id);
+      const { modifiedDate = '', fullRowTime } = states.get(id) ?? {};
+      return [{ id, fullRowTime, steps: storingSteps(userId, reply, modifiedDate, hasCompanyPOs) }];
+    } catch (error) {
+      noteUnfit(error);
+      return [];
+    }
+  }
+
+  let arrived: CaseChange[] = [];
+  let storing = Promise.resolve();
+
+  /** What comes in while other cases are being written shares the next transaction. */
+  async function storeArrived(): Promise<void> {
+    const cases = arrived;
+    arrived = [];
+    if (cases.length === 0) return;
+    try {
+      requireOpen(customer);
+      const failed = await changeUnlessUnsent(userId, cases);
+      for (const error of failed) isRefusal(error) ? noteUnfit(error) : failures.push(error);
+      for (let stored = cases.length - failed.length; stored > 0; stored--) onUpdate?.(++count);
+    } catch (error) {
+      failures.push(error);
+    }
+  }
+
+  const chunks = slices(ids, shared.caseLoopingLimit).values();
+
+  /**
+   * One of the lines in which the requests go out. It ends with its first failure: so a reply that cannot be had
+   * doesn't keep the other cases away, and a dead connection is not tried for every case.
+   */
+  async function downloadInLine(): Promise<void> {
+    try {
+      for (const chunk of chunks) {
+        const values = [customer, sessionId, chunk.join(',')];
+        const replies = await requestList<CaseReply>('getCaseService', values);
+        arrived.push(...replies.flatMap(toChange));
+        storing = storing.then(storeArrived);
+        if (arrived.length >= casesInMemory) await storing;
+      }
+    } catch (error) {
+      failures.push(error);
+    }
+  }
+
+  await Promise.all(Array.from({ length: requestsAtOnce }, downloadInLine));
+  await storing;
+  if (failures.length > 0) throw failures[0];
+  return ids;
+}

@@ -1,0 +1,87 @@
+/** A whole case as the server sends it. */
+
+import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
+import type { CaseHeader, FullCase, reportNumbers, reportTexts } from '../../database/case/caseRecords.ts';
+import type { Shipment } from '../../database/case/caseShipmentTracking.ts';
+import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
+import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts';
+import type { SqlValue } from '../../database/commands.ts';
+import type { DownloadedUsage } from '../../database/usage/usage.ts';
+
+/** What the server calls as the tables do. */
+type SameName =
+  | 'id'
+  | 'caseStatusID'
+  | 'salesRepID'
+  | 'branchId'
+  | 'branchName'
+  | 'hospitalID'
+  | 'hospitalName'
+  | 'physicianID'
+  | 'physicianName'
+  | 'procTypeID'
+  | 'procedureName'
+  | 'procDateTime'
+  | 'patient'
+  | 'dob'
+  | 'ageOfPatient'
+  | 'heightUnits'
+  | 'manufacturerRevisionId'
+  | 'manufacturerCaseNamedValue'
+  | 'notes'
+  | 'po'
+  | 'freight'
+  | 'totalPrice'
+  | 'hasCapPrice'
+  | 'survey'
+  | 'errorCode'
+  | 'usageStatus'
+  | 'usageTimestamp'
+  | 'isConfirmed'
+  | 'primaryInvoiceId'
+  | 'physicianPreferenceId'
+  | 'isLooseItemsTempKitEnabled'
+  | 'assignedKits'
+  | 'assignedInventoryItems'
+  | 'assignedProdSystems'
+  | 'productSystems';
+
+export interface CaseEntity extends Pick<FullCase, SameName> {
+  /** "Male", "Female", or a code as it was uploaded. */
+  readonly sex: string | null;
+  readonly coverageRepID: number | null;
+  /** Nothing when not stated. */
+  readonly revisionSurgery: 0 | 1 | null;
+  /** Photos that the server holds. */
+  readonly imageCount: number;
+  readonly accountSignatureUrl: string | null;
+  readonly accountSigneeName: string | null;
+  readonly salesRepSignatureUrl: string | null;
+  readonly salesSigneeRepName: string | null;
+}
+
+export interface UsageReply extends DownloadedUsage {
+  readonly inventoryPartId: SqlValue;
+  /** 1: a unit of an assigned kit; 2 and 3 are the server's other kinds. */
+  readonly usageTypeId: number;
+}
+
+export interface CaseReply {
+  readonly caseServiceEntityWS: CaseEntity;
+  readonly productExperienceReportWS: Pick<
+    CaseHeader,
+    (typeof reportTexts)[number] | (typeof reportNumbers)[number]
+  >;
+  readonly caseUsageFull: readonly UsageReply[];
+  readonly tracking: readonly (Omit<Shipment, 'caseId' | 'country'> & {
+    readonly countryCode: string | null;
+  })[];
+  readonly caseShippingInstructionsWS: readonly ShippingInstructions[];
+  readonly loanerBankRequestWS: readonly LoanerBankRequest[];
+  readonly caseRequestedInventoryWS: readonly RequestedItem[];
+  readonly caseOrderPOWS: readonly {
+    readonly businessUnitId: number | null;
+    /** Empty while the number is missing. */
+    readonly poNumber: string | null;
+  }[];
+}

@@ -1,0 +1,82 @@
+/**
+ * The downloads of the catalog and of its GTINs, which come in batches of the server's choice. Only one batch is
+ * held at a time, however long the list is.
+ */
+import { type Failure, failingWith } from '../../core/failures.ts';
+import { log } from '../../core/log.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
+import { inventoryItem } from '../../database/lists/inventoryItem.ts';
+import type { RenewedList } from '../../database/renewedList.ts';
+import { type Download, requestData } from '../download.ts';
+
+interface Batches<Entry> {
+  readonly service: 'getUserCatalogV4' | 'getUserCatalogGtinsV4';
+  /** The field of a reply that holds its entries. */
+  readonly field: 'masterPartsFileWSes' | 'gtinWSes';
+  readonly table: RenewedList<Entry>;
+  readonly clearError: Failure;
+  readonly requestError: Failure;
+  readonly storeError: Failure;
+}
+
+interface Batch<Entry> {
+  readonly entries: readonly Entry[];
+  readonly hasMore: boolean;
+}
+
+async function requestBatch<Entry>(
+  { service, field }: Batches<Entry>,
+  values: readonly [customer: string, sessionId: string, batchNumber: number],
+): Promise<Batch<Entry>> {
+  const reply = await requestData<Readonly<Record<string, unknown>>>(service, values);
+  const { [field]: entries, hasMore } = reply;
+  if (!Array.isArray(entries) && typeof hasMore !== 'boolean') throw new Error(`${service} gave no batch.`);
+  return { entries: Array.isArray(entries) ? entries : [], hasMore: hasMore === true };
+}
+
+function batchedDownload<Entry>(list: Batches<Entry>): Download {
+  const { table, clearError, requestError, storeError } = list;
+  return async (customer, userId, sessionId, onUpdate) => {
+    const lastOldRow = await failingWith(clearError, () => table.lastOldRow());
+    const report = async () => onUpdate?.(await table.countNew(userId, lastOldRow));
+
+    for (let batchNumber = 1; ; batchNumber += 1) {
+      const { entries, hasMore } = await failingWith(requestError, () =>
+        requestBatch(list, [customer, sessionId, batchNumber]),
+      );
+      await failingWith(storeError, async () => {
+        requireOpen(customer);
+        await table.store(userId, entries, lastOldRow);
+      });
+      if (hasMore) {
+        report().catch(log);
+        continue;
+      }
+      await failingWith(clearError, () => table.deleteOld(userId, lastOldRow));
+      await report().catch(log);
+      return;
+    }
+  };
+}
+
+const catalogError: Failure = ['msgErrorDownloadingCatalog', 1124];
+
+export const catalogDownloads = {
+  downloadInventoryItems: batchedDownload({
+    service: 'getUserCatalogV4',
+    field: 'masterPartsFileWSes',
+    table: inventoryItem.renewedItems,
+    clearError: catalogError,
+    requestError: catalogError,
+    storeError: catalogError,
+  }),
+
+  downloadGtins: batchedDownload({
+    service: 'getUserCatalogGtinsV4',
+    field: 'gtinWSes',
+    table: inventoryItem.renewedGtins,
+    clearError: ['msgErrorDownloadingGtins', 1127],
+    requestError: ['msgErrorDownloadingGtins', 1129],
+    storeError: ['msgErrorDownloadingGtins', 1128],
+  }),
+};

@@ -1,0 +1,210 @@
+/** The downloads of the lists from which the screens pick: people, places, products and codes. */
+import { failingWith } from '../../core/failures.ts';
+import type { Id } from '../../core/id.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
+import { addresses } from '../../database/lists/addresses.ts';
+import { businessSettings } from '../../database/lists/businessSettings.ts';
+import { caseCancelCodes } from '../../database/lists/caseCancelCodes.ts';
+import { caseShipmentStatusCodes } from '../../database/lists/caseShipmentStatusCodes.ts';
+import { caseStatusCodes } from '../../database/lists/caseStatusCodes.ts';
+import { coverageReps } from '../../database/lists/coverageReps.ts';
+import { hospitals } from '../../database/lists/hospitals.ts';
+import { kitStatusCodes } from '../../database/lists/kitStatusCodes.ts';
+import type { LabelledCode } from '../../database/lists/labelledCodes.ts';
+import { loanerBankShippingMethods } from '../../database/lists/loanerBankShippingMethods.ts';
+import { type PhysicianRecord, physicians } from '../../database/lists/physicians.ts';
+import { type PreferenceCard, physiciansPreference } from '../../database/lists/physiciansPreference.ts';
+import { priceExceptionCodes } from '../../database/lists/priceExceptionCodes.ts';
+import { procedures } from '../../database/lists/procedures.ts';
+import { prodSystemCats } from '../../database/lists/prodSystemCats.ts';
+import { productSystems } from '../../database/lists/productSystems.ts';
+import { replenShippingMethods } from '../../database/lists/replenShippingMethods.ts';
+import { salesReps } from '../../database/lists/salesReps.ts';
+import { type ShippingMethod, shippingMethods } from '../../database/lists/shippingMethods.ts';
+import { warehouses } from '../../database/lists/warehouses.ts';
+import { userPreferences } from '../../database/settings/userPreferences.ts';
+import { type Download, listDownload, requestList } from '../download.ts';
+import type { ServiceName } from '../services.ts';
+
+/** Physicians come in groups, each with the preference cards of its members. */
+interface PhysicianGroup {
+  readonly physicianWS?: readonly PhysicianRecord[] | null;
+  readonly physicianPreferenceWS?: readonly PreferenceCard[] | null;
+}
+
+const physicianGroups = {
+  async replaceAll(userId: Id, groups: readonly PhysicianGroup[]): Promise<void> {
+    await physicians.replaceAll(
+      userId,
+      groups.flatMap(({ physicianWS }) => physicianWS ?? []),
+    );
+    await physiciansPreference.replaceAll(
+      userId,
+      groups.flatMap(({ physicianPreferenceWS }) => physicianPreferenceWS ?? []),
+    );
+  },
+  count: physicians.count,
+};
+
+/** A list that comes second to another. When it fails to come, the user keeps what is stored of it. */
+async function requestSecondList<Entry>(service: ServiceName, customer: string, sessionId: string) {
+  try {
+    const list = await requestList<Entry>(service, [customer, sessionId]);
+    requireOpen(customer);
+    return list;
+  } catch {
+    return [];
+  }
+}
+
+const statusDownload = listDownload({
+  service: 'getCaseStatusCodes',
+  table: caseStatusCodes,
+  storeError: ['msgErrorDownloadingCaseStatus', 1097],
+  requestError: ['msgErrorDownloadingCaseStatus', 1098],
+});
+
+/** Fetches the cancel codes as well, without which the download is as good. */
+const statusesWithReasons: Download = async (customer, userId, sessionId, onUpdate) => {
+  await statusDownload(customer, userId, sessionId, onUpdate);
+  const reasons = await requestSecondList<LabelledCode>('getCaseCancelTypes', customer, sessionId);
+  await caseCancelCodes.saveMultiple(userId, reasons).catch(() => undefined);
+};
+
+const shippingError = ['msgErrorDownloadingShipMethods', 1136] as const;
+
+const shippingDownload = listDownload({
+  service: 'getShippingMethodsV4',
+  values: [],
+  table: shippingMethods,
+  storeError: shippingError,
+  requestError: shippingError,
+});
+
+/** Fetches the methods for loaner-bank requests as well. */
+const methodsWithLoanerBank: Download = async (customer, userId, sessionId, onUpdate) => {
+  await shippingDownload(customer, userId, sessionId, onUpdate);
+  const ofLoanerBank = await requestSecondList<ShippingMethod>(
+    'getLoanerBankShippingMethods',
+    customer,
+    sessionId,
+  );
+  await failingWith(shippingError, () => loanerBankShippingMethods.saveMultiple(userId, ofLoanerBank));
+};
+
+export const referenceDownloads = {
+  getProceduresSalesRep: listDownload({
+    service: 'getProceduresSalesRepV4',
+    table: procedures,
+    storeError: ['msgErrorDownloadingProcedures', 1121],
+    requestError: ['msgErrorDownloadingProcedures', 1122],
+  }),
+
+  salesReps: listDownload({
+    service: 'getSalesRepsV4',
+    table: salesReps,
+    storeError: ['msgErrorDownloadingSalesReps', 1112],
+    requestError: ['msgErrorDownloadingSalesReps', 1113],
+  }),
+
+  physicians: listDownload({
+    service: 'getPhysiciansNewV4',
+    // Not a page of 50: the server gives the whole list all the same.
+    values: [0, 50],
+    table: physicianGroups,
+    storeError: ['msgErrorDownloadingPhysicians', 1118],
+    requestError: ['msgErrorDownloadingPhysicians', 1119],
+  }),
+
+  hospitals: listDownload({
+    service: 'getHospitalsV4',
+    table: hospitals,
+    storeError: ['msgErrorDownloadingHospitals', 1115],
+    requestError: ['msgErrorDownloadingHospitals', 1116],
+  }),
+
+  addresses: listDownload({
+    service: 'getAddressesV4',
+    table: addresses,
+    storeError: ['msgErrorDownloadingAddresses', 1106],
+    requestError: ['msgErrorDownloadingAddresses', 1107],
+  }),
+
+  productSystems: listDownload({
+    service: 'getProductSystemsV4',
+    values: [10000, 0],
+    table: productSystems,
+    storeError: ['msgErrorDownloadingProductSystems', 1094],
+    requestError: ['msgErrorDownloadingProductSystems', 1095],
+  }),
+
+  prodSystemCats: listDownload({
+    service: 'getProdSystemCatsV4',
+    table: prodSystemCats,
+    storeError: ['msgErrorDownloadingProdSysCats', 1091],
+    requestError: ['msgErrorDownloadingProdSysCats', 1092],
+  }),
+
+  warehouses: listDownload({
+    service: 'getWarehousesV4',
+    table: warehouses,
+    storeError: ['msgErrorDownloadingWarehouses', 1109],
+    requestError: ['msgErrorDownloadingWarehouses', 1110],
+  }),
+
+  caseStatusCodes: statusesWithReasons,
+
+  caseShipmentStatusCodes: listDownload({
+    service: 'getCaseShipmentStatusCodes',
+    values: [],
+    table: caseShipmentStatusCodes,
+    storeError: ['msgErrorDownloadingCaseShipmentStatus', 1204],
+    requestError: ['msgErrorDownloadingCaseShipmentStatus', 1204],
+  }),
+
+  kitStatusCodes: listDownload({
+    service: 'getKitStatusCodes',
+    table: kitStatusCodes,
+    storeError: ['msgErrorDownloadingKitStatus', 1100],
+    requestError: ['msgErrorDownloadingKitStatus', 1101],
+  }),
+
+  priceExceptionCodes: listDownload({
+    service: 'getPriceExceptionCodesV4',
+    table: priceExceptionCodes,
+    storeError: ['msgErrorDownloadingPriceExceptionCodes', 1103],
+    requestError: ['msgErrorDownloadingPriceExceptionCodes', 1104],
+  }),
+
+  businessSettings: listDownload({
+    service: 'getBusinessSettingsV4',
+    table: businessSettings,
+    storeError: 'Error Downloading Business Settings',
+    requestError: 'Error Downloading Business Settings',
+  }),
+
+  coverageReps: listDownload({
+    service: 'getCoverageRepsV4',
+    table: coverageReps,
+    storeError: ['msgErrorDownloadingCoverageRep', 2058],
+    requestError: ['msgErrorDownloadingCoverageRep', 2058],
+  }),
+
+  replenShippingMethods: listDownload({
+    service: 'getAllReplenishmentShippingMethodCodesV4',
+    values: [],
+    table: replenShippingMethods,
+    storeError: ['msgErrorDownloadingReplShipMethods', 1133],
+    requestError: ['msgErrorDownloadingReplShipMethods', 1134],
+  }),
+
+  userPreferences: listDownload({
+    service: 'getUserPermissionsV4',
+    values: [],
+    table: userPreferences,
+    storeError: ['msgErrorDownloadingUserPrefs', 1138],
+    requestError: ['msgErrorDownloadingUserPrefs', 1138],
+  }),
+
+  shippingMethods: methodsWithLoanerBank,
+};

@@ -1,0 +1,79 @@
+/** The usage lines of a case from the server: as rows of the usage table, and as the texts in the full case row. */
+import { unpackRecords } from '../../core/packedTexts.ts';
+import type { DownloadedUsage } from '../../database/usage/usage.ts';
+import type { UsageReply } from '../case/caseReply.ts';
+
+const externalFields = [
+  'id',
+  'catalog',
+  'lotCode',
+  'description',
+  'shipTo',
+  'externalInventoryLoc',
+  'unitListPrice',
+  'unitActualPrice',
+  'priceException',
+  'notes',
+  'replShipMethod',
+  'currencyCode',
+] as const satisfies readonly (keyof UsageReply)[];
+
+const usedFields = [
+  'inventoryPartId',
+  'inventoryLoc',
+  'shipTo',
+  'unitListPrice',
+  'unitActualPrice',
+  'priceException',
+  'notes',
+  'replShipMethod',
+  'currencyCode',
+  'description',
+] as const satisfies readonly (keyof UsageReply)[];
+
+/** Prices are compared as texts, so all have two decimals. */
+const price = (value: unknown) => (Number(value) || 0).toFixed(2);
+
+function packLines(lines: readonly UsageReply[], fields: readonly (keyof UsageReply)[]): string {
+  return lines.map((line) => fields.map((field) => String(line[field] ?? null)).join('||')).join(',');
+}
+
+function withDefaults(line: UsageReply): UsageReply {
+  const replShipMethod = line.replShipMethod || '0';
+  const complete: UsageReply = {
+    ...line,
+    replShipMethod,
+    unitListPrice: price(line.unitListPrice),
+    unitActualPrice: price(line.unitActualPrice),
+    priceException: line.priceException || 0,
+  };
+  if (line.usageTypeId !== 2 && line.usageTypeId !== 3) return complete;
+  return {
+    ...complete,
+    quantity: 1,
+    externalQuantity: 1,
+    externalInventoryLoc: line.inventoryLoc,
+    warehouseId: replShipMethod,
+    externalWarehouseId: replShipMethod,
+    total: null,
+    kitItemId: line.usageTypeId === 2 ? '' : line.kitItemId,
+  };
+}
+
+const item = (catalog: unknown, lotCode: unknown) => `${catalog ?? ''}||${lotCode ?? ''}`;
+
+/** `kitItems` are the items of the case's kits, packed. A unit that is not among them has no kit item. */
+export function mapUsage(lines: readonly UsageReply[], kitItems: string | null) {
+  const inKits = new Set(unpackRecords(kitItems, ',').map(([, catalog, lotCode]) => item(catalog, lotCode)));
+  const complete = lines.map(withDefaults);
+  const rows = complete.map((line): DownloadedUsage => {
+    const isLinked = line.usageTypeId !== 1 || inKits.has(item(line.catalog, line.lotCode));
+    return isLinked ? line : { ...line, kitItemId: '', externalQuantity: line.quantity };
+  });
+  const ofKits = complete.filter(({ usageTypeId }) => usageTypeId === 1);
+  return {
+    rows,
+    externalItems: packLines(complete, externalFields),
+    usedItems: packLines(ofKits, usedFields),
+  };
+}

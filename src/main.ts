@@ -1,3 +1,4 @@
 import { startApp } from './ui/start/startApp.ts';
 
-void startApp();
+const pages = document.getElementById('pages');
+if (pages) void startApp(pages);

@@ -1,11 +1,9 @@
 /** Whether the app may talk to the server, and what happens when the network goes away. */
-import { background } from '../core/background.ts';
 import { setUp } from '../database/session/setUp.ts';
 import { device } from '../platform/device.ts';
 import { onOffline } from '../platform/lifecycle.ts';
 import { localEntries } from '../platform/localStorage.ts';
 import { type Connection, readConnection } from '../platform/network.ts';
-import { currentCase } from './case/currentCase.ts';
 
 /** Notes the connection for those who ask later. A desktop browser always reports a network. */
 export function checkConnection(): Connection {
@@ -16,12 +14,7 @@ export function checkConnection(): Connection {
 
 /** True when the user works on line and the device has a network. */
 export function isOnline(): boolean {
-  const hasNetwork = checkConnection() !== 'offline';
-  const worksOnLine = setUp.get()?.appMode === 'onLine';
-  if (hasNetwork && worksOnLine) return true;
-  if (worksOnLine) currentCase.markAsNotSaved();
-  background.hide();
-  return false;
+  return checkConnection() !== 'offline' && setUp.get()?.appMode === 'onLine';
 }
 
 /** Calls the handler when the network is lost, unless the user has chosen to work off line. */

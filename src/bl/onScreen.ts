@@ -1,23 +1,19 @@
-/**
- * What the logic asks of the screens, which it does not know. Whoever can do it puts its own operation here when the
- * screens are set up; until then, and under test, nothing happens.
- */
-export const onScreen = {
-  /** Starts the app again, after a reset. */
-  restart: async (): Promise<void> => {},
+/** What the logic tells the screens, which it does not know. Under test nobody may be listening. */
+import { signal } from '../core/signal.ts';
 
-  /** Nobody touched the app for too long: back to the sign-in page. The number stands in the message. */
-  showTimeOut: (_number: number): void => {},
+export const onScreen = {
+  /** After a reset the app starts again. */
+  restart: signal(),
+
+  /** Nobody touched the app for too long, and nobody is signed in any more. The number stands in the message. */
+  timedOut: signal<[number: number]>(),
 
   /** The server has no labels for the user's locale: the sign-in begins anew, with the customer. */
-  askForCustomer: (): void => {},
+  askForCustomer: signal(),
 
   /** Another bundle of labels is active. */
-  showLabels: (): void => {},
+  labelsChanged: signal(),
 
   /** The download list has changed. */
-  showDownloads: (): void => {},
-
-  /** `caseMark` has another answer for some page. */
-  showCaseMarks: (): void => {},
+  downloadsChanged: signal(),
 };

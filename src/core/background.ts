@@ -1,75 +1,66 @@
 /**
- * The overlay that covers the pages while the app waits for the database or the server. After ten seconds it asks
- * for patience. After a minute it goes away and says so, since a covered screen would lock the user out for good;
- * the work itself goes on.
+ * The overlay that covers the pages while the app waits for the database or the server. Each piece of work holds a
+ * claim of its own, and the overlay goes with the last one. After ten seconds it asks for patience. After a minute it
+ * goes away and says so, since a covered screen would lock the user out for good; the work itself goes on.
  */
-import { errorAlert, tryCatch } from './dialogs.ts';
+import { errorAlert, isDialogOpen, tryCatch } from './dialogs.ts';
 import { message } from './messages.ts';
-import { drawCaseSaveOverlay, drawMainOverlay } from './overlays.ts';
+import { drawLoadingOverlay } from './overlays.ts';
 
 /** Without news for so long the user is asked for patience. */
 export const patienceAfter = 10_000;
 const giveUpAfter = 60_000;
 
-let mainShown = false;
-let caseWaitText = '';
+interface Claim {
+  /** What is awaited while a case is being saved; other work has no words. */
+  readonly waitText: string | undefined;
+}
+
+const claims = new Set<Claim>();
 let timers: ReturnType<typeof setTimeout>[] = [];
 
-function stopTimers(): void {
+/** Nobody waits any more: another user may be at the sign-in page by now. */
+export function uncoverAll(): void {
+  claims.clear();
+  showLast();
+}
+
+function giveUp(): void {
+  // Nothing runs while the user thinks about a question.
+  if (isDialogOpen()) {
+    showLast();
+    return;
+  }
+  uncoverAll();
+  void errorAlert(2096, message('activitySupportMsg'));
+}
+
+/** The work that began last is what the user waits for; its time runs. */
+function showLast(): void {
   timers.forEach(clearTimeout);
-  timers = [];
+  const claim = [...claims].at(-1);
+  drawLoadingOverlay(claim && { waitText: claim.waitText, isDelayed: false });
+  if (!claim) {
+    timers = [];
+    return;
+  }
+  const askForPatience = () => drawLoadingOverlay({ waitText: claim.waitText, isDelayed: true });
+  timers = [setTimeout(askForPatience, patienceAfter), setTimeout(giveUp, giveUpAfter)];
 }
 
-/** The two overlays share their timers: the one shown last counts. */
-function startTimers(showDelayText: () => void): void {
-  stopTimers();
-  timers = [
-    setTimeout(showDelayText, patienceAfter),
-    setTimeout(() => {
-      background.hide();
-      void errorAlert(2096, message('activitySupportMsg'));
-    }, giveUpAfter),
-  ];
+/** Covers the pages until the operation that it gives is called. With a text, a case is being saved. */
+export function cover(waitText?: string): () => void {
+  const claim: Claim = { waitText };
+  claims.add(claim);
+  showLast();
+  return () => {
+    if (claims.delete(claim)) showLast();
+  };
 }
-
-function showMain(): void {
-  mainShown = true;
-  drawMainOverlay({ shown: true, delayed: false });
-  startTimers(() => drawMainOverlay({ shown: true, delayed: true }));
-}
-
-function hideCaseOverlay(): void {
-  drawCaseSaveOverlay({ shown: false, delayed: false }, '');
-}
-
-export const background = {
-  show: showMain,
-
-  /** The overlay of a case that is being saved, with a line that says what is awaited. */
-  showCase(waitText = ''): void {
-    caseWaitText = waitText;
-    drawCaseSaveOverlay({ shown: true, delayed: false }, waitText);
-    startTimers(() => drawCaseSaveOverlay({ shown: true, delayed: true }, caseWaitText));
-  },
-
-  /** Hides both overlays. */
-  hide(): void {
-    stopTimers();
-    mainShown = false;
-    drawMainOverlay({ shown: false, delayed: false });
-    hideCaseOverlay();
-  },
-
-  /** Leaves the main overlay as it is; its time starts anew. */
-  hideCase(): void {
-    stopTimers();
-    hideCaseOverlay();
-    if (mainShown) showMain();
-  },
-};
 
 /** Runs work that the user waits for. A failure is shown, and ends here. */
-export async function underOverlay(work: () => Promise<void>): Promise<void> {
-  background.show();
-  await tryCatch({ init: work, complete: background.hide });
+export async function underOverlay(work: () => Promise<void>, waitText?: string): Promise<void> {
+  const uncover = cover(waitText);
+  await tryCatch(work);
+  uncover();
 }

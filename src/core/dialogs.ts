@@ -2,8 +2,8 @@
  * Everything that the app says or asks in a dialog of its own. A dialog never stops the program: each operation
  * gives a promise that settles when the user has answered, and callers that need not wait go on.
  */
-import { html, render } from 'lit-html';
-import { hasLabels, label } from './labels.ts';
+import { html, nothing, render } from 'lit-html';
+import { label } from './labels.ts';
 import { log } from './log.ts';
 import { message } from './messages.ts';
 import { NumberedError } from './NumberedError.ts';
@@ -11,8 +11,22 @@ import { trelvo } from './trelvo.ts';
 
 const title = 'Trelvo';
 
+interface Question {
+  readonly text: string;
+  /** Names the place in the program, so that a user can read it out to the support team. */
+  readonly id?: string | undefined;
+  readonly buttons: readonly string[];
+  /** The first button destroys something, so the second is the one that stands out. */
+  readonly isDestructive?: boolean | undefined;
+}
+
+function buttonClass(position: number, isDestructive = false): string {
+  if (isDestructive && position === 0) return 'danger';
+  return position === (isDestructive ? 1 : 0) ? 'primary' : '';
+}
+
 /** Gives the position of the pressed button, or -1 when the dialog was closed without one. */
-function ask(text: string, buttons: readonly string[]): Promise<number> {
+function ask({ text, id, buttons, isDestructive }: Question): Promise<number> {
   const dialog = document.createElement('dialog');
   dialog.className = 'message';
   dialog.setAttribute('role', 'alertdialog');
@@ -22,10 +36,11 @@ function ask(text: string, buttons: readonly string[]): Promise<number> {
     html`<form method="dialog">
       <h2>${title}</h2>
       <p>${text}</p>
+      ${id ? html`<small>${id}</small>` : nothing}
       <menu>
         ${buttons.map(
           (button, position) =>
-            html`<button value=${position} class=${position === 0 ? 'primary' : ''}>${button}</button>`,
+            html`<button value=${position} class=${buttonClass(position, isDestructive)}>${button}</button>`,
         )}
       </menu>
     </form>`,
@@ -44,34 +59,39 @@ function ask(text: string, buttons: readonly string[]): Promise<number> {
   });
 }
 
-const okText = () => (hasLabels() ? label('lbl_OK') : 'OK');
-const cancelText = () => (hasLabels() ? label('lbl_cancel') : 'Cancel');
-
 const alerts = new Map<string, Promise<unknown>>();
 
 /** A network that comes and goes fails again and again; the same words are never shown over themselves. */
-export async function alert(text: string, buttonText?: string): Promise<void> {
-  const shown = alerts.get(text) ?? ask(text, [(hasLabels() && buttonText) || okText()]);
-  alerts.set(text, shown);
+async function tell(text: string, buttonText?: string, id?: string): Promise<void> {
+  const key = `${text} ${id}`;
+  const shown = alerts.get(key) ?? ask({ text, id, buttons: [buttonText || label('lbl_OK')] });
+  alerts.set(key, shown);
   await shown;
-  alerts.delete(text);
+  alerts.delete(key);
 }
 
-/** The number names the place in the program, so that a user can read it out to the support team. */
+export const alert = (text: string, buttonText?: string): Promise<void> => tell(text, buttonText);
+
 export async function errorAlert(number: number, text: string, buttonText?: string): Promise<void> {
   if (trelvo.lastAjaxErrorThrown) log(trelvo.lastAjaxErrorThrown);
   trelvo.lastAjaxErrorThrown = '';
-  await alert(`${text}\n\n${message('trelvoMsgId')}${number}`, buttonText);
+  await tell(text, buttonText, `${message('trelvoMsgId')}${number}`);
 }
 
 /** True only for the first button: a dialog that is closed without a button means No. */
-export async function confirm(number: number, text: string): Promise<boolean> {
-  return confirmCustomLabels(number, text, `${okText()},${cancelText()}`);
+export function confirm(number: number, text: string): Promise<boolean> {
+  return confirmCustomLabels(number, text, `${label('lbl_OK')},${label('lbl_cancel')}`);
 }
 
 /** The labels of the two buttons stand in one text, separated by ",", the yes button first. */
 export async function confirmCustomLabels(number: number, text: string, labels: string): Promise<boolean> {
-  return (await ask(`${text}\n\n${number}`, labels.split(','))) === 0;
+  return (await ask({ text, id: String(number), buttons: labels.split(',') })) === 0;
+}
+
+/** Before something is deleted for good. */
+export async function confirmDestruction(number: number, text: string): Promise<boolean> {
+  const buttons = [label('lbl_OK'), label('lbl_cancel')];
+  return (await ask({ text, id: String(number), buttons, isDestructive: true })) === 0;
 }
 
 /** Shows a failure that nothing else has dealt with, in the words that it carries. */
@@ -80,29 +100,19 @@ export async function showError(error: unknown): Promise<void> {
   return error.number === undefined ? alert(error.text) : errorAlert(error.number, error.text);
 }
 
+/** The boundary around work that a screen starts: a failure is shown to the user, and ends here. */
+export async function tryCatch(work: () => unknown): Promise<void> {
+  try {
+    await work();
+  } catch (error) {
+    void showError(error);
+  }
+}
+
+export const isDialogOpen = (): boolean =>
+  typeof document !== 'undefined' && document.querySelector('dialog[open]') !== null;
+
 /** Closes everything that lies over the pages, as if the user had answered nothing. */
 export function dismissAllNotification(): void {
   for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog[open]')) dialog.close();
-}
-
-interface Work<Value> {
-  init: () => Value | Promise<Value>;
-  error?: (error: unknown) => void | Promise<void>;
-  complete?: () => void | Promise<void>;
-}
-
-/**
- * The boundary around work that a screen starts: a failure is shown to the user and ends there. Gives the value
- * of `init`, or false after a failure.
- */
-export async function tryCatch<Value>({ init, error, complete }: Work<Value>): Promise<Value | false> {
-  try {
-    return await init();
-  } catch (failure) {
-    void showError(failure);
-    await error?.(failure);
-    return false;
-  } finally {
-    await complete?.();
-  }
 }

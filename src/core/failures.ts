@@ -1,14 +1,14 @@
-/** Gives a step that fails the words and the number with which the user hears of it. */
+/** Gives a step that fails the number and the words with which the user hears of it. */
 import { message } from './messages.ts';
 import { NumberedError } from './NumberedError.ts';
 
-/** A message by its key, with its number, or a text that has no number. */
-export type Failure = readonly [key: string, number: number] | string;
+/** A message by its number and its key, or a text that has no number. */
+export type Failure = readonly [number: number, key: string] | string;
 
 export function failureError(failure: Failure, cause: unknown): NumberedError {
-  return typeof failure === 'string'
-    ? new NumberedError(failure, undefined, { cause })
-    : new NumberedError(message(failure[0]), failure[1], { cause });
+  const [number, text] =
+    typeof failure === 'string' ? [undefined, failure] : [failure[0], message(failure[1])];
+  return new NumberedError(number, text, { cause });
 }
 
 /** Runs the step. An error that has words for the user already keeps them. */

@@ -1,12 +1,13 @@
 /** What can lie over every page: the two loading overlays and the toasts. Each call draws them as they are now. */
 import './overlays.css';
-import { html, render, type TemplateResult } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { message } from './messages.ts';
 
-export interface OverlayState {
-  readonly shown: boolean;
+interface Wait {
+  /** What is awaited while a case is being saved. */
+  readonly waitText: string | undefined;
   /** The wait is long: the user is asked for patience. */
-  readonly delayed: boolean;
+  readonly isDelayed: boolean;
 }
 
 const hosts = new Map<string, HTMLElement>();
@@ -24,28 +25,22 @@ function host(name: string): HTMLElement {
 }
 
 /** Logic that runs under Node has no page to cover. */
-function draw(name: string, markup: TemplateResult): void {
+function draw(name: string, markup: TemplateResult | typeof nothing): void {
   if (typeof document !== 'undefined') render(markup, host(name));
 }
 
-export function drawMainOverlay({ shown, delayed }: OverlayState): void {
+/** Without a wait nothing lies over the pages. */
+export function drawLoadingOverlay(wait?: Wait): void {
+  const text = wait?.isDelayed ? message('activityTimeout') : wait?.waitText;
+  const id = wait?.waitText === undefined ? 'mainBackground' : 'caseDetailList_save_background';
   draw(
     'loadingOverlay',
-    html`<div id="mainBackground" class="background-loader" role="status" ?hidden=${!shown}>
-      <div class="imgLoader"></div>
-      <p class="imgLoaderText" ?hidden=${!delayed}>${message('activityTimeout')}</p>
-    </div>`,
-  );
-}
-
-export function drawCaseSaveOverlay({ shown, delayed }: OverlayState, waitText: string): void {
-  draw(
-    'caseSaveOverlay',
-    html`<div id="caseDetailList_save_background" class="background-loader" role="status" ?hidden=${!shown}>
-      <div class="imgLoaderCaseview"></div>
-      <p id="waitForCompletion" ?hidden=${delayed}>${waitText}</p>
-      <p class="imgLoaderCase" ?hidden=${!delayed}>${message('activityTimeout')}</p>
-    </div>`,
+    wait
+      ? html`<div id=${id} class="background-loader" role="status">
+          <div class="imgLoader"></div>
+          ${text ? html`<p>${text}</p>` : nothing}
+        </div>`
+      : nothing,
   );
 }
 

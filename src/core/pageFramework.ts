@@ -3,8 +3,7 @@
  * `#pages`; it is addressed by "#" and its id.
  *
  * A navigation raises a start event for the page that leaves ("out") and for the page that comes ("in"), while the
- * old page still counts as current, and an end event for both once the slide is over. The first page of the app
- * raises none.
+ * old page still counts as current, and an end event for both once the slide is over.
  */
 export type Direction = 'in' | 'out';
 type PageHandler = (direction: Direction) => void;
@@ -139,11 +138,13 @@ export const pageFramework = {
   onPageStart: listenTo('start'),
   onPageEnd: listenTo('end'),
 
-  /** Shows the first page, without an event. */
+  /** Shows the first page, without a slide. */
   showFirst(page: string): void {
     for (const element of document.querySelectorAll<HTMLElement>('.page'))
       element.inert = element.id !== page;
+    raise('start', page, 'in');
     pageElement(page).classList.add('current');
     current = page;
+    raise('end', page, 'in');
   },
 };

@@ -2,7 +2,6 @@
  * Sends a request to the server and says what the reply means for the caller. Nothing here rejects: a caller
  * looks at the status, and chooses the message that the user sees.
  */
-import { background } from './background.ts';
 import { STATUS_CODE, type StatusCode } from './enums.ts';
 import { trelvo } from './trelvo.ts';
 import { version } from './version.ts';
@@ -74,7 +73,6 @@ export async function invokeMethod(request: ServiceRequest): Promise<Reply> {
     trelvo.lastAjaxErrorThrown = '';
     return { status: readStatus(reply), data: reply };
   } catch (error) {
-    background.hide();
     trelvo.lastAjaxErrorThrown = String(error);
     return { status: STATUS_CODE.ERROR, data: undefined };
   }

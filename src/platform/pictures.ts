@@ -1,5 +1,4 @@
 /** Makes photos small enough for the server, and turns data URLs into files. */
-import { background } from '../core/background.ts';
 import { label } from '../core/labels.ts';
 import { toastMsg } from '../core/toastMsg.ts';
 
@@ -23,7 +22,6 @@ async function decode(dataUrl: string): Promise<HTMLImageElement> {
     return picture;
   } catch (error) {
     toastMsg.showMsg(label('msg.img.validation'));
-    background.hide();
     throw error;
   }
 }

@@ -2,10 +2,5 @@
 import { html } from 'lit-html';
 import { currentSession } from '../database/session/currentSession.ts';
 
-export const customerFooter = html`<footer class="customerFooter"></footer>`;
-
-/** In all pages at once: the customer changes only with a sign-in. */
-export function showCustomer(): void {
-  const { customer } = currentSession.select();
-  for (const footer of document.querySelectorAll('.customerFooter')) footer.textContent = customer;
-}
+export const customerFooter = () =>
+  html`<footer class="customerFooter">${currentSession.select().customer}</footer>`;

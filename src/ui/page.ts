@@ -1,27 +1,87 @@
 /**
- * What every page is made of. A page's markup is rendered once, when the app starts. Its lists and other changing
- * parts are containers that the screen fills with lit-html's `render` from its records. Elements that carry a
- * label's key as class or id hold plain text only: the active labels replace it.
+ * What every page is made of. A page holds one record with all that it shows, and `view` draws the whole page from it.
+ * A handler changes the record and draws; nothing on the page is ever read back, but what is being typed.
  */
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { onScreen } from '../bl/onScreen.ts';
+import { tryCatch } from '../core/dialogs.ts';
+import { label } from '../core/labels.ts';
+import { pageFramework } from '../core/pageFramework.ts';
 
-export interface Page {
+interface Description<Shown> {
   readonly id: string;
-  readonly markup: TemplateResult;
+  /** As the page begins when the app starts. */
+  readonly record: NoInfer<Shown>;
+  readonly view: (record: Readonly<NoInfer<Shown>>) => TemplateResult;
+  /** Brings the record up to date before the page is drawn. What comes later, from a table or the server, draws anew. */
+  readonly arrive?: () => unknown;
+  /** The page stands still and can be used. */
+  readonly shown?: () => unknown;
+  readonly leave?: () => unknown;
 }
 
-/** A screen: its pages, and the operation that attaches their handlers, called once. */
-export interface Screen {
-  readonly pages: readonly Page[];
-  readonly setUp: () => void;
+export interface Page<Shown = unknown> {
+  readonly id: string;
+  readonly record: Shown;
+  view(record: Readonly<Shown>): TemplateResult;
+  /** Does nothing while another page is shown: each draws itself when it comes in. */
+  draw(): void;
+  /** Changes the record and draws. */
+  change(values: Partial<Shown>): void;
+  /** Makes the page's element and attaches its handlers. Called once. */
+  setUp(pages: HTMLElement): void;
+}
+
+export function page<Shown extends object>(description: Description<Shown>): Page<Shown> {
+  const { id, record, view, arrive, shown, leave } = description;
+  let element: HTMLElement | undefined;
+  let isShown = false;
+
+  function draw(): void {
+    if (!element || !isShown) return;
+    render(view(record), element);
+    // The page takes the focus when it comes in, and a screen reader then says its title.
+    const title = element.querySelector('h1');
+    if (title) title.id = `${id}_title`;
+  }
+
+  return {
+    id,
+    record,
+    view,
+    draw,
+
+    change(values) {
+      Object.assign(record, values);
+      draw();
+    },
+
+    setUp(pages) {
+      element = document.createElement('section');
+      element.id = id;
+      element.className = 'page';
+      element.tabIndex = -1;
+      element.setAttribute('aria-labelledby', `${id}_title`);
+      pages.append(element);
+      onScreen.labelsChanged.listen(draw);
+      pageFramework.onPageStart(id, (direction) => {
+        isShown = direction === 'in';
+        void tryCatch(() => (isShown ? arrive : leave)?.());
+        draw();
+      });
+      pageFramework.onPageEnd(id, (direction) => {
+        if (direction === 'in') void tryCatch(() => shown?.());
+      });
+    },
+  };
 }
 
 interface HeaderParts {
-  title: TemplateResult;
-  /** Id of the button that leaves the page. */
-  back?: string;
-  /** One button at the right. */
-  action?: TemplateResult;
+  readonly title: unknown;
+  /** The button that leaves the page. */
+  readonly back?: { readonly id: string; readonly onTap: () => unknown; readonly text?: string } | undefined;
+  /** What stands at the right. */
+  readonly action?: TemplateResult | undefined;
 }
 
 /** The strip above the bar shows the customer's logo when the customer has one. */
@@ -29,23 +89,13 @@ export function pageHeader({ title, back, action }: HeaderParts): TemplateResult
   return html`<header>
     <div class="background"><div class="trelvologo"></div></div>
     <div class="bar">
-      ${back ? html`<button id=${back} class="back backCustom" type="button">Back</button>` : nothing}
+      ${
+        back
+          ? html`<button id=${back.id} class="back" type="button" @click=${back.onTap}>${back.text ?? label('backCustom')}</button>`
+          : nothing
+      }
       <h1>${title}</h1>
       ${action ?? nothing}
     </div>
   </header>`;
-}
-
-/** The element of that id. Every id in the code exists in some page, so a missing one is a fault of ours. */
-export function element<Kind extends HTMLElement = HTMLElement>(id: string): Kind {
-  const found = document.getElementById(id);
-  if (!found) throw new Error(`There is no element "${id}"`);
-  return found as Kind;
-}
-
-export const input = (id: string) => element<HTMLInputElement>(id);
-
-/** Binds the one tap handler of a control, in place of an earlier one. */
-export function onTap(id: string, handler: (event: MouseEvent) => void): void {
-  element(id).onclick = handler;
 }

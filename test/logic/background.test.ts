@@ -1,49 +1,55 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-const drawMainOverlay = vi.hoisted(() => vi.fn());
-const drawCaseSaveOverlay = vi.hoisted(() => vi.fn());
+const drawLoadingOverlay = vi.hoisted(() => vi.fn());
 const errorAlert = vi.hoisted(() => vi.fn(async () => {}));
-vi.mock('../../src/core/overlays.ts', () => ({ drawMainOverlay, drawCaseSaveOverlay }));
-vi.mock('../../src/core/dialogs.ts', () => ({ errorAlert }));
+const isDialogOpen = vi.hoisted(() => vi.fn(() => false));
+vi.mock('../../src/core/overlays.ts', () => ({ drawLoadingOverlay }));
+vi.mock('../../src/core/dialogs.ts', () => ({ errorAlert, isDialogOpen }));
 
-const { background } = await import('../../src/core/background.ts');
+const { cover, uncoverAll } = await import('../../src/core/background.ts');
 
-const hidden = { shown: false, delayed: false };
-const shown = { shown: true, delayed: false };
-const delayed = { shown: true, delayed: true };
+const shown = { waitText: undefined, isDelayed: false };
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
-  background.hide();
+  uncoverAll();
   vi.clearAllMocks();
+  isDialogOpen.mockReturnValue(false);
 });
 
-test('a second show starts the time anew; after a minute the overlay gives up', () => {
-  background.show();
+test('the overlay goes with the last piece of work that needs it', () => {
+  const uncover = cover();
+  const uncoverSaving = cover('Saving');
+  expect(drawLoadingOverlay).toHaveBeenLastCalledWith({ waitText: 'Saving', isDelayed: false });
+  uncoverSaving();
+  uncoverSaving();
+  expect(drawLoadingOverlay).toHaveBeenLastCalledWith(shown);
+  uncover();
+  expect(drawLoadingOverlay).toHaveBeenLastCalledWith(undefined);
+  vi.advanceTimersByTime(60_000);
+  expect(errorAlert).not.toHaveBeenCalled();
+});
+
+test('new work starts the time anew; after a minute the overlay gives up', () => {
+  cover();
   vi.advanceTimersByTime(50_000);
-  expect(drawMainOverlay).toHaveBeenLastCalledWith(delayed);
-  background.show();
+  expect(drawLoadingOverlay).toHaveBeenLastCalledWith({ waitText: undefined, isDelayed: true });
+  cover();
   vi.advanceTimersByTime(9_999);
-  expect(drawMainOverlay).toHaveBeenLastCalledWith(shown);
+  expect(drawLoadingOverlay).toHaveBeenLastCalledWith(shown);
   vi.advanceTimersByTime(50_000);
   expect(errorAlert).not.toHaveBeenCalled();
   vi.advanceTimersByTime(1);
-  expect(drawMainOverlay).toHaveBeenLastCalledWith(hidden);
+  expect(drawLoadingOverlay).toHaveBeenLastCalledWith(undefined);
   expect(errorAlert).toHaveBeenCalledExactlyOnceWith(2096, expect.stringContaining('has timed out'));
 });
 
-test('hide stops the timers of both overlays', () => {
-  background.showCase('Saving');
-  background.hide();
-  vi.advanceTimersByTime(60_000);
-  expect(drawCaseSaveOverlay).toHaveBeenLastCalledWith(hidden, '');
+test('no time runs while the user thinks about a question', () => {
+  cover();
+  isDialogOpen.mockReturnValue(true);
+  vi.advanceTimersByTime(100_000);
   expect(errorAlert).not.toHaveBeenCalled();
-});
-
-test('the main overlay can still give up after the case overlay was hidden', () => {
-  background.show();
-  background.showCase();
-  background.hideCase();
+  isDialogOpen.mockReturnValue(false);
   vi.advanceTimersByTime(60_000);
   expect(errorAlert).toHaveBeenCalledOnce();
 });

@@ -1,18 +1,12 @@
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { getCurrencyChar } from '../../src/bl/case/currencySign.ts';
-import { shared } from '../../src/core/sharedState.ts';
 
-afterEach(() => {
-  shared.selectedCurrency = undefined;
-  shared.userCountry = 'US';
-});
+const dollars = { countryCode: 'US', name: 'US Dollar', codes: ['&#x24;'], isoCode: 'USD' };
 
 test('only the currency of the user\u2019s own country has its sign', () => {
-  expect(getCurrencyChar('USD')).toEqual({ rightToPrice: false, code: 'USD' });
-  shared.selectedCurrency = { countryCode: 'US', name: 'US Dollar', codes: ['&#x24;'], isoCode: 'USD' };
-  expect(getCurrencyChar('USD')?.code).toBe('$');
-  expect(getCurrencyChar('CAD')?.code).toBe('CAD');
-  expect(getCurrencyChar('')).toBeUndefined();
-  shared.userCountry = 'FR';
-  expect(getCurrencyChar('USD')?.code).toBe('USD');
+  expect(getCurrencyChar('USD', undefined, 'US')).toEqual({ rightToPrice: false, code: 'USD' });
+  expect(getCurrencyChar('USD', dollars, 'US')?.code).toBe('$');
+  expect(getCurrencyChar('CAD', dollars, 'US')?.code).toBe('CAD');
+  expect(getCurrencyChar('', dollars, 'US')).toBeUndefined();
+  expect(getCurrencyChar('USD', dollars, 'FR')?.code).toBe('USD');
 });

@@ -1,5 +1,4 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { shared } from '../../src/core/sharedState.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { idList } from '../../src/database/idList.ts';
@@ -46,9 +45,8 @@ test('a downloaded list takes the place of the old one, or leaves it when a reco
 
 test('finds rows by an id list that is longer than a statement takes values', async () => {
   await hospitals.saveMultiple(7, [hospital(1), hospital(40_000), hospital(40_001), hospital(3, 2)]);
-  shared.userBranches = [1];
   const ids = Array.from({ length: 40_000 }, (_, index) => index + 1).join(',');
-  const found = await hospitals.selectHospitalsByIds(ids, 7);
+  const found = await hospitals.selectHospitalsByIds(ids, 7, [1]);
   expect(found.map(({ id }) => id)).toEqual([1, 40_000]);
 });
 

@@ -5,17 +5,20 @@ import { message } from '../../src/core/messages.ts';
 
 afterEach(() => activateBundle(''));
 
-test('before any bundle only the messages of the sign-in have a text', () => {
+test('before any bundle, and for what a bundle lacks, the texts are English', () => {
   expect(hasLabels()).toBe(false);
-  expect(message('msgLoginFailure')).toBe('Invalid user name or password.');
-  expect(message('msgSelectHospital')).toBe('');
+  expect(label('lbl_cancel')).toBe('Cancel');
+  expect(message('msgVersionRequired')).toContain('newest mobile version');
+  activateBundle('lbl_OK=Gut');
+  expect(['lbl_OK', 'lbl_cancel', 'lbl_nothing'].map(label)).toEqual(['Gut', 'Cancel', '']);
+  expect(message('msgVersionRequired')).toContain('newest app version');
 });
 
 test('reads escapes and drops what is no label', () => {
   activateBundle(
-    '\uFEFF# lbl_off=1\r\n\r\n lbl_a = Case \\#\\u00e9\\: \\n\r\nlbl_b=1=2\n=x\nlbl_c=\nlbl.d_01=ok',
+    '\uFEFF# lbl_off=1\r\n\r\n lbl_a = Case \\#\\u00e9<br/>\\: \\n\r\nlbl_b=1=2\n=x\nlbl_c=\nlbl.d_01=ok',
   );
-  expect(label('lbl_a')).toBe('Case #\u00e9: \n');
+  expect(label('lbl_a')).toBe('Case #\u00e9\n: \n');
   expect(['lbl_off', '# lbl_off', 'lbl_b', '', 'lbl_c', 'lbl.d_01'].map(label)).toEqual([
     '',
     '',
@@ -32,6 +35,4 @@ test('the English bundle fills the messages with their values', () => {
   expect(message('msgInvalidCatalogLotCodeList', 'AB-1', 'L9')).toBe(
     'Your item Catalog AB-1 LotCode L9 is invalid',
   );
-  activateBundle('lbl_OK=Gut');
-  expect(label('lbl_cancel')).toBe('');
 });

@@ -27,7 +27,7 @@ const signIn = (language: string, country = '', variant = '') =>
 
 beforeAll(() => {
   currentSession.save({ ...currentSession.select(), customer: 'north', userId: 7 });
-  onScreen.askForCustomer = labelsMissing;
+  onScreen.askForCustomer.listen(labelsMissing);
 });
 
 beforeEach(() => {

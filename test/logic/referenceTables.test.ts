@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
+import type { OpenCase } from '../../src/bl/case/openCase.ts';
 import { warehouses as stockLocations } from '../../src/bl/lists/warehouses.ts';
 import { activateBundle } from '../../src/core/labels.ts';
-import { shared } from '../../src/core/sharedState.ts';
 import { executeNonQuery, executeTransaction } from '../../src/database/commands.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { type AddressRecord, addresses } from '../../src/database/lists/addresses.ts';
@@ -93,8 +93,7 @@ test('physicians come by branch; one from the registry is found by number and go
   expect(await physicians.count(7)).toBe(3);
 
   expect(await physicians.selectPId(7, '1900000001')).toEqual([]);
-  shared.selectedBranch = '';
-  await physicians.save(7, 'New, Ida', '1900000001');
+  await physicians.save(7, 'New, Ida', '1900000001', '');
   expect(await physicians.selectPId(7, 1_900_000_001)).toHaveLength(1);
   expect(await physicians.selectNewPId(7, '1900000001')).toBe(1_900_000_001);
   expect(await physicians.selectCrossPId(7, 2)).toHaveLength(2);
@@ -265,10 +264,10 @@ test('stock locations: of a representative, for a count, and for a pair of addre
     warehouse(4, { warehouseTypeId: 1, replAddresses: '1,2' }),
   ]);
   await salesReps.saveMultiple(7, [rep(7, 4)]);
-  Object.assign(shared, { selectedBranch: 4, selectedSalesRep: 7 });
-  expect(await ids(stockLocations.getAllByBranchId())).toEqual([2, 1]);
-  shared.selectedSalesRep = 99;
-  expect(await stockLocations.getAllByBranchId()).toEqual([]);
+  const caseOf = (salesRepId: number) =>
+    ({ branch: { id: 4 }, record: { salesRep: { id: salesRepId } } }) as OpenCase;
+  expect(await ids(stockLocations.getAllByBranchId(caseOf(7)))).toEqual([2, 1]);
+  expect(await stockLocations.getAllByBranchId(caseOf(99))).toEqual([]);
   expect(await ids(warehouses.selectForAudit(7))).toEqual([3, 2, 1]);
   expect((await warehouses.selectByAddresses(7, 12, '8'))?.id).toBe(2);
   expect(await warehouses.selectByAddresses(7, 1, 7)).toBeUndefined();

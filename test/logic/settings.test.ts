@@ -1,9 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../src/bl/settings/app.ts';
-import { applyCustomerSettings, setAppSettings } from '../../src/bl/settings/appSettings.ts';
+import { branchSettings, setAppSettings } from '../../src/bl/settings/appSettings.ts';
 import { customerSettings } from '../../src/bl/settings/customerSettings.ts';
 import { settings as settingsLogic } from '../../src/bl/settings/settings.ts';
-import { shared } from '../../src/core/sharedState.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { businessSettings, type Company } from '../../src/database/lists/businessSettings.ts';
 import { hospitals } from '../../src/database/lists/hospitals.ts';
@@ -119,7 +118,7 @@ test('companies and their addresses are found by branch, each once', async () =>
   expect(await settings.selectCompanyNameById(7, 9)).toEqual([{ companyName: 'Joints' }]);
 });
 
-test('the settings of the sample company come into force, and a branch without any changes nothing', async () => {
+test('the settings of the sample company come into force, and a case has those of its branch', async () => {
   await settingsDownloads.settings(...session);
   await settingsDownloads.defaultManufacturer(...session);
   await setAppSettings();
@@ -135,15 +134,13 @@ test('the settings of the sample company come into force, and a branch without a
   expect(app.userSettings.caseIdentifierEnabled).toBe(true);
   expect(localEntries.getItem('parallelLoadingEnabled')).toBe('true');
 
-  shared.selectedBranch = 999;
-  const unknown = await settingsLogic.getCustomerSettingsByBranchId();
-  expect(unknown).toEqual(customerSettings());
-  applyCustomerSettings(unknown);
+  expect(await settingsLogic.getCustomerSettingsByBranchId(999)).toEqual(customerSettings());
+  expect(await branchSettings(999)).toMatchObject(inForce);
+  expect(await branchSettings(22)).toMatchObject({
+    branchCity: 'Harlan Springs',
+    caseIdName: 'Case Reference',
+  });
   expect(app.customerSettings).toMatchObject(inForce);
-
-  shared.selectedBranch = 22;
-  applyCustomerSettings(await settingsLogic.getCustomerSettingsByBranchId());
-  expect(app.customerSettings.branchCity).toBe('Harlan Springs');
 });
 
 test('a settings download that brings nothing of use fails and leaves what was stored', async () => {
@@ -175,7 +172,7 @@ test('a list download replaces the old list only by a good one, and numbers what
   const download = listDownload({
     service: 'getHospitalsV4',
     table: hospitals,
-    requestError: ['msgErrorDownloadingHospitals', 1116],
+    requestError: [1116, 'msgErrorDownloadingHospitals'],
     storeError: 'Not stored',
   });
   const onUpdate = vi.fn();

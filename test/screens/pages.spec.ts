@@ -27,6 +27,7 @@ test.beforeEach(async ({ page }) => {
     }
     swallowBackKey();
     pages.showFirst('a');
+    events.length = 0;
     Object.assign(window, { pages, events } satisfies Opened);
   });
 });

@@ -26,7 +26,10 @@ test('a customer is entered, chosen and deleted; the choice outlasts a restart',
   await expect(page.locator('#ulCustomerSelect .selected')).toContainText('north');
   await page.getByRole('button', { name: 'Delete branch-east7' }).click();
   await expect(page.locator('#ulCustomerSelect li')).toHaveCount(1);
+  await expect(page.locator('#ulCustomerSelect .selected')).toHaveCount(0);
+  await page.locator('#backBtnCustomerSelect').click();
   await expect(page.locator('#lblCustomer')).toBeEmpty();
+  await page.locator('#linkToCustomer').click();
   await page.getByRole('button', { name: 'north', exact: true }).click();
   await expect(page.locator('#lblCustomer')).toHaveText('north');
 });

@@ -1,5 +1,15 @@
 /** The sign that stands beside the amounts of the open case. */
-import { shared } from '../../core/sharedState.ts';
+
+/** A row of the currency table, with the code under which it stands there. */
+export interface SelectedCurrency {
+  readonly countryCode: string;
+  readonly name: string;
+  /** The characters of the currency's sign. */
+  readonly codes: readonly string[];
+  /** The sign follows the amount. */
+  readonly rightToPrice?: boolean;
+  readonly isoCode: string;
+}
 
 export interface CurrencySign {
   /** The sign follows the amount. */
@@ -19,11 +29,14 @@ function readCharacter(reference: string): string {
  * Users see the sign only for the currency of their own country, since "$" alone could be any of a dozen. Without
  * a currency there is no sign.
  */
-export function getCurrencyChar(isoCode: string | null | undefined): CurrencySign | undefined {
+export function getCurrencyChar(
+  isoCode: string | null | undefined,
+  currency: SelectedCurrency | undefined,
+  userCountry: string,
+): CurrencySign | undefined {
   if (!isoCode) return undefined;
-  const currency = shared.selectedCurrency;
   const [sign] = currency?.codes ?? [];
-  const own = currency?.countryCode === shared.userCountry && currency.isoCode === isoCode;
+  const own = currency?.countryCode === userCountry && currency.isoCode === isoCode;
   return {
     rightToPrice: currency?.rightToPrice ?? false,
     code: own && sign ? readCharacter(sign) : isoCode,

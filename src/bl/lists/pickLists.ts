@@ -2,11 +2,11 @@
  * What the case, sort and pricing pages offer to choose from, whichever case is open. Lists that depend on the open
  * case's branch are read when a case is opened.
  */
+import { appLanguage } from '../../core/appLanguage.ts';
 import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { sortByKeyDesc } from '../../core/lists.ts';
 import { log } from '../../core/log.ts';
-import { shared } from '../../core/sharedState.ts';
 import { caseCancelCodes } from '../../database/lists/caseCancelCodes.ts';
 import { caseStatusCodes } from '../../database/lists/caseStatusCodes.ts';
 import type { LabelledCode } from '../../database/lists/labelledCodes.ts';
@@ -31,7 +31,7 @@ const codeChoices = async (codes: Promise<LabelledCode[]>) => (await codes).map(
 async function salesRepChoices(userId: Id): Promise<Choice[]> {
   const reps = await salesReps.selectSalesRepCaseCreate(userId);
   const choices = reps.map(({ salesRepID, salesRepName }) => ({ id: salesRepID, name: salesRepName }));
-  return sortByKeyDesc(choices, 'name', shared.appLanguage);
+  return sortByKeyDesc(choices, 'name', appLanguage());
 }
 
 /** Whose cases the case list can show: everyone's, the user's own, each other representative's, the covered ones. */

@@ -1,21 +1,18 @@
 /** The stock locations from which a representative takes what was used in the open case. */
 import type { Id } from '../../core/id.ts';
-import { shared } from '../../core/sharedState.ts';
 import { addresses } from '../../database/lists/addresses.ts';
 import { replenShippingMethods } from '../../database/lists/replenShippingMethods.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
 import { warehouses as table, type Warehouse } from '../../database/lists/warehouses.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
+import type { OpenCase } from '../case/openCase.ts';
 
 export const warehouses = {
   /** Those of the case's representative in its branch; none when the representative is unknown. */
-  async getAllByBranchId(): Promise<Warehouse[]> {
-    const { selectedBranch, selectedSalesRep } = shared;
+  async getAllByBranchId({ branch, record }: OpenCase): Promise<Warehouse[]> {
     const { userId } = currentSession.select();
-    const salesRepId = await salesReps.selectOriginalSalesRepId(selectedSalesRep).catch(() => undefined);
-    return salesRepId === undefined
-      ? []
-      : table.selectByBranchIdSalesRepId(userId, selectedBranch, salesRepId);
+    const salesRepId = await salesReps.selectOriginalSalesRepId(record.salesRep.id).catch(() => undefined);
+    return salesRepId === undefined ? [] : table.selectByBranchIdSalesRepId(userId, branch.id, salesRepId);
   },
 
   /** Where a location ships to, what replenishes it, and the replenishment method that is offered first. */

@@ -2,7 +2,6 @@
  * What follows once the server has accepted a user: the login record and the settings of the branches are stored,
  * the session is opened, and the branch's rules for passwords are applied.
  */
-import { background } from '../../core/background.ts';
 import { confirm, errorAlert } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
@@ -37,14 +36,6 @@ export type LoginOutcome =
 
 const reminderAfter = 7 * 86_400;
 
-/** Nothing runs while the user thinks, so the overlay, whose time is short, goes away for as long. */
-async function ask(number: number, text: string): Promise<boolean> {
-  background.hide();
-  const answer = await confirm(number, text);
-  background.show();
-  return answer;
-}
-
 /** Technical representatives have no cases of their own. */
 function chooseCasesForRole(record: LoginRecord): void {
   const scope = setUp.get()?.caseDownloads;
@@ -56,17 +47,16 @@ function chooseCasesForRole(record: LoginRecord): void {
 /** Without a login record nothing on this device can be trusted to be this user's. */
 async function startOver(): Promise<'refused'> {
   caseSyncChoice.requireAnew();
-  background.hide();
   await errorAlert(1007, message('msgErrorLoginSave'));
   await resetRestart();
   return 'refused';
 }
 
 async function downloadSettings({ customer, userId, sessionId }: LoginRecord) {
-  await failingWith(['msgErrorDownloadingMfgr', 1131], () =>
+  await failingWith([1131, 'msgErrorDownloadingMfgr'], () =>
     settingsDownloads.settings(customer, userId, sessionId),
   );
-  return failingWith(['msgErrorDownloadingMfgr', 1130], async () => {
+  return failingWith([1130, 'msgErrorDownloadingMfgr'], async () => {
     await settingsDownloads.defaultManufacturer(customer, userId, sessionId);
     return settings.select(userId);
   });
@@ -98,7 +88,7 @@ async function askForPassword(
   { userId, sessionId }: LoginRecord,
 ): Promise<LoginOutcome> {
   const { number, text } = passwordQuestions[state];
-  const wantsReset = await ask(number, message(text));
+  const wantsReset = await confirm(number, message(text));
   if (!wantsReset && state === 'expiresSoon') return 'signedIn';
   await historyLogin.removeLatestSession(userId, sessionId);
   if (wantsReset) resetPassword();
@@ -113,7 +103,7 @@ function passwordState({ passwordLastSet }: LoginRecord, password: string, branc
 async function remindOfSync(): Promise<LoginOutcome> {
   const lastSync = Number(localEntries.getItem('lastSync'));
   if (!lastSync || Math.floor(Date.now() / 1000) - lastSync <= reminderAfter) return 'signedIn';
-  if (await ask(2088, message('msgSyncReminder'))) return 'updateLocalDatabase';
+  if (await confirm(2088, message('msgSyncReminder'))) return 'updateLocalDatabase';
   void errorAlert(2094, message('msgUpdateSyncLater'));
   return 'signedIn';
 }

@@ -38,7 +38,7 @@ function signOut(number: number): void {
   caseSyncChoice.isForced = false;
   caseSyncChoice.reset();
   casePurge.removeCasesOfCalendar().catch(log);
-  onScreen.showTimeOut(number);
+  void onScreen.timedOut.raise(number);
 }
 
 export const idleTimeout = {

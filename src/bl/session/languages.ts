@@ -3,6 +3,7 @@
  * customer's server: the language's, the country's and the customer's own; a later one replaces texts of an earlier
  * one. It is kept under its locale, so that the server is asked once for each locale.
  */
+import { setAppLanguage } from '../../core/appLanguage.ts';
 import { STATUS_CODE } from '../../core/enums.ts';
 import { activateBundle, readLabelLine } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
@@ -49,7 +50,7 @@ async function fetchBundleFile(baseUrl: string, locale: string): Promise<string>
     if (response.headers.get('content-type')?.startsWith('text/html')) throw new Error('A page, no labels');
     return await response.text();
   } catch (cause) {
-    throw new NumberedError(message('msgErrorNotAvailableOffline'), 1088, { cause });
+    throw new NumberedError(1088, message('msgErrorNotAvailableOffline'), { cause });
   }
 }
 
@@ -71,8 +72,8 @@ async function download(locale: Locale, baseUrl: string | null | undefined): Pro
   // Without the language's own file the few texts of the others are no bundle.
   const bundle = files[0] ? mergeBundles(files) : '';
   if (!bundle) {
-    onScreen.askForCustomer();
-    throw new NumberedError(message('msgErrorLanguageFiles'), 1088);
+    void onScreen.askForCustomer.raise();
+    throw new NumberedError(1088, message('msgErrorLanguageFiles'));
   }
   const name = localeName(locale);
   if (name) localEntries.setItem(name, bundle);
@@ -80,9 +81,19 @@ async function download(locale: Locale, baseUrl: string | null | undefined): Pro
 }
 
 /** The bundle of that locale, if the device has it. */
-export function keptBundle(locale: string): string | undefined {
+function keptBundle(locale: string): string | undefined {
   const bundle = localEntries.getItem(locale);
   return bundle && bundle !== 'null' ? bundle : undefined;
+}
+
+/** Shows everything in the language of the last session, when there was one. */
+export function showLabels(): void {
+  const { locale } = currentSession.select();
+  if (!locale) return;
+  const bundle = keptBundle(locale);
+  if (bundle) activateBundle(bundle);
+  setAppLanguage(locale.slice(0, 2));
+  void onScreen.labelsChanged.raise();
 }
 
 export const languages = {
@@ -98,7 +109,7 @@ export const languages = {
     const { customer, userId } = currentSession.select();
     const record = await login.select(userId);
     const { status, data } = await methods.login([customer, suffixed(user), password, 'BB', 'F']);
-    if (status !== STATUS_CODE.OK) throw new NumberedError(message('msgLoginFailure'), 1099);
+    if (status !== STATUS_CODE.OK) throw new NumberedError(1099, message('msgLoginFailure'));
 
     const { language, variant, country } = data as Locale;
     const locale = { language: language ?? '', variant: variant ?? '', country: country ?? '' };

@@ -1,5 +1,4 @@
 /** The sign-in itself: from what the user entered to an open session, or to the message that says why not. */
-import { background } from '../../core/background.ts';
 import { errorAlert } from '../../core/dialogs.ts';
 import { STATUS_CODE } from '../../core/enums.ts';
 import { log } from '../../core/log.ts';
@@ -31,7 +30,7 @@ function missingValue({ customer, userName, password }: Credentials): string | u
 }
 
 function checkRole(record: LoginRecord): void {
-  if (!admittedRole(record)) throw new NumberedError(message('msgInvalidLoginRole'), 2079);
+  if (!admittedRole(record)) throw new NumberedError(2079, message('msgInvalidLoginRole'));
 }
 
 /** Nothing when the attempt has failed. A fault of the server's names no role, and ends the sign-in at once. */
@@ -52,8 +51,6 @@ async function findRecord(credentials: Credentials): Promise<LoginRecord | undef
     return record;
   }
   for (let attempt = 1; attempt <= mostAttempts; attempt++) {
-    // A request that fails takes the overlay away.
-    background.show();
     const record = await askServer(credentials);
     if (record) return record;
   }
@@ -63,9 +60,9 @@ async function findRecord(credentials: Credentials): Promise<LoginRecord | undef
 /** The server has not accepted the user, or could not be reached. */
 async function signInWithoutServer(credentials: Credentials): Promise<LoginOutcome> {
   caseSyncChoice.requireAnew();
-  if (isOnline()) throw new NumberedError(message('msgLoginFailure'), 2104);
+  if (isOnline()) throw new NumberedError(2104, message('msgLoginFailure'));
   if (!currentSession.wasReset() && !verifier.isStored()) {
-    throw new NumberedError(message('msgLoginOfflineFirstTime'), 2109);
+    throw new NumberedError(2109, message('msgLoginOfflineFirstTime'));
   }
   await signInOffLine(credentials, 2108);
   return 'signedIn';
@@ -78,7 +75,7 @@ export async function login(credentials: Credentials): Promise<LoginOutcome> {
   const missing = missingValue(credentials);
   if (missing) {
     caseSyncChoice.requireAnew();
-    throw new NumberedError(message(missing), 1009);
+    throw new NumberedError(1009, message(missing));
   }
   if (localEntries.getItem('network') === 'offline') {
     await signInOffLine(credentials, 2110);
@@ -99,6 +96,6 @@ export async function login(credentials: Credentials): Promise<LoginOutcome> {
   if (wasToldBefore) caseSyncChoice.requireAnew();
   await completeLogin(record, credentials, true).catch(log);
   throw wasToldBefore
-    ? new NumberedError(message('msgVersionRequired'), 1080)
-    : new NumberedError(message('msgVersionRequiredStrikeOne'), 1086);
+    ? new NumberedError(1080, message('msgVersionRequired'))
+    : new NumberedError(1086, message('msgVersionRequiredStrikeOne'));
 }

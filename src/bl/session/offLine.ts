@@ -32,9 +32,9 @@ export async function loginOffLine(credentials: Credentials): Promise<LoginRecor
 
 /** Rejects with the number for whoever is not the user of the last sign-in. */
 export async function signInOffLine(credentials: Credentials, refusal: number): Promise<void> {
-  if (currentSession.wasReset()) throw new NumberedError(message('msgLoginOfflineFirstTime'), 2102);
+  if (currentSession.wasReset()) throw new NumberedError(2102, message('msgLoginOfflineFirstTime'));
   const record = verifier.matches(credentials) ? await loginOffLine(credentials) : undefined;
-  if (!record) throw new NumberedError(message('msgLoginFailure'), refusal);
+  if (!record) throw new NumberedError(refusal, message('msgLoginFailure'));
 
   account.set(record);
   const session = currentSession.select();

@@ -1,9 +1,8 @@
 /** Brings the device back to its first day, with nothing but the list of its customers, and starts the app again. */
-import { background } from '../../core/background.ts';
-import { confirm } from '../../core/dialogs.ts';
+import { cover } from '../../core/background.ts';
+import { confirmDestruction } from '../../core/dialogs.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
-import { shared } from '../../core/sharedState.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { customers } from '../../database/session/customers.ts';
 import { historyLogin } from '../../database/session/historyLogin.ts';
@@ -26,7 +25,7 @@ export function clearFirstLoginKeys(): void {
  * databases cannot be cleared, nobody is signed in afterwards.
  */
 export async function resetRestart(): Promise<void> {
-  background.show();
+  const uncover = cover();
   try {
     currentSession.reset();
     customers.selected('');
@@ -38,14 +37,13 @@ export async function resetRestart(): Promise<void> {
     clearFirstLoginKeys();
     await customers.deleteAllCustomerSSO().catch(log);
     await settings.clearDatabase(false, true);
-    shared.isResetProcessed = true;
-    await onScreen.restart();
+    await onScreen.restart.raise();
   } finally {
-    background.hide();
+    uncover();
   }
 }
 
 /** The same at the user's own wish, after a question. */
 export async function askToResetRestart(): Promise<void> {
-  if (await confirm(2000, message('msgResetDataThenReboot'))) await resetRestart();
+  if (await confirmDestruction(2000, message('msgResetDataThenReboot'))) await resetRestart();
 }

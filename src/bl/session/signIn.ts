@@ -1,10 +1,8 @@
 /** From the tap on Sign In to the page on which the user begins to work. */
-import { background } from '../../core/background.ts';
 import { confirm } from '../../core/dialogs.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
-import { shared } from '../../core/sharedState.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { historyLogin } from '../../database/session/historyLogin.ts';
 import { setUp } from '../../database/session/setUp.ts';
@@ -16,6 +14,7 @@ import { setAppSettings } from '../settings/appSettings.ts';
 import { settings } from '../settings/settings.ts';
 import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 import { updateLocalDatabase } from '../sync/updateData.ts';
+import { account } from './account.ts';
 import type { Credentials } from './credentials.ts';
 import { idleTimeout } from './idleTimeout.ts';
 import { languages } from './languages.ts';
@@ -49,7 +48,7 @@ async function readSituation(withSync: boolean): Promise<Situation> {
     ]);
     return { isOnline: isOnline(), withSync, isFirstLogin, isDownloadUnfinished };
   } catch (cause) {
-    throw new NumberedError('Unable to determine your login status.', 2101, { cause });
+    throw new NumberedError(2101, 'Unable to determine your login status.', { cause });
   }
 }
 
@@ -57,7 +56,7 @@ async function readSituation(withSync: boolean): Promise<Situation> {
 function refreshRecords(): void {
   setAppSettings().catch(log);
   settings.getBranchIdByUserId().then((branches) => {
-    shared.userBranches = branches;
+    account.branches = branches;
   }, log);
 }
 
@@ -66,12 +65,9 @@ async function agreesToOffLine(): Promise<boolean> {
   const hasSignedInBefore = localEntries.getItem('os') !== null && !caseSyncChoice.isRequired;
   if (!verifier.isStored() && !hasSignedInBefore) {
     localEntries.removeItem('os');
-    throw new NumberedError(message('msgLoginOfflineFirstTime'), 2109);
+    throw new NumberedError(2109, message('msgLoginOfflineFirstTime'));
   }
-  background.hide();
-  const agrees = await confirm(2034, message('msgErrorDeviceOfflineInLogin'));
-  if (agrees) background.show();
-  return agrees;
+  return confirm(2034, message('msgErrorDeviceOfflineInLogin'));
 }
 
 /** A sign-in with Case Sync leaves the next one free to go without; not so when it took a second try. */

@@ -1,7 +1,4 @@
-/**
- * The settings that are in force now. Signing in and opening a case write them field by field, so that a value
- * which a branch does not have keeps standing.
- */
+/** The signed-in user's settings. An open case has those of its own branch. */
 import { customerSettings } from './customerSettings.ts';
 import type { UserSettings } from './settings.ts';
 

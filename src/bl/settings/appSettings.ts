@@ -1,12 +1,11 @@
-/** Puts stored settings in force: those of the user at sign-in, those of a branch while one of its cases is open. */
+/** Puts stored settings in force: those of the user at sign-in, those of its branch for a case. */
+import type { Id } from '../../core/id.ts';
 import { app } from './app.ts';
 import type { CustomerSettings } from './customerSettings.ts';
 import { settings } from './settings.ts';
 
-type Fields = readonly (keyof CustomerSettings)[];
-
-/** What changes with each change of the branch. */
-const branchFields: Fields = [
+/** What depends on the branch of a case. All else is the same for all cases of the user. */
+const branchFields = [
   'gs1AI2s',
   'gs1AI3s',
   'branchName',
@@ -31,33 +30,22 @@ const branchFields: Fields = [
   'mobileLoanerBankRequests',
   'isoDateTimeFormat',
   'inventoryScanWarehouse',
-];
+] as const satisfies readonly (keyof CustomerSettings)[];
 
-/** What holds from one sign-in to the next, whichever branch a case belongs to. */
-const userFields: Fields = [
-  'revisionInfoActivationDate',
-  'caseIdNameActivationDate',
-  'caseIdentifierRequirementActivationDate',
-  'revisionInfoRequired',
-  'showWarningMessage',
-  'warningMessageText',
-  'isNationalProviderIdEnabled',
-  'isPriceLookupEnabled',
-  'parallelLoadingEnabled',
-];
-
-/** A branch without settings leaves those in force as they are. */
-export function applyCustomerSettings(record: CustomerSettings, furtherFields: Fields = []): void {
-  if (record.userId === null) return;
-  const fields = [...branchFields, ...furtherFields];
-  Object.assign(app.customerSettings, Object.fromEntries(fields.map((field) => [field, record[field]])));
+/** The settings for a case of that branch. A branch without any has those of the user. */
+export async function branchSettings(branchId: Id): Promise<CustomerSettings> {
+  const record = await settings.getCustomerSettingsByBranchId(branchId);
+  if (record.userId === null) return app.customerSettings;
+  const ofBranch = Object.fromEntries(branchFields.map((field) => [field, record[field]]));
+  return { ...app.customerSettings, ...ofBranch };
 }
 
+/** A user for whom none are stored keeps what is in force. */
 export async function setAppSettings(): Promise<void> {
   const [record, caseIdentifierEnabled] = await Promise.all([
     settings.getCustomerSettings(),
     settings.isCaseIdentifierEnabled(),
   ]);
-  applyCustomerSettings(record, userFields);
+  if (record.userId !== null) app.customerSettings = record;
   app.userSettings.caseIdentifierEnabled = caseIdentifierEnabled;
 }

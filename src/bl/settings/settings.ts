@@ -1,7 +1,6 @@
 /** What the signed-in user's branches allow, and what the device holds for the user. */
 import type { Id } from '../../core/id.ts';
 import { log } from '../../core/log.ts';
-import { shared } from '../../core/sharedState.ts';
 import { clearDatabase } from '../../database/clearing.ts';
 import { countRows } from '../../database/countRows.ts';
 import type { CustomerTable } from '../../database/schema/tables.ts';
@@ -89,10 +88,9 @@ export const settings = {
   getCustomerSettings: (): Promise<CustomerSettings> =>
     readForUser(async (userId) => readCustomerSettings(await settingsTable.select(userId))),
 
-  /** The settings of the open case's branch. */
-  getCustomerSettingsByBranchId: (): Promise<CustomerSettings> =>
+  getCustomerSettingsByBranchId: (branchId: Id): Promise<CustomerSettings> =>
     readForUser(async (userId) =>
-      readCustomerSettings(await settingsTable.selectByBranchId(userId, shared.selectedBranch)),
+      readCustomerSettings(await settingsTable.selectByBranchId(userId, branchId)),
     ),
 
   getBranchIdByUserId: (): Promise<number[]> => readForUser(settingsTable.getBranchIdByUserId),

@@ -76,7 +76,7 @@ async function getCases(session: Session, days: CaseWindow, showProgress: ShowPr
   const status = message('msg.loading.cases');
   const show = (progress: string) => showProgress({ status, progress });
   const step = <T>(number: number, work: () => Promise<T>) =>
-    failingWith(['msgErrorLoadingCases', number], () => {
+    failingWith([number, 'msgErrorLoadingCases'], () => {
       requireSession(sessionId);
       return work();
     });
@@ -118,12 +118,12 @@ export async function loadingCaseFromTheServer(
   const online = isOnline();
   const isRefresh = online && invokeFrom !== 'loadingCaseFromTheServer';
   if (online) {
-    const purge = failingWith(['msgErrorRemovingOldCases', 1069], casePurge.removeOldCases);
+    const purge = failingWith([1069, 'msgErrorRemovingOldCases'], casePurge.removeOldCases);
     // After a sign-in the cases matter more than the room that old ones take.
     await (isRefresh ? purge : purge.catch(log));
   }
   if (!isRefresh) {
-    const handOver = await failingWith(['msgErrorLoginSave', 1070], () => needsDownloadList(session.userId));
+    const handOver = await failingWith([1070, 'msgErrorLoginSave'], () => needsDownloadList(session.userId));
     if (handOver) return handOver;
   }
   await subsequenLogins(session, caseWindow(dateStart, dateEnd), showProgress);

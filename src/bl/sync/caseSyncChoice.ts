@@ -2,7 +2,6 @@
  * Whether the next sign-in downloads the cases anew. The user may go without, but not before a sign-in with it has
  * begun, nor after the preferences have changed.
  */
-import { shared } from '../../core/sharedState.ts';
 import { manualDownload } from '../../database/sync/manualDownload.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { isOnline } from '../connectivity.ts';
@@ -15,8 +14,6 @@ export const caseSyncChoice = {
   isOn: true,
   /** The preferences changed: both switches are locked until the sign-in page comes in. */
   isForced: false,
-  /** The settings page greys its row. */
-  isGreyed: false,
 
   get isRequired(): boolean {
     return localEntries.getItem(requiredKey) !== 'n';
@@ -55,8 +52,3 @@ export const caseSyncChoice = {
     caseSyncChoice.isOn = true;
   },
 };
-
-/** Through single sign-on there is no choice to make, so the row stays grey then. */
-export function appModeHide(hide: boolean): void {
-  caseSyncChoice.isGreyed = hide || shared.isSSOEnabledG;
-}

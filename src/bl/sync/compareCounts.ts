@@ -20,7 +20,7 @@ function requestCounts({ customer, sessionId, userId }: Session): Promise<Server
   const salesRepId = { mine: userId, coverageRep: -1, both: -3, all: 0 }[caseDownloads];
   const { start, end } = caseWindow();
   const lists = services.getDownloadCountsV4.slice(2, -3).map(() => 1);
-  return failingWith(['msgErrorDownloadingCounts', 1141], () =>
+  return failingWith([1141, 'msgErrorDownloadingCounts'], () =>
     requestData<ServerCounts>('getDownloadCountsV4', [
       customer,
       sessionId,

@@ -10,11 +10,10 @@ import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
 import { removeUnlisted } from '../../synchronization/case/removeUnlisted.ts';
 import type { Download } from '../../synchronization/download.ts';
 import { settingsDownloads } from '../../synchronization/settings/settingsDownloads.ts';
-import { onScreen } from '../onScreen.ts';
-import { languages } from '../session/languages.ts';
+import { languages, showLabels } from '../session/languages.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
 
-const caseError = (number: number) => ['msgErrorLoadingCases', number] as const;
+const caseError = (number: number) => [number, 'msgErrorLoadingCases'] as const;
 
 export const composedDownloads = {
   /** Every case anew, whether or not the server has changed it. Cases that are unsent stay as they are. */
@@ -36,19 +35,19 @@ export const composedDownloads = {
   },
 
   kits: (customer, userId, sessionId, onUpdate) =>
-    failingWith(['msgErrorDownloadingKits', 1082], () =>
+    failingWith([1082, 'msgErrorDownloadingKits'], () =>
       KitItemsV2(customer, userId, sessionId, [], onUpdate),
     ),
 
   async manufacturerInfo(customer, userId, sessionId) {
     const session = [customer, userId, sessionId] as const;
-    await failingWith(['msgErrorDownloadingMfgr', 1131], () =>
+    await failingWith([1131, 'msgErrorDownloadingMfgr'], () =>
       Promise.all([
         settingsDownloads.settings(...session),
         settingsDownloads.manufacturerRevisedChoices(...session),
       ]),
     );
-    await failingWith(['msgErrorDownloadingMfgr', 1130], () =>
+    await failingWith([1130, 'msgErrorDownloadingMfgr'], () =>
       settingsDownloads.defaultManufacturer(...session),
     );
     setAppSettings().catch(log);
@@ -56,6 +55,6 @@ export const composedDownloads = {
 
   async language() {
     await languages.loadLabelsInto_i18n(true);
-    onScreen.showLabels();
+    showLabels();
   },
 } satisfies Record<string, Download>;

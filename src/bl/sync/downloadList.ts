@@ -28,12 +28,12 @@ export const downloadList = {
 
   change(ids: string | readonly string[], values: Partial<ItemProgress>): void {
     for (const id of [ids].flat()) Object.assign(items.get(id) ?? {}, values);
-    onScreen.showDownloads();
+    void onScreen.downloadsChanged.raise();
   },
 
   setBusy(values: { isComparing?: boolean; isDownloading?: boolean }): void {
     Object.assign(downloadList, values);
-    onScreen.showDownloads();
+    void onScreen.downloadsChanged.raise();
   },
 
   /** Every count without which the user cannot work agrees with the server's. */

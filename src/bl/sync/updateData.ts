@@ -1,11 +1,11 @@
 /** What the user can ask for on the settings page: the labels anew, or all data of the server anew. */
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
-import { shared } from '../../core/sharedState.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { login } from '../../database/session/login.ts';
 import { manualDownload } from '../../database/sync/manualDownload.ts';
 import { isOnline } from '../connectivity.ts';
+import { account } from '../session/account.ts';
 import { languages, localeName } from '../session/languages.ts';
 import { settings } from '../settings/settings.ts';
 import { caseSyncChoice } from './caseSyncChoice.ts';
@@ -13,18 +13,18 @@ import { downloader } from './downloader.ts';
 
 /** The server says which language the user has by now; for that it wants the user to sign in again. */
 export async function updateLanguage(userName: string, password: string): Promise<void> {
-  if (!isOnline()) throw new NumberedError(message('msgErrorNotAvailableOffline'), 2014);
+  if (!isOnline()) throw new NumberedError(2014, message('msgErrorNotAvailableOffline'));
   await languages.resetLabels(userName, password);
   const session = currentSession.select();
   const record = await login.select(session.userId);
-  shared.userCountry = record.country ?? '';
+  account.country = record.country ?? '';
   currentSession.save({ ...session, locale: localeName(record), language: record.language ?? '' });
 }
 
 /** Empties what can be downloaded again. The next loading then treats the user as new to the device. */
 export async function updateLocalDatabase(): Promise<void> {
   downloader.cleanup();
-  if (!isOnline()) throw new NumberedError(message('msgErrorImagingInOfflineMode'), 2084);
+  if (!isOnline()) throw new NumberedError(2084, message('msgErrorImagingInOfflineMode'));
   caseSyncChoice.leaveToUser();
   manualDownload.set(false);
   await settings.clearDatabase(true, false);

@@ -24,5 +24,5 @@ export async function nextLocalId(): Promise<number> {
   next = borderId + 1;
   while (held.has(next)) next++;
   if (next < upperBorderId) return next;
-  throw new NumberedError(noneLeft, 1078);
+  throw new NumberedError(1078, noneLeft);
 }

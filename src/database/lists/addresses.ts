@@ -51,7 +51,7 @@ export const addresses = {
   ...referenceTable<AddressRecord>({
     table: 'addresses',
     columns: ['id', 'name', 'replName', 'replTo', 'shipName', 'shipTo', 'branchId', 'salesRepId'],
-    removeError: ['msgErrorDownloadingAddresses', 1105],
+    removeError: [1105, 'msgErrorDownloadingAddresses'],
   }),
 
   /** The address "none" that the user's sign-in named. */

@@ -16,7 +16,7 @@ export const coverageReps = {
   ...referenceTable<CoverageRep>({
     table: 'coverageReps',
     columns: ['coverageRepId', 'salesRepId', 'coverageRepName', 'branchId'],
-    removeError: ['msgErrorDownloadingCoverageRep', 1111],
+    removeError: [1111, 'msgErrorDownloadingCoverageRep'],
   }),
 
   /** Rejects when nobody may cover for the representative, whose `originalSalesRepID` this takes. */

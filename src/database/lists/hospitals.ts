@@ -1,6 +1,5 @@
 /** The hospitals of the user's branches. A hospital stands once for each branch that serves it. */
 import type { Id } from '../../core/id.ts';
-import { shared } from '../../core/sharedState.ts';
 import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { referenceTable } from '../referenceTable.ts';
@@ -33,7 +32,7 @@ export const hospitals = {
       'branchId',
       'branchName',
     ],
-    removeError: ['msgErrorDownloadingHospitals', 1114],
+    removeError: [1114, 'msgErrorDownloadingHospitals'],
   }),
 
   /** All hospitals, or the one with this id in each of its branches. */
@@ -42,14 +41,18 @@ export const hospitals = {
     return executeReader('customer', sql, [userId, hospitalId || null]);
   },
 
-  /** Those of a sales representative's `hospitalIds` that lie in the signed-in user's branches. */
-  selectHospitalsByIds(hospitalIds: string | null | undefined, userId: Id): Promise<Hospital[]> {
+  /** Those of a sales representative's `hospitalIds` that lie in one of the branches. */
+  selectHospitalsByIds(
+    hospitalIds: string | null | undefined,
+    userId: Id,
+    branches: readonly Id[],
+  ): Promise<Hospital[]> {
     const sql = `
       SELECT * FROM hospitals
       WHERE userId = ?
         AND id IN (SELECT value FROM json_each(?))
         AND branchId IN (SELECT value FROM json_each(?))
       ORDER BY name`;
-    return executeReader('customer', sql, [userId, idList(hospitalIds), idList(shared.userBranches)]);
+    return executeReader('customer', sql, [userId, idList(hospitalIds), idList(branches)]);
   },
 };

@@ -67,13 +67,13 @@ const items = referenceTable<CatalogRecord>({
     'capItem',
     'businessUnitId',
   ],
-  removeError: ['msgErrorDownloadingCatalog', 1124],
+  removeError: [1124, 'msgErrorDownloadingCatalog'],
 });
 
 const gtins = referenceTable<GtinRecord>({
   table: 'gtinToInventoryItem',
   columns: ['gtin', 'inventoryItemId'],
-  removeError: ['msgErrorDownloadingGtins', 1127],
+  removeError: [1127, 'msgErrorDownloadingGtins'],
 });
 
 /**

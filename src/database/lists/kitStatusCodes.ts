@@ -4,5 +4,5 @@ import { referenceTable } from '../referenceTable.ts';
 export const kitStatusCodes = referenceTable<{ readonly id: number; readonly name: string }>({
   table: 'kitStatusCodes',
   columns: ['id', 'name'],
-  removeError: ['msgErrorDownloadingKitStatus', 1099],
+  removeError: [1099, 'msgErrorDownloadingKitStatus'],
 });

@@ -16,7 +16,7 @@ export function labelledCodes(table: 'caseStatusCodes' | 'caseCancelCodes' | 'ca
     ...referenceTable<LabelledCode>({
       table,
       columns: ['id', 'name', 'label_key'],
-      removeError: ['msgErrorDownloadingCaseStatus', 1096],
+      removeError: [1096, 'msgErrorDownloadingCaseStatus'],
     }),
 
     select(userId: Id): Promise<(LabelledCode & { userId: number })[]> {

@@ -11,7 +11,7 @@ export const loanerBankShippingMethods = {
   ...referenceTable<ShippingMethod>({
     table: 'loanerBankShippingMethods',
     columns: ['id', 'branchId', 'name'],
-    removeError: ['msgErrorDownloadingShipMethods', 1135],
+    removeError: [1135, 'msgErrorDownloadingShipMethods'],
   }),
 
   selectByBranchId(userId: Id, branchId: Id): Promise<Omit<ShippingMethod, 'branchId'>[]> {

@@ -27,7 +27,7 @@ const { saveMultiple } = referenceTable<SentChoice>({
     ['active', (choice) => serverSwitch(choice.active)],
     ['isDefault', (choice) => serverSwitch(choice.default)],
   ],
-  removeError: ['msgErrorDownloadingMfgr', 1131],
+  removeError: [1131, 'msgErrorDownloadingMfgr'],
 });
 
 export const manufRevisedChoises = {

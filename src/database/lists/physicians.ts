@@ -3,7 +3,6 @@
  * registry's number (NPI) for an id, until the case is uploaded and the list downloaded again.
  */
 import type { Id } from '../../core/id.ts';
-import { shared } from '../../core/sharedState.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { referenceTable } from '../referenceTable.ts';
@@ -45,7 +44,7 @@ const table = referenceTable<PhysicianRecord>({
     'preferenceName',
     'physicianPreferenceId',
   ],
-  removeError: ['msgErrorDownloadingPhysicians', 1117],
+  removeError: [1117, 'msgErrorDownloadingPhysicians'],
 });
 
 export const physicians = {
@@ -57,11 +56,11 @@ export const physicians = {
   },
 
   /** Adds a physician whom the user has found in the public registry. */
-  async save(userId: Id, fullName: string, providerId: Id): Promise<void> {
+  async save(userId: Id, fullName: string, providerId: Id, branchId: Id): Promise<void> {
     const sql = `
       INSERT INTO physicians (userId, fullName, id, crossPhysicianId, nationalProviderId, branchId)
       VALUES (?, ?, ?, '', ?, ?)`;
-    const values = [userId, fullName, providerId, providerId, shared.selectedBranch || 0];
+    const values = [userId, fullName, providerId, providerId, branchId || 0];
     await executeNonQuery('customer', sql, values);
   },
 

@@ -48,7 +48,7 @@ export const physiciansPreference = {
   ...referenceTable<PreferenceCard>({
     table: 'physiciansPreference',
     columns,
-    removeError: ['msgErrorDownloadingPhysicians', 1117],
+    removeError: [1117, 'msgErrorDownloadingPhysicians'],
   }),
 
   /** Adds a card; rejects when the physician has it already. */

@@ -27,7 +27,7 @@ const withLocalCode = (codes: List): PriceExceptionCode[] => [
 const table = referenceTable<PriceExceptionCode>({
   table: 'priceExceptionCodes',
   columns: ['id', 'name', 'branchId', 'type', 'businessUnitId'],
-  removeError: ['msgErrorDownloadingPriceExceptionCodes', 1102],
+  removeError: [1102, 'msgErrorDownloadingPriceExceptionCodes'],
 });
 
 export const priceExceptionCodes = {

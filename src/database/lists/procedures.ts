@@ -33,7 +33,7 @@ export const procedures = {
       'salesRepId',
       'isMobileAvailabilityCheckAllowed',
     ],
-    removeError: ['msgErrorDownloadingProcedures', 1120],
+    removeError: [1120, 'msgErrorDownloadingProcedures'],
   }),
 
   /** The active ones. */

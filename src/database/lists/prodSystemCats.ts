@@ -42,7 +42,7 @@ export const prodSystemCats = {
       'branchId',
       'sequence',
     ],
-    removeError: ['msgErrorDownloadingProdSysCats', 1090],
+    removeError: [1090, 'msgErrorDownloadingProdSysCats'],
   }),
 
   /** With a row for each branch. */

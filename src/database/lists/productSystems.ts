@@ -19,7 +19,7 @@ export const productSystems = {
   ...referenceTable<ProductSystemRecord>({
     table: 'productSystems',
     columns: ['description', 'id', 'branchId', 'name'],
-    removeError: ['msgErrorDownloadingProductSystems', 1093],
+    removeError: [1093, 'msgErrorDownloadingProductSystems'],
   }),
 
   /** With a row for each branch. */

@@ -46,7 +46,7 @@ export const replenShippingMethods = {
       ['isDefault', (method) => serverSwitch(method.default)],
       'eRPCode',
     ],
-    removeError: ['msgErrorDownloadingReplShipMethods', 1132],
+    removeError: [1132, 'msgErrorDownloadingReplShipMethods'],
   }),
 
   /** The active ones. */

@@ -51,7 +51,7 @@ export const salesReps = {
       ['procedureIds', 'prodedureIds'],
       'productSystemIds',
     ],
-    removeError: ['msgErrorDownloadingSalesReps', 1111],
+    removeError: [1111, 'msgErrorDownloadingSalesReps'],
   }),
 
   selectSalesRepCaseCreate(userId: Id): Promise<{ salesRepID: number; salesRepName: string }[]> {

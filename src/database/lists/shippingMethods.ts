@@ -13,7 +13,7 @@ export const shippingMethods = {
   ...referenceTable<ShippingMethod>({
     table: 'shippingMethods',
     columns: ['id', 'name', 'branchId'],
-    removeError: ['msgErrorDownloadingShipMethods', 1135],
+    removeError: [1135, 'msgErrorDownloadingShipMethods'],
   }),
 
   /** In the server's order. */

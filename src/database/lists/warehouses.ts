@@ -46,7 +46,7 @@ export const warehouses = {
       'branchName',
       'salesRepId',
     ],
-    removeError: ['msgErrorDownloadingWarehouses', 1108],
+    removeError: [1108, 'msgErrorDownloadingWarehouses'],
   }),
 
   async saveInventoryDate(userId: Id, warehouseId: Id, date: string): Promise<void> {

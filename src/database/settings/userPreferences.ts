@@ -12,7 +12,7 @@ export const userPreferences = {
   ...referenceTable<UserPermission>({
     table: 'userPreferences',
     columns: ['id', 'name'],
-    removeError: ['msgErrorDownloadingUserPrefs', 1137],
+    removeError: [1137, 'msgErrorDownloadingUserPrefs'],
   }),
 
   select(userId: Id): Promise<UserPermission[]> {

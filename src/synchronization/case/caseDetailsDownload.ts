@@ -4,7 +4,6 @@
  */
 import type { Id } from '../../core/id.ts';
 import { log } from '../../core/log.ts';
-import { shared } from '../../core/sharedState.ts';
 import { assignedKits } from '../../database/case/assignedKits.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
@@ -24,6 +23,8 @@ import { usage } from '../../database/usage/usage.ts';
 import { requestList } from '../download.ts';
 import { mapCase } from './caseMapping.ts';
 import type { CaseReply } from './caseReply.ts';
+
+const casesInRequest = 10;
 
 /** What a browser sends to one host at a time. More would only wait, with the time for their replies running. */
 const requestsAtOnce = 6;
@@ -135,7 +136,7 @@ export async function caseDetailService(
     }
   }
 
-  const chunks = slices(ids, shared.caseLoopingLimit).values();
+  const chunks = slices(ids, casesInRequest).values();
 
   /**
    * One of the lines in which the requests go out. It ends with its first failure: so a reply that cannot be had

@@ -59,7 +59,7 @@ function batchedDownload<Entry>(list: Batches<Entry>): Download {
   };
 }
 
-const catalogError: Failure = ['msgErrorDownloadingCatalog', 1124];
+const catalogError: Failure = [1124, 'msgErrorDownloadingCatalog'];
 
 export const catalogDownloads = {
   downloadInventoryItems: batchedDownload({
@@ -75,8 +75,8 @@ export const catalogDownloads = {
     service: 'getUserCatalogGtinsV4',
     field: 'gtinWSes',
     table: inventoryItem.renewedGtins,
-    clearError: ['msgErrorDownloadingGtins', 1127],
-    requestError: ['msgErrorDownloadingGtins', 1129],
-    storeError: ['msgErrorDownloadingGtins', 1128],
+    clearError: [1127, 'msgErrorDownloadingGtins'],
+    requestError: [1129, 'msgErrorDownloadingGtins'],
+    storeError: [1128, 'msgErrorDownloadingGtins'],
   }),
 };

@@ -60,8 +60,8 @@ async function requestSecondList<Entry>(service: ServiceName, customer: string, 
 const statusDownload = listDownload({
   service: 'getCaseStatusCodes',
   table: caseStatusCodes,
-  storeError: ['msgErrorDownloadingCaseStatus', 1097],
-  requestError: ['msgErrorDownloadingCaseStatus', 1098],
+  storeError: [1097, 'msgErrorDownloadingCaseStatus'],
+  requestError: [1098, 'msgErrorDownloadingCaseStatus'],
 });
 
 /** Fetches the cancel codes as well, without which the download is as good. */
@@ -71,7 +71,7 @@ const statusesWithReasons: Download = async (customer, userId, sessionId, onUpda
   await caseCancelCodes.saveMultiple(userId, reasons).catch(() => undefined);
 };
 
-const shippingError = ['msgErrorDownloadingShipMethods', 1136] as const;
+const shippingError = [1136, 'msgErrorDownloadingShipMethods'] as const;
 
 const shippingDownload = listDownload({
   service: 'getShippingMethodsV4',
@@ -96,15 +96,15 @@ export const referenceDownloads = {
   getProceduresSalesRep: listDownload({
     service: 'getProceduresSalesRepV4',
     table: procedures,
-    storeError: ['msgErrorDownloadingProcedures', 1121],
-    requestError: ['msgErrorDownloadingProcedures', 1122],
+    storeError: [1121, 'msgErrorDownloadingProcedures'],
+    requestError: [1122, 'msgErrorDownloadingProcedures'],
   }),
 
   salesReps: listDownload({
     service: 'getSalesRepsV4',
     table: salesReps,
-    storeError: ['msgErrorDownloadingSalesReps', 1112],
-    requestError: ['msgErrorDownloadingSalesReps', 1113],
+    storeError: [1112, 'msgErrorDownloadingSalesReps'],
+    requestError: [1113, 'msgErrorDownloadingSalesReps'],
   }),
 
   physicians: listDownload({
@@ -112,44 +112,44 @@ export const referenceDownloads = {
     // Not a page of 50: the server gives the whole list all the same.
     values: [0, 50],
     table: physicianGroups,
-    storeError: ['msgErrorDownloadingPhysicians', 1118],
-    requestError: ['msgErrorDownloadingPhysicians', 1119],
+    storeError: [1118, 'msgErrorDownloadingPhysicians'],
+    requestError: [1119, 'msgErrorDownloadingPhysicians'],
   }),
 
   hospitals: listDownload({
     service: 'getHospitalsV4',
     table: hospitals,
-    storeError: ['msgErrorDownloadingHospitals', 1115],
-    requestError: ['msgErrorDownloadingHospitals', 1116],
+    storeError: [1115, 'msgErrorDownloadingHospitals'],
+    requestError: [1116, 'msgErrorDownloadingHospitals'],
   }),
 
   addresses: listDownload({
     service: 'getAddressesV4',
     table: addresses,
-    storeError: ['msgErrorDownloadingAddresses', 1106],
-    requestError: ['msgErrorDownloadingAddresses', 1107],
+    storeError: [1106, 'msgErrorDownloadingAddresses'],
+    requestError: [1107, 'msgErrorDownloadingAddresses'],
   }),
 
   productSystems: listDownload({
     service: 'getProductSystemsV4',
     values: [10000, 0],
     table: productSystems,
-    storeError: ['msgErrorDownloadingProductSystems', 1094],
-    requestError: ['msgErrorDownloadingProductSystems', 1095],
+    storeError: [1094, 'msgErrorDownloadingProductSystems'],
+    requestError: [1095, 'msgErrorDownloadingProductSystems'],
   }),
 
   prodSystemCats: listDownload({
     service: 'getProdSystemCatsV4',
     table: prodSystemCats,
-    storeError: ['msgErrorDownloadingProdSysCats', 1091],
-    requestError: ['msgErrorDownloadingProdSysCats', 1092],
+    storeError: [1091, 'msgErrorDownloadingProdSysCats'],
+    requestError: [1092, 'msgErrorDownloadingProdSysCats'],
   }),
 
   warehouses: listDownload({
     service: 'getWarehousesV4',
     table: warehouses,
-    storeError: ['msgErrorDownloadingWarehouses', 1109],
-    requestError: ['msgErrorDownloadingWarehouses', 1110],
+    storeError: [1109, 'msgErrorDownloadingWarehouses'],
+    requestError: [1110, 'msgErrorDownloadingWarehouses'],
   }),
 
   caseStatusCodes: statusesWithReasons,
@@ -158,22 +158,22 @@ export const referenceDownloads = {
     service: 'getCaseShipmentStatusCodes',
     values: [],
     table: caseShipmentStatusCodes,
-    storeError: ['msgErrorDownloadingCaseShipmentStatus', 1204],
-    requestError: ['msgErrorDownloadingCaseShipmentStatus', 1204],
+    storeError: [1204, 'msgErrorDownloadingCaseShipmentStatus'],
+    requestError: [1204, 'msgErrorDownloadingCaseShipmentStatus'],
   }),
 
   kitStatusCodes: listDownload({
     service: 'getKitStatusCodes',
     table: kitStatusCodes,
-    storeError: ['msgErrorDownloadingKitStatus', 1100],
-    requestError: ['msgErrorDownloadingKitStatus', 1101],
+    storeError: [1100, 'msgErrorDownloadingKitStatus'],
+    requestError: [1101, 'msgErrorDownloadingKitStatus'],
   }),
 
   priceExceptionCodes: listDownload({
     service: 'getPriceExceptionCodesV4',
     table: priceExceptionCodes,
-    storeError: ['msgErrorDownloadingPriceExceptionCodes', 1103],
-    requestError: ['msgErrorDownloadingPriceExceptionCodes', 1104],
+    storeError: [1103, 'msgErrorDownloadingPriceExceptionCodes'],
+    requestError: [1104, 'msgErrorDownloadingPriceExceptionCodes'],
   }),
 
   businessSettings: listDownload({
@@ -186,24 +186,24 @@ export const referenceDownloads = {
   coverageReps: listDownload({
     service: 'getCoverageRepsV4',
     table: coverageReps,
-    storeError: ['msgErrorDownloadingCoverageRep', 2058],
-    requestError: ['msgErrorDownloadingCoverageRep', 2058],
+    storeError: [2058, 'msgErrorDownloadingCoverageRep'],
+    requestError: [2058, 'msgErrorDownloadingCoverageRep'],
   }),
 
   replenShippingMethods: listDownload({
     service: 'getAllReplenishmentShippingMethodCodesV4',
     values: [],
     table: replenShippingMethods,
-    storeError: ['msgErrorDownloadingReplShipMethods', 1133],
-    requestError: ['msgErrorDownloadingReplShipMethods', 1134],
+    storeError: [1133, 'msgErrorDownloadingReplShipMethods'],
+    requestError: [1134, 'msgErrorDownloadingReplShipMethods'],
   }),
 
   userPreferences: listDownload({
     service: 'getUserPermissionsV4',
     values: [],
     table: userPreferences,
-    storeError: ['msgErrorDownloadingUserPrefs', 1138],
-    requestError: ['msgErrorDownloadingUserPrefs', 1138],
+    storeError: [1138, 'msgErrorDownloadingUserPrefs'],
+    requestError: [1138, 'msgErrorDownloadingUserPrefs'],
   }),
 
   shippingMethods: methodsWithLoanerBank,

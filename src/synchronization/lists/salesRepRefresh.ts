@@ -22,10 +22,10 @@ type LinkedList = 'hospitalIds' | 'physicianIds' | 'prodedureIds' | 'productSyst
  */
 export async function getSalesRepList(showStatus: (text: string) => void = () => undefined): Promise<void> {
   const { customer, userId, sessionId } = currentSession.select();
-  const reps = await failingWith(['msgErrorDownloadingSalesReps', 1113], () =>
+  const reps = await failingWith([1113, 'msgErrorDownloadingSalesReps'], () =>
     requestList<SalesRepRecord>('getSalesRepsV4', [customer, sessionId, 999, 0]),
   );
-  const local = await failingWith(['msgErrorDownloadingSalesReps', 1112], async () => {
+  const local = await failingWith([1112, 'msgErrorDownloadingSalesReps'], async () => {
     requireOpen(customer);
     // Those that the reply lacks stay: cases on the device may still carry them.
     await salesReps.saveMultiple(userId, reps);

@@ -1,97 +1,73 @@
 /** Pages that show what is stored on the device. Only development builds have them. */
-import { html, render } from 'lit-html';
-import { showError } from '../../core/dialogs.ts';
+import { html } from 'lit-html';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { getLocalStorage, getTables } from '../../database/inspector.ts';
-import { element, onTap, type Page, pageHeader, type Screen } from '../page.ts';
+import { type Page, page, pageHeader } from '../page.ts';
+import { tapRow } from '../rows.ts';
 
-const entries = [
-  ['databaseSQL', 'SQL'],
-  ['databaseLocalStorage', 'LocalStorage'],
-  ['databaseConsole', 'Console'],
-] as const;
+type Entries = readonly (readonly [name: string, value: string | number])[];
 
-const pages: readonly Page[] = [
-  {
-    id: 'database',
-    markup: html`
-      ${pageHeader({ title: html`Database`, back: 'databaseBack' })}
+const back = (id: string) => ({ id: `${id}Back`, onTap: pageFramework.goBack });
+
+function listPage(id: string, title: string, read: () => Promise<Entries>): Page {
+  const list: Page<{ entries: Entries }> = page({
+    id,
+    record: { entries: [] },
+    view: ({ entries }) => html`
+      ${pageHeader({ title, back: back(id) })}
       <div class="content">
         <ul class="list">
           ${entries.map(
-            ([page, name]) =>
-              html`<li><button id="${page}Open" class="row next" type="button">${name}</button></li>`,
+            ([name, value]) =>
+              html`<li class="row"><span>${name}</span><small class="value">${value}</small></li>`,
           )}
         </ul>
       </div>
     `,
-  },
-  {
-    id: 'databaseSQL',
-    markup: html`
-      ${pageHeader({ title: html`Database SQL`, back: 'databaseSQLBack' })}
-      <div class="content"><ul id="databaseTables" class="list"></ul></div>
+    arrive: async () => list.change({ entries: await read() }),
+  });
+  return list;
+}
+
+const link = (id: string, name: string) =>
+  tapRow({ id: `${id}Open`, name, kind: 'next', onTap: () => pageFramework.goToLeft(`#${id}`) });
+
+function clearConsole(): void {
+  const console = document.getElementById('txtDatabaseConsole') as HTMLTextAreaElement;
+  console.value = '';
+}
+
+export const databasePages: readonly Page[] = [
+  page({
+    id: 'database',
+    record: {},
+    view: () => html`
+      ${pageHeader({ title: 'Database', back: back('database') })}
+      <div class="content">
+        <ul class="list">
+          ${link('databaseSQL', 'SQL')}${link('databaseLocalStorage', 'LocalStorage')}
+          ${link('databaseConsole', 'Console')}
+        </ul>
+      </div>
     `,
-  },
-  {
-    id: 'databaseLocalStorage',
-    markup: html`
-      ${pageHeader({ title: html`Database Local Storage`, back: 'databaseLocalStorageBack' })}
-      <div class="content"><ul id="databaseEntries" class="list"></ul></div>
-    `,
-  },
-  {
+  }),
+  listPage('databaseSQL', 'Database SQL', async () =>
+    (await getTables()).map(({ table, rows }) => [table, rows] as const),
+  ),
+  listPage('databaseLocalStorage', 'Database Local Storage', async () =>
+    getLocalStorage().map(({ key, value }) => [key, value] as const),
+  ),
+  page({
     id: 'databaseConsole',
-    markup: html`
+    record: {},
+    view: () => html`
       ${pageHeader({
-        title: html`Database Console`,
-        back: 'databaseConsoleBack',
-        action: html`<button id="btnDatabaseConsoleClear" class="action" type="button">Clear</button>`,
+        title: 'Database Console',
+        back: back('databaseConsole'),
+        action: html`<button id="btnDatabaseConsoleClear" class="action" type="button"
+          @click=${clearConsole}>Clear</button>`,
       })}
-      <div class="content"><textarea id="txtDatabaseConsole" rows="12" style="width: 100%" aria-label="Console"></textarea></div>
+      <div class="content"><textarea id="txtDatabaseConsole" rows="12" cols="36" aria-label="Console"></textarea></div>
     `,
-  },
+  }),
 ];
-
-function showList(id: string, rows: readonly (readonly [label: string, value: string | number])[]): void {
-  const items = rows.map(
-    ([label, value]) => html`<li class="row"><span>${label}</span><small class="value">${value}</small></li>`,
-  );
-  render(items, element(id));
-}
-
-async function open(): Promise<void> {
-  const tables = await getTables();
-  showList(
-    'databaseTables',
-    tables.map(({ table, rows }) => [table, rows]),
-  );
-  showList(
-    'databaseEntries',
-    getLocalStorage().map(({ key, value }) => [key, value]),
-  );
-  pageFramework.goToLeft('#database');
-}
-
-/** Stands beside the version, out of the way of those who try the app. */
-function addOpener(): void {
-  const opener = document.createElement('button');
-  opener.id = 'btnDatabase';
-  opener.type = 'button';
-  opener.className = 'plain';
-  opener.textContent = 'Database';
-  opener.onclick = () => void open().catch(showError);
-  element('version').after(opener);
-}
-
-export const databaseScreen: Screen = {
-  pages,
-  setUp() {
-    addOpener();
-    for (const { id } of pages) onTap(`${id}Back`, () => pageFramework.goBack());
-    for (const [page] of entries) onTap(`${page}Open`, () => pageFramework.goToLeft(`#${page}`));
-    onTap('btnDatabaseConsoleClear', () => {
-      element<HTMLTextAreaElement>('txtDatabaseConsole').value = '';
-    });
-  },
-};

@@ -4,46 +4,54 @@
  */
 import './home.css';
 import { html } from 'lit-html';
-import { currentCase } from '../../bl/case/currentCase.ts';
+import { currentCase } from '../../bl/case/openCase.ts';
 import { loadListCaseView } from '../../bl/lists/pickLists.ts';
 import { account } from '../../bl/session/account.ts';
 import { idleTimeout } from '../../bl/session/idleTimeout.ts';
 import { logOut } from '../../bl/session/logOut.ts';
 import { settings } from '../../bl/settings/settings.ts';
 import { selectDateTimeFormats } from '../../core/dates.ts';
+import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { shared } from '../../core/sharedState.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { setUp } from '../../database/session/setUp.ts';
-import { customerFooter, showCustomer } from '../customerFooter.ts';
+import { customerFooter } from '../customerFooter.ts';
 import { icons } from '../icons.ts';
-import { element, onTap, type Page, pageHeader, type Screen } from '../page.ts';
+import { type Page, page, pageHeader } from '../page.ts';
+import { idLabel } from '../rows.ts';
 import { homeRows } from './homeRows.ts';
 
-const homePage: Page = {
-  id: 'home',
-  markup: html`
-    ${pageHeader({
-      title: html`Home`,
-      action: html`<button id="btnSettings" type="button" aria-label="Settings">${icons.settings}</button>
-        <button id="btnLogout" class="action" type="button">Log out</button>`,
-    })}
-    <div id="homeScrollWrapper" class="content">
-      <p id="homeUser"></p>
-      <ul class="list menu">
-        ${homeRows.map(
-          ({ id, label, icon, onTap }) => html`<li>
-            <button id=${id} class="row next" type="button" @click=${onTap}>
-              <span class="drawing">${icon}</span>${label}<span class="value"></span>
-            </button>
-          </li>`,
-        )}
-      </ul>
-    </div>
-    ${customerFooter}
-  `,
-};
+interface Home {
+  user: string;
+}
+
+const view = ({ user }: Home) => html`
+  ${pageHeader({
+    title: 'Home',
+    action: html`<button id="btnSettings" type="button" aria-label=${label('lbl_settings')}
+        @click=${() => pageFramework.goToLeft('#settings')}>${icons.settings}</button>
+      <button id="btnLogout" class="action" type="button" @click=${leaveApp}>${label('btnLogout')}</button>`,
+  })}
+  <div id="homeScrollWrapper" class="content">
+    <p id="homeUser">${user}</p>
+    <ul class="list menu">
+      ${homeRows.map(
+        ({ id, name, icon, onTap }) => html`<li>
+          <button id=${id} class="row next" type="button" @click=${onTap}>
+            <span class="drawing">${icon}</span>${idLabel(name)}<span class="value"></span>
+          </button>
+        </li>`,
+      )}
+    </ul>
+  </div>
+  ${customerFooter()}
+`;
+
+function leaveApp(): void {
+  logOut();
+  pageFramework.goToLeft('#login');
+}
 
 /** Dates follow the user's first branch again, whichever branch the last case belonged to. */
 async function applyDateTimeFormats(): Promise<void> {
@@ -52,32 +60,24 @@ async function applyDateTimeFormats(): Promise<void> {
 }
 
 function arrive(): void {
-  currentCase.clear();
-  showCustomer();
-  element('homeUser').textContent = account.fullName || currentSession.select().userName;
+  const { userId, userName } = currentSession.select();
+  if (userId === '') {
+    idleTimeout.stop();
+    pageFramework.goToLeft('#login');
+    return;
+  }
+  currentCase.close();
+  homePage.change({ user: account.fullName || userName });
   // The cases on the device are those of the preferences from here on.
   setUp.change({ prefsChanged: false });
   for (const refresh of [applyDateTimeFormats, loadListCaseView]) refresh().catch(log);
 }
 
-function setupHandlersForHome(): void {
-  onTap('btnLogout', () => {
-    logOut();
-    pageFramework.goToLeft('#login');
-  });
-  onTap('btnSettings', () => pageFramework.goToLeft('#settings'));
-  pageFramework.onPageStart('home', (direction) => {
-    shared.rfidValidationStr = '';
-    if (direction === 'out') return;
-    if (currentSession.select().userId !== '') {
-      arrive();
-      return;
-    }
-    idleTimeout.stop();
-    pageFramework.goToLeft('#login');
-  });
+export const homePage: Page<Home> = page({
+  id: 'home',
+  record: { user: '' },
+  view,
+  arrive,
   // What led here is over. Otherwise Back on a later page could end in the sync of a sign-in.
-  pageFramework.onPageEnd('home', (direction) => direction === 'in' && pageFramework.forgetHistory());
-}
-
-export const homeScreen: Screen = { pages: [homePage], setUp: setupHandlersForHome };
+  shown: pageFramework.forgetHistory,
+});

@@ -1,8 +1,8 @@
 /**
- * The rows of the home menu, in their order on the page. A new screen adds its row here: id, label, icon, and what a
+ * The rows of the home menu, in their order on the page. A new screen adds its row here: id, name, icon, and what a
  * tap does.
  */
-import { html, type TemplateResult } from 'lit-html';
+import type { TemplateResult } from 'lit-html';
 import { isOnline } from '../../bl/connectivity.ts';
 import { casePurge } from '../../bl/sync/casePurge.ts';
 import { errorAlert } from '../../core/dialogs.ts';
@@ -13,8 +13,8 @@ import { icons } from '../icons.ts';
 
 export interface HomeRow {
   readonly id: string;
-  /** An element with the label's key as its id, so that it follows the language. */
-  readonly label: TemplateResult;
+  /** Key of its label. */
+  readonly name: string;
   readonly icon: TemplateResult;
   readonly onTap: () => void;
 }
@@ -31,7 +31,7 @@ function openCaseSync(): void {
 export const homeRows: readonly HomeRow[] = [
   {
     id: 'btnManualSync',
-    label: html`<span id="lbl_case_sync">Case Sync</span>`,
+    name: 'lbl_case_sync',
     icon: icons.sync,
     onTap: openCaseSync,
   },

@@ -1,79 +1,68 @@
 /** Explains the choices of the sign-in preferences, each under a heading that opens and closes. */
 import { html, type TemplateResult } from 'lit-html';
+import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { element, onTap, type Page, pageHeader } from '../page.ts';
+import { type Page, page, pageHeader } from '../page.ts';
+import { classLabel } from '../rows.ts';
 
-const headings = ['lnkCaseDownloadsRep', 'lnkCaseDownloadsAppMode'] as const;
+type Panel = 'lnkCaseDownloadsRep' | 'lnkCaseDownloadsAppMode';
 
-const section = (heading: (typeof headings)[number], title: TemplateResult, text: TemplateResult) => html`
+interface Explanations {
+  open: readonly Panel[];
+}
+
+function toggle(panel: Panel): void {
+  const { open } = aboutSetUpPage.record;
+  aboutSetUpPage.change({
+    open: open.includes(panel) ? open.filter((other) => other !== panel) : [...open, panel],
+  });
+}
+
+const section = (panel: Panel, isOpen: boolean, title: string, text: TemplateResult) => html`
   <li>
-    <button id=${heading} class="row panelHeading" type="button" aria-expanded="false" aria-controls="${heading}Panel">
-      ${title}<span class="value"></span>
+    <button id=${panel} class="row panelHeading" type="button" aria-expanded=${isOpen}
+      aria-controls="${panel}Panel" @click=${() => toggle(panel)}>
+      ${classLabel(title)}<span class="value"></span>
     </button>
-    <div id="${heading}Panel" class="panel" inert><div>${text}</div></div>
+    <div id="${panel}Panel" class="panel" ?inert=${!isOpen}><div>${text}</div></div>
   </li>
 `;
 
-export const aboutSetUpPage: Page = {
+const explained = (name: string, explanation: string) => html`
+  <h3 class=${name}>${label(name)}</h3>
+  <p class=${explanation}>${label(explanation)}</p>`;
+
+const view = ({ open }: Explanations) => html`
+  ${pageHeader({
+    title: classLabel('lbl_about_set_up_header'),
+    back: { id: 'backBtnAboutSetUp', onTap: pageFramework.goBack },
+  })}
+  <div id="aboutSetUpScrollWrapper" class="content">
+    <ul class="list">
+      ${section(
+        'lnkCaseDownloadsRep',
+        open.includes('lnkCaseDownloadsRep'),
+        'lbl_rep_type',
+        html`
+          ${explained('lbl_sales_rep', 'lbl_sales_rep_explain')}
+          ${explained('lbl_all_linked_reps', 'lbl_all_linked_reps_explain')}
+          ${explained('lbl_coverage_rep', 'lbl_coverage_rep_explain')}
+        `,
+      )}
+      ${section(
+        'lnkCaseDownloadsAppMode',
+        open.includes('lnkCaseDownloadsAppMode'),
+        'lbl_app_mode',
+        html`<p class="lbl_caseDownloadsAppModeInfo">${label('lbl_caseDownloadsAppModeInfo')}</p>`,
+      )}
+    </ul>
+  </div>
+`;
+
+/** Always opens with its panels closed. */
+export const aboutSetUpPage: Page<Explanations> = page({
   id: 'aboutSetUp',
-  markup: html`
-    ${pageHeader({
-      title: html`<span class="lbl_about_set_up_header">Sign In Preferences Info</span>`,
-      back: 'backBtnAboutSetUp',
-    })}
-    <div id="aboutSetUpScrollWrapper" class="content">
-      <ul class="list">
-        ${section(
-          'lnkCaseDownloadsRep',
-          html`<span class="lbl_rep_type">Rep Selection</span>`,
-          html`
-            <h3 class="lbl_sales_rep">Sales Rep</h3>
-            <p class="lbl_sales_rep_explain">
-              Downloads only cases where you are selected as Sales Rep.<br />*Note: Tech Reps who select the Sales
-              Rep sign in preference will download cases for all linked reps.
-            </p>
-            <h3 class="lbl_all_linked_reps">All Linked Reps</h3>
-            <p class="lbl_all_linked_reps_explain">
-              Downloads all cases for all Sales Reps and Tech Reps linked to you. Also, downloads all cases where
-              you are selected as either Sales Rep or Coverage Rep.
-            </p>
-            <h3 class="lbl_coverage_rep">Coverage Rep</h3>
-            <p class="lbl_coverage_rep_explain">Downloads only cases where you are selected as Coverage Rep.</p>
-          `,
-        )}
-        ${section(
-          'lnkCaseDownloadsAppMode',
-          html`<span class="lbl_app_mode">App Mode</span>`,
-          html`<p class="lbl_caseDownloadsAppModeInfo">
-            Off-line - Disables Internet connectivity.<br /><br />On-line - Enables Internet connectivity.
-          </p>`,
-        )}
-      </ul>
-    </div>
-  `,
-};
-
-const openPanels = new Set<string>();
-
-function showPanels(): void {
-  for (const heading of headings) {
-    element(heading).setAttribute('aria-expanded', String(openPanels.has(heading)));
-    element(`${heading}Panel`).inert = !openPanels.has(heading);
-  }
-}
-
-/** The page always opens with its panels closed. */
-export function closePanels(): void {
-  openPanels.clear();
-  showPanels();
-}
-
-export function setupHandlersForAboutSetUp(): void {
-  onTap('backBtnAboutSetUp', () => pageFramework.goBack());
-  for (const heading of headings) {
-    onTap(heading, () => {
-      if (!openPanels.delete(heading)) openPanels.add(heading);
-      showPanels();
-    });
-  }
-}
+  record: { open: [] },
+  view,
+  arrive: () => aboutSetUpPage.change({ open: [] }),
+});

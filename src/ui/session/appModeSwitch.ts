@@ -1,26 +1,31 @@
-/** The switch between working on line and off line. It stands on more than one page, and all show the same. */
-import { html } from 'lit-html';
+/** The switch between working on line and off line. A tap on either half turns it over. */
+import { html, type TemplateResult } from 'lit-html';
 import { handleOnlineOfflineSwitch } from '../../bl/session/signInPreferences.ts';
-import { setUp } from '../../database/session/setUp.ts';
-import { showPreferences } from './preferenceSummary.ts';
+import type { Preferences } from '../../database/session/setUp.ts';
+import { classLabel } from '../rows.ts';
 
-export function showAppMode(): void {
-  const isOffLine = setUp.get()?.appMode === 'offLine';
-  for (const half of document.querySelectorAll('.btnOffline, .btnOnline')) {
-    const isActive = half.classList.contains('btnOffline') === isOffLine;
-    half.classList.toggle('activeSwitch', isActive);
-    half.classList.toggle('inactiveSwitch', !isActive);
-    half.setAttribute('aria-pressed', String(isActive));
-  }
+const halves = [
+  { mode: 'offLine', name: 'btnOffline', label: 'lbl_offline' },
+  { mode: 'onLine', name: 'btnOnline', label: 'lbl_online' },
+] as const;
+
+/** `draw` shows the page again with the preferences as they are then. */
+export function appModeRow(appMode: Preferences['appMode'], draw: () => void): TemplateResult {
+  const turnOver = () => {
+    handleOnlineOfflineSwitch();
+    draw();
+  };
+  return html`<li class="row">
+    ${classLabel('lbl_app_mode')}<span class="value"></span>
+    <span class="halves">
+      ${halves.map(
+        ({
+          mode,
+          name,
+          label,
+        }) => html`<button class="${name} ${mode === appMode ? 'activeSwitch' : 'inactiveSwitch'}"
+          type="button" aria-pressed=${mode === appMode} @click=${turnOver}>${classLabel(label)}</button>`,
+      )}
+    </span>
+  </li>`;
 }
-
-function turnOver(): void {
-  handleOnlineOfflineSwitch();
-  showAppMode();
-  showPreferences();
-}
-
-export const appModeSwitch = html`<span class="halves">
-  <button class="btnOffline" type="button" @click=${turnOver}><span class="lbl_offline">Off-line</span></button>
-  <button class="btnOnline" type="button" @click=${turnOver}><span class="lbl_online">On-line</span></button>
-</span>`;

@@ -1,131 +1,161 @@
 /** The sign-in page: the page on which the app opens, and to which it returns when nobody is signed in. */
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { currentCase } from '../../bl/case/openCase.ts';
 import { onScreen } from '../../bl/onScreen.ts';
 import { customerSelect } from '../../bl/session/customerSelect.ts';
 import { idleTimeout } from '../../bl/session/idleTimeout.ts';
-import { handleSignIn, type StartPage } from '../../bl/session/signIn.ts';
-import { checkIsSSOEnabled } from '../../bl/session/singleSignOn.ts';
-import { appModeHide, caseSyncChoice } from '../../bl/sync/caseSyncChoice.ts';
-import { background } from '../../core/background.ts';
+import { showLabels } from '../../bl/session/languages.ts';
+import { handleSignIn } from '../../bl/session/signIn.ts';
+import { caseSyncChoice } from '../../bl/sync/caseSyncChoice.ts';
+import { cover, uncoverAll } from '../../core/background.ts';
 import { dismissAllNotification, errorAlert, showError } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { version } from '../../core/version.ts';
 import { customers } from '../../database/session/customers.ts';
-import { applyLabels } from '../applyLabels.ts';
-import { element, input, onTap, type Page, pageHeader, type Screen } from '../page.ts';
-import { setupCaseSyncSwitch, showCaseSync } from './caseSyncSwitch.ts';
-import { showPreferences } from './preferenceSummary.ts';
+import { historyLogin } from '../../database/session/historyLogin.ts';
+import { defaultPreferences, setUp, summarisePreferences } from '../../database/session/setUp.ts';
+import { type Page, page, pageHeader } from '../page.ts';
+import { classLabel, tapRow } from '../rows.ts';
+import { caseSyncRow } from './caseSyncSwitch.ts';
 
-const loginPage: Page = {
-  id: 'login',
-  markup: html`
-    ${pageHeader({ title: html`<span class="lbl_sign_in">Sign In</span>` })}
+interface SignIn {
+  customer: string;
+  /** In one line. */
+  preferences: string;
+  userName: string;
+  password: string;
+  isPasswordShown: boolean;
+}
+
+const eye = html`<svg id="eyeIcon" viewBox="0 0 24 24" width="24" height="24" fill="none" stroke="currentColor"
+  stroke-width="1.8" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">
+  <path d="M2.500 12S6 5.500 12 5.500 21.500 12 21.500 12 18 18.500 12 18.500 2.500 12 2.500 12z" />
+  <circle cx="12" cy="12" r="3" />
+  <path class="strike" d="m4 4 16 16" />
+</svg>`;
+
+/** For the people who build the app. The bundler must see the setting itself here, or released builds carry it. */
+const databaseOpener =
+  import.meta.env.VITE_DEVELOPMENT === 'true'
+    ? html`<button id="btnDatabase" class="plain" type="button" @click=${() => pageFramework.goToLeft('#database')}>
+        Database
+      </button>`
+    : nothing;
+
+const typed = ({ target }: Event) => (target as HTMLInputElement).value;
+
+function view({ customer, preferences, userName, password, isPasswordShown }: SignIn) {
+  return html`
+    ${pageHeader({ title: classLabel('lbl_sign_in') })}
     <div id="loginScrollWrapper" class="content">
       <ul class="list">
-        <li>
-          <button id="linkToCustomer" class="row next" type="button">
-            <span class="lbl_customer">Customer</span><span id="lblCustomer" class="value"></span>
-          </button>
-        </li>
-        <li>
-          <button id="btnSetUp" class="row next" type="button">
-            <span class="lbl_preferences">Preferences</span><span id="preferenceSelections" class="value"></span>
-          </button>
-        </li>
+        ${tapRow({
+          id: 'linkToCustomer',
+          name: classLabel('lbl_customer'),
+          value: customer,
+          valueId: 'lblCustomer',
+          kind: 'next',
+          onTap: () => pageFramework.goToLeft('#customerSelect'),
+        })}
+        ${tapRow({
+          id: 'btnSetUp',
+          name: classLabel('lbl_preferences'),
+          value: preferences,
+          valueId: 'preferenceSelections',
+          kind: 'next',
+          onTap: () => pageFramework.goToLeft('#setUp'),
+        })}
       </ul>
-      <form id="loginForm">
+      <form id="loginForm" @submit=${submit}>
         <ul class="list">
           <li id="rowUserName" class="row">
-            <label for="txtUserName" class="lbl_user_name">User Name</label>
-            <input id="txtUserName" maxlength="25" placeholder="Username" autocapitalize="off" autocorrect="off"
-              autocomplete="username" spellcheck="false" enterkeyhint="next" />
+            <label for="txtUserName" class="lbl_user_name">${label('lbl_user_name')}</label>
+            <input id="txtUserName" maxlength="25" autocapitalize="off" autocorrect="off" autocomplete="username"
+              spellcheck="false" enterkeyhint="next" placeholder=${label('lbl_user_name')} .value=${live(userName)}
+              @input=${(event: Event) => Object.assign(loginPage.record, { userName: typed(event) })} />
           </li>
           <li id="rowPassword" class="row">
-            <label for="txtPassword" id="lbl_password">Password</label>
-            <input id="txtPassword" type="password" maxlength="25" placeholder="Password"
-              autocomplete="current-password" enterkeyhint="go" />
-            <button id="togglePassword" class="icon" type="button" aria-label="Show password" aria-pressed="false">
-              <svg id="eyeIcon" viewBox="0 0 24 24" width="24" height="24" fill="none" stroke="currentColor"
-                stroke-width="1.8" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">
-                <path d="M2.500 12S6 5.500 12 5.500 21.500 12 21.500 12 18 18.500 12 18.500 2.500 12 2.500 12z" />
-                <circle cx="12" cy="12" r="3" />
-                <path class="strike" d="m4 4 16 16" />
-              </svg>
-            </button>
+            <label for="txtPassword" id="lbl_password">${label('lbl_password')}</label>
+            <input id="txtPassword" type=${isPasswordShown ? 'text' : 'password'} maxlength="25"
+              autocomplete="current-password" enterkeyhint="go" placeholder=${label('lbl_password')}
+              .value=${live(password)}
+              @input=${(event: Event) => Object.assign(loginPage.record, { password: typed(event) })} />
+            <button id="togglePassword" class="icon" type="button" aria-label="Show password"
+              aria-pressed=${isPasswordShown}
+              @click=${() => loginPage.change({ isPasswordShown: !isPasswordShown })}>${eye}</button>
           </li>
-          <li id="divCheckmark">
-            <label class="row">
-              <span id="lbl_refresh_all_data">Case Sync</span>
-              <span class="value"></span>
-              <input id="myonoffswitch" type="checkbox" role="switch" checked />
-            </label>
-          </li>
+          ${caseSyncRow('myonoffswitch', loginPage.draw)}
         </ul>
-        <button id="btnSignIn" class="primary" type="submit">Sign In</button>
+        <button id="btnSignIn" class="primary" type="submit">${label('btnSignIn')}</button>
       </form>
     </div>
-    <footer><span id="lbl_version">Version</span><span id="version"> ${version}</span></footer>
-  `,
-};
+    <footer>
+      <span id="lbl_version">${label('lbl_version')}</span> <span id="version">${version}</span>
+      ${databaseOpener}
+    </footer>
+  `;
+}
 
-let isPasswordShown = false;
 let isSigningIn = false;
 /** Since the page was shown. */
 let hasFailed = false;
 
-function showPassword(isShown: boolean): void {
-  isPasswordShown = isShown;
-  input('txtPassword').type = isShown ? 'text' : 'password';
-  element('togglePassword').setAttribute('aria-pressed', String(isShown));
-}
-
 /** Makes the page ready for the next user. Without a customer nobody's name stands in it. */
-export function startSignIn(): void {
+function startSignIn(): void {
   const customer = customerSelect.getSelectedCustomer();
-  if (customer) checkIsSSOEnabled();
-  else input('txtUserName').value = '';
-  element('lblCustomer').textContent = customer;
-  showPreferences();
-  input('txtPassword').value = '';
-  showPassword(false);
   idleTimeout.stop();
+  currentCase.close();
   caseSyncChoice.startSignIn();
-  showCaseSync('myonoffswitch');
   hasFailed = false;
-}
-
-function enter(page: StartPage): void {
-  applyLabels();
-  pageFramework.goToLeft(`#${page}`);
+  loginPage.change({
+    customer,
+    preferences: summarisePreferences(setUp.get() ?? defaultPreferences),
+    password: '',
+    isPasswordShown: false,
+    ...(!customer && { userName: '' }),
+  });
 }
 
 /** Two taps are one sign-in. */
 async function signIn(): Promise<void> {
-  // The server may take longer than the overlay stays.
-  background.show();
   if (isSigningIn) return;
   isSigningIn = true;
+  const uncover = cover();
   const isHere = pageFramework.thisVisit();
-  const [userName, password] = [input('txtUserName').value, input('txtPassword').value];
+  const { userName, password } = loginPage.record;
   try {
-    const page = await handleSignIn({ customer: customers.getSelected(), userName, password }, hasFailed);
+    const startPage = await handleSignIn(
+      { customer: customers.getSelected(), userName, password },
+      hasFailed,
+    );
     if (!isHere()) return;
-    if (page) enter(page);
-    else if (customers.getSelected()) showPreferences();
-    else startSignIn();
+    if (!startPage) {
+      startSignIn();
+      return;
+    }
+    showLabels();
+    pageFramework.goToLeft(`#${startPage}`);
   } catch (error) {
     hasFailed = true;
     void showError(error);
   } finally {
     isSigningIn = false;
-    background.hide();
+    uncover();
   }
+}
+
+function submit(event: Event): void {
+  event.preventDefault();
+  void signIn();
 }
 
 /** Everything that lay over the pages belongs to the user who has gone. */
 function returnAfterTimeOut(number: number): void {
   dismissAllNotification();
+  uncoverAll();
   void errorAlert(number, message('msgAppWasInactive'));
   pageFramework.goToLeft('#login');
 }
@@ -137,22 +167,17 @@ function beginAnew(): void {
   startSignIn();
 }
 
-function setupHandlersForLogin(): void {
-  onTap('linkToCustomer', () => pageFramework.goToLeft('#customerSelect'));
-  onTap('btnSetUp', () => pageFramework.goToLeft('#setUp'));
-  onTap('togglePassword', () => showPassword(!isPasswordShown));
-  setupCaseSyncSwitch('myonoffswitch');
-  element('loginForm').onsubmit = (event) => {
-    event.preventDefault();
-    void signIn();
-  };
-  onScreen.showTimeOut = returnAfterTimeOut;
-  onScreen.askForCustomer = beginAnew;
-  pageFramework.onPageStart('login', (direction) => {
-    appModeHide(false);
-    if (direction === 'in') startSignIn();
-    else showPassword(false);
-  });
-}
+onScreen.timedOut.listen(returnAfterTimeOut);
+onScreen.askForCustomer.listen(beginAnew);
 
-export const loginScreen: Screen = { pages: [loginPage], setUp: setupHandlersForLogin };
+export const loginPage: Page<SignIn> = page({
+  id: 'login',
+  record: { customer: '', preferences: '', userName: '', password: '', isPasswordShown: false },
+  view,
+  arrive: startSignIn,
+});
+
+/** Begins with the name of whoever signed in last. */
+export function showLatestUser(): void {
+  loginPage.change({ userName: historyLogin.getLatestUsername() ?? '' });
+}

@@ -3,12 +3,9 @@
  * stored.
  */
 import { html, render } from 'lit-html';
-import { element } from '../page.ts';
 
-export function showOpenElsewhere(): void {
-  element('pages').remove();
-  const notice = document.createElement('main');
-  notice.className = 'notice';
+export function showOpenElsewhere(pages: HTMLElement): void {
+  pages.className = 'notice';
   render(
     html`
       <img src="/logo.svg" alt="Trelvo" width="114" height="32" />
@@ -16,7 +13,6 @@ export function showOpenElsewhere(): void {
       <p>It is running in another tab or window of this browser. Go on there, or close it and try again here.</p>
       <button class="primary" type="button" @click=${() => location.reload()}>Try again</button>
     `,
-    notice,
+    pages,
   );
-  document.body.append(notice);
 }

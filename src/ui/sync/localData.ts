@@ -8,67 +8,57 @@ import { isOnline } from '../../bl/connectivity.ts';
 import { onScreen } from '../../bl/onScreen.ts';
 import { compareCounts } from '../../bl/sync/compareCounts.ts';
 import { downloader } from '../../bl/sync/downloader.ts';
-import { downloadList } from '../../bl/sync/downloadList.ts';
-import { errorAlert, showError } from '../../core/dialogs.ts';
+import { downloadList, type ItemProgress } from '../../bl/sync/downloadList.ts';
+import { errorAlert, showError, tryCatch } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { manualDownload } from '../../database/sync/manualDownload.ts';
-import { applyLabels } from '../applyLabels.ts';
 import { icons } from '../icons.ts';
-import { element, onTap, type Page, pageHeader } from '../page.ts';
+import { type Page, page, pageHeader } from '../page.ts';
+import { classLabel } from '../rows.ts';
 import { localDataRows } from './localDataRows.ts';
 
-const page = 'settings_localStorage_info';
-
-export const localDataPage: Page = {
-  id: page,
-  markup: html`
-    ${pageHeader({
-      title: html`<span class="lbl_settings">Settings</span>`,
-      back: 'backBtnSettings_localStorage_info',
-    })}
-    <div id="localStorageInfoScrollWrapper" class="content">
-      <div class="retrieved">
-        <h2 id="lbl_retrieved_from_server">Retrieved from Server</h2>
-        <button id="btnSettingsDownloadSelected" class="icon" type="button" aria-label="Download the marked lists">
-          ${icons.sync}
-        </button>
-      </div>
-      <ul class="list">
-        ${localDataRows.map(
-          ([id, name, counts]) => html`<li>
-            <button id=${id} class="row dataItem" type="button" @click=${() => dataItemClick(id)}>
-              ${name}<span class="value"></span>
-              <small id=${counts ?? nothing}><span class="count"></span><span class="total"></span></small>
-              <span class="state" aria-hidden="true"></span>
-            </button>
-          </li>`,
-        )}
-        <li class="row hint" id="lbl_highlight_instructions">
-          Tap field to highlight for update, tap again to de-select. You may highlight multiple fields.
-        </li>
-      </ul>
-    </div>
-  `,
-};
-
-function show(): void {
-  for (const [id] of localDataRows) {
-    const { isMarked, state, local, total } = downloadList.get(id);
-    const row = element(id);
-    row.classList.toggle('listItemSelected', isMarked);
-    row.setAttribute('aria-pressed', String(isMarked));
-    row.dataset.state = state;
-    const [count, ofServer] = row.querySelectorAll('.count, .total');
-    // The language is always one.
-    if (count) count.textContent = id === 'downloadLanguage' ? '1' : String(local ?? '');
-    if (ofServer) ofServer.textContent = total === undefined ? '' : `/${total}`;
-  }
-  const isBusy = downloadList.isComparing || downloadList.isDownloading;
-  element('btnSettingsDownloadSelected').classList.toggle('spinning', isBusy);
+interface LocalData {
+  lists: typeof downloadList;
+  /** The page to which Back leads after a sign-in; otherwise to the one before. */
+  backTarget: string | undefined;
 }
 
-let backTarget: string | undefined;
+function row([id, name, countsId]: (typeof localDataRows)[number], progress: Readonly<ItemProgress>) {
+  const { isMarked, state, local, total } = progress;
+  // The language is always one.
+  const count = id === 'downloadLanguage' ? 1 : local;
+  return html`<li>
+    <button id=${id} class="row dataItem ${isMarked ? 'listItemSelected' : ''}" type="button"
+      aria-pressed=${isMarked} data-state=${state} @click=${() => dataItemClick(id)}>
+      <span>${label(name)}</span><span class="value"></span>
+      <small id=${countsId ?? nothing}><span class="count">${count}</span><span class="total">${
+        total === undefined ? nothing : `/${total}`
+      }</span></small>
+      <span class="state" aria-hidden="true"></span>
+    </button>
+  </li>`;
+}
+
+const view = ({ lists }: LocalData) => html`
+  ${pageHeader({
+    title: classLabel('lbl_settings'),
+    back: { id: 'backBtnSettings_localStorage_info', onTap: leave },
+  })}
+  <div id="localStorageInfoScrollWrapper" class="content">
+    <div class="retrieved">
+      <h2 id="lbl_retrieved_from_server">${label('lbl_retrieved_from_server')}</h2>
+      <button id="btnSettingsDownloadSelected" type="button" aria-label="Download the marked lists"
+        class="icon ${lists.isComparing || lists.isDownloading ? 'spinning' : ''}"
+        @click=${() => tryCatch(downloadSelected)}>${icons.sync}</button>
+    </div>
+    <ul class="list">
+      ${localDataRows.map((one) => row(one, lists.get(one[0])))}
+      <li class="row hint" id="lbl_highlight_instructions">${label('lbl_highlight_instructions')}</li>
+    </ul>
+  </div>
+`;
 
 /** Lets the user see that all lists are there. */
 const endPause = 1000;
@@ -76,7 +66,7 @@ const endPause = 1000;
 /** All rows that the user sees may look well, while one further down has not come. */
 function showMarkedRow(): void {
   const [first] = downloadList.marked;
-  if (first) element(first).scrollIntoView({ block: 'center', behavior: 'smooth' });
+  if (first) document.getElementById(first)?.scrollIntoView({ block: 'center', behavior: 'smooth' });
 }
 
 async function downloadMarked(): Promise<void> {
@@ -121,18 +111,39 @@ function leave(): void {
     return;
   }
   downloader.cleanup();
+  const { backTarget } = localDataPage.record;
   if (backTarget) pageFramework.goToRight(`#${backTarget}`);
   else pageFramework.goBack();
 }
 
 const allLists = localDataRows.map(([id]) => id);
 
+function unmarkAll(): void {
+  if (!downloadList.isDownloading) downloadList.change(allLists, { isMarked: false, state: 'idle' });
+}
+
+export const localDataPage: Page<LocalData> = page({
+  id: 'settings_localStorage_info',
+  record: { lists: downloadList, backTarget: undefined },
+  view,
+  arrive() {
+    unmarkAll();
+    return downloadDifferent();
+  },
+  leave() {
+    unmarkAll();
+    localDataPage.change({ backTarget: undefined });
+  },
+});
+
+onScreen.downloadsChanged.listen(localDataPage.draw);
+
 /** The ways here that a sign-in takes; `target` is the page to which Back then leads. */
 export const settingsScr = {
   /** A user who is new to this device needs every list. */
   resetAll(target: string): void {
-    backTarget = target;
-    pageFramework.goToLeft(`#${page}`);
+    localDataPage.change({ backTarget: target });
+    pageFramework.goToLeft(`#${localDataPage.id}`);
     downloadList.change(allLists, { isMarked: true, local: undefined });
   },
 
@@ -142,8 +153,8 @@ export const settingsScr = {
    */
   unsuccessful(target: string): void {
     void errorAlert(1146, message('msgErrorDownloadUnfinished'));
-    backTarget = target;
-    pageFramework.goToLeft(`#${page}`);
+    localDataPage.change({ backTarget: target });
+    pageFramework.goToLeft(`#${localDataPage.id}`);
     const alwaysMarked = [
       'downloadItemCases',
       'downloadItemKits',
@@ -154,19 +165,3 @@ export const settingsScr = {
     downloadList.change(alwaysMarked, { isMarked: true });
   },
 };
-
-export function setupHandlersForLocalData(): void {
-  onScreen.showDownloads = show;
-  onScreen.showLabels = applyLabels;
-  onTap('btnSettingsDownloadSelected', () => void downloadSelected().catch(showError));
-  onTap('backBtnSettings_localStorage_info', leave);
-  pageFramework.onPageStart(page, (direction) => {
-    if (!downloadList.isDownloading) downloadList.change(allLists, { isMarked: false, state: 'idle' });
-    if (direction === 'out') {
-      backTarget = undefined;
-      return;
-    }
-    void downloadDifferent();
-  });
-  show();
-}

@@ -3,57 +3,40 @@
  * it begins once it is shown, and leads on when the work is done.
  */
 import './syncPage.css';
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import type { CaseSyncOutcome, CaseSyncProgress } from '../../bl/sync/caseSync.ts';
 import { patienceAfter } from '../../core/background.ts';
 import { showError } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { customerFooter, showCustomer } from '../customerFooter.ts';
-import { element, onTap, type Page, pageHeader } from '../page.ts';
+import { customerFooter } from '../customerFooter.ts';
+import { type Page, page, pageHeader } from '../page.ts';
 import { settingsScr } from './localData.ts';
 
-const leaveId = (page: string) => `backBtn_${page}`;
-
-/** `status` is the line that says what is being done. */
-export function syncPage(id: string, title: TemplateResult, status: TemplateResult): Page {
-  return {
-    id,
-    markup: html`
-      ${pageHeader({ title, back: leaveId(id) })}
-      <div class="content syncing" role="status">
-        <div class="wheel" aria-hidden="true"></div>
-        <p>${status}</p>
-        <p class="loadingProgress"></p>
-        <p class="activityTimeout">
-          This activity is taking longer than expected. Thank you for your patience.
-        </p>
-      </div>
-      ${customerFooter}
-    `,
-  };
-}
-
-function showProgress({ status, progress }: CaseSyncProgress): void {
-  element('lbl_loading_cases').textContent = status;
-  for (const line of document.querySelectorAll('.loadingProgress')) line.textContent = progress;
+interface Syncing extends CaseSyncProgress {
+  /** Nothing has been heard for some time. A silent server can take minutes to fail, so the user may go back. */
+  isDelayed: boolean;
 }
 
 interface Sync {
-  readonly run: (show: typeof showProgress) => Promise<CaseSyncOutcome>;
+  readonly id: string;
+  /** Labels of the title, and of the line that says what is being done until there is news. */
+  readonly title: string;
+  readonly status: string;
+  readonly run: (showProgress: (progress: CaseSyncProgress) => void) => Promise<CaseSyncOutcome>;
   readonly onSuccess: () => void;
   /** Also when the user leaves before the end. */
   readonly onError: () => void;
+  readonly leave?: () => void;
 }
 
-export function syncOnArrival(page: string, { run, onSuccess, onError }: Sync): void {
+export function syncPage({ id, title, status, run, onSuccess, onError, leave }: Sync): Page<Syncing> {
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** A silent server can take minutes to fail: a page without news gets its Back button. */
   function waitForNews(): void {
     clearTimeout(timer);
-    element(page).classList.remove('delayed');
-    timer = setTimeout(() => element(page).classList.add('delayed'), patienceAfter);
+    timer = setTimeout(() => syncing.change({ isDelayed: true }), patienceAfter);
   }
 
   async function sync(): Promise<void> {
@@ -62,7 +45,7 @@ export function syncOnArrival(page: string, { run, onSuccess, onError }: Sync): 
     try {
       const outcome = await run((progress) => {
         if (!isHere()) return;
-        showProgress(progress);
+        syncing.change({ ...progress, isDelayed: false });
         waitForNews();
       });
       if (!isHere()) return;
@@ -75,13 +58,31 @@ export function syncOnArrival(page: string, { run, onSuccess, onError }: Sync): 
     }
   }
 
-  onTap(leaveId(page), onError);
-  pageFramework.onPageStart(page, (direction) => {
-    if (direction === 'out') return clearTimeout(timer);
-    showCustomer();
-    waitForNews();
+  const syncing: Page<Syncing> = page({
+    id,
+    record: { status: '', progress: '', isDelayed: false },
+    view: (record) => html`
+      ${pageHeader({
+        title: label(title),
+        back: record.isDelayed ? { id: `backBtn_${id}`, onTap: onError } : undefined,
+      })}
+      <div class="content syncing" role="status">
+        <div class="wheel" aria-hidden="true"></div>
+        <p id=${status}>${record.status || label(status)}</p>
+        <p class="loadingProgress">${record.progress}</p>
+        <p class="activityTimeout">${record.isDelayed ? label('activityTimeout') : nothing}</p>
+      </div>
+      ${customerFooter()}
+    `,
+    arrive() {
+      syncing.change({ status: '', progress: '', isDelayed: false });
+      waitForNews();
+    },
+    shown: sync,
+    leave() {
+      clearTimeout(timer);
+      leave?.();
+    },
   });
-  pageFramework.onPageEnd(page, (direction) => {
-    if (direction === 'in') void sync();
-  });
+  return syncing;
 }

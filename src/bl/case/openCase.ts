@@ -1,0 +1,139 @@
+/**
+ * The case that the user works on. It is made when a case is opened or begun, and dropped when it is closed, so that
+ * nothing of one case can reach the next. All pages of a case read and change it, and whatever works on a case is
+ * given it. `currentCase` holds the one that is open now.
+ */
+import type { Id } from '../../core/id.ts';
+import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
+import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
+import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts';
+import type { CustomerSettings } from '../settings/customerSettings.ts';
+import type { SelectedCurrency } from './currencySign.ts';
+
+export interface Named {
+  readonly id: Id;
+  readonly name: string;
+}
+
+/** A product system that the case needs. */
+export interface ChosenProductSystem extends Named {
+  readonly categoryId: Id;
+  readonly categoryName: string;
+  readonly quantity: number;
+}
+
+/** What the user enters, and what a save stores. Pages change it through `changeCase`. */
+export interface CaseRecord {
+  readonly caseStatusID: number;
+  /** Why the case was cancelled; empty otherwise. */
+  readonly caseCanceledCode: Id;
+  readonly survey: number;
+  /** "YYYY-MM-DD" and "HH:mm"; empty while not chosen. */
+  readonly surgeryDate: string;
+  readonly surgeryTime: string;
+  readonly salesRep: Named;
+  readonly coverageRep: Named;
+  readonly hospital: Named;
+  /** One from the public registry has his number there as id until the server knows him. */
+  readonly physician: Named;
+  readonly procedure: Named;
+  readonly productSystems: readonly ChosenProductSystem[];
+  readonly requestedItems: readonly RequestedItem[];
+  /** The physician's preference card, with id "" when none is chosen. */
+  readonly preference: Named;
+  /** Whether the save also makes such a card, and for which hospitals. */
+  readonly createPreference: 'No' | 'Single' | 'All';
+  readonly newPreferenceName: string;
+  /** How the patient is identified. */
+  readonly caseIdentifier: {
+    readonly id: string;
+    readonly age: string;
+    readonly genderKey: 'M' | 'F' | 'U';
+  };
+  /** Null while nobody has answered. */
+  readonly isRevisionSurgery: boolean | null;
+  readonly manufRevised: { readonly id: Id | null; readonly name: string };
+  readonly manufacturerCaseId: string;
+  /** One PO, or one for each company, packed as the tables hold them. */
+  readonly po: string;
+  /** The note that the next save adds. Earlier notes are read from their table. */
+  readonly notes: string;
+  readonly freight: number;
+  readonly totalPrice: number;
+  /** None while the case asks no loaner bank for anything. */
+  readonly loanerBankRequest: Partial<LoanerBankRequest> | undefined;
+  readonly shippingInstructions: ShippingInstructions | undefined;
+}
+
+/** Parts of a case whose pages show that they have unsaved changes. */
+export type ViewGroup =
+  'patientInfo' | 'prodSys' | 'usages' | 'deletedUsages' | 'updatePrices' | 'preferenceScr';
+
+export interface OpenCase {
+  readonly userId: Id;
+  /** 0 while a new case has not been stored; from 1000 to 1999 until the server has accepted it. */
+  id: number;
+  record: CaseRecord;
+  /** As the record was when the case was opened, or stored on its page: what going back without saving returns to. */
+  original: CaseRecord;
+  branch: Named;
+  /** Those of its branch. */
+  settings: CustomerSettings;
+  /** Of its hospital. */
+  currency: SelectedCurrency | undefined;
+
+  // What the server and the tables know of it, and no page enters
+
+  /** 0 no usage, 1 entered, 2 reordered, 3 prices sent; from 2 on usage and prices are locked. */
+  usageStatus: number;
+  primaryInvoiceId: number;
+  isLooseItemsTempKitEnabled: boolean;
+  /** The stored selection with its descriptions, which the server wants back. */
+  assignedProdSystems: string;
+  /** False while it is stored only to ask whether its kits are free. */
+  isConfirmed: boolean;
+
+  /** It has changes that the server has not accepted. */
+  isUnsaved: boolean;
+  /** The parts with such changes. */
+  readonly unsavedGroups: Set<ViewGroup>;
+  /** Its usage or prices changed since the last save, which then sends them. */
+  updateUsages: boolean;
+}
+
+let open: OpenCase | undefined;
+
+export const currentCase = {
+  get: (): OpenCase | undefined => open,
+
+  /** Takes the place of the one before. */
+  set(openCase: OpenCase): void {
+    open = openCase;
+  },
+
+  /** At home, when the user leaves the case, and whenever nobody is signed in any more. */
+  close(): void {
+    open = undefined;
+  },
+};
+
+/** Without a group only the case number itself is marked. */
+export function markCaseAsNotSaved(openCase: OpenCase, ...groups: readonly ViewGroup[]): void {
+  openCase.isUnsaved = true;
+  for (const group of groups) openCase.unsavedGroups.add(group);
+}
+
+export function markCaseAsSaved(openCase: OpenCase): void {
+  openCase.isUnsaved = false;
+  openCase.unsavedGroups.clear();
+}
+
+/** The way in which every page enters something. */
+export function changeCase(
+  openCase: OpenCase,
+  values: Partial<CaseRecord>,
+  ...groups: readonly ViewGroup[]
+): void {
+  openCase.record = { ...openCase.record, ...values };
+  markCaseAsNotSaved(openCase, ...groups);
+}

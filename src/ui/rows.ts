@@ -1,0 +1,51 @@
+/** The rows of which most pages are made, and the texts that carry their label's key as class or id. */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { tryCatch } from '../core/dialogs.ts';
+import { label } from '../core/labels.ts';
+
+export const classLabel = (key: string): TemplateResult => html`<span class=${key}>${label(key)}</span>`;
+export const idLabel = (key: string): TemplateResult => html`<span id=${key}>${label(key)}</span>`;
+
+interface TapRow {
+  readonly id: string;
+  readonly name: unknown;
+  readonly value?: unknown;
+  readonly valueId?: string;
+  /** "next" leads to another page, "danger" destroys something; others do their work here. */
+  readonly kind?: 'next' | 'danger';
+  /** Shown, but not for use now. */
+  readonly isGreyed?: boolean;
+  readonly onTap: () => unknown;
+}
+
+export function tapRow({ id, name, value, valueId, kind, isGreyed, onTap }: TapRow): TemplateResult {
+  return html`<li>
+    <button id=${id} class="row ${kind ?? ''}" type="button" ?disabled=${isGreyed} @click=${() => tryCatch(onTap)}>
+      ${name}<span id=${valueId ?? nothing} class="value">${value}</span>
+    </button>
+  </li>`;
+}
+
+interface SwitchRow {
+  readonly id: string;
+  readonly name: unknown;
+  readonly isOn: boolean;
+  readonly isGreyed?: boolean;
+  /** Draws the page; until then the switch stands as the record has it. */
+  readonly onTurn: (isOn: boolean) => unknown;
+}
+
+export function switchRow({ id, name, isOn, isGreyed, onTurn }: SwitchRow): TemplateResult {
+  const turn = (event: Event) => {
+    const box = event.target as HTMLInputElement;
+    const wanted = box.checked;
+    box.checked = isOn;
+    void tryCatch(() => onTurn(wanted));
+  };
+  return html`<li>
+    <label class="row">
+      ${name}<span class="value"></span>
+      <input id=${id} type="checkbox" role="switch" .checked=${isOn} ?disabled=${isGreyed} @change=${turn} />
+    </label>
+  </li>`;
+}

@@ -14,6 +14,9 @@ export const onScreen = {
   /** Another bundle of labels is active. */
   labelsChanged: signal(),
 
+  /** Something was entered into the open case, it was saved, or another is open. */
+  caseChanged: signal(),
+
   /** The download list has changed. */
   downloadsChanged: signal(),
 };

@@ -25,10 +25,25 @@ function buttonClass(position: number, isDestructive = false): string {
   return position === (isDestructive ? 1 : 0) ? 'primary' : '';
 }
 
-/** Gives the position of the pressed button, or -1 when the dialog was closed without one. */
-function ask({ text, id, buttons, isDestructive }: Question): Promise<number> {
-  const dialog = document.createElement('dialog');
+/** Shows the dialog over everything until it is closed. Gives the value of the pressed button; empty without one. */
+export function showDialog(dialog: HTMLDialogElement): Promise<string> {
   dialog.className = 'message';
+  document.body.append(dialog);
+  return new Promise((resolve) => {
+    dialog.addEventListener('close', () => {
+      dialog.remove();
+      // The page from which it was opened may have gone in the meantime, and the focus with it.
+      if (document.activeElement === document.body)
+        document.querySelector<HTMLElement>('.page.current')?.focus();
+      resolve(dialog.returnValue);
+    });
+    dialog.showModal();
+  });
+}
+
+/** Gives the position of the pressed button, or -1 when the dialog was closed without one. */
+async function ask({ text, id, buttons, isDestructive }: Question): Promise<number> {
+  const dialog = document.createElement('dialog');
   dialog.setAttribute('role', 'alertdialog');
   // Screen readers read it out when the dialog opens.
   dialog.setAttribute('aria-label', text);
@@ -46,17 +61,8 @@ function ask({ text, id, buttons, isDestructive }: Question): Promise<number> {
     </form>`,
     dialog,
   );
-  document.body.append(dialog);
-  return new Promise((resolve) => {
-    dialog.addEventListener('close', () => {
-      dialog.remove();
-      // The page from which it was opened may have gone in the meantime, and the focus with it.
-      if (document.activeElement === document.body)
-        document.querySelector<HTMLElement>('.page.current')?.focus();
-      resolve(dialog.returnValue === '' ? -1 : Number(dialog.returnValue));
-    });
-    dialog.showModal();
-  });
+  const answer = await showDialog(dialog);
+  return answer === '' ? -1 : Number(answer);
 }
 
 const alerts = new Map<string, Promise<unknown>>();

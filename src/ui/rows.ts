@@ -1,6 +1,7 @@
 /** The rows of which most pages are made, and the texts that carry their label's key as class or id. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { tryCatch } from '../core/dialogs.ts';
+import type { Id } from '../core/id.ts';
 import { label } from '../core/labels.ts';
 
 export const classLabel = (key: string): TemplateResult => html`<span class=${key}>${label(key)}</span>`;
@@ -17,6 +18,14 @@ interface TapRow {
   readonly isGreyed?: boolean;
   readonly onTap: () => unknown;
 }
+
+interface ValueRow extends Pick<TapRow, 'name' | 'value' | 'valueId'> {
+  readonly id?: string;
+}
+
+/** Only tells something. */
+export const valueRow = ({ id, name, value, valueId }: ValueRow): TemplateResult =>
+  html`<li id=${id ?? nothing} class="row">${name}<span id=${valueId ?? nothing} class="value">${value}</span></li>`;
 
 export function tapRow({ id, name, value, valueId, kind, isGreyed, onTap }: TapRow): TemplateResult {
   return html`<li>
@@ -49,3 +58,17 @@ export function switchRow({ id, name, isOn, isGreyed, onTurn }: SwitchRow): Temp
     </label>
   </li>`;
 }
+
+interface ChoiceRow {
+  readonly id: Id;
+  readonly name: string;
+  readonly isChosen: boolean;
+  readonly onTap: () => unknown;
+}
+
+/** One of several answers, of which one holds. */
+export const choiceRow = ({ id, name, isChosen, onTap }: ChoiceRow): TemplateResult => html`<li>
+  <button class="row choice" type="button" data-id=${id} aria-pressed=${isChosen} @click=${() => tryCatch(onTap)}>
+    ${name}
+  </button>
+</li>`;

@@ -1,4 +1,9 @@
 /** Every page of the app. A new one takes its place here. */
+import { caseDetailListPage } from './case/caseDetailList.ts';
+import { caseIdentifierPage, genderPage } from './case/caseIdentifier.ts';
+import { caseNotesPage } from './case/caseNotes.ts';
+import { cancelCaseCodesPage, caseStatusPage } from './case/caseStatus.ts';
+import { manufRevisedPage, revisionSurgeryPage } from './case/revisionSurgery.ts';
 import { homePage } from './home/home.ts';
 import type { Page } from './page.ts';
 import { aboutSetUpPage } from './session/aboutSetUp.ts';
@@ -25,4 +30,12 @@ export const screens: readonly Page[] = [
   manualSyncPage,
   settingsPage,
   localDataPage,
+  caseDetailListPage,
+  caseStatusPage,
+  cancelCaseCodesPage,
+  caseIdentifierPage,
+  genderPage,
+  revisionSurgeryPage,
+  manufRevisedPage,
+  caseNotesPage,
 ];

@@ -7,6 +7,7 @@ import type { Id } from '../../core/id.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts';
+import { onScreen } from '../onScreen.ts';
 import type { CustomerSettings } from '../settings/customerSettings.ts';
 import type { SelectedCurrency } from './currencySign.ts';
 
@@ -81,6 +82,10 @@ export interface OpenCase {
   settings: CustomerSettings;
   /** Of its hospital. */
   currency: SelectedCurrency | undefined;
+  /** Those of the user, by the numbers of `USER_PERMISSION`: each locks a field. */
+  readonly permissions: ReadonlySet<number>;
+  /** Where the user comes from, and returns to. */
+  openedFrom: 'list' | 'calendar';
 
   // What the server and the tables know of it, and no page enters
 
@@ -109,6 +114,7 @@ export const currentCase = {
   /** Takes the place of the one before. */
   set(openCase: OpenCase): void {
     open = openCase;
+    void onScreen.caseChanged.raise();
   },
 
   /** At home, when the user leaves the case, and whenever nobody is signed in any more. */
@@ -121,14 +127,16 @@ export const currentCase = {
 export function markCaseAsNotSaved(openCase: OpenCase, ...groups: readonly ViewGroup[]): void {
   openCase.isUnsaved = true;
   for (const group of groups) openCase.unsavedGroups.add(group);
+  void onScreen.caseChanged.raise();
 }
 
 export function markCaseAsSaved(openCase: OpenCase): void {
   openCase.isUnsaved = false;
   openCase.unsavedGroups.clear();
+  void onScreen.caseChanged.raise();
 }
 
-/** The way in which every page enters something. */
+/** The way in which every page enters something. The page that is shown then draws itself. */
 export function changeCase(
   openCase: OpenCase,
   values: Partial<CaseRecord>,

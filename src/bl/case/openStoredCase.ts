@@ -12,6 +12,7 @@ import { coverageReps } from '../../database/lists/coverageReps.ts';
 import { manufRevisedChoises } from '../../database/lists/manufRevisedChoises.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
+import { userPreferences } from '../../database/settings/userPreferences.ts';
 import { branchSettings } from '../settings/appSettings.ts';
 import { type CaseRecord, type ChosenProductSystem, currentCase, type OpenCase } from './openCase.ts';
 
@@ -77,16 +78,25 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
   const { userId } = currentSession.select();
   const stored = await caseDetailFull.selectUnConfirmed(userId, caseId);
   if (!stored) return undefined;
-  const [choices, request, shippingInstructions, requestedItems, reps, coverageRepName, settings] =
-    await Promise.all([
-      manufRevisedChoises.selectAll(userId),
-      loanerBankRequest.select(userId, caseId),
-      caseShippingInstructions.select(userId, caseId),
-      caseInventoryItems.getItems(userId, caseId),
-      salesReps.selectSalesRepCaseCreate(userId),
-      coverageReps.selectCoverageRepName(stored.coverageRepId ?? 0).catch(() => ''),
-      branchSettings(stored.branchId),
-    ]);
+  const [
+    choices,
+    request,
+    shippingInstructions,
+    requestedItems,
+    reps,
+    coverageRepName,
+    settings,
+    permissions,
+  ] = await Promise.all([
+    manufRevisedChoises.selectAll(userId),
+    loanerBankRequest.select(userId, caseId),
+    caseShippingInstructions.select(userId, caseId),
+    caseInventoryItems.getItems(userId, caseId),
+    salesReps.selectSalesRepCaseCreate(userId),
+    coverageReps.selectCoverageRepName(stored.coverageRepId ?? 0).catch(() => ''),
+    branchSettings(stored.branchId),
+    userPreferences.select(userId),
+  ]);
   const nameOf = (id: Id | null, list: readonly { id: Id; name: string | null }[]) =>
     list.findLast((one) => String(one.id) === String(id))?.name ?? '';
   const salesRepNames = reps.map(({ salesRepID, salesRepName }) => ({ id: salesRepID, name: salesRepName }));
@@ -95,10 +105,11 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
     salesRep: { id: stored.salesRepID ?? '', name: nameOf(stored.salesRepID, salesRepNames) },
     coverageRep: { id: stored.coverageRepId ?? 0, name: coverageRepName },
     requestedItems: requestedItems ?? [],
-    manufRevised: {
-      id: stored.manufacturerRevisionId,
-      name: nameOf(stored.manufacturerRevisionId, choices),
-    },
+    // Without a revision there is nothing to choose, whatever was chosen once.
+    manufRevised:
+      answers.get(stored.isRevisionSurgery) === true
+        ? { id: stored.manufacturerRevisionId, name: nameOf(stored.manufacturerRevisionId, choices) }
+        : { id: null, name: '' },
     loanerBankRequest: 'caseId' in request ? request : undefined,
     shippingInstructions,
   };
@@ -110,6 +121,8 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
     branch: { id: stored.branchId, name: stored.branchName ?? '' },
     settings,
     currency: undefined,
+    permissions: new Set(permissions.map(({ id }) => id)),
+    openedFrom: 'list',
     usageStatus: stored.usageStatus ?? 0,
     primaryInvoiceId: stored.primaryInvoiceId ?? 0,
     isLooseItemsTempKitEnabled: Number(stored.isLooseItemsTempKitEnabled) !== 0,

@@ -1,0 +1,58 @@
+/** What the case page tells of the pages behind it: how many kits, used units and photos there are, and so on. */
+import { assignedKits } from '../../database/case/assignedKits.ts';
+import { caseHeaders } from '../../database/case/caseHeaders.ts';
+import { caseShipmentTracking } from '../../database/case/caseShipmentTracking.ts';
+import { type CaseSignatures, caseSignatures } from '../../database/case/caseSignatures.ts';
+import { usage } from '../../database/usage/usage.ts';
+import { isOnline } from '../connectivity.ts';
+import type { OpenCase } from './openCase.ts';
+import { type Company, selectOrderingCompanies } from './purchaseOrders.ts';
+
+export interface CaseSummary {
+  readonly kits: number;
+  readonly usage: number;
+  /** Everyone who has to has signed for the usage. */
+  readonly isSigned: boolean;
+  readonly photos: number;
+  readonly shipments: number;
+  /** Nothing where a case has one PO. */
+  readonly companies: readonly Company[] | undefined;
+  /** Photos and preference cards are the server's. */
+  readonly isOnline: boolean;
+}
+
+/** Whose signature the branch wants. */
+export function signers({ settings }: OpenCase): readonly ('salesRep' | 'account')[] {
+  return [
+    ...(Number(settings.usageSignatureCaptureSalesRep) === 1 ? (['salesRep'] as const) : []),
+    ...(Number(settings.usageSignatureCaptureAccountRep) === 1 ? (['account'] as const) : []),
+  ];
+}
+
+function isSigned(openCase: OpenCase, signatures: CaseSignatures | null): boolean {
+  const hasSigned = (signer: 'salesRep' | 'account') =>
+    (['Name', 'Data', 'Url'] as const).some((part) => signatures?.[`${signer}Signature${part}`]);
+  return signers(openCase).every(hasSigned);
+}
+
+export async function readCaseSummary(openCase: OpenCase): Promise<CaseSummary> {
+  const { userId, id } = openCase;
+  const online = isOnline();
+  const [kits, units, signatures, photos, shipments, companies] = await Promise.all([
+    assignedKits.select(userId, id),
+    usage.count(userId, id),
+    caseSignatures.select(userId, id),
+    online && id !== 0 ? caseHeaders.selectImageCount(userId, id) : 0,
+    caseShipmentTracking.select(userId, id),
+    selectOrderingCompanies(openCase),
+  ]);
+  return {
+    kits: kits.length,
+    usage: units ?? 0,
+    isSigned: isSigned(openCase, signatures),
+    photos,
+    shipments: shipments.length,
+    companies,
+    isOnline: online,
+  };
+}

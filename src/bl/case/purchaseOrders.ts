@@ -1,0 +1,57 @@
+/**
+ * The PO numbers of a case: one for the case, or one for each company that has orders in it. Those of companies are
+ * packed as the body of a JSON list, `"9||A1","83||null"`.
+ */
+import { settings } from '../../database/settings/settings.ts';
+import type { OpenCase } from './openCase.ts';
+
+export interface CompanyPO {
+  readonly companyId: string;
+  readonly po: string;
+}
+
+export interface Company {
+  readonly id: string;
+  readonly name: string;
+}
+
+/** A text that is no such list holds no company. */
+export function readCompanyPOs(packed: string): CompanyPO[] {
+  let entries: unknown;
+  try {
+    entries = JSON.parse(`[${packed}]`);
+  } catch {
+    return [];
+  }
+  return (entries as unknown[])
+    .filter((entry) => typeof entry === 'string')
+    .map((entry) => entry.split('||'))
+    .map(([companyId = '', po = '']) => ({ companyId, po: po === 'null' ? '' : po }));
+}
+
+export function changeCompanyPO(packed: string, companyId: string, po: string): string {
+  return readCompanyPOs(packed)
+    .map((entry) => (entry.companyId === companyId ? { companyId, po } : entry))
+    .map((entry) => JSON.stringify(`${entry.companyId}||${entry.po.trim() || 'null'}`))
+    .join(',');
+}
+
+/** A case can come with its one PO in the form of a company's. */
+export function readSinglePO(po: string): string {
+  const [first = '', second] = po.split('||');
+  return second ?? first;
+}
+
+/** The companies for which the case has POs; nothing where a case has one PO. Without usage nobody has ordered yet. */
+export async function selectOrderingCompanies(openCase: OpenCase): Promise<Company[] | undefined> {
+  const { userId, record, usageStatus } = openCase;
+  if (!(await settings.selectManufacturerBusinessIO(userId))) return undefined;
+  if (usageStatus === 0) return [];
+  const companies = await Promise.all(
+    readCompanyPOs(record.po).map(async ({ companyId }) => {
+      const [company] = await settings.selectCompanyNameById(userId, companyId);
+      return company ? [{ id: companyId, name: company.companyName }] : [];
+    }),
+  );
+  return companies.flat();
+}

@@ -1,0 +1,79 @@
+/** What a case cannot be saved without, and what its branch wants to know before usage is entered. */
+import dayjs from 'dayjs';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { isNullOrEmpty } from '../../core/text.ts';
+import type { CaseRecord, OpenCase } from './openCase.ts';
+
+export type RequiredField =
+  'salesRep' | 'surgeryDate' | 'surgeryTime' | 'hospital' | 'physician' | 'procedure';
+
+/** In the order in which the user is asked for them, with the words for it. */
+const requests: Readonly<Record<RequiredField, string>> = {
+  salesRep: 'msgSelectSalesRep',
+  surgeryDate: 'msgSelectSurgeryDate',
+  surgeryTime: 'msgSelectSurgeryTime',
+  hospital: 'msgSelectHospital',
+  physician: 'msgSelectPhysician',
+  procedure: 'msgSelectProcedure',
+};
+
+/** The words that ask for the field; nothing when it has a value. */
+export function requestFor(record: CaseRecord, field: RequiredField): string | undefined {
+  const value = record[field];
+  const hasValue = typeof value === 'string' ? value !== '' : Number(value.id) !== 0;
+  return hasValue ? undefined : message(requests[field]);
+}
+
+export function requireFields(record: CaseRecord): void {
+  for (const field of Object.keys(requests) as RequiredField[]) {
+    const request = requestFor(record, field);
+    if (request) throw new NumberedError(1031, request);
+  }
+}
+
+export type UsageAnswer = 'caseIdentifier' | 'revisionSurgery' | 'manufacturerCaseId';
+
+/** A branch can want an answer for the surgeries from a day on; without a day it wants none. */
+export function missingForUsage({ record, settings }: OpenCase): readonly UsageAnswer[] {
+  const surgeryTime = dayjs(`${record.surgeryDate || '1900-01-01'}T${record.surgeryTime || '00:00'}`);
+  const isAfter = (activation: string | number | null) =>
+    !!activation && surgeryTime.isAfter(activation, 'second');
+  const answers: readonly (readonly [UsageAnswer, isMissing: boolean])[] = [
+    [
+      'caseIdentifier',
+      settings.caseIdentifierRequirementEnabled &&
+        isNullOrEmpty(record.caseIdentifier.id) &&
+        isAfter(settings.caseIdentifierRequirementActivationDate),
+    ],
+    [
+      'revisionSurgery',
+      settings.revisionInfoEnabled &&
+        settings.revisionInfoRequired &&
+        record.isRevisionSurgery === null &&
+        isAfter(settings.revisionInfoActivationDate),
+    ],
+    [
+      'manufacturerCaseId',
+      settings.caseIdNameEnabled &&
+        record.manufacturerCaseId === '' &&
+        isAfter(settings.caseIdNameActivationDate),
+    ],
+  ];
+  return answers.filter(([, isMissing]) => isMissing).map(([answer]) => answer);
+}
+
+/** Asked before the pages open on which usage is entered. */
+export function requireUsageAnswers(openCase: OpenCase): void {
+  const { caseIdName } = openCase.settings;
+  const failures: Readonly<Record<UsageAnswer, readonly [number, string]>> = {
+    caseIdentifier: [2017, message('msgCaseIdentifierRequired')],
+    revisionSurgery: [2018, message('msgRevSurgeryAnswerRequired')],
+    manufacturerCaseId: [
+      2012,
+      caseIdName ? `${caseIdName} ${message('msgIsRequired')}` : message('msgManufCaseIdRequired'),
+    ],
+  };
+  const [missing] = missingForUsage(openCase);
+  if (missing) throw new NumberedError(...failures[missing]);
+}

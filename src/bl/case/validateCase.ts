@@ -1,0 +1,70 @@
+/** The checks that a case passes before it is saved. The first that fails is what the user hears of. */
+import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import { failingWith } from '../../core/failures.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { isNullOrEmpty } from '../../core/text.ts';
+import { salesReps } from '../../database/lists/salesReps.ts';
+import { currentSession, type Session } from '../../database/session/currentSession.ts';
+import { usage } from '../../database/usage/usage.ts';
+import { requestData } from '../../synchronization/download.ts';
+import { validateUsageCatalogNumber } from '../../synchronization/usage/catalogCheck.ts';
+import { isOnline } from '../connectivity.ts';
+import type { OpenCase } from './openCase.ts';
+import { requireFields } from './requiredFields.ts';
+import { validateUsageRFIDs } from './rfidCheck.ts';
+
+async function requireManufacturerCaseId({ userId, id, settings, record }: OpenCase): Promise<void> {
+  if (!settings.caseIdNameEnabled || !isNullOrEmpty(record.manufacturerCaseId)) return;
+  if (await usage.count(userId, id)) throw new NumberedError(2012, message('msgManufCaseIdRequired'));
+}
+
+/** Only a hospital that was chosen just now can have been given up. */
+async function requireActiveHospital({ customer, sessionId }: Session, openCase: OpenCase): Promise<void> {
+  const { id, record, original } = openCase;
+  const hospitalId = record.hospital.id;
+  if (!hospitalId || (id !== 0 && String(hospitalId) === String(original.hospital.id))) return;
+  const { hospitalAvailable } = await requestData<{ hospitalAvailable?: unknown }>(
+    'checkCaseEntityAvailability',
+    [customer, sessionId, hospitalId],
+  );
+  if (hospitalAvailable === false || hospitalAvailable === 0) {
+    throw new NumberedError(1051, message('msgHospitalInactive'));
+  }
+}
+
+async function requireKnownItems(session: Session, openCase: OpenCase): Promise<void> {
+  const caseName = `${label('lbl_case_number')}${openCase.id}`;
+  if (!(await validateUsageRFIDs(session, openCase))) {
+    throw new NumberedError(2201, `${caseName}\n${message('msg_ignore_invalid_rfid')}`);
+  }
+  const rejected = await validateUsageCatalogNumber(session, openCase.id);
+  if (rejected.length === 0) return;
+  const text = [caseName, message('msg_ignore_invalid_cat'), '', ...rejected].join('\n');
+  throw new NumberedError(2200, text);
+}
+
+/** Somebody who is no sales representative cannot have a case of his own. */
+async function requireSalesRep({ userId, record, updateUsages }: OpenCase): Promise<void> {
+  const isOnlyUsage =
+    updateUsages && record.caseStatusID === CASE_STATUS_CODE.SHIPPED && Number(record.survey) === 0;
+  if (isOnlyUsage || String(record.salesRep.id) !== String(userId)) return;
+  const reps = await salesReps.selectAllSalesReps(userId);
+  if (!reps.some(({ salesRepID }) => String(salesRepID) === String(userId))) {
+    throw new NumberedError(1031, message('msgSelectSalesRep'));
+  }
+}
+
+/** Rejects with the `NumberedError` that stops the save. Off line the server's part of it waits for the Case Sync. */
+export async function validateCase(openCase: OpenCase): Promise<void> {
+  await requireManufacturerCaseId(openCase);
+  if (!isOnline()) return;
+  const session = currentSession.select();
+  await failingWith(message('msg.device.offline'), async () => {
+    await requireActiveHospital(session, openCase);
+    await requireKnownItems(session, openCase);
+  });
+  requireFields(openCase.record);
+  await requireSalesRep(openCase);
+}

@@ -1,0 +1,47 @@
+/** The notes of a case: a new one, which the next save sends, and those that the server has. */
+import { html } from 'lit-html';
+import { lockedFields } from '../../bl/case/lockedFields.ts';
+import { type PastNote, readNotesHistory } from '../../bl/case/notesHistory.ts';
+import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { errorAlert } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { casePage } from './casePage.ts';
+
+const fieldId = 'txtCaseDetailListNotes';
+const focusNote = () => document.getElementById(fieldId)?.focus();
+
+const pastNote = ({ text, author, date, time }: PastNote) => html`<li class="pastNote">
+  <p>${text}</p>
+  <span>${author}</span><span class="time">${date} ${time}</span>
+</li>`;
+
+async function back(openCase: OpenCase): Promise<void> {
+  const { notes } = openCase.record;
+  if (notes !== '' && notes.trim() === '') {
+    await errorAlert(2051, message('msgInvalidNotes'));
+    changeCase(openCase, { notes: '' });
+    focusNote();
+    return;
+  }
+  pageFramework.goBack();
+}
+
+export const caseNotesPage = casePage({
+  id: 'caseDetailList_notes',
+  record: { history: [] as readonly PastNote[] },
+  backId: 'btnCaseDetailListNotesBack',
+  back,
+  body: (openCase, { history }) => html`<div class="content">
+    <h2 id="a_notes">${label('a_notes')}</h2>
+    <textarea id=${fieldId} maxlength="300" rows="5" autocorrect="off" aria-labelledby="a_notes"
+      placeholder=${label('lbl_privacy_warning_message')} .value=${openCase.record.notes}
+      ?disabled=${lockedFields(openCase).has('notes')}
+      @change=${({ target }: Event) => changeCase(openCase, { notes: (target as HTMLTextAreaElement).value })}
+    ></textarea>
+    <ul id="ulCaseDetailListNotes" class="list">${history.map(pastNote)}</ul>
+  </div>`,
+  read: async (openCase) => ({ history: await readNotesHistory(openCase) }),
+  shown: focusNote,
+});

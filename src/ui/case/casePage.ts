@@ -1,0 +1,83 @@
+/**
+ * What every page of a case is made of: a page that shows the open case, names it in its header, and gives way when no
+ * case is open. Its record holds the case beside what the page reads for itself.
+ */
+import './case.css';
+import { html, type TemplateResult } from 'lit-html';
+import { currentCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { onScreen } from '../../bl/onScreen.ts';
+import { tryCatch } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
+import { log } from '../../core/log.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { type Page, page, pageHeader } from '../page.ts';
+
+interface Opened {
+  openCase: OpenCase | undefined;
+}
+
+interface Description<Shown> {
+  readonly id: string;
+  /** As the page is for a case that has just been opened. */
+  readonly record: Shown;
+  /** Keys of labels, where the header says something else than the case's number and "Back". */
+  readonly title?: string;
+  readonly backText?: string;
+  readonly backId: string;
+  /** What the way back does. By itself it leads to the page before. */
+  readonly back?: (openCase: OpenCase) => unknown;
+  /** Everything below the header. */
+  readonly body: (openCase: OpenCase, record: Readonly<NoInfer<Shown>>) => TemplateResult;
+  /** Reads what the page shows beside the case, each time it comes in. What cannot be read stays as it was. */
+  readonly read?: (openCase: OpenCase) => Promise<Partial<NoInfer<Shown>>>;
+  readonly shown?: () => unknown;
+}
+
+/** In colour and with "*" while the server has not accepted a change. */
+export const caseNumber = ({ id, isUnsaved }: OpenCase): TemplateResult =>
+  html`<span class=${isUnsaved ? 'caseNumber unsaved' : 'caseNumber'}>${label('lbl_case_number')} <span
+    class="caseDetailListID">${id}</span>${isUnsaved ? ' *' : ''}</span>`;
+
+export function casePage<Shown extends object>(description: Description<Shown>): Page<Shown & Opened> {
+  const { id, record, title, backText, backId, back = pageFramework.goBack, body, read, shown } = description;
+
+  async function arrive(): Promise<void> {
+    const openCase = currentCase.get();
+    if (!openCase) {
+      pageFramework.goToRight('#home');
+      return;
+    }
+    if (openCase !== self.record.openCase) Object.assign(self.record, record, { openCase });
+    const values = await read?.(openCase).catch(log);
+    // Another case may be open by now.
+    if (values && openCase === self.record.openCase) self.change(values as Partial<Shown & Opened>);
+  }
+
+  const self: Page<Shown & Opened> = page({
+    id,
+    record: { ...record, openCase: undefined },
+    view(shownRecord) {
+      const { openCase } = shownRecord;
+      if (!openCase) return html``;
+      return html`
+        ${pageHeader({
+          title: title ? label(title) : caseNumber(openCase),
+          back: {
+            id: backId,
+            text: label(backText ?? 'backCustom'),
+            onTap: () => tryCatch(() => back(openCase)),
+          },
+        })}
+        ${body(openCase, shownRecord)}
+      `;
+    },
+    arrive,
+    ...(shown && { shown }),
+  });
+  onScreen.caseChanged.listen(() => {
+    const isSame = currentCase.get() === self.record.openCase;
+    if (isSame) self.draw();
+    else if (pageFramework.currentPage === id) return arrive();
+  });
+  return self;
+}

@@ -1,0 +1,250 @@
+/**
+ * The rows of the case page, group by group, in their order. A field whose page is there names it in `opens`; until
+ * then its row only tells the value.
+ */
+import dayjs from 'dayjs';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { CaseSummary } from '../../bl/case/caseSummary.ts';
+import { signers } from '../../bl/case/caseSummary.ts';
+import type { OpenCase } from '../../bl/case/openCase.ts';
+import type { RequiredField, UsageAnswer } from '../../bl/case/requiredFields.ts';
+import { type CaseField, isLoanerCase, takesUsage } from '../../bl/case/statusRules.ts';
+import { pickLists } from '../../bl/lists/pickLists.ts';
+import { app } from '../../bl/settings/app.ts';
+import { i18nDateFormatDisplayOnly, i18nTimeFormat } from '../../core/dates.ts';
+import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import { label } from '../../core/labels.ts';
+import { openManufacturerCaseId } from './manufacturerCaseId.ts';
+import { companyPORows, poRow } from './purchaseOrderRows.ts';
+
+export interface CaseRow {
+  readonly id: string;
+  /** Key of its label, or the words themselves. */
+  readonly name: string | ((openCase: OpenCase) => unknown);
+  readonly valueId?: string;
+  readonly value: (openCase: OpenCase, summary: CaseSummary) => unknown;
+  readonly isShown?: (openCase: OpenCase, summary: CaseSummary) => boolean;
+  /** Marked with "*". One of `RequiredField` is asked for while it is empty. */
+  readonly isRequired?: true | RequiredField;
+  /** Asked for when usage cannot be entered without it. */
+  readonly usageAnswer?: UsageAnswer;
+  /** While it is locked, the row opens nothing. */
+  readonly field?: CaseField;
+  /** The page to which a tap leads, or what it does. */
+  readonly opens?: `#${string}` | ((openCase: OpenCase) => unknown);
+}
+
+/** Rows in which something is typed draw themselves. */
+type DrawnRows = (openCase: OpenCase, summary: CaseSummary) => TemplateResult | typeof nothing;
+
+const hasStatus =
+  (...ids: readonly number[]) =>
+  ({ original }: OpenCase) =>
+    ids.includes(original.caseStatusID);
+const hasRevisionInfo = ({ settings }: OpenCase) => settings.revisionInfoEnabled;
+
+export function surgeryDay({ record }: OpenCase): string {
+  return record.surgeryDate && dayjs(record.surgeryDate).format(i18nDateFormatDisplayOnly());
+}
+
+function surgeryTime({ record }: OpenCase): string {
+  return record.surgeryTime && dayjs(`2000-01-01T${record.surgeryTime}`).format(i18nTimeFormat());
+}
+
+function statusMark({ record }: OpenCase) {
+  const status = pickLists.caseStatusCodes.find(({ id }) => id === record.caseStatusID);
+  return status && html`<span class="mark on">${status.name}</span>`;
+}
+
+const answer = (isYes: boolean | null) => (isYes === null ? '' : label(isYes ? 'lbl_yes' : 'lbl_no'));
+
+const preferenceLabels = { No: 'lbl_no', Single: 'lbl_for_this_hospital', All: 'lbl_for_all_hospitals' };
+
+const caseIdentifier = ({ record }: OpenCase) => record.caseIdentifier.id;
+
+function usageState(openCase: OpenCase, { usage, isSigned }: CaseSummary) {
+  const signatures = html` / <span class="usageSignaturesYN">${isSigned ? 'Y' : 'N'}</span>`;
+  return html`<span class="usageCartCount">${usage}</span>${signers(openCase).length > 0 ? signatures : nothing}`;
+}
+
+export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
+  [
+    {
+      id: 'caseDetailListCaseType',
+      name: 'lbl_case_type',
+      valueId: 'lblCaseDetailListCaseType',
+      value: (openCase) => label(isLoanerCase(openCase) ? 'lbl_loaner_case' : 'lbl_consignment'),
+      isRequired: true,
+    },
+    {
+      id: 'caseDetailListStatus',
+      name: 'lbl_case_status',
+      valueId: 'lblCaseDetailListStatus',
+      value: statusMark,
+      isRequired: true,
+      field: 'caseStatus',
+      opens: '#caseDetailList_status',
+    },
+    {
+      id: 'caseDetailListSurgeryDate',
+      name: 'lbl_surgery_date',
+      valueId: 'txtCaseDetailListSurgeryDate',
+      value: surgeryDay,
+      isRequired: 'surgeryDate',
+      field: 'surgeryDate',
+    },
+    {
+      id: 'caseDetailListSurgeryTime',
+      name: 'lbl_surgery_time',
+      valueId: 'lblCaseDetailListSurgeryTime',
+      value: surgeryTime,
+      isRequired: 'surgeryTime',
+      field: 'surgeryTime',
+    },
+  ],
+  [
+    {
+      id: 'caseDetailListSalesRep',
+      name: 'lbl_sales_rep',
+      valueId: 'lblCaseDetailListSalesRep',
+      value: ({ record }) => record.salesRep.name,
+      isRequired: 'salesRep',
+      field: 'salesRep',
+    },
+    {
+      id: 'caseDetailListHospital',
+      name: 'lbl_case_hospital',
+      valueId: 'lblCaseDetailListHospital',
+      value: ({ record }) => record.hospital.name,
+      isRequired: 'hospital',
+      field: 'hospital',
+    },
+    {
+      id: 'caseDetailListPhysician',
+      name: 'lbl_case_physician',
+      valueId: 'lblCaseDetailListPhysician',
+      value: ({ record }) => record.physician.name,
+      isRequired: 'physician',
+      field: 'physician',
+    },
+    {
+      id: 'caseDetailListProcedure',
+      name: 'lbl_case_procedure',
+      valueId: 'lblCaseDetailListProcedure',
+      value: ({ record }) => record.procedure.name,
+      isRequired: 'procedure',
+      field: 'procedure',
+    },
+    {
+      id: 'caseDetailListProductSystemCategory',
+      name: 'lbl_product_sys_category',
+      valueId: 'lblCaseDetailListProductSystemCategory',
+      value: ({ record }) => `(${record.productSystems.reduce((sum, { quantity }) => sum + quantity, 0)})`,
+      isShown: (openCase) => !hasStatus(CASE_STATUS_CODE.RECONCILED)(openCase),
+      field: 'productSystems',
+    },
+    {
+      id: 'caseDetailListCoverageRep',
+      name: 'lbl_coverage_representative',
+      valueId: 'lblCaseDetailListCoverageRep',
+      value: ({ record }) => record.coverageRep.name,
+      field: 'coverageRep',
+    },
+  ],
+  [
+    {
+      id: 'caseDetailListPatientInfo',
+      name: 'lbl_patient_info',
+      valueId: 'lblCaseDetailListPatientInfo',
+      value: caseIdentifier,
+      isShown: ({ settings }) => !settings.caseIdentifierEnabled && settings.patientDOBEnabled,
+    },
+    {
+      id: 'caseDetailListCaseIdenifier',
+      name: 'lbl_case_identifier',
+      valueId: 'spanCaseDetailListCaseIdentifier',
+      value: (openCase) => (app.userSettings.caseIdentifierEnabled ? caseIdentifier(openCase) : ''),
+      usageAnswer: 'caseIdentifier',
+      opens: '#caseDetailList_caseIdentifier',
+    },
+    {
+      id: 'caseDetailListRevisionSurgery',
+      name: 'lbl_revision_surgery',
+      valueId: 'spanCaseDetailListRevisionSurgery',
+      value: ({ record }) => answer(record.isRevisionSurgery),
+      isShown: hasRevisionInfo,
+      usageAnswer: 'revisionSurgery',
+      field: 'revisionSurgery',
+      opens: '#caseDetailList_revisionSurgery',
+    },
+    {
+      id: 'caseDetailListManufRevised',
+      name: 'lbl_manuf_revised',
+      valueId: 'spanCaseDetailListManufRevised',
+      value: ({ record }) => (record.isRevisionSurgery ? record.manufRevised.name : ''),
+      isShown: hasRevisionInfo,
+      field: 'manufRevised',
+      opens: '#caseDetailList_manufRevised',
+    },
+    {
+      id: 'caseDetailListManufCaseIdName',
+      name: ({ settings }) => settings.caseIdName,
+      valueId: 'txtCaseDetailListManufCaseId',
+      value: ({ record }) => record.manufacturerCaseId,
+      isShown: ({ settings }) => settings.caseIdNameEnabled,
+      usageAnswer: 'manufacturerCaseId',
+      field: 'manufacturerCaseId',
+      opens: openManufacturerCaseId,
+    },
+  ],
+  [
+    poRow,
+    companyPORows,
+    {
+      id: 'caseDetailListNotes',
+      name: 'a_notes',
+      valueId: 'lblCaseDetailListNotes',
+      value: ({ record }) => record.notes.slice(0, 26),
+      opens: '#caseDetailList_notes',
+    },
+    {
+      id: 'caseDetailListCreatePreferences',
+      name: 'lbl_create_pref',
+      valueId: 'lblCaseCreatePreferences',
+      value: ({ record }) => label(preferenceLabels[record.createPreference]),
+      isShown: (_, { isOnline }) => isOnline,
+      field: 'createPreference',
+    },
+  ],
+  [
+    {
+      id: 'caseDetailListAssignedKits',
+      name: 'lbl_assigned_kits',
+      valueId: 'lblAssignedKitCount',
+      value: (_, { kits }) => kits,
+      isShown: (openCase) => !hasStatus(CASE_STATUS_CODE.NEW)(openCase),
+      field: 'assignedKits',
+    },
+    {
+      id: 'caseDetailListUsage',
+      name: (openCase) => label(signers(openCase).length > 0 ? 'lbl_usage_and_signatures' : 'lbl_usage'),
+      value: usageState,
+      isShown: takesUsage,
+    },
+    { id: 'caseDetailListPricing', name: 'lbl_pricing', value: () => '', field: 'pricing' },
+    {
+      id: 'lnkCaseDetailListImaging',
+      name: 'lbl_imaging',
+      valueId: 'lbl_imaging_count',
+      value: (_, { photos }) => (photos > 0 ? `(${photos})` : ''),
+      field: 'imaging',
+    },
+    {
+      id: 'caseDetailListTracking',
+      name: 'lbl_tracking',
+      valueId: 'lbl_track',
+      value: () => label('lbl_track'),
+      isShown: (_, { shipments }) => shipments > 0,
+    },
+  ],
+];

@@ -1,0 +1,76 @@
+/** Where the status of a case is chosen, and the reason when it is cancelled. */
+import { html } from 'lit-html';
+import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { offeredStatuses } from '../../bl/case/statusRules.ts';
+import { type Choice, pickLists } from '../../bl/lists/pickLists.ts';
+import { confirmCustomLabels } from '../../core/dialogs.ts';
+import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { usage } from '../../database/usage/usage.ts';
+import { choiceRow } from '../rows.ts';
+import { casePage } from './casePage.ts';
+
+const askToCancel = () =>
+  confirmCustomLabels(
+    2040,
+    `${message('msgConfirmCancelCase')}\n${message('msgCaseWillBeLocked')}`,
+    `${label('confirmCancelCase')},${label('denyCancelCase')}`,
+  );
+
+async function chooseStatus(openCase: OpenCase, status: Choice): Promise<void> {
+  const caseStatusID = Number(status.id);
+  if (caseStatusID === openCase.record.caseStatusID) return;
+  const isCancelled = caseStatusID === CASE_STATUS_CODE.CANCELLED;
+  if (isCancelled && !(await askToCancel())) return;
+  changeCase(openCase, { caseStatusID });
+  pageFramework.goToLeft(isCancelled ? '#caseDetailList_cancelCaseCodes' : '#caseDetailList');
+}
+
+export const caseStatusPage = casePage({
+  id: 'caseDetailList_status',
+  record: { hasUsage: false },
+  backId: 'btnCaseDetailListStatusBack',
+  body(openCase, { hasUsage }) {
+    const offered = offeredStatuses(openCase, hasUsage);
+    return html`<div class="content">
+      <h2 id="lbl_status">${label('lbl_status')}</h2>
+      <ul id="ulCaseDetailListStatus" class="list">
+        ${pickLists.caseStatusCodes
+          .filter(({ id }) => offered.includes(Number(id)))
+          .map((status) =>
+            choiceRow({
+              ...status,
+              isChosen: Number(status.id) === openCase.record.caseStatusID,
+              onTap: () => chooseStatus(openCase, status),
+            }),
+          )}
+      </ul>
+    </div>`;
+  },
+  read: async ({ userId, id }) => ({ hasUsage: id !== 0 && (await usage.count(userId, id)) !== null }),
+});
+
+const backToCase = () => pageFramework.goToRight('#caseDetailList');
+
+export const cancelCaseCodesPage = casePage({
+  id: 'caseDetailList_cancelCaseCodes',
+  record: {},
+  backId: 'btnCaseDetailListCancelCaseCodesBack',
+  back: backToCase,
+  body: (openCase) => html`<div class="content">
+    <ul id="ulCaseDetailListCancelCaseCodes" class="list">
+      ${pickLists.caseCancelCodes.map((reason) =>
+        choiceRow({
+          ...reason,
+          isChosen: String(reason.id) === String(openCase.record.caseCanceledCode),
+          onTap() {
+            changeCase(openCase, { caseCanceledCode: reason.id });
+            backToCase();
+          },
+        }),
+      )}
+    </ul>
+  </div>`,
+});

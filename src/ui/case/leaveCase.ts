@@ -1,0 +1,21 @@
+/** The ways out of a case, back to where it was opened. */
+import { currentCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { revertCase } from '../../bl/case/revertCase.ts';
+import { confirm } from '../../core/dialogs.ts';
+import { message } from '../../core/messages.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+
+export function closeCase(to: OpenCase['openedFrom']): void {
+  pageFramework.goToRight(to === 'calendar' ? '#caseCalendar' : '#caseView');
+  currentCase.close();
+}
+
+/** What was entered since the case was opened, or stored, is lost; what waited to be sent before goes on waiting. */
+export async function leaveCase(openCase: OpenCase): Promise<void> {
+  const hasChanged = openCase.record !== openCase.original || openCase.unsavedGroups.size > 0;
+  if (openCase.id !== 0 && hasChanged) {
+    if (!(await confirm(2087, message('msgErrorPriceUpdateNotSaved')))) return;
+    await revertCase(openCase);
+  }
+  closeCase(openCase.openedFrom);
+}

@@ -1,0 +1,40 @@
+/** The manufacturer's own number of a case: that of the case itself, or another one. */
+import { html, nothing } from 'lit-html';
+import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { label } from '../../core/labels.ts';
+import { popup } from '../popup.ts';
+
+export async function openManufacturerCaseId(openCase: OpenCase): Promise<void> {
+  const { id, record, settings } = openCase;
+  const entered = await popup({
+    id: 'manufacturerCaseId_open',
+    title: settings.caseIdName,
+    record: {
+      usesCaseNumber: false,
+      externalId: record.manufacturerCaseId === String(id) ? '' : record.manufacturerCaseId,
+    },
+    okId: 'btnManufacturerCaseIdPopupOk',
+    cancelId: 'btnManufacturerCaseIdPopupCancel',
+    view: ({ usesCaseNumber, externalId }, change) => {
+      const choice = (choiceId: string, key: string, isYes: boolean) => html`<label class="row">
+        <input id=${choiceId} type="radio" name="usesCaseNumber" .checked=${usesCaseNumber === isYes}
+          @change=${() => change({ usesCaseNumber: isYes })} />
+        ${label(key)}
+      </label>`;
+      return html`
+        <p>${label('lbl_Trelvo_Case_Number')}</p>
+        ${choice('rb_MCID_Yes', 'lbl_yes', true)} ${choice('rb_MCID_No', 'lbl_no', false)}
+        ${
+          usesCaseNumber
+            ? nothing
+            : html`<input id="txt_externalCaseId" type="text" maxlength="50" autocorrect="off" enterkeyhint="done"
+                placeholder="${label('msgEnter')} ${settings.caseIdName}" aria-label=${settings.caseIdName}
+                .value=${externalId}
+                @input=${({ target }: Event) => change({ externalId: (target as HTMLInputElement).value })} />`
+        }
+      `;
+    },
+  });
+  if (!entered) return;
+  changeCase(openCase, { manufacturerCaseId: entered.usesCaseNumber ? String(id) : entered.externalId });
+}

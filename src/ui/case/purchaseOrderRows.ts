@@ -1,0 +1,48 @@
+/** The PO of a case, or that of each company with orders in it, typed on the case page itself. */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { CaseSummary } from '../../bl/case/caseSummary.ts';
+import { lockedFields } from '../../bl/case/lockedFields.ts';
+import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { changeCompanyPO, readCompanyPOs, readSinglePO } from '../../bl/case/purchaseOrders.ts';
+import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import { label } from '../../core/labels.ts';
+
+interface Field {
+  readonly id: string;
+  readonly name: string;
+  readonly value: string;
+  readonly isLocked?: boolean;
+  readonly onChange: (value: string) => void;
+}
+
+const field = ({ id, name, value, isLocked = false, onChange }: Field): TemplateResult => html`
+  <li class="row">
+    <label for=${id}>${name}</label>
+    <input id=${id} type="text" maxlength="50" autocorrect="off" autocomplete="off" spellcheck="false"
+      enterkeyhint="done" .value=${value} ?disabled=${isLocked}
+      @change=${({ target }: Event) => onChange((target as HTMLInputElement).value.trim())} />
+  </li>`;
+
+export function poRow(openCase: OpenCase, { companies }: CaseSummary): TemplateResult | typeof nothing {
+  const { record, original } = openCase;
+  if (companies || original.caseStatusID === CASE_STATUS_CODE.CANCELLED) return nothing;
+  return field({
+    id: 'txtCaseDetailListPO',
+    name: label('lbl_po'),
+    value: readSinglePO(record.po),
+    isLocked: lockedFields(openCase).has('po'),
+    onChange: (po) => changeCase(openCase, { po }),
+  });
+}
+
+export function companyPORows(openCase: OpenCase, { companies = [] }: CaseSummary): TemplateResult {
+  const orders = new Map(readCompanyPOs(openCase.record.po).map(({ companyId, po }) => [companyId, po]));
+  return html`${companies.map(({ id, name }) =>
+    field({
+      id: `PO${id}`,
+      name: `${label('lbl_po_number')} - ${name}`,
+      value: orders.get(id) ?? '',
+      onChange: (po) => changeCase(openCase, { po: changeCompanyPO(openCase.record.po, id, po) }),
+    }),
+  )}`;
+}

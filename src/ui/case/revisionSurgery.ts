@@ -1,0 +1,100 @@
+/** Whether a case revises an earlier surgery, and if so, which of the manufacturer's answers says how. */
+import { html } from 'lit-html';
+import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { manufRevised } from '../../bl/lists/manufRevised.ts';
+import { errorAlert } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import type { RevisedChoice } from '../../database/lists/manufRevisedChoises.ts';
+import { choiceRow } from '../rows.ts';
+import { casePage } from './casePage.ts';
+
+function answerYes(openCase: OpenCase): void {
+  if (openCase.record.isRevisionSurgery !== true) changeCase(openCase, { isRevisionSurgery: true });
+  pageFramework.goToLeft('#caseDetailList_manufRevised');
+}
+
+function answerNo(openCase: OpenCase): void {
+  if (openCase.record.isRevisionSurgery !== false) {
+    changeCase(openCase, { isRevisionSurgery: false, manufRevised: { id: null, name: '' } });
+  }
+  pageFramework.goToRight('#caseDetailList');
+}
+
+export const revisionSurgeryPage = casePage({
+  id: 'caseDetailList_revisionSurgery',
+  record: {},
+  backId: 'btnRevisionSurgeryBack',
+  body(openCase) {
+    const { isRevisionSurgery } = openCase.record;
+    return html`<div class="content">
+      <h2 id="lbl_revision_surgery">${label('lbl_revision_surgery')}</h2>
+      <ul id="ulRevisionSurgery" class="list">
+        ${choiceRow({
+          id: 1,
+          name: label('lbl_yes'),
+          isChosen: isRevisionSurgery === true,
+          onTap: () => answerYes(openCase),
+        })}
+        ${choiceRow({
+          id: 0,
+          name: label('lbl_no'),
+          isChosen: isRevisionSurgery === false,
+          onTap: () => answerNo(openCase),
+        })}
+      </ul>
+    </div>`;
+  },
+});
+
+/** The choice need not be made: a case can come with number 0, for which the default stands. */
+function isChosen({ id, isDefault }: RevisedChoice, { record }: OpenCase): boolean {
+  const held = record.manufRevised.id;
+  if (held === null) return false;
+  return Number(held) === 0 ? isDefault === 1 : Number(held) === id;
+}
+
+function warn({ settings }: OpenCase): void {
+  const { showWarningMessage, warningMessageText } = settings;
+  if (!showWarningMessage) return;
+  if (warningMessageText === 'msg.submit_prod_complaint') {
+    void errorAlert(2010, message('msgRequiredSubmitComplaint'));
+  } else {
+    void errorAlert(2011, String(warningMessageText ?? ''));
+  }
+}
+
+function choose(openCase: OpenCase, { id, name }: RevisedChoice): void {
+  if (String(openCase.record.manufRevised.id) !== String(id)) {
+    changeCase(openCase, { manufRevised: { id, name: name ?? '' } });
+  }
+  warn(openCase);
+  pageFramework.goBack();
+}
+
+export const manufRevisedPage = casePage({
+  id: 'caseDetailList_manufRevised',
+  record: { choices: [] as readonly RevisedChoice[] },
+  backId: 'btnManufRevisedBack',
+  back({ record }) {
+    const isOpenQuestion = record.manufRevised.id === null && manufRevisedPage.record.choices.length > 0;
+    if (isOpenQuestion) throw new NumberedError(2020, message('msgChooseOptionToContinue'));
+    pageFramework.goBack();
+  },
+  body: (openCase, { choices }) => html`<div class="content">
+    <h2 id="lbl_manuf_revised_title">${label('lbl_manuf_revised_title')}</h2>
+    <ul id="ulManufRevised" class="list">
+      ${choices.map((choice) =>
+        choiceRow({
+          id: choice.id,
+          name: choice.name ?? '',
+          isChosen: isChosen(choice, openCase),
+          onTap: () => choose(openCase, choice),
+        }),
+      )}
+    </ul>
+  </div>`,
+  read: async () => ({ choices: (await manufRevised.getAll()).filter(({ active }) => active === 1) }),
+});

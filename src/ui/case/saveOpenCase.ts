@@ -1,0 +1,43 @@
+/** What the Save button of a case does, and what the user hears of it. */
+import { downloadCase } from '../../bl/case/downloadCase.ts';
+import type { OpenCase } from '../../bl/case/openCase.ts';
+import { saveCase } from '../../bl/case/saveCase.ts';
+import { validateCase } from '../../bl/case/validateCase.ts';
+import { underOverlay } from '../../core/background.ts';
+import { confirmCustomLabels, showError } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
+import { log } from '../../core/log.ts';
+import { message } from '../../core/messages.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { toastMsg } from '../../core/toastMsg.ts';
+import { closeCase } from './leaveCase.ts';
+import { showStoredCase } from './openCaseDetail.ts';
+
+const askToExit = () =>
+  confirmCustomLabels(
+    7101,
+    message('msgExitCaseDetails'),
+    `${label('confirmCancelCase')},${label('denyCancelCase')}`,
+  );
+
+async function save(openCase: OpenCase): Promise<void> {
+  const isStillHere = pageFramework.thisVisit();
+  const formerId = openCase.id;
+  await validateCase(openCase);
+  const { result, notice } = await saveCase(openCase);
+  if (notice) await showError(notice);
+  if (result === 'sent') toastMsg.caseUpdated(openCase.id);
+  if (!isStillHere()) return;
+  if (result === 'offLine' || result === 'notSent') {
+    closeCase('list');
+    return;
+  }
+  // The user has just learned that the server has other values, and sees them at once.
+  if (result === 'refused') await downloadCase(openCase.id).catch(log);
+  const hasNewNumber = openCase.id !== formerId;
+  if (!hasNewNumber && (await askToExit())) closeCase(openCase.openedFrom);
+  else await showStoredCase(openCase.id, openCase.openedFrom);
+}
+
+export const saveOpenCase = (openCase: OpenCase): Promise<void> =>
+  underOverlay(() => save(openCase), message('msgCancellingRefresh'));

@@ -1,0 +1,40 @@
+/** A question that takes more than a button to answer: a small form over the page, with a record of its own. */
+import { html, render, type TemplateResult } from 'lit-html';
+import { showDialog } from '../core/dialogs.ts';
+import { label } from '../core/labels.ts';
+
+interface Popup<Shown> {
+  readonly id: string;
+  readonly title: unknown;
+  readonly record: Shown;
+  /** `change` changes the record and draws. */
+  readonly view: (record: Readonly<Shown>, change: (values: Partial<Shown>) => void) => TemplateResult;
+  readonly okId: string;
+  readonly cancelId: string;
+}
+
+/** Gives the record as it stands at OK; nothing when the user leaves it at that. */
+export async function popup<Shown extends object>(description: Popup<Shown>): Promise<Shown | undefined> {
+  const { id, title, record, view, okId, cancelId } = description;
+  const dialog = document.createElement('dialog');
+  dialog.id = id;
+  dialog.setAttribute('aria-labelledby', `${id}_title`);
+  const change = (values: Partial<Shown>) => {
+    Object.assign(record, values);
+    draw();
+  };
+  const draw = () =>
+    render(
+      html`<form method="dialog">
+        <h2 id="${id}_title">${title}</h2>
+        ${view(record, change)}
+        <menu>
+          <button id=${okId} class="primary" value="ok">${label('lbl_OK')}</button>
+          <button id=${cancelId} value="">${label('lbl_cancel')}</button>
+        </menu>
+      </form>`,
+      dialog,
+    );
+  draw();
+  return (await showDialog(dialog)) === 'ok' ? record : undefined;
+}

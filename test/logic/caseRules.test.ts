@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest';
+import { lockedFields } from '../../src/bl/case/lockedFields.ts';
+import { changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
+import { changeCompanyPO, readCompanyPOs, readSinglePO } from '../../src/bl/case/purchaseOrders.ts';
+import { missingForUsage, requireFields, requireUsageAnswers } from '../../src/bl/case/requiredFields.ts';
+import { offeredStatuses, takesUsage } from '../../src/bl/case/statusRules.ts';
+import { CASE_STATUS_CODE as status, USER_PERMISSION as permission } from '../../src/core/enums.ts';
+import { sampleCase } from './openCaseSample.ts';
+
+const fields = ['caseStatus', 'surgeryDate', 'hospital', 'procedure', 'notes', 'caseIdentifier', 'po'] as const;
+const locked = (openCase: OpenCase) => fields.filter((field) => lockedFields(openCase).has(field));
+
+test.each([
+  ['New', sampleCase(), []],
+  [
+    'Kits Assigned: the surgery stands, the people can change',
+    sampleCase({ caseStatusID: status.KITS_ASSIGNED }),
+    ['surgeryDate', 'procedure'],
+  ],
+  ['Shipped', sampleCase({ caseStatusID: status.SHIPPED }), ['surgeryDate', 'hospital', 'procedure']],
+  ['Consignment', sampleCase({ caseStatusID: status.RECONCILED }), []],
+  [
+    'Consignment with usage',
+    sampleCase({ caseStatusID: status.RECONCILED }, { usageStatus: 1 }),
+    ['hospital', 'procedure'],
+  ],
+  [
+    'usage reordered: all but the PO',
+    sampleCase({}, { usageStatus: 2 }),
+    fields.filter((field) => field !== 'po'),
+  ],
+  ['Cancelled', sampleCase({ caseStatusID: status.CANCELLED }), fields],
+])('%s', (_, openCase, expected) => {
+  expect(locked(openCase)).toEqual(expected);
+});
+
+test('a new status locks the surgery until it is saved', () => {
+  const openCase = sampleCase();
+  changeCase(openCase, { caseStatusID: status.RECONCILED });
+  expect(locked(openCase)).toEqual(['caseStatus', 'surgeryDate', 'hospital', 'procedure', 'notes']);
+  changeCase(openCase, { caseStatusID: status.CANCELLED });
+  expect(locked(openCase)).toEqual(fields);
+});
+
+test('permissions lock fields of stored cases, and two of them also those of new ones', () => {
+  const permissions = new Set([
+    permission.NOTES,
+    permission.HOSPITAL,
+    permission.CASE_IDENTIFIER,
+    permission.COVERAGE_REP,
+  ] as number[]);
+  expect(locked(sampleCase({}, { permissions }))).toEqual(['hospital', 'notes', 'caseIdentifier']);
+  const inNewCase = lockedFields(sampleCase({}, { permissions, id: 0 }));
+  expect([...inNewCase].sort()).toEqual(['caseIdentifier', 'coverageRep', 'manufRevised']);
+});
+
+test('the statuses to choose from, without Cancelled once something was used', () => {
+  expect(offeredStatuses(sampleCase(), false)).toEqual([status.NEW, status.RECONCILED, status.CANCELLED]);
+  expect(offeredStatuses(sampleCase({ caseStatusID: status.SHIPPED }), true)).toEqual([status.SHIPPED]);
+  expect(offeredStatuses(sampleCase({}, { id: 0 }), false)).toEqual([status.NEW]);
+});
+
+test('usage is entered for consignment cases that are reconciled, and for loaner cases that are not', () => {
+  const reconciled = { caseStatusID: status.RECONCILED };
+  expect(takesUsage(sampleCase(reconciled))).toBe(true);
+  expect(takesUsage(sampleCase(reconciled, { assignedProdSystems: '1||A||2||1' }))).toBe(false);
+  expect(takesUsage(sampleCase({ caseStatusID: status.CANCELLED }))).toBe(false);
+  expect(takesUsage(sampleCase())).toBe(true);
+});
+
+test('the first missing field is the one that is asked for', () => {
+  const { record } = sampleCase({ surgeryTime: '', hospital: { id: '', name: '' } });
+  expect(() => requireFields(record)).toThrow('Please select Surgery Time. (1031)');
+});
+
+test('a branch wants answers from the second after its activation on', () => {
+  const { settings } = sampleCase();
+  const wanting = (activation: string) =>
+    sampleCase(
+      {},
+      {
+        settings: {
+          ...settings,
+          caseIdentifierRequirementEnabled: true,
+          caseIdentifierRequirementActivationDate: activation,
+          caseIdNameEnabled: true,
+          caseIdName: 'Case Reference',
+          caseIdNameActivationDate: activation,
+        },
+      },
+    );
+  expect(missingForUsage(wanting('2030-03-05T07:59:59'))).toEqual(['caseIdentifier', 'manufacturerCaseId']);
+  expect(missingForUsage(wanting('2030-03-05T08:00:00'))).toEqual([]);
+  expect(missingForUsage(wanting(''))).toEqual([]);
+  expect(() => requireUsageAnswers(wanting('2030-03-05'))).toThrow('2017');
+});
+
+test('POs of companies are one packed text', () => {
+  const packed = '"9||1","83||null"';
+  expect(readCompanyPOs(packed)).toEqual([
+    { companyId: '9', po: '1' },
+    { companyId: '83', po: '' },
+  ]);
+  expect(changeCompanyPO(packed, '83', ' A7 ')).toBe('"9||1","83||A7"');
+  expect(changeCompanyPO(packed, '9', '')).toBe('"9||null","83||null"');
+  expect(readCompanyPOs('PO 12')).toEqual([]);
+  expect([readSinglePO('9||ABC'), readSinglePO('ABC'), readSinglePO('')]).toEqual(['ABC', 'ABC', '']);
+});

@@ -1,0 +1,55 @@
+/** An open case for tests that need no tables: a stored loaner case in status New, with all that it requires. */
+import type { CaseRecord, OpenCase } from '../../src/bl/case/openCase.ts';
+import { customerSettings } from '../../src/bl/settings/customerSettings.ts';
+import { CASE_STATUS_CODE } from '../../src/core/enums.ts';
+
+export function sampleCase(record: Partial<CaseRecord> = {}, values: Partial<OpenCase> = {}): OpenCase {
+  const whole: CaseRecord = {
+    caseStatusID: CASE_STATUS_CODE.NEW,
+    caseCanceledCode: '',
+    survey: 0,
+    surgeryDate: '2030-03-05',
+    surgeryTime: '08:00',
+    salesRep: { id: 7, name: 'Maya' },
+    coverageRep: { id: 0, name: '' },
+    hospital: { id: 3, name: 'Northfield General' },
+    physician: { id: 4, name: 'Dr. Quist' },
+    procedure: { id: 5, name: 'Total Knee' },
+    productSystems: [],
+    requestedItems: [],
+    preference: { id: '', name: '' },
+    createPreference: 'No',
+    newPreferenceName: '',
+    caseIdentifier: { id: '', age: '', genderKey: 'U' },
+    isRevisionSurgery: null,
+    manufRevised: { id: null, name: '' },
+    manufacturerCaseId: '',
+    po: '',
+    notes: '',
+    freight: 0,
+    totalPrice: 0,
+    loanerBankRequest: undefined,
+    shippingInstructions: undefined,
+    ...record,
+  };
+  return {
+    userId: 7,
+    id: 5001,
+    record: whole,
+    original: whole,
+    branch: { id: 1, name: 'Lakeshore' },
+    settings: customerSettings(),
+    currency: undefined,
+    permissions: new Set(),
+    openedFrom: 'list',
+    usageStatus: 0,
+    primaryInvoiceId: 0,
+    isLooseItemsTempKitEnabled: true,
+    assignedProdSystems: '',
+    isConfirmed: true,
+    isUnsaved: false,
+    unsavedGroups: new Set(),
+    updateUsages: false,
+    ...values,
+  };
+}

@@ -4,10 +4,18 @@ import { changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { changeCompanyPO, readCompanyPOs, readSinglePO } from '../../src/bl/case/purchaseOrders.ts';
 import { missingForUsage, requireFields, requireUsageAnswers } from '../../src/bl/case/requiredFields.ts';
 import { offeredStatuses, takesUsage } from '../../src/bl/case/statusRules.ts';
-import { CASE_STATUS_CODE as status, USER_PERMISSION as permission } from '../../src/core/enums.ts';
+import { USER_PERMISSION as permission, CASE_STATUS_CODE as status } from '../../src/core/enums.ts';
 import { sampleCase } from './openCaseSample.ts';
 
-const fields = ['caseStatus', 'surgeryDate', 'hospital', 'procedure', 'notes', 'caseIdentifier', 'po'] as const;
+const fields = [
+  'caseStatus',
+  'surgeryDate',
+  'hospital',
+  'procedure',
+  'notes',
+  'caseIdentifier',
+  'po',
+] as const;
 const locked = (openCase: OpenCase) => fields.filter((field) => lockedFields(openCase).has(field));
 
 test.each([

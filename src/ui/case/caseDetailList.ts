@@ -50,7 +50,19 @@ function dateLine({ record }: OpenCase): string {
   return dayjs(record.surgeryDate || undefined).format(`ddd, ${i18nDateFormatDisplayOnly()}`);
 }
 
-function body(openCase: OpenCase, { summary }: { readonly summary: CaseSummary }): TemplateResult {
+interface CaseDetail {
+  readonly summary: CaseSummary;
+  /** A save that takes long uncovers the page; a second one must not begin then. */
+  readonly isSaving: boolean;
+}
+
+async function save(openCase: OpenCase): Promise<void> {
+  caseDetailListPage.change({ isSaving: true });
+  await saveOpenCase(openCase);
+  caseDetailListPage.change({ isSaving: false });
+}
+
+function body(openCase: OpenCase, { summary, isSaving }: CaseDetail): TemplateResult {
   const marks = {
     locked: lockedFields(openCase),
     // A new case has nothing to record usage for.
@@ -71,12 +83,12 @@ function body(openCase: OpenCase, { summary }: { readonly summary: CaseSummary }
     </div>
     <footer class="bottom">
       <button id="btnCaseDetailListSaveCaseView" type="button" class=${openCase.isUnsaved ? 'primary' : 'secondary'}
-        @click=${() => saveOpenCase(openCase)}>${label('save')}</button>
+        ?disabled=${isSaving} @click=${() => save(openCase)}>${label('save')}</button>
     </footer>
   `;
 }
 
-export const caseDetailListPage = casePage({
+export const caseDetailListPage = casePage<CaseDetail>({
   id: 'caseDetailList',
   record: {
     summary: {
@@ -87,7 +99,8 @@ export const caseDetailListPage = casePage({
       shipments: 0,
       companies: undefined,
       isOnline: false,
-    } as CaseSummary,
+    },
+    isSaving: false,
   },
   title: 'caseIdHeader',
   backId: 'btnCaseDetailListBack',

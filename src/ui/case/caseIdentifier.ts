@@ -56,7 +56,7 @@ export const caseIdentifierPage = casePage({
           app.userSettings.caseIdentifierEnabled
             ? html`<li class="row">
                 <label for="txtCaseIdentifier">${label('lbl_case_identifier')}</label>
-                <input id="txtCaseIdentifier" type="text" autocorrect="off" autocomplete="off" enterkeyhint="done"
+                <input id="txtCaseIdentifier" class="caseField" type="text" autocorrect="off" autocomplete="off" enterkeyhint="done"
                   .value=${id} ?readonly=${locked.has('caseIdentifier')}
                   @change=${({ target }: Event) => change(openCase, { id: (target as HTMLInputElement).value })} />
               </li>`
@@ -73,7 +73,7 @@ export const caseIdentifierPage = casePage({
         }
         <li class="row">
           <label for="txtCaseIdentifierAge">${label('lbl_age')}</label>
-          <input id="txtCaseIdentifierAge" type="text" inputmode="numeric" maxlength="3" autocomplete="off"
+          <input id="txtCaseIdentifierAge" class="caseField" type="text" inputmode="numeric" maxlength="3" autocomplete="off"
             enterkeyhint="done" .value=${age} ?disabled=${locked.has('age')} @input=${keepDigits}
             @change=${({ target }: Event) => change(openCase, { age: (target as HTMLInputElement).value })} />
         </li>

@@ -63,7 +63,7 @@ const preferenceLabels = { No: 'lbl_no', Single: 'lbl_for_this_hospital', All: '
 const caseIdentifier = ({ record }: OpenCase) => record.caseIdentifier.id;
 
 function usageState(openCase: OpenCase, { usage, isSigned }: CaseSummary) {
-  const signatures = html` / <span class="usageSignaturesYN">${isSigned ? 'Y' : 'N'}</span>`;
+  const signatures = html`&nbsp;/&nbsp;<span class="usageSignaturesYN">${isSigned ? 'Y' : 'N'}</span>`;
   return html`<span class="usageCartCount">${usage}</span>${signers(openCase).length > 0 ? signatures : nothing}`;
 }
 

@@ -1,5 +1,5 @@
 /** The manufacturer's own number of a case: that of the case itself, or another one. */
-import { html, nothing } from 'lit-html';
+import { html } from 'lit-html';
 import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { label } from '../../core/labels.ts';
 import { popup } from '../popup.ts';
@@ -24,14 +24,10 @@ export async function openManufacturerCaseId(openCase: OpenCase): Promise<void> 
       return html`
         <p>${label('lbl_Trelvo_Case_Number')}</p>
         ${choice('rb_MCID_Yes', 'lbl_yes', true)} ${choice('rb_MCID_No', 'lbl_no', false)}
-        ${
-          usesCaseNumber
-            ? nothing
-            : html`<input id="txt_externalCaseId" type="text" maxlength="50" autocorrect="off" enterkeyhint="done"
-                placeholder="${label('msgEnter')} ${settings.caseIdName}" aria-label=${settings.caseIdName}
-                .value=${externalId}
-                @input=${({ target }: Event) => change({ externalId: (target as HTMLInputElement).value })} />`
-        }
+        <input id="txt_externalCaseId" type="text" maxlength="50" autocorrect="off" enterkeyhint="done"
+          placeholder="${label('msgEnter')} ${settings.caseIdName}" aria-label=${settings.caseIdName}
+          .value=${externalId} ?disabled=${usesCaseNumber}
+          @input=${({ target }: Event) => change({ externalId: (target as HTMLInputElement).value })} />
       `;
     },
   });

@@ -18,8 +18,8 @@ interface Field {
 const field = ({ id, name, value, isLocked = false, onChange }: Field): TemplateResult => html`
   <li class="row">
     <label for=${id}>${name}</label>
-    <input id=${id} type="text" maxlength="50" autocorrect="off" autocomplete="off" spellcheck="false"
-      enterkeyhint="done" .value=${value} ?disabled=${isLocked}
+    <input id=${id} class="caseField" type="text" maxlength="50" autocorrect="off" autocomplete="off" spellcheck="false"
+      enterkeyhint="done" placeholder=${label('msgEnter')} .value=${value} ?disabled=${isLocked}
       @change=${({ target }: Event) => onChange((target as HTMLInputElement).value.trim())} />
   </li>`;
 

@@ -2,18 +2,8 @@
  * The values that screens hand to one another. They live until the app ends and are never stored, so every start
  * begins with the values below. What only one module needs stays in that module.
  */
+import type { Currency } from './currencies.ts';
 import type { Id } from './id.ts';
-
-/** A row of the currency table, with the code under which it stands there. */
-export interface SelectedCurrency {
-  readonly countryCode: string;
-  readonly name: string;
-  /** The characters of the currency's sign. */
-  readonly codes: readonly string[];
-  /** The sign follows the amount. */
-  readonly rightToPrice?: boolean;
-  readonly isoCode: string;
-}
 
 export const shared = {
   // The open case
@@ -24,7 +14,7 @@ export const shared = {
   /** User id of its sales representative. */
   selectedSalesRep: '' as Id,
   /** Currency of its hospital. */
-  selectedCurrency: undefined as SelectedCurrency | undefined,
+  selectedCurrency: undefined as Currency | undefined,
   /** Its record as loaded; none for a new case. */
   caseDetailsGlobal: undefined as Readonly<Record<string, unknown>> | undefined,
   /** Its loaner-bank request, if it has one. */

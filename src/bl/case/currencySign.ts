@@ -1,5 +1,6 @@
-/** The sign that stands beside the amounts of the open case. */
-import { shared } from '../../core/sharedState.ts';
+/** The sign that stands beside the amounts of a case. */
+import type { Currency } from '../../core/currencies.ts';
+import { number_to_currency } from '../../core/text.ts';
 
 export interface CurrencySign {
   /** The sign follows the amount. */
@@ -8,24 +9,24 @@ export interface CurrencySign {
   readonly code: string;
 }
 
-/** The currency table holds signs as character references. */
-function readCharacter(reference: string): string {
-  const [, hexadecimal, decimal] = /^&#(?:x([\da-f]+)|(\d+));$/i.exec(reference) ?? [];
-  if (!hexadecimal && !decimal) return reference;
-  return String.fromCodePoint(hexadecimal ? Number.parseInt(hexadecimal, 16) : Number(decimal));
+/**
+ * Users see the sign only for the currency of their own country, since "$" alone could be any of a dozen. The side is
+ * that of the case's currency for every amount. Without a currency there is no sign.
+ */
+export function getCurrencyChar(
+  isoCode: string | null | undefined,
+  selectedCurrency: Currency | undefined,
+  userCountry: string,
+): CurrencySign | undefined {
+  if (!isoCode) return undefined;
+  const { codes = [], countryCode, rightToPrice = false } = selectedCurrency ?? {};
+  const isOwn = countryCode === userCountry && selectedCurrency?.isoCode === isoCode;
+  return { rightToPrice, code: (isOwn && codes[0]) || isoCode };
 }
 
-/**
- * Users see the sign only for the currency of their own country, since "$" alone could be any of a dozen. Without
- * a currency there is no sign.
- */
-export function getCurrencyChar(isoCode: string | null | undefined): CurrencySign | undefined {
-  if (!isoCode) return undefined;
-  const currency = shared.selectedCurrency;
-  const [sign] = currency?.codes ?? [];
-  const own = currency?.countryCode === shared.userCountry && currency.isoCode === isoCode;
-  return {
-    rightToPrice: currency?.rightToPrice ?? false,
-    code: own && sign ? readCharacter(sign) : isoCode,
-  };
+/** An amount as the case and price pages show it: "$ 1,234.50". */
+export function writeAmount(amount: unknown, sign: CurrencySign | undefined): string {
+  const text = number_to_currency(amount);
+  if (!sign) return text;
+  return sign.rightToPrice ? `${text} ${sign.code}` : `${sign.code} ${text}`;
 }

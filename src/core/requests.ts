@@ -16,6 +16,8 @@ export interface ServiceRequest {
 export interface Reply {
   readonly status: StatusCode;
   readonly data: unknown;
+  /** Nothing has come back at all. A server that refuses a request with an HTTP status is there. */
+  readonly isSilent?: boolean;
 }
 
 const requestTimeout = 600_000;
@@ -44,7 +46,8 @@ export async function syncAjax(url: string, requestText: string): Promise<unknow
     credentials: 'omit',
     signal: AbortSignal.timeout(requestTimeout),
   });
-  if (!response.ok) throw new Error(`HTTP ${response.status} ${response.statusText}`);
+  if (!response.ok)
+    throw new Error(`HTTP ${response.status} ${response.statusText}`, { cause: response.status });
   return parseReply(await response.text());
 }
 
@@ -74,6 +77,7 @@ export async function invokeMethod(request: ServiceRequest): Promise<Reply> {
     return { status: readStatus(reply), data: reply };
   } catch (error) {
     trelvo.lastAjaxErrorThrown = String(error);
-    return { status: STATUS_CODE.ERROR, data: undefined };
+    const isSilent = typeof (error as Error).cause !== 'number';
+    return { status: STATUS_CODE.ERROR, data: undefined, isSilent };
   }
 }

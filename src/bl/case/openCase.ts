@@ -81,6 +81,10 @@ export interface OpenCase {
   settings: CustomerSettings;
   /** Of its hospital. */
   currency: Currency | undefined;
+  /** Those of its procedure in its branch, by which product systems are offered. */
+  productSystemCategoryIds: readonly number[];
+  /** Its procedure lets the user ask whether the kits are free. */
+  isMobileAvailabilityCheckAllowed: boolean;
 
   // What the server and the tables know of it, and no page enters
 
@@ -95,6 +99,10 @@ export interface OpenCase {
 
   /** It has changes that the server has not accepted. */
   isUnsaved: boolean;
+  /** Whether it had them when `original` was taken. */
+  wasUnsaved: boolean;
+  /** The time stamp of the usage of which a copy was taken together with `original`; nothing when there is no copy. */
+  usageCopy: string | undefined;
   /** The parts with such changes. */
   readonly unsavedGroups: Set<ViewGroup>;
   /** Its usage or prices changed since the last save, which then sends them. */

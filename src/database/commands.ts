@@ -80,12 +80,17 @@ export async function executeNonQueryMultiple<R extends object>(
   await executeTransaction(database, [{ sql, data, params, properties, customParams }]);
 }
 
-/** Runs all steps or none. The rejection's `step` says which one failed. */
+type TransactionSteps = readonly (Statement | BulkStatement)[];
+
+/**
+ * Runs all steps or none. The rejection's `step` says which one failed. A function is asked for the steps when their
+ * turn has come, for steps that depend on what was called before.
+ */
 export function executeTransaction(
   database: DatabaseName,
-  steps: readonly (Statement | BulkStatement)[],
+  steps: TransactionSteps | (() => TransactionSteps),
 ): Promise<void> {
-  return inTurn(database, () => runTransaction(database, steps));
+  return inTurn(database, () => runTransaction(database, typeof steps === 'function' ? steps() : steps));
 }
 
 /** For work that already has its turn: all that it changes is stored, or nothing. */
@@ -102,10 +107,7 @@ export async function atomically(database: DatabaseName, work: () => Promise<voi
 }
 
 /** `executeTransaction` for work that already has its turn. */
-export async function runTransaction(
-  database: DatabaseName,
-  steps: readonly (Statement | BulkStatement)[],
-): Promise<void> {
+export async function runTransaction(database: DatabaseName, steps: TransactionSteps): Promise<void> {
   let at: number | undefined;
   try {
     await atomically(database, async () => {

@@ -1,15 +1,6 @@
-/** The sign that stands beside the amounts of the open case. */
-
-/** A row of the currency table, with the code under which it stands there. */
-export interface SelectedCurrency {
-  readonly countryCode: string;
-  readonly name: string;
-  /** The characters of the currency's sign. */
-  readonly codes: readonly string[];
-  /** The sign follows the amount. */
-  readonly rightToPrice?: boolean;
-  readonly isoCode: string;
-}
+/** The sign that stands beside the amounts of a case. */
+import type { Currency } from '../../core/currencies.ts';
+import { number_to_currency } from '../../core/text.ts';
 
 export interface CurrencySign {
   /** The sign follows the amount. */
@@ -18,27 +9,24 @@ export interface CurrencySign {
   readonly code: string;
 }
 
-/** The currency table holds signs as character references. */
-function readCharacter(reference: string): string {
-  const [, hexadecimal, decimal] = /^&#(?:x([\da-f]+)|(\d+));$/i.exec(reference) ?? [];
-  if (!hexadecimal && !decimal) return reference;
-  return String.fromCodePoint(hexadecimal ? Number.parseInt(hexadecimal, 16) : Number(decimal));
-}
-
 /**
- * Users see the sign only for the currency of their own country, since "$" alone could be any of a dozen. Without
- * a currency there is no sign.
+ * Users see the sign only for the currency of their own country, since "$" alone could be any of a dozen. The side is
+ * that of the case's currency for every amount. Without a currency there is no sign.
  */
 export function getCurrencyChar(
   isoCode: string | null | undefined,
-  currency: SelectedCurrency | undefined,
+  selectedCurrency: Currency | undefined,
   userCountry: string,
 ): CurrencySign | undefined {
   if (!isoCode) return undefined;
-  const [sign] = currency?.codes ?? [];
-  const own = currency?.countryCode === userCountry && currency.isoCode === isoCode;
-  return {
-    rightToPrice: currency?.rightToPrice ?? false,
-    code: own && sign ? readCharacter(sign) : isoCode,
-  };
+  const { codes = [], countryCode, rightToPrice = false } = selectedCurrency ?? {};
+  const isOwn = countryCode === userCountry && selectedCurrency?.isoCode === isoCode;
+  return { rightToPrice, code: (isOwn && codes[0]) || isoCode };
+}
+
+/** An amount as the case and price pages show it: "$ 1,234.50". */
+export function writeAmount(amount: unknown, sign: CurrencySign | undefined): string {
+  const text = number_to_currency(amount);
+  if (!sign) return text;
+  return sign.rightToPrice ? `${text} ${sign.code}` : `${sign.code} ${text}`;
 }

@@ -3,13 +3,13 @@
  * nothing of one case can reach the next. All pages of a case read and change it, and whatever works on a case is
  * given it. `currentCase` holds the one that is open now.
  */
+import type { Currency } from '../../core/currencies.ts';
 import type { Id } from '../../core/id.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { onScreen } from '../onScreen.ts';
 import type { CustomerSettings } from '../settings/customerSettings.ts';
-import type { SelectedCurrency } from './currencySign.ts';
 
 export interface Named {
   readonly id: Id;
@@ -81,7 +81,11 @@ export interface OpenCase {
   /** Those of its branch. */
   settings: CustomerSettings;
   /** Of its hospital. */
-  currency: SelectedCurrency | undefined;
+  currency: Currency | undefined;
+  /** Those of its procedure in its branch, by which product systems are offered. */
+  productSystemCategoryIds: readonly number[];
+  /** Its procedure lets the user ask whether the kits are free. */
+  isMobileAvailabilityCheckAllowed: boolean;
   /** Those of the user, by the numbers of `USER_PERMISSION`: each locks a field. */
   readonly permissions: ReadonlySet<number>;
   /** Where the user comes from, and returns to. */
@@ -100,6 +104,10 @@ export interface OpenCase {
 
   /** It has changes that the server has not accepted. */
   isUnsaved: boolean;
+  /** Whether it had them when `original` was taken. */
+  wasUnsaved: boolean;
+  /** The time stamp of the usage of which a copy was taken together with `original`; nothing when there is no copy. */
+  usageCopy: string | undefined;
   /** The parts with such changes. */
   readonly unsavedGroups: Set<ViewGroup>;
   /** Its usage or prices changed since the last save, which then sends them. */

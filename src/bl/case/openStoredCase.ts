@@ -1,22 +1,26 @@
 /** Opens a case from what the device has of it. */
+import { currencies } from '../../core/currencies.ts';
 import { selectDateTimeFormats, unpackDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import { unpackRecords } from '../../core/packedTexts.ts';
 import { substitudeAmpersands } from '../../core/text.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
+import type { UnconfirmedCase } from '../../database/case/caseDetails.ts';
 import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
-import type { CaseDetail, CaseHeader } from '../../database/case/caseRecords.ts';
 import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { coverageReps } from '../../database/lists/coverageReps.ts';
+import { hospitals } from '../../database/lists/hospitals.ts';
 import { manufRevisedChoises } from '../../database/lists/manufRevisedChoises.ts';
+import { physiciansPreference } from '../../database/lists/physiciansPreference.ts';
+import { procedures } from '../../database/lists/procedures.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { userPreferences } from '../../database/settings/userPreferences.ts';
 import { branchSettings } from '../settings/appSettings.ts';
+import { noDate, unpackNotes } from './caseValues.ts';
 import { type CaseRecord, type ChosenProductSystem, currentCase, type OpenCase } from './openCase.ts';
-
-type StoredCase = CaseDetail & Pick<CaseHeader, 'noSave'>;
+import { copyUsage } from './usageCopy.ts';
 
 export function readProductSystems(text: string | null): ChosenProductSystem[] {
   return unpackRecords(text).map(([categoryId = '', categoryName = '', id = '', name = '', quantity]) => ({
@@ -27,9 +31,6 @@ export function readProductSystems(text: string | null): ChosenProductSystem[] {
     quantity: Number(quantity) || 0,
   }));
 }
-
-/** The tables hold this day for a case without a date. */
-const noDate = '1900-01-01';
 
 function surgeryTime(procDateTime: string | null): Pick<CaseRecord, 'surgeryDate' | 'surgeryTime'> {
   const time = unpackDate(procDateTime);
@@ -45,7 +46,7 @@ const answers = new Map<unknown, boolean>([
 const genders = ['M', 'F', 'U'] as const;
 
 /** What stands in the case's own two rows. */
-function ownValues(stored: StoredCase) {
+function ownValues(stored: UnconfirmedCase) {
   return {
     caseStatusID: Number(stored.caseStatusID),
     caseCanceledCode: stored.caseCanceledCode ?? '',
@@ -55,7 +56,6 @@ function ownValues(stored: StoredCase) {
     physician: { id: stored.physicianID ?? '', name: stored.physicianName ?? '' },
     procedure: { id: stored.procTypeID ?? '', name: stored.procedureName ?? '' },
     productSystems: readProductSystems(stored.productSystems),
-    preference: { id: stored.physicianPreferenceId ?? '', name: '' },
     createPreference: 'No',
     newPreferenceName: '',
     caseIdentifier: {
@@ -67,15 +67,43 @@ function ownValues(stored: StoredCase) {
     manufacturerCaseId: stored.manufacturerCaseNamedValue ?? '',
     po: stored.po ?? '',
     // Otherwise they are the notes that the server has already.
-    notes: stored.noSave === '*' && !stored.notes?.includes('||') ? (stored.notes ?? '') : '',
+    notes: stored.noSave === '*' && !stored.notes?.includes('||') ? unpackNotes(stored.notes ?? '') : '',
     freight: stored.freight ?? 0,
     totalPrice: stored.totalPrice ?? 0,
   } satisfies Partial<CaseRecord>;
 }
 
-/** Nothing when the device does not have the case in full. */
+/** What the lists on the device say of the case's hospital, procedure and preference card. */
+async function lookUp(userId: Id, stored: UnconfirmedCase) {
+  const { branchId } = stored;
+  const [hospitalID, procTypeID] = [stored.hospitalID ?? '', stored.procTypeID ?? ''];
+  const [[hospital], allProcedures, cards] = await Promise.all([
+    hospitals.select(userId, hospitalID),
+    procedures.select(userId),
+    physiciansPreference.selectPreferenceName(
+      stored.physicianID ?? '',
+      branchId,
+      userId,
+      hospitalID,
+      procTypeID,
+    ),
+  ]);
+  const ofCase = allProcedures.filter(({ id }) => id === procTypeID);
+  return {
+    currency: currencies.get(hospital?.currencyCode ?? ''),
+    productSystemCategoryIds: ofCase
+      .filter((procedure) => procedure.branchId === branchId)
+      .map(({ productSystemCategoryIDs }) => Number(productSystemCategoryIDs)),
+    isMobileAvailabilityCheckAllowed: Number(ofCase.at(-1)?.isMobileAvailabilityCheckAllowed ?? 0) !== 0,
+    preferenceName:
+      cards.find((card) => String(card.physicianPreferenceId) === stored.physicianPreferenceId)
+        ?.preferenceName ?? '',
+  };
+}
+
+/** Nothing when the device does not have the case in full, or its user is no longer signed in. */
 export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
-  const { userId } = currentSession.select();
+  const { userId, sessionId } = currentSession.select();
   const stored = await caseDetailFull.selectUnConfirmed(userId, caseId);
   if (!stored) return undefined;
   const [
@@ -86,6 +114,7 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
     reps,
     coverageRepName,
     settings,
+    lists,
     permissions,
   ] = await Promise.all([
     manufRevisedChoises.selectAll(userId),
@@ -95,24 +124,27 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
     salesReps.selectSalesRepCaseCreate(userId),
     coverageReps.selectCoverageRepName(stored.coverageRepId ?? 0).catch(() => ''),
     branchSettings(stored.branchId),
+    lookUp(userId, stored),
     userPreferences.select(userId),
   ]);
+  if (currentSession.select().sessionId !== sessionId) return undefined;
+  const { preferenceName, ...ofLists } = lists;
   const nameOf = (id: Id | null, list: readonly { id: Id; name: string | null }[]) =>
     list.findLast((one) => String(one.id) === String(id))?.name ?? '';
   const salesRepNames = reps.map(({ salesRepID, salesRepName }) => ({ id: salesRepID, name: salesRepName }));
+  const ownRecord = ownValues(stored);
+  const revisionId = ownRecord.isRevisionSurgery ? stored.manufacturerRevisionId : null;
   const record: CaseRecord = {
-    ...ownValues(stored),
+    ...ownRecord,
     salesRep: { id: stored.salesRepID ?? '', name: nameOf(stored.salesRepID, salesRepNames) },
     coverageRep: { id: stored.coverageRepId ?? 0, name: coverageRepName },
+    preference: { id: stored.physicianPreferenceId ?? '', name: preferenceName },
     requestedItems: requestedItems ?? [],
-    // Without a revision there is nothing to choose, whatever was chosen once.
-    manufRevised:
-      answers.get(stored.isRevisionSurgery) === true
-        ? { id: stored.manufacturerRevisionId, name: nameOf(stored.manufacturerRevisionId, choices) }
-        : { id: null, name: '' },
+    manufRevised: { id: revisionId, name: nameOf(revisionId, choices) },
     loanerBankRequest: 'caseId' in request ? request : undefined,
     shippingInstructions,
   };
+  const isUnsaved = stored.noSave === '*';
   return {
     userId,
     id: stored.id,
@@ -120,7 +152,7 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
     original: record,
     branch: { id: stored.branchId, name: stored.branchName ?? '' },
     settings,
-    currency: undefined,
+    ...ofLists,
     permissions: new Set(permissions.map(({ id }) => id)),
     openedFrom: 'list',
     usageStatus: stored.usageStatus ?? 0,
@@ -128,7 +160,9 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
     isLooseItemsTempKitEnabled: Number(stored.isLooseItemsTempKitEnabled) !== 0,
     assignedProdSystems: stored.assignedProdSystems ?? '',
     isConfirmed: true,
-    isUnsaved: stored.noSave === '*',
+    isUnsaved,
+    wasUnsaved: isUnsaved,
+    usageCopy: await copyUsage(stored),
     unsavedGroups: new Set(),
     updateUsages: false,
   };

@@ -1,7 +1,37 @@
 /** Leaving a case without saving. */
-import type { OpenCase } from './openCase.ts';
+import { failingWith } from '../../core/failures.ts';
+import { caseHeaders } from '../../database/case/caseHeaders.ts';
+import { executeTransaction } from '../../database/commands.ts';
+import type { Steps } from '../../database/steps.ts';
+import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
+import { markCaseAsSaved, type OpenCase } from './openCase.ts';
+import { usageTimestamp } from './usageCopy.ts';
 
-/** Takes record, marks and usage back to what they were when the case was opened, or last stored on its page. */
-export async function revertCase(_openCase: OpenCase): Promise<void> {
-  throw new Error('Not built yet.');
+/**
+ * Takes record, marks and usage back to what they were when the case was opened, or last stored on its page. The usage
+ * stays when there is no copy, or when it has come anew from the server since; then the case also keeps its mark.
+ */
+export async function revertCase(openCase: OpenCase): Promise<void> {
+  const { userId, id, wasUnsaved, usageCopy, updateUsages } = openCase;
+  if (id !== 0) {
+    const hasCopy = usageCopy !== undefined && usageCopy === (await usageTimestamp(openCase));
+    const isChanged = hasCopy && (await unchangedUsage.isOutdated(userId, id));
+    const usage: Steps = isChanged ? unchangedUsage.steps.restore(userId, id) : [];
+    const isUnsent = wasUnsaved || (updateUsages && !hasCopy);
+    await failingWith([1078, 'msgErrorCaseNotSavedLocal'], () =>
+      executeTransaction('customer', [
+        ...usage,
+        ...unchangedUsage.steps.removeByCaseId(userId, id),
+        ...caseHeaders.steps.updateNoSave(userId, id, id, isUnsent ? '*' : ''),
+        // The copy lacks the server's ids of the lines.
+        ...(isChanged && !isUnsent ? caseHeaders.steps.changeUpdateDetail(userId, id, 1) : []),
+      ]),
+    );
+    openCase.wasUnsaved = isUnsent;
+  }
+  openCase.usageCopy = undefined;
+  openCase.updateUsages = false;
+  openCase.record = openCase.original;
+  if (openCase.wasUnsaved) openCase.isUnsaved = true;
+  else markCaseAsSaved(openCase);
 }

@@ -1,6 +1,16 @@
 /** What the Save button does once the case has passed its checks. */
+import { showError } from '../../core/dialogs.ts';
+import { failureError } from '../../core/failures.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
-import type { OpenCase } from './openCase.ts';
+import { caseHeaders } from '../../database/case/caseHeaders.ts';
+import type { AcceptedCase } from '../../database/case/caseSending.ts';
+import { currentSession, type Session } from '../../database/session/currentSession.ts';
+import { syncNewPhysician, syncSalesReps } from '../../synchronization/lists/peopleRefresh.ts';
+import { isOnline } from '../connectivity.ts';
+import { markCaseAsSaved, type OpenCase } from './openCase.ts';
+import { type SendOutcome, sendCase } from './sendCase.ts';
+import { storeCase } from './storeCase.ts';
+import { copyUsage } from './usageCopy.ts';
 
 /**
  * `sent`: the server has everything, and the open case has the server's id.
@@ -8,7 +18,7 @@ import type { OpenCase } from './openCase.ts';
  * `offLine`: stored, and to be sent by a Case Sync.
  * `notSent`: the same, after something went wrong on the way.
  */
-export type SaveResult = 'sent' | 'refused' | 'offLine' | 'notSent';
+export type SaveResult = SendOutcome['result'] | 'offLine';
 
 export interface SaveOutcome {
   readonly result: SaveResult;
@@ -16,7 +26,52 @@ export interface SaveOutcome {
   readonly notice: NumberedError | undefined;
 }
 
+/** The device asks for the lists as soon as the server has the case. A failure is told after the case's own outcome. */
+async function refreshPeople(session: Session, { physician }: AcceptedCase): Promise<void> {
+  await Promise.all([
+    ...(physician ? [syncNewPhysician(session, physician.formerId ?? '')] : []),
+    syncSalesReps(session),
+  ]);
+}
+
+/** In words that say that nothing is lost. Those about usage say so already. */
+function saveNotice({ result, notice }: SendOutcome): NumberedError | undefined {
+  const isAboutCase = [1003, 1075, 1076].includes(notice?.number ?? 0);
+  return result === 'notSent' && isAboutCase
+    ? failureError([1081, 'msgErrorConnectionIssue'], notice)
+    : notice;
+}
+
+/** What is unsaved now was changed after the save had begun. */
+async function updateMarks(openCase: OpenCase): Promise<void> {
+  const { userId, id } = openCase;
+  openCase.wasUnsaved = await caseHeaders.selectNoSaveUsage(userId, id);
+  if (openCase.wasUnsaved) return;
+  openCase.usageCopy = await copyUsage(openCase);
+  if (openCase.record === openCase.original) markCaseAsSaved(openCase);
+}
+
 /** Stores the case and, on line, sends it. Rejects with a `NumberedError` when it could not even be stored. */
-export async function saveCase(_openCase: OpenCase): Promise<SaveOutcome> {
-  throw new Error('Not built yet.');
+export async function saveCase(openCase: OpenCase): Promise<SaveOutcome> {
+  const session = currentSession.select();
+  const { userId, id } = openCase;
+  const withUsage = openCase.updateUsages || (await caseHeaders.selectNoSaveUsage(userId, id));
+  await storeCase(openCase);
+  openCase.updateUsages = false;
+  if (!isOnline())
+    return { result: 'offLine', notice: failureError([1002, 'msgCaseInOfflineMode'], undefined) };
+
+  let refresh = Promise.resolve();
+  const outcome = await sendCase(session, openCase.id, {
+    withUsage,
+    openCase,
+    onAccepted(accepted) {
+      refresh = refreshPeople(session, accepted);
+      refresh.catch(() => undefined);
+    },
+  });
+  if (outcome.result === 'notSent') openCase.updateUsages = withUsage;
+  await updateMarks(openCase);
+  refresh.catch(showError);
+  return { result: outcome.result, notice: saveNotice(outcome) };
 }

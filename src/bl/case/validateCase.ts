@@ -9,7 +9,7 @@ import { salesReps } from '../../database/lists/salesReps.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { usage } from '../../database/usage/usage.ts';
 import { requestData } from '../../synchronization/download.ts';
-import { validateUsageCatalogNumber } from '../../synchronization/usage/catalogCheck.ts';
+import { invalidCatalogError, validateUsageCatalogNumber } from '../../synchronization/usage/catalogCheck.ts';
 import { isOnline } from '../connectivity.ts';
 import type { OpenCase } from './openCase.ts';
 import { requireFields } from './requiredFields.ts';
@@ -35,14 +35,12 @@ async function requireActiveHospital({ customer, sessionId }: Session, openCase:
 }
 
 async function requireKnownItems(session: Session, openCase: OpenCase): Promise<void> {
-  const caseName = `${label('lbl_case_number')}${openCase.id}`;
   if (!(await validateUsageRFIDs(session, openCase))) {
+    const caseName = `${label('lbl_case_number')}${openCase.id}`;
     throw new NumberedError(2201, `${caseName}\n${message('msg_ignore_invalid_rfid')}`);
   }
   const rejected = await validateUsageCatalogNumber(session, openCase.id);
-  if (rejected.length === 0) return;
-  const text = [caseName, message('msg_ignore_invalid_cat'), '', ...rejected].join('\n');
-  throw new NumberedError(2200, text);
+  if (rejected.length > 0) throw invalidCatalogError(openCase.id, rejected);
 }
 
 /** Somebody who is no sales representative cannot have a case of his own. */

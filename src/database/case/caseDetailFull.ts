@@ -95,7 +95,7 @@ const changes = tableChanges({
   updateById(userId: Id, caseId: Id, record: EditedCase): Steps {
     const edited = Object.fromEntries(editedColumns.map((column) => [column, record[column]]));
     return [
-      keepOwnRow(userId, caseId),
+      ...keepOwnRow(userId, caseId),
       ...change(userId, caseId, {
         ...edited,
         ...surgeryTime(record.procDateTime),
@@ -115,6 +115,8 @@ const changes = tableChanges({
 
   updateUsageTimestamp: (userId: Id, caseId: Id, usageTimestamp: string | null): Steps =>
     change(userId, caseId, { usageTimestamp }),
+
+  updateErrorCode: (userId: Id, caseId: Id, errorCode: Id): Steps => change(userId, caseId, { errorCode }),
 
   updateTotalPrice: (userId: Id, caseId: Id, totalPrice: number): Steps =>
     change(userId, caseId, { totalPrice }),

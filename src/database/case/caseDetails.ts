@@ -1,7 +1,13 @@
 /** Reads cases as screens and uploads use them: header and full row as one record. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
-import { type CaseDetail, type CaseHeader, reportNumbers, reportTexts } from './caseRecords.ts';
+import {
+  type CaseDetail,
+  type CaseHeader,
+  type FullCase,
+  reportNumbers,
+  reportTexts,
+} from './caseRecords.ts';
 import { joinFullRow } from './fullCaseRows.ts';
 
 const fromHeader = [
@@ -22,9 +28,10 @@ const fromHeader = [
   'salesRepID',
   'sex',
   'survey',
-  'usageTimestamp',
 ];
 const fromFullRow = [
+  // The header may already have the server's next one, to which the stored usage does not belong.
+  'usageTimestamp',
   'isRevisionSurgery',
   'manufacturerCaseNamedValue',
   'manufacturerRevisionId',
@@ -64,18 +71,14 @@ export async function select(userId: Id, caseId: Id): Promise<CaseDetail | null>
   return record ?? null;
 }
 
+export type UnconfirmedCase = CaseDetail & Pick<CaseHeader, 'noSave'> & Pick<FullCase, 'isConfirmed'>;
+
 /** Whether or not the case is confirmed, and with the header's mark. */
-export async function selectUnConfirmed(
-  userId: Id,
-  caseId: Id,
-): Promise<(CaseDetail & Pick<CaseHeader, 'noSave'>) | null> {
+export async function selectUnConfirmed(userId: Id, caseId: Id): Promise<UnconfirmedCase | null> {
   const sql = `
-    SELECT ${columns}, f.usageStatus, h.noSave FROM caseHeaders h ${joinFullRow}
+    SELECT ${columns}, f.usageStatus, h.noSave, f.isConfirmed FROM caseHeaders h ${joinFullRow}
     WHERE h.userId = ? AND h.id = ?`;
-  const [record] = await executeReader<CaseDetail & Pick<CaseHeader, 'noSave'>>('customer', sql, [
-    userId,
-    caseId,
-  ]);
+  const [record] = await executeReader<UnconfirmedCase>('customer', sql, [userId, caseId]);
   return record ?? null;
 }
 

@@ -43,7 +43,7 @@ const changes = tableChanges({
 
   /** Marks the case of the third value; a case that has just got its server id is already found under that. */
   updateNoSave: (userId: Id, _formerId: Id, caseId: Id, noSave: '*' | ''): Steps => [
-    ...(noSave ? [keepOwnRow(userId, caseId)] : []),
+    ...(noSave ? keepOwnRow(userId, caseId) : []),
     ...change(userId, caseId, { noSave, updateDetail: 0 }),
   ],
 

@@ -3,8 +3,8 @@
  * full row. While a user's own full row has not been downloaded yet, another user's serves.
  */
 import type { Id } from '../../core/id.ts';
-import type { Statement } from '../commands.ts';
-import { columnNames } from '../schema/tables.ts';
+import { type CustomerTable, columnNames } from '../schema/tables.ts';
+import type { Steps } from '../steps.ts';
 
 /** Whose row serves: the user's own or, of the others, the one written last. */
 const bestRow = (caseId: string, userId: string) => `ifnull(
@@ -15,13 +15,28 @@ const bestRow = (caseId: string, userId: string) => `ifnull(
 export const joinFullRow = `
   JOIN caseDetailFull f ON f.id = h.id AND f.userId = ${bestRow('h.id', 'h.userId')}`;
 
-const otherColumns = columnNames('caseDetailFull').filter((column) => column !== 'userId');
+/** Copies the rows of the one whose full row serves, as long as the user has none of his own. */
+function copyRows(table: CustomerTable, caseId: 'id' | 'caseId', which: string): string {
+  const columns = columnNames(table).filter(
+    (column) => column !== 'userId' && (column !== 'id' || caseId === 'id'),
+  );
+  return `
+    INSERT OR IGNORE INTO ${table} (userId, ${columns.join(', ')})
+    SELECT ?1, ${columns.join(', ')} FROM ${table}
+    WHERE ${caseId} = ?2 AND userId = ${bestRow('?2', '?1')} AND ${which}
+      AND NOT EXISTS (SELECT 1 FROM caseDetailFull WHERE userId = ?1 AND id = ?2)`;
+}
 
-/** A user who changes a case needs a full row that no download for another user can take away. */
-export function keepOwnRow(userId: Id, caseId: Id): Statement {
-  const sql = `
-    INSERT OR IGNORE INTO caseDetailFull (userId, ${otherColumns.join(', ')})
-    SELECT ?1, ${otherColumns.join(', ')} FROM caseDetailFull
-    WHERE id = ?2 AND userId = ${bestRow('?2', '?1')}`;
-  return { sql, values: [userId, caseId] };
+const copies = [
+  copyRows('usage', 'caseId', 'committedToServer = 1'),
+  copyRows('caseInventoryItems', 'caseId', 'true'),
+  copyRows('caseDetailFull', 'id', 'true'),
+];
+
+/**
+ * A user who changes a case needs a full row that no download for another user can take away. An upload replaces
+ * whole lists on the server, so those that the other user has of it come along.
+ */
+export function keepOwnRow(userId: Id, caseId: Id): Steps {
+  return copies.map((sql) => ({ sql, values: [userId, caseId] }));
 }

@@ -10,17 +10,19 @@ const columns = columnNames('unchangedUsage')
   .filter((column) => column !== 'id')
   .join(', ');
 
+const removal = 'DELETE FROM unchangedUsage WHERE userId = ?1 AND caseId = ?2';
+const copying = `
+  INSERT INTO unchangedUsage (${columns}) SELECT ${columns} FROM usage
+  WHERE userId = ?1 AND caseId = ?2
+    AND NOT EXISTS (SELECT 1 FROM unchangedUsage WHERE userId = ?1 AND caseId = ?2)`;
+
 const changes = tableChanges({
-  /** A copy that is there already stays, so the page removes it before. */
-  save: (userId: Id, caseId: Id): Steps => [
-    {
-      sql: `
-        INSERT INTO unchangedUsage (${columns}) SELECT ${columns} FROM usage
-        WHERE userId = ?1 AND caseId = ?2
-          AND NOT EXISTS (SELECT 1 FROM unchangedUsage WHERE userId = ?1 AND caseId = ?2)`,
-      values: [userId, caseId],
-    },
-  ],
+  /** A copy that is there already stays. */
+  save: (userId: Id, caseId: Id): Steps => [{ sql: copying, values: [userId, caseId] }],
+
+  /** In the place of the copy that is there. */
+  renew: (userId: Id, caseId: Id): Steps =>
+    [removal, copying].map((sql) => ({ sql, values: [userId, caseId] })),
 
   /** Puts the copy in the place of the case's usage. The rows get new ids, and the server's ids are gone. */
   restore: (userId: Id, caseId: Id): Steps => [
@@ -33,13 +35,24 @@ const changes = tableChanges({
     },
   ],
 
-  removeByCaseId: (userId: Id, caseId: Id): Steps => [
-    { sql: 'DELETE FROM unchangedUsage WHERE userId = ? AND caseId = ?', values: [userId, caseId] },
-  ],
+  removeByCaseId: (userId: Id, caseId: Id): Steps => [{ sql: removal, values: [userId, caseId] }],
 });
+
+const units = (table: 'usage' | 'unchangedUsage') => `
+  SELECT ${columns}, count(*) FROM ${table} WHERE userId = ?1 AND caseId = ?2 GROUP BY ${columns}`;
+
+const differences = `
+  SELECT * FROM (${units('usage')} EXCEPT ${units('unchangedUsage')})
+  UNION ALL SELECT * FROM (${units('unchangedUsage')} EXCEPT ${units('usage')})`;
 
 export const unchangedUsage = {
   ...changes,
+
+  /** Whether the case's usage is another one than that of the copy. */
+  async isOutdated(userId: Id, caseId: Id): Promise<boolean> {
+    const sql = `SELECT 1 FROM (${differences}) LIMIT 1`;
+    return (await executeReader('customer', sql, [userId, caseId])).length > 0;
+  },
 
   select(userId: Id, caseId: Id): Promise<Omit<UsageRow, 'usageItemId'>[]> {
     const sql = 'SELECT * FROM unchangedUsage WHERE userId = ? AND caseId = ?';

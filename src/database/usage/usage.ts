@@ -4,7 +4,7 @@ import { executeNonQuery, type SqlValue } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { writeTime } from '../writeTime.ts';
-import { type UsageRow, usageReads } from './usageReads.ts';
+import { type SentUsage, state, type UsageRow, usageReads } from './usageReads.ts';
 
 const writtenColumns = [
   'catalog',
@@ -61,6 +61,12 @@ const editedColumns = [
 
 export type EditedUsage = Readonly<Record<(typeof editedColumns)[number], SqlValue>>;
 
+export interface KitLink {
+  /** The unit's row. */
+  readonly id: number;
+  readonly kitItemId: number;
+}
+
 export interface PricedUsage {
   readonly id: Id;
   readonly unitSellingPrice: string;
@@ -74,23 +80,47 @@ const insert = `
   VALUES (${insertedColumns.map(() => '?').join(', ')}, '', ?)`;
 
 const edit = `
-  UPDATE usage SET ${editedColumns.map((column) => `${column} = ?`).join(', ')}, externalInventoryLoc = ?
+  UPDATE usage
+  SET ${editedColumns.map((column) => `${column} = ?`).join(', ')}, externalInventoryLoc = ?, committedToServer = 0
   WHERE id IN (SELECT value FROM json_each(?))`;
 
+/** Adds lines of the server; whoever replaces a case's usage removes the old in the same transaction. */
+const saveMultiple = (
+  userId: Id,
+  caseId: Id,
+  lines: readonly DownloadedUsage[] | null | undefined,
+  committedToServer: 0 | 1,
+): Steps => [
+  replaceRows(
+    'usage',
+    { userId, caseId, committedToServer, date: writeTime() },
+    [...writtenColumns, 'priceException', 'usageItemId'],
+    lines?.map((line) => ({ ...line, usageItemId: line.id })),
+  ),
+];
+
+const removeDoubled = `
+  DELETE FROM usage WHERE userId = ?1 AND caseId = ?2 AND committedToServer = 1 AND EXISTS (
+    SELECT 1 FROM usage AS own
+    WHERE own.userId = ?1 AND own.caseId = ?2 AND own.committedToServer = 0 AND (
+      own.usageItemId = usage.usageItemId
+      OR own.rfid <> '' AND own.rfid = usage.rfid
+      OR CAST(own.kitItemId AS INTEGER) > 0 AND own.kitItemId = usage.kitItemId))`;
+
 const changes = tableChanges({
-  /** Adds lines of the server; whoever replaces a case's usage removes the old in the same transaction. */
-  saveMultiple: (
-    userId: Id,
-    caseId: Id,
-    lines: readonly DownloadedUsage[] | null | undefined,
-    committedToServer: 0 | 1,
-  ): Steps => [
-    replaceRows(
-      'usage',
-      { userId, caseId, committedToServer, date: writeTime() },
-      [...writtenColumns, 'priceException', 'usageItemId'],
-      lines?.map((line) => ({ ...line, usageItemId: line.id })),
-    ),
+  saveMultiple,
+
+  insertMultiple: (units: readonly NewUsage[]): Steps => [
+    { sql: insert, data: units, properties: insertedColumns, customParams: [writeTime()] },
+  ],
+
+  /** Makes units those of items of the case's kits, and leaves all else in them as it is. */
+  linkToKits: (links: readonly KitLink[]): Steps => [
+    {
+      sql: 'UPDATE usage SET kitItemId = ?, usageTypeId = 1, externalInventoryLoc = 0 WHERE id = ?',
+      data: links,
+      properties: ['kitItemId', 'id'],
+    },
   ],
 
   /** Row ids as one id, a text of ids joined by ",", or a list. So in `updateUsage`. */
@@ -128,6 +158,28 @@ const changes = tableChanges({
       params: [writeTime()],
       properties: ['id'],
     },
+  ],
+
+  /** After an upload. A unit that was changed meanwhile is still to be sent. */
+  commitSent: (rows: readonly SentUsage[]): Steps => [
+    {
+      sql: `UPDATE usage SET committedToServer = 1 WHERE id = ? AND ${state} = ?`,
+      data: rows,
+      properties: ['id', 'state'],
+    },
+  ],
+
+  /**
+   * For the lines of a server that has others than this device had thought. Those that were entered or changed here
+   * stay, also in the place of the same line, tag or kit item.
+   */
+  replaceCommitted: (userId: Id, caseId: Id, lines: readonly DownloadedUsage[]): Steps => [
+    {
+      sql: 'DELETE FROM usage WHERE userId = ? AND caseId = ? AND committedToServer = 1',
+      values: [userId, caseId],
+    },
+    ...saveMultiple(userId, caseId, lines, 1),
+    { sql: removeDoubled, values: [userId, caseId] },
   ],
 
   updateGroupCommitted: (userId: Id, caseId: Id): Steps => [

@@ -55,6 +55,12 @@ interface AddressNames {
   readonly shipToLocation: string | null;
 }
 
+/** A unit as an upload reads it. */
+export interface SentUsage extends UsageRow, AddressNames {
+  /** Everything in it that can be changed, by which `commitSent` knows whether it is still what was sent. */
+  readonly state: string;
+}
+
 /** Units that are alike; what is not compared is that of the unit written last. */
 export interface UsageLine extends UsageColumns, AddressNames {
   /** Row ids joined by ",". */
@@ -62,6 +68,10 @@ export interface UsageLine extends UsageColumns, AddressNames {
   /** The number of units. */
   readonly quantity: number;
 }
+
+export const state = `json_array(
+  catalog, lotCode, kitItemId, quantity, inventoryLoc, shipTo, replShipMethod, notes, unitActualPrice, priceException,
+  rfid, usageTypeId)`;
 
 const addressNames = `
   (SELECT name FROM addresses WHERE id = usage.inventoryLoc) AS inventoryLocation,
@@ -93,11 +103,11 @@ export const usageReads = {
     executeReader('customer', committedLines, [userId, caseId]),
 
   /** Single units with the names of their addresses, for the upload. */
-  selectGroupSync: (userId: Id, caseId: Id): Promise<(UsageRow & AddressNames)[]> =>
-    executeReader('customer', `SELECT *, ${addressNames} FROM usage WHERE userId = ? AND caseId = ?`, [
-      userId,
-      caseId,
-    ]),
+  selectGroupSync(userId: Id, caseId: Id): Promise<SentUsage[]> {
+    const sql = `
+      SELECT *, ${addressNames}, ${state} AS state FROM usage WHERE userId = ? AND caseId = ? ORDER BY id`;
+    return executeReader('customer', sql, [userId, caseId]);
+  },
 
   selectUsagesByCaseId: (userId: Id, caseId: Id): Promise<UsageRow[]> =>
     executeReader('customer', 'SELECT * FROM usage WHERE userId = ? AND caseId = ? ORDER BY rfid DESC', [

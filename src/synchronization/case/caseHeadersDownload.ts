@@ -27,8 +27,9 @@ interface TimeStamp {
   readonly timestamp: string;
 }
 
-interface HeaderReply extends HeaderValues {
+export interface HeaderReply extends HeaderValues {
   readonly procDateTime: string;
+  readonly physicianName?: string | null;
 }
 
 type Service = 'getCaseTimestamps' | 'getCaseHeadersSchedule';

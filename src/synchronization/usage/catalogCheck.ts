@@ -1,11 +1,54 @@
 /** Asks the server which of a case's used units carry catalog numbers that it does not know. */
-import type { Id } from '../../core/id.ts';
+import { replaceBrokenJSON } from '../../core/inputFilters.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { cleanCSV } from '../../core/text.ts';
 import type { Session } from '../../database/session/currentSession.ts';
+import { usage } from '../../database/usage/usage.ts';
+import type { UsageLine } from '../../database/usage/usageReads.ts';
+import { requestData } from '../download.ts';
+
+/** One text for each unit that no assigned kit covers. */
+export function packUncoveredUnits(lines: readonly UsageLine[]): string[] {
+  return lines.flatMap((line, index) => {
+    const notes = replaceBrokenJSON(line.notes ?? '')
+      .replaceAll('\n', '<br>')
+      .replace(/[\\"|]/g, ' ');
+    const unit = [
+      index + 1,
+      line.catalog ?? '',
+      line.lotCode ?? '',
+      line.shipTo ?? 0,
+      line.externalInventoryLoc ?? 0,
+      line.unitListPrice ?? 0,
+      line.unitActualPrice ?? 0,
+      String(line.priceException) === 'null' ? 0 : line.priceException,
+      notes,
+      line.replShipMethod ?? '',
+      line.rfid ?? '',
+    ].join('||');
+    return Array<string>(Math.max(0, Number(line.externalQuantity) || 0)).fill(unit);
+  });
+}
 
 /**
  * The numbers that the server rejects, each once, in ascending order; their units are marked as invalid. Rejects when
  * the server gives no answer.
  */
-export async function validateUsageCatalogNumber(_session: Session, _caseId: Id): Promise<string[]> {
-  throw new Error('Not built yet.');
+export async function validateUsageCatalogNumber(
+  { customer, userId, sessionId }: Session,
+  caseId: number,
+): Promise<string[]> {
+  const units = packUncoveredUnits(await usage.selectGroup(userId, caseId));
+  if (units.length === 0) return [];
+  const reply = await requestData<string>('checkInvalidCatalogNumber', [customer, sessionId, caseId, units]);
+  const rejected = reply === 'null' ? [] : cleanCSV(String(reply));
+  if (rejected.length > 0) await usage.updateInvalidCatalogFlag(userId, caseId, rejected);
+  return rejected.sort((a, b) => Number(a) - Number(b) || 0);
+}
+
+export function invalidCatalogError(caseId: number, rejected: readonly string[]): NumberedError {
+  const number = `${label('lbl_case_number')}${caseId}`;
+  return new NumberedError(2200, `${number}\n${message('msg_ignore_invalid_cat')}\n\n${rejected.join('\n')}`);
 }

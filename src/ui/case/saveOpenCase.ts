@@ -10,6 +10,7 @@ import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
+import { updateCaseModifiedDate } from '../../synchronization/case/caseHeadersDownload.ts';
 import { closeCase } from './leaveCase.ts';
 import { showStoredCase } from './openCaseDetail.ts';
 
@@ -26,7 +27,10 @@ async function save(openCase: OpenCase): Promise<void> {
   await validateCase(openCase);
   const { result, notice } = await saveCase(openCase);
   if (notice) await showError(notice);
-  if (result === 'sent') toastMsg.caseUpdated(openCase.id);
+  if (result === 'sent') {
+    toastMsg.caseUpdated(openCase.id);
+    if (openCase.settings.isNationalProviderIdEnabled) await updateCaseModifiedDate(openCase.id).catch(log);
+  }
   if (!isStillHere()) return;
   if (result === 'offLine' || result === 'notSent') {
     closeCase('list');

@@ -1,0 +1,79 @@
+/**
+ * Sends one case, whoever asks: the Save button, a Case Sync, the sync after a sign-in. A case is sent once at a time.
+ * Who asks meanwhile waits, and then sends only what has been changed since.
+ */
+import { failureError } from '../../core/failures.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import type { AcceptedCase } from '../../database/case/caseSending.ts';
+import type { Session } from '../../database/session/currentSession.ts';
+import { type UploadOutcome, uploadCaseDetail } from '../../synchronization/case/caseUpload.ts';
+import { packNotes } from './caseValues.ts';
+import { type CaseRecord, currentCase, type OpenCase } from './openCase.ts';
+
+export interface SendOutcome extends UploadOutcome {
+  /** The server's, once it has the case. */
+  readonly caseId: number;
+}
+
+const sends = new Map<string, Promise<SendOutcome>>();
+
+/** The open case goes by the server's ids too, and its note is with the server. */
+function follow(openCase: OpenCase | undefined, userId: Session['userId'], accepted: AcceptedCase): void {
+  const { formerId, caseId, notes, physician } = accepted;
+  if (openCase?.id !== Number(formerId) || String(openCase.userId) !== String(userId)) return;
+  const update = (record: CaseRecord): CaseRecord => ({
+    ...record,
+    notes: packNotes(record.notes) === notes ? '' : record.notes,
+    physician:
+      physician && String(record.physician.id) === String(physician.formerId)
+        ? { ...record.physician, id: physician.id }
+        : record.physician,
+    manufacturerCaseId:
+      record.manufacturerCaseId === String(formerId) ? String(caseId) : record.manufacturerCaseId,
+  });
+  const isUnchanged = openCase.record === openCase.original;
+  openCase.id = caseId;
+  openCase.original = update(openCase.original);
+  openCase.record = isUnchanged ? openCase.original : update(openCase.record);
+}
+
+export interface SendRequest {
+  /** The usage goes along even when the server has accepted every line that there is. */
+  readonly withUsage: boolean;
+  /** The case as it lies open, if whoever asks has it. */
+  readonly openCase?: OpenCase;
+  readonly onAccepted?: (accepted: AcceptedCase) => void;
+}
+
+/** Never rejects: what went wrong is the outcome's notice. */
+export async function sendCase(session: Session, caseId: number, request: SendRequest): Promise<SendOutcome> {
+  const key = (id: number) => `${session.customer}/${session.userId}/${id}`;
+  const earlier = sends.get(key(caseId));
+  if (earlier) return sendCase(session, (await earlier).caseId, request);
+
+  const { withUsage, openCase, onAccepted } = request;
+  const ids = [caseId];
+  const upload = uploadCaseDetail({
+    session,
+    caseId,
+    withUsage,
+    onAccepted(accepted) {
+      ids.unshift(accepted.caseId);
+      sends.set(key(accepted.caseId), send);
+      for (const one of new Set([openCase, currentCase.get()])) follow(one, session.userId, accepted);
+      onAccepted?.(accepted);
+    },
+  });
+  const send = upload
+    .catch((cause): UploadOutcome => {
+      const notice =
+        cause instanceof NumberedError ? cause : failureError([1081, 'msgErrorConnectionIssue'], cause);
+      return { result: 'notSent', notice };
+    })
+    .then((outcome) => ({ ...outcome, caseId: ids[0] ?? caseId }))
+    .finally(() => {
+      for (const id of ids) sends.delete(key(id));
+    });
+  sends.set(key(caseId), send);
+  return send;
+}

@@ -1,0 +1,112 @@
+/** What is sent of a case in requests of its own, once the server has the case itself. */
+import { STATUS_CODE } from '../../core/enums.ts';
+import { replaceBrokenJSON } from '../../core/inputFilters.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
+import { type CaseNote, caseNotes } from '../../database/case/caseNotes.ts';
+import {
+  caseShippingInstructions,
+  type ShippingInstructions,
+} from '../../database/case/caseShippingInstructions.ts';
+import { type LoanerBankRequest, loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
+import type { SqlValue } from '../../database/commands.ts';
+import type { Session } from '../../database/session/currentSession.ts';
+import type { Steps } from '../../database/steps.ts';
+import { requestList } from '../download.ts';
+import { methods, type ServiceValue } from '../methods.ts';
+import type { ServiceName } from '../services.ts';
+import { Silence } from '../silence.ts';
+import type { UploadedCase } from './uploadedCase.ts';
+
+interface MetaData {
+  readonly id: number;
+  readonly isRevisionSurgery: 0 | 1 | null;
+  readonly manufacturerRevisionId: SqlValue;
+  readonly manufacturerCaseNamedValue: SqlValue;
+}
+
+const revisionAnswers = new Map<unknown, boolean>([
+  [1, true],
+  [0, false],
+]);
+
+/**
+ * Resolves with the steps that store what the server has made of it. They wait for the end, since the user may change
+ * the case meanwhile. Rejects when the server does not accept all of it.
+ */
+export async function sendAttachments(
+  session: Session,
+  stored: UploadedCase,
+  isNew: boolean,
+): Promise<Steps> {
+  const { customer, userId, sessionId } = session;
+  const { id } = stored;
+
+  async function send<Answer>(service: ServiceName, ...values: readonly ServiceValue[]): Promise<Answer> {
+    const answer = await methods[service]([customer, sessionId, id, ...values] as never);
+    if (answer.status === STATUS_CODE.OK) return answer.data as Answer;
+    const text = message('msgErrorCaseNotSavedServer');
+    throw new NumberedError(isNew ? 1075 : 1076, text, Silence.of(answer));
+  }
+
+  async function metaData(): Promise<Steps> {
+    const reply = await send<MetaData>(
+      'updateCaseAdditionalMetaData',
+      revisionAnswers.get(stored.isRevisionSurgery) ?? null,
+      stored.manufacturerRevisionId || null,
+      replaceBrokenJSON(stored.manufacturerCaseNamedValue),
+    );
+    return caseDetailFull.steps.updateCaseAdditionalMetaData(
+      userId,
+      id,
+      reply.isRevisionSurgery,
+      reply.manufacturerRevisionId,
+      reply.manufacturerCaseNamedValue,
+    );
+  }
+
+  async function loanerBank(): Promise<Steps> {
+    const request = stored.loanerBankRequest;
+    if (!request) return [];
+    const reply = await send<LoanerBankRequest>(
+      'addLoanerBankRequest',
+      request.shipToAddressId,
+      request.attention,
+      request.arriveByDate,
+      request.shippingMethodId,
+      request.productSystemIds,
+    );
+    if (!reply.id || !reply.caseId) return [];
+    // Here the server puts a separator behind the last id as well.
+    const productSystemIds = (reply.productSystemIds ?? '').slice(0, -2);
+    return loanerBankRequest.steps.save(userId, { ...reply, productSystemIds });
+  }
+
+  async function shipping(): Promise<Steps> {
+    const instructions = stored.shippingInstructions;
+    if (!instructions) return [];
+    const reply = await send<ShippingInstructions>(
+      'addCaseShippingInstructions',
+      instructions.shipToAddressId,
+      instructions.shippingMethodId,
+      instructions.attention,
+      instructions.arriveByDate,
+    );
+    return caseShippingInstructions.steps.update(userId, id, reply);
+  }
+
+  /** The note that has just been sent comes back with its author. Without it the case is as well sent. */
+  async function notes(): Promise<Steps> {
+    const list = await requestList<CaseNote>('getCaseNotes', [customer, sessionId, id]).catch(() => []);
+    return caseNotes.steps.update(userId, id, list);
+  }
+
+  const requests = [metaData, loanerBank, shipping];
+  const inOrder = isNew ? [...requests, notes] : [notes, ...requests];
+  const results = await Promise.allSettled(inOrder.map((request) => request()));
+  return results.flatMap((result) => {
+    if (result.status === 'rejected') throw result.reason;
+    return result.value;
+  });
+}

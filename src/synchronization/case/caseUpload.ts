@@ -1,0 +1,200 @@
+/**
+ * Sends one case, from what is stored of it. It keeps its mark "*" until the server has accepted all of it, so wherever
+ * this is cut off, the case is sent again.
+ */
+import { STATUS_CODE } from '../../core/enums.ts';
+import { failingWith } from '../../core/failures.ts';
+import { log } from '../../core/log.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
+import { caseHeaders } from '../../database/case/caseHeaders.ts';
+import { type AcceptedCase, caseSending, type SentCase } from '../../database/case/caseSending.ts';
+import { caseSignatures } from '../../database/case/caseSignatures.ts';
+import type { Session } from '../../database/session/currentSession.ts';
+import type { Steps } from '../../database/steps.ts';
+import { upperBorderId } from '../../database/unsentCases.ts';
+import { usage } from '../../database/usage/usage.ts';
+import { methods } from '../methods.ts';
+import { Silence } from '../silence.ts';
+import { uploadUsage } from '../usage/usageUpload.ts';
+import { sendAttachments } from './caseAttachments.ts';
+import { caseDetailService } from './caseDetailsDownload.ts';
+import { type HeaderReply, readRefusal } from './headerReply.ts';
+import { findSentCase, hasSentNote } from './lostAnswer.ts';
+import { headerValues, readUploadedCase, type UploadedCase } from './uploadedCase.ts';
+
+export interface Upload {
+  readonly session: Session;
+  readonly caseId: number;
+  /** The usage goes along even when the server has accepted every line: others may have been deleted. */
+  readonly withUsage: boolean;
+  /** Called when the server has the case and the tables its ids, before anything else can change there. */
+  readonly onAccepted: (accepted: AcceptedCase) => void;
+}
+
+export interface UploadOutcome {
+  /**
+   * `sent`: the server has everything. `refused`: it keeps its own values. `notSent`: something went wrong on the way,
+   * and the case is still to be sent.
+   */
+  readonly result: 'sent' | 'refused' | 'notSent';
+  /** What the user is to read, in the place of any word of success. */
+  readonly notice?: NumberedError | undefined;
+}
+
+const poorConnection = [1003, 'msgErrorPoorConnection'] as const;
+
+const isNew = ({ id }: UploadedCase) => id < upperBorderId;
+
+function toSentCase(stored: UploadedCase): SentCase {
+  const { salesRepID, hospitalID, physicianID, physicianName, procTypeID, procDateTime, notes } = stored;
+  return { salesRepID, hospitalID, physicianID, physicianName, procTypeID, procDateTime, notes: notes ?? '' };
+}
+
+/** The case as it is to be sent. When an earlier answer was lost, this first finds out what the server has of it. */
+async function prepare({ session, caseId, onAccepted }: Upload): Promise<UploadedCase> {
+  const { customer, userId } = session;
+  const read = async (id: number) => {
+    const stored = await readUploadedCase(session, id);
+    if (!stored) throw new Error(`Case ${id} is not on this device in full.`);
+    return stored;
+  };
+  const stored = await read(caseId);
+  const sent = await caseSending.selectSent(userId, caseId);
+  if (!sent) return stored;
+  return failingWith(poorConnection, async () => {
+    const id = isNew(stored) ? await findSentCase(session, sent) : caseId;
+    if (!id) return stored;
+    const hasNote = sent.notes !== '' && (await hasSentNote(session, id, sent.notes));
+    const accepted = { formerId: caseId, caseId: id, notes: hasNote ? sent.notes : '' };
+    await caseSending.accept(customer, userId, accepted, [], () => onAccepted(accepted));
+    return read(id);
+  });
+}
+
+/** Rejects when there is no answer that could be used. */
+async function sendHeader(session: Session, stored: UploadedCase): Promise<HeaderReply> {
+  const { customer, userId } = session;
+  const values = await headerValues(session, stored);
+  await caseSending.noteSent(customer, userId, stored.id, toSentCase(stored));
+  const answer = await methods.updateCaseHeaderNewV2(values as never);
+  const reply = (answer.status === STATUS_CODE.OK ? answer.data : {}) as HeaderReply;
+  if (Number(reply.id) >= upperBorderId && !readRefusal(reply)) return reply;
+  // Nobody knows whether the server has the case when nothing, or no id, has come back.
+  const isRejected = answer.data !== undefined && (answer.status !== STATUS_CODE.OK || readRefusal(reply));
+  if (isRejected) await caseSending.noteSent(customer, userId, stored.id, undefined);
+  if (readRefusal(reply)) return reply;
+  const [number, key] = poorConnection;
+  throw new NumberedError(number, message(key), Silence.of(answer));
+}
+
+function confirmation({ userId }: Session, caseId: number, reply: HeaderReply): Steps {
+  if (!('isConfirmed' in reply)) return [];
+  const isConfirmed = reply.isConfirmed === true || reply.isConfirmed === 'true' || reply.isConfirmed === 1;
+  return caseDetailFull.steps.updateIsConfirmed(userId, caseId, isConfirmed ? 1 : 0);
+}
+
+const unmark = ({ userId }: Session, caseId: number, updateDetail: 0 | 1): Steps => [
+  ...caseHeaders.steps.updateNoSave(userId, caseId, caseId, ''),
+  ...caseHeaders.steps.changeUpdateDetail(userId, caseId, updateDetail),
+];
+
+/** The server's values are downloaded again, unless that would take away usage that only this device has. */
+async function endRefused(
+  session: Session,
+  stored: UploadedCase,
+  reply: HeaderReply,
+): Promise<UploadOutcome> {
+  const { customer, userId } = session;
+  const { id } = stored;
+  const notice = readRefusal(reply)?.notice;
+  const hasOwnUsage = (await usage.getNotCommittedCountByUserIdCaseId(userId, id)) > 0;
+  await caseSending.end(customer, userId, id, [
+    ...confirmation(session, id, reply),
+    ...(hasOwnUsage || isNew(stored) ? [] : unmark(session, id, 1)),
+  ]);
+  if (!hasOwnUsage || !notice) return { result: 'refused', notice };
+  const text = `${notice.text}\n${message('msgErrorUsageNotSaved')}`;
+  return { result: 'refused', notice: new NumberedError(notice.number, text) };
+}
+
+/** From here on the case goes by the server's ids. */
+async function accept(upload: Upload, stored: UploadedCase, reply: HeaderReply): Promise<UploadedCase> {
+  const { session, onAccepted } = upload;
+  const { customer, userId } = session;
+  const caseId = Number(reply.id);
+  const { physicianID } = stored;
+  const isFromRegistry = String(physicianID) === String(stored.nationalProviderId);
+  const accepted: AcceptedCase = {
+    formerId: stored.id,
+    caseId,
+    notes: stored.notes ?? '',
+    physician: isFromRegistry
+      ? { formerId: physicianID, id: reply.physicianID || (physicianID ?? '') }
+      : undefined,
+  };
+  const steps = [
+    ...caseHeaders.steps.updateCustom(userId, caseId, { errorCode: reply.errorCode || 0 }),
+    ...caseDetailFull.steps.updateErrorCode(userId, caseId, reply.errorCode || 0),
+    // That of a known case belongs to the usage which came with it.
+    ...(isNew(stored)
+      ? [
+          ...caseHeaders.steps.updateUsageTimestamp(userId, caseId, reply.usageTimestamp ?? ''),
+          ...caseDetailFull.steps.updateUsageTimestamp(userId, caseId, reply.usageTimestamp ?? ''),
+        ]
+      : []),
+  ];
+  await caseSending.accept(customer, userId, accepted, steps, () => onAccepted(accepted));
+  const usesOwnNumber = stored.manufacturerCaseNamedValue === String(stored.id);
+  return {
+    ...stored,
+    id: caseId,
+    manufacturerCaseNamedValue: usesOwnNumber ? String(caseId) : stored.manufacturerCaseNamedValue,
+  };
+}
+
+/** Whether there is usage to be sent. A new case without any has none on the server either. */
+async function hasUsageToSend({ session, withUsage }: Upload, stored: UploadedCase): Promise<boolean> {
+  if (stored.isConfirmed !== 1) return false;
+  const uncommitted = await usage.getNotCommittedCountByUserIdCaseId(session.userId, stored.id);
+  return uncommitted > 0 || (withUsage && !isNew(stored));
+}
+
+/** Whatever rejects, the case keeps its mark. */
+export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
+  const { session } = upload;
+  const { customer, userId, sessionId } = session;
+  if (!(await caseSending.begin(userId, upload.caseId))) return { result: 'sent' };
+  const stored = await prepare(upload);
+  const withUsage = await hasUsageToSend(upload, stored);
+  const reply = await sendHeader(session, stored);
+  if (readRefusal(reply)) return endRefused(session, stored, reply);
+
+  const sent = await accept(upload, stored, reply);
+  const { id, signatures } = sent;
+  const attachments = await sendAttachments(session, sent, isNew(stored));
+  if (withUsage && Number(reply.errorCode || 0) !== 0) {
+    throw new NumberedError(2199, message('msgErrorOccurredSavingUsageItem'));
+  }
+  const notice = withUsage ? await uploadUsage(session, id) : undefined;
+  const isUnchanged = await caseSending.end(customer, userId, id, [
+    ...caseSignatures.steps.saveSignaturePath(
+      userId,
+      id,
+      reply.accountSignatureUrl ?? null,
+      signatures?.accountSignatureName ?? null,
+      reply.salesRepSignatureUrl ?? null,
+      signatures?.salesRepSignatureName ?? null,
+    ),
+    ...caseDetailFull.steps.updatePhysicianPreferenceId(userId, id, reply.physicianPreferenceId ?? ''),
+    ...attachments,
+    ...confirmation(session, id, reply),
+    ...unmark(session, id, withUsage || !isNew(stored) ? 1 : 0),
+  ]);
+  if (withUsage) {
+    methods.cleanUpCaseOrders([customer, sessionId, id]).catch(log);
+    if (isUnchanged) await caseDetailService(customer, userId, sessionId, undefined, id).catch(log);
+  }
+  return { result: 'sent', notice };
+}

@@ -1,0 +1,35 @@
+/** The server's answer to an uploaded case, and how it refuses one. */
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+
+export interface HeaderReply {
+  readonly id?: number | null;
+  readonly errorCode?: string | number | null;
+  readonly usageStatus?: number | string | null;
+  readonly usageTimestamp?: string | null;
+  readonly physicianID?: number | null;
+  readonly physicianPreferenceId?: string | number | null;
+  readonly isConfirmed?: unknown;
+  readonly salesRepSignatureUrl?: string | null;
+  readonly accountSignatureUrl?: string | null;
+}
+
+const refusals: Readonly<Record<string, readonly [number: number, key: string]>> = {
+  billed: [1200, 'msgCaseAlreadyBilled'],
+  closed: [1201, 'msgCaseClosed'],
+  reordered: [1202, 'msgCaseUsageReordered'],
+};
+
+const capEdit = [1203, 'msgCaseCapEditSaved'] as const;
+
+/** Nothing when the server has accepted the case. Some refusals are without words. */
+export function readRefusal({
+  errorCode,
+  usageStatus,
+}: HeaderReply): { readonly notice?: NumberedError } | undefined {
+  const code = String(errorCode);
+  const isLocked = ['2', '3'].includes(String(usageStatus));
+  const [number, key = ''] = refusals[code] ?? (isLocked && code === 'cap edit' ? capEdit : []);
+  if (number) return { notice: new NumberedError(number, message(key)) };
+  return isLocked ? {} : undefined;
+}

@@ -1,0 +1,136 @@
+/** What the server gets of a case: everything comes from the tables, whoever asks for the upload. */
+import { replaceBrokenJSON } from '../../core/inputFilters.ts';
+import { multiPOsFormat } from '../../core/text.ts';
+import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
+import { caseInventoryItems, type RequestedItem } from '../../database/case/caseInventoryItems.ts';
+import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
+import { type CaseSignatures, caseSignatures } from '../../database/case/caseSignatures.ts';
+import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
+import { physicians } from '../../database/lists/physicians.ts';
+import type { Session } from '../../database/session/currentSession.ts';
+import { signaturePicture } from '../../platform/signaturePicture.ts';
+import type { ServiceValue } from '../methods.ts';
+import { services } from '../services.ts';
+
+/** Notes that came from the server are packed with their authors, and are not sent back. */
+const isHistory = (notes: string | null) => notes?.includes('||') ?? false;
+
+export type UploadedCase = NonNullable<Awaited<ReturnType<typeof readUploadedCase>>>;
+
+/** Nothing when the device does not have the case in full. */
+export async function readUploadedCase({ userId }: Session, caseId: number) {
+  const detail = await caseDetailFull.selectUnConfirmed(userId, caseId);
+  if (!detail) return undefined;
+  const [signatures, providers, requestedItems, request, shipping] = await Promise.all([
+    caseSignatures.select(userId, caseId),
+    physicians.selectCrossPId(userId, detail.physicianID ?? ''),
+    caseInventoryItems.getItems(userId, caseId),
+    loanerBankRequest.select(userId, caseId),
+    caseShippingInstructions.select(userId, caseId),
+  ]);
+  const provider = providers.at(-1);
+  return {
+    ...detail,
+    notes: isHistory(detail.notes) ? '' : detail.notes,
+    signatures,
+    /** Equal to the physician's id when the server does not know him yet, or this device doesn't. */
+    nationalProviderId: provider ? provider.nationalProviderId : detail.physicianID,
+    requestedItems: requestedItems ?? [],
+    loanerBankRequest: 'caseId' in request ? request : undefined,
+    shippingInstructions: shipping,
+  };
+}
+
+/** Null for both when there are no strokes: then the server keeps what it has. */
+async function signature(
+  signatures: CaseSignatures | null,
+  side: 'salesRep' | 'account',
+): Promise<[name: string | null, picture: string | null]> {
+  const name = signatures?.[`${side}SignatureName`] ?? null;
+  const strokes = signatures?.[`${side}SignatureData`] ?? null;
+  if (name === null || strokes === null) return [null, null];
+  return [name, encodeURIComponent(await signaturePicture(strokes))];
+}
+
+/** Ids and quantities by turns. */
+export function packRequestedItems(
+  items: readonly Pick<RequestedItem, 'inventoryItemId' | 'qty'>[],
+): number[] {
+  const quantities = new Map<number, number>();
+  for (const { inventoryItemId, qty } of items) {
+    const id = Number(inventoryItemId);
+    quantities.set(id, (quantities.get(id) ?? 0) + qty);
+  }
+  return [...quantities].flat();
+}
+
+type Parameter = (typeof services.updateCaseHeaderNewV2)[number];
+
+/** The app takes no reports on experience with the products; the server wants their fields all the same. */
+const emptyReport = {
+  survey: 0,
+  contactName: '',
+  patientWeight: 0,
+  weightUnits: 0,
+  patientHeight: 0,
+  heightUnits: 0,
+  activityLevel: 0,
+  activityDesc: '',
+  implantRevision: 0,
+  surgicalApproach: 0,
+  complications: 0,
+  eventLocation: 0,
+  eventDesc: 0,
+  consequences: 0,
+  consequencesDesc: 0,
+  returned: 0,
+  decontamination: 0,
+  notReturned: 0,
+  products: [],
+} satisfies Partial<Record<Parameter, ServiceValue>>;
+
+const emptyPOs: readonly unknown[] = [null, 'null', 'undefined'];
+
+/** The values of `updateCaseHeaderNewV2`, in their order. */
+export async function headerValues(
+  { customer, sessionId }: Session,
+  stored: UploadedCase,
+): Promise<ServiceValue[]> {
+  const [salesRepSignatureName, salesRepSignatureData] = await signature(stored.signatures, 'salesRep');
+  const [accountSignatureName, accountSignatureData] = await signature(stored.signatures, 'account');
+  const values: Record<Parameter, ServiceValue> = {
+    ...emptyReport,
+    customer,
+    sessionId,
+    caseID: stored.id,
+    caseStatusID: stored.caseStatusID,
+    hospitalID: stored.hospitalID,
+    notes: replaceBrokenJSON(stored.notes),
+    patient: replaceBrokenJSON(stored.patient),
+    physicianID: stored.physicianID,
+    procTypeID: stored.procTypeID,
+    procDateTime: stored.procDateTime,
+    productSystems: stored.assignedProdSystems,
+    salesRepId: stored.salesRepID,
+    freight: Math.max(0, Number(stored.freight) || 0),
+    dob: '',
+    sex: stored.sex,
+    po: multiPOsFormat(emptyPOs.includes(stored.po) ? '' : stored.po),
+    ageOfPatient: stored.ageOfPatient,
+    salesRepSignatureName,
+    salesRepSignatureData,
+    accountSignatureName,
+    accountSignatureData,
+    caseCancelType: stored.caseCanceledCode,
+    coverageRepId: stored.coverageRepId,
+    physicianFullname: stored.physicianName,
+    nationalProviderId: stored.nationalProviderId,
+    selectedBranch: stored.branchId,
+    isOldApp: false,
+    inventoryItemIds: packRequestedItems(stored.requestedItems),
+    isConfirmed: stored.isConfirmed === 1,
+    primaryInvoiceId: stored.primaryInvoiceId ?? 0,
+    physicianPreferenceId: stored.physicianPreferenceId || '0',
+  };
+  return services.updateCaseHeaderNewV2.map((name) => values[name]);
+}

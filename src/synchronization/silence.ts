@@ -1,0 +1,8 @@
+import type { Reply } from '../core/requests.ts';
+
+/** The cause of a failure when a request got no answer at all: the next one would fare no better. */
+export class Silence extends Error {
+  static of({ isSilent }: Reply): ErrorOptions {
+    return isSilent ? { cause: new Silence() } : {};
+  }
+}

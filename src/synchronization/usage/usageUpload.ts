@@ -1,0 +1,179 @@
+/**
+ * Sends the usage of a case, always all of it: the server replaces what it has. Each request carries the time stamp
+ * that the server handed out last. By that it notices when somebody else has changed the usage since.
+ */
+import { STATUS_CODE } from '../../core/enums.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { pause } from '../../core/pause.ts';
+import type { Reply } from '../../core/requests.ts';
+import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
+import { caseHeaders } from '../../database/case/caseHeaders.ts';
+import { executeTransaction } from '../../database/commands.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
+import type { Session } from '../../database/session/currentSession.ts';
+import type { Steps } from '../../database/steps.ts';
+import { usage } from '../../database/usage/usage.ts';
+import type { SentUsage } from '../../database/usage/usageReads.ts';
+import { keepAwake } from '../../platform/keepAwake.ts';
+import type { CaseReply } from '../case/caseReply.ts';
+import { requestList } from '../download.ts';
+import { methods } from '../methods.ts';
+import { Silence } from '../silence.ts';
+import { mapUsage } from './usageMapping.ts';
+
+const usageBatchSize = 5000;
+
+const mostSends = 26;
+/** For each line of the case: so long the server may still be busy with a request that it has not answered. */
+const firstPause = 1500;
+
+interface UsageReply {
+  readonly errorCode?: string | number | null;
+  readonly errorMessage?: string | null;
+  readonly usageTimestamp?: string | null;
+}
+
+interface Answer extends Reply {
+  /** How often the batch was sent. */
+  readonly sends: number;
+}
+
+const orNone = (value: unknown) => Number(value) || '';
+const orZero = (value: unknown) => value || 0;
+
+/** Characters that would end a field, or the text in which it travels, become blanks. */
+const plain = (text: string | null) => (text ?? '').replace(/[\\"|]/g, ' ');
+
+export function packUsage(rows: readonly SentUsage[]): string[] {
+  return rows
+    .filter(({ quantity }) => quantity > 0)
+    .map((row, index) =>
+      [
+        index + 1,
+        row.catalog ?? '',
+        row.lotCode ?? '',
+        row.usageTypeId === 3 ? '' : orNone(row.kitItemId),
+        orZero(row.shipTo),
+        orZero(row.inventoryLoc),
+        orZero(row.unitListPrice),
+        orZero(row.unitActualPrice),
+        row.priceException === null || String(row.priceException) === 'null' ? 0 : row.priceException,
+        plain(row.notes),
+        orNone(row.replShipMethod),
+        row.rfid ?? '',
+        orNone(row.usageItemId),
+        orNone(row.usageTypeId),
+        row.quantity,
+      ].join('||'),
+    );
+}
+
+/** Repeats a request that gets no good answer: the server knows a batch that it has already. */
+async function sendBatch(
+  { customer, sessionId }: Session,
+  caseId: number,
+  usageTimestamp: string,
+  batch: { readonly lines: readonly string[]; readonly number: number; readonly lineCount: number },
+): Promise<Answer> {
+  const values = [customer, sessionId, caseId, usageTimestamp, batch.lines, batch.number] as const;
+  for (let sends = 1; ; sends++) {
+    const reply = await methods.updateCaseUsageItemsV2(values);
+    if (reply.status === STATUS_CODE.OK || sends === mostSends) return { ...reply, sends };
+    if (sends === 1) await pause(firstPause * batch.lineCount);
+  }
+}
+
+/** Somebody else has changed the usage since this device got it. */
+class UsageConflict extends Error {}
+
+function refusal({ errorCode, errorMessage }: UsageReply, sends: number): NumberedError {
+  const isConflict = String(errorCode) === '1';
+  const options = isConflict ? { cause: new UsageConflict() } : undefined;
+  if (sends === 2 && !isConflict) {
+    return new NumberedError(1067, `${message('msgErrorUsageNotSaved')} ${errorMessage ?? ''}`);
+  }
+  const text = message('msgErrorOccurredSavingUsageItem');
+  return new NumberedError(sends === 2 ? 1066 : 2199, text, options);
+}
+
+const warnings: Readonly<Record<string, readonly [number: number, key: string]>> = {
+  usage: [2092, 'msgErrorOccurredSavingUsageItem'],
+  order: [2093, 'msgErrorOccurredSavingOrderItem'],
+};
+
+/** The server may give the new stamp as its message. */
+function newTimestamp({ usageTimestamp, errorMessage }: UsageReply): string {
+  return String(usageTimestamp || (/^\d+(\.\d+)?$/.test(errorMessage ?? '') ? errorMessage : ''));
+}
+
+/** Resolves with what the server warns of, although it has accepted everything. */
+async function sendAll(session: Session, caseId: number): Promise<NumberedError | undefined> {
+  const { customer, userId } = session;
+  const [rows, detail] = await Promise.all([
+    usage.selectGroupSync(userId, caseId),
+    caseDetailFull.selectUnConfirmed(userId, caseId),
+  ]);
+  const lines = packUsage(rows);
+  let timestamp = detail?.usageTimestamp ?? '';
+  let warning: NumberedError | undefined;
+  for (let start = 0; start === 0 || start < lines.length; start += usageBatchSize) {
+    const batch = {
+      lines: lines.slice(start, start + usageBatchSize),
+      number: start / usageBatchSize + 1,
+      lineCount: lines.length,
+    };
+    const answer = await sendBatch(session, caseId, timestamp, batch);
+    if (answer.status !== STATUS_CODE.OK) {
+      throw new NumberedError(2199, message('msgErrorOccurredSavingUsageItem'), Silence.of(answer));
+    }
+    const reply = answer.data as UsageReply;
+    const [number, key = ''] = warnings[reply.errorMessage ?? ''] ?? [];
+    if (number) warning ??= new NumberedError(number, message(key));
+    if (String(reply.errorCode) !== '0') throw refusal(reply, answer.sends);
+    timestamp = newTimestamp(reply);
+  }
+  requireOpen(customer);
+  await executeTransaction('customer', [
+    ...storeTimestamp(userId, caseId, timestamp),
+    ...usage.steps.commitSent(rows),
+  ]);
+  return warning;
+}
+
+const storeTimestamp = (userId: Session['userId'], caseId: number, timestamp: string | null): Steps => [
+  ...caseHeaders.steps.updateUsageTimestamp(userId, caseId, timestamp),
+  ...caseDetailFull.steps.updateUsageTimestamp(userId, caseId, timestamp),
+];
+
+/** The server's lines take the places of those that it had accepted; what was entered here since stays. */
+async function takeOverUsage({ customer, userId, sessionId }: Session, caseId: number): Promise<void> {
+  const replies = await requestList<CaseReply>('getCaseService', [customer, sessionId, caseId]);
+  const reply = replies.find(({ caseServiceEntityWS }) => Number(caseServiceEntityWS.id) === caseId);
+  if (!reply) throw new Error(`The server does not send case ${caseId}.`);
+  const { assignedInventoryItems, usageTimestamp } = reply.caseServiceEntityWS;
+  const { rows } = mapUsage(reply.caseUsageFull, assignedInventoryItems);
+  requireOpen(customer);
+  await executeTransaction('customer', [
+    ...usage.steps.replaceCommitted(userId, caseId, rows),
+    ...storeTimestamp(userId, caseId, usageTimestamp),
+  ]);
+}
+
+/** Rejects with a `NumberedError` when the server has refused it, or not answered in the end. */
+export async function uploadUsage(session: Session, caseId: number): Promise<NumberedError | undefined> {
+  const release = keepAwake();
+  try {
+    return await sendAll(session, caseId).catch(async (error: NumberedError) => {
+      if (!(error.cause instanceof UsageConflict)) throw error;
+      await takeOverUsage(session, caseId).catch(() => {
+        throw error;
+      });
+      // Without lines of its own the device has now what the server has.
+      const own = await usage.getNotCommittedCountByUserIdCaseId(session.userId, caseId);
+      return own > 0 ? sendAll(session, caseId) : undefined;
+    });
+  } finally {
+    release();
+  }
+}

@@ -1,7 +1,7 @@
 /** The rows of which most pages are made, and the texts that carry their label's key as class or id. */
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
 import { tryCatch } from '../core/dialogs.ts';
-import type { Id } from '../core/id.ts';
 import { label } from '../core/labels.ts';
 
 export const classLabel = (key: string): TemplateResult => html`<span class=${key}>${label(key)}</span>`;
@@ -60,15 +60,18 @@ export function switchRow({ id, name, isOn, isGreyed, onTurn }: SwitchRow): Temp
 }
 
 interface ChoiceRow {
-  readonly id: Id;
-  readonly name: string;
+  readonly id: string;
+  /** The same for all rows of which one is chosen. */
+  readonly group: string;
+  readonly name: unknown;
   readonly isChosen: boolean;
-  readonly onTap: () => unknown;
+  readonly onChoose: () => unknown;
 }
 
-/** One of several answers, of which one holds. */
-export const choiceRow = ({ id, name, isChosen, onTap }: ChoiceRow): TemplateResult => html`<li>
-  <button class="row choice" type="button" data-id=${id} aria-pressed=${isChosen} @click=${() => tryCatch(onTap)}>
-    ${name}
-  </button>
-</li>`;
+export function choiceRow({ id, group, name, isChosen, onChoose }: ChoiceRow): TemplateResult {
+  return html`<li id="${id}Li">
+    <label class="row">${name}<span class="value"></span>
+      <input id=${id} type="radio" name=${group} .checked=${live(isChosen)} @click=${() => tryCatch(onChoose)} />
+    </label>
+  </li>`;
+}

@@ -2,8 +2,8 @@
 import { caseDetailListPage } from './case/caseDetailList.ts';
 import { caseIdentifierPage, genderPage } from './case/caseIdentifier.ts';
 import { caseNotesPage } from './case/caseNotes.ts';
-import { cancelCaseCodesPage, caseStatusPage } from './case/caseStatus.ts';
 import { manufRevisedPage, revisionSurgeryPage } from './case/revisionSurgery.ts';
+import { cancelCaseCodesPage, caseStatusPage } from './case/statusPicker.ts';
 import { homePage } from './home/home.ts';
 import type { Page } from './page.ts';
 import { aboutSetUpPage } from './session/aboutSetUp.ts';

@@ -59,7 +59,8 @@ export async function validateCase(openCase: OpenCase): Promise<void> {
   await requireManufacturerCaseId(openCase);
   if (!isOnline()) return;
   const session = currentSession.select();
-  await failingWith(message('msg.device.offline'), async () => {
+  const noAnswer = `${message('msgErrorCaseNotSavedServer')}\n${message('msg.device.offline')}`;
+  await failingWith(noAnswer, async () => {
     await requireActiveHospital(session, openCase);
     await requireKnownItems(session, openCase);
   });

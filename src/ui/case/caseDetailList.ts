@@ -10,8 +10,8 @@ import { i18nDateFormatDisplayOnly } from '../../core/dates.ts';
 import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { classLabel, tapRow, valueRow } from '../rows.ts';
+import { type CaseRow, caseRowGroups } from './caseFields.ts';
 import { caseNumber, casePage } from './casePage.ts';
-import { type CaseRow, caseRowGroups } from './caseRows.ts';
 import { leaveCase } from './leaveCase.ts';
 import { saveOpenCase } from './saveOpenCase.ts';
 
@@ -26,7 +26,7 @@ function drawValue(row: CaseRow, openCase: OpenCase, summary: CaseSummary, { mis
   const request = typeof isRequired === 'string' ? requestFor(openCase.record, isRequired) : undefined;
   if (request) return html`<span class="due">${request}</span>`;
   if (usageAnswer && missing.includes(usageAnswer)) {
-    return html`<span class="due">${label('lbl_Required_Usage')}</span>`;
+    return html`<span class="dueForUsage">${label('lbl_Required_Usage')}</span>`;
   }
   return row.value(openCase, summary);
 }

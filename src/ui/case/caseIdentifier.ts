@@ -97,10 +97,11 @@ export const genderPage = casePage({
     <ul id="ulGenders" class="list">
       ${genders.map(([key, name]) =>
         choiceRow({
-          id: key,
+          id: `gender${key}`,
+          group: 'gender',
           name: label(name),
           isChosen: key === openCase.record.caseIdentifier.genderKey,
-          onTap() {
+          onChoose() {
             if (key !== openCase.record.caseIdentifier.genderKey) change(openCase, { genderKey: key });
             pageFramework.goBack();
           },

@@ -12,8 +12,10 @@ export function closeCase(to: OpenCase['openedFrom']): void {
 
 /** What was entered since the case was opened, or stored, is lost; what waited to be sent before goes on waiting. */
 export async function leaveCase(openCase: OpenCase): Promise<void> {
-  const hasChanged = openCase.record !== openCase.original || openCase.unsavedGroups.size > 0;
-  if (openCase.id !== 0 && hasChanged) {
+  const { id, record, original, unsavedGroups, updateUsages } = openCase;
+  const hasChanged = record !== original || unsavedGroups.size > 0 || updateUsages;
+  // A new case has nothing to go back to.
+  if (id !== 0 && hasChanged) {
     if (!(await confirm(2087, message('msgErrorPriceUpdateNotSaved')))) return;
     await revertCase(openCase);
   }

@@ -33,16 +33,18 @@ export const revisionSurgeryPage = casePage({
       <h2 id="lbl_revision_surgery">${label('lbl_revision_surgery')}</h2>
       <ul id="ulRevisionSurgery" class="list">
         ${choiceRow({
-          id: 1,
+          id: 'isRevisionSurgeryYes',
+          group: 'isRevisionSurgery',
           name: label('lbl_yes'),
           isChosen: isRevisionSurgery === true,
-          onTap: () => answerYes(openCase),
+          onChoose: () => answerYes(openCase),
         })}
         ${choiceRow({
-          id: 0,
+          id: 'isRevisionSurgeryNo',
+          group: 'isRevisionSurgery',
           name: label('lbl_no'),
           isChosen: isRevisionSurgery === false,
-          onTap: () => answerNo(openCase),
+          onChoose: () => answerNo(openCase),
         })}
       </ul>
     </div>`;
@@ -88,10 +90,11 @@ export const manufRevisedPage = casePage({
     <ul id="ulManufRevised" class="list">
       ${choices.map((choice) =>
         choiceRow({
-          id: choice.id,
-          name: choice.name ?? '',
+          id: `manufRevised${choice.id}`,
+          group: 'manufRevised',
+          name: choice.name,
           isChosen: isChosen(choice, openCase),
-          onTap: () => choose(openCase, choice),
+          onChoose: () => choose(openCase, choice),
         }),
       )}
     </ul>

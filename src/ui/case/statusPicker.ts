@@ -23,7 +23,11 @@ async function chooseStatus(openCase: OpenCase, status: Choice): Promise<void> {
   const caseStatusID = Number(status.id);
   if (caseStatusID === openCase.record.caseStatusID) return;
   const isCancelled = caseStatusID === CASE_STATUS_CODE.CANCELLED;
-  if (isCancelled && !(await askToCancel())) return;
+  if (isCancelled && !(await askToCancel())) {
+    // The tap has moved the mark.
+    caseStatusPage.draw();
+    return;
+  }
   changeCase(openCase, { caseStatusID });
   pageFramework.goToLeft(isCancelled ? '#caseDetailList_cancelCaseCodes' : '#caseDetailList');
 }
@@ -41,9 +45,11 @@ export const caseStatusPage = casePage({
           .filter(({ id }) => offered.includes(Number(id)))
           .map((status) =>
             choiceRow({
-              ...status,
+              id: `caseStatus${status.id}`,
+              group: 'caseStatus',
+              name: status.name,
               isChosen: Number(status.id) === openCase.record.caseStatusID,
-              onTap: () => chooseStatus(openCase, status),
+              onChoose: () => chooseStatus(openCase, status),
             }),
           )}
       </ul>
@@ -63,9 +69,11 @@ export const cancelCaseCodesPage = casePage({
     <ul id="ulCaseDetailListCancelCaseCodes" class="list">
       ${pickLists.caseCancelCodes.map((reason) =>
         choiceRow({
-          ...reason,
+          id: `cancelCaseCode${reason.id}`,
+          group: 'cancelCaseCode',
+          name: reason.name,
           isChosen: String(reason.id) === String(openCase.record.caseCanceledCode),
-          onTap() {
+          onChoose() {
             changeCase(openCase, { caseCanceledCode: reason.id });
             backToCase();
           },

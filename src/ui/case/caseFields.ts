@@ -43,7 +43,7 @@ const hasStatus =
     ids.includes(original.caseStatusID);
 const hasRevisionInfo = ({ settings }: OpenCase) => settings.revisionInfoEnabled;
 
-export function surgeryDay({ record }: OpenCase): string {
+function surgeryDay({ record }: OpenCase): string {
   return record.surgeryDate && dayjs(record.surgeryDate).format(i18nDateFormatDisplayOnly());
 }
 

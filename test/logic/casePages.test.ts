@@ -1,0 +1,110 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import type { CaseRecord, OpenCase } from '../../src/bl/case/openCase.ts';
+import { pickLists } from '../../src/bl/lists/pickLists.ts';
+import { USER_PERMISSION as permission, CASE_STATUS_CODE as status } from '../../src/core/enums.ts';
+import { caseDetailListPage } from '../../src/ui/case/caseDetailList.ts';
+import { caseNotesPage } from '../../src/ui/case/caseNotes.ts';
+import { caseStatusPage } from '../../src/ui/case/statusPicker.ts';
+import { drawn } from './drawn.ts';
+import { sampleCase } from './openCaseSample.ts';
+
+const { summary } = caseDetailListPage.record;
+const text = (element: Element | null) => element?.textContent?.replace(/\s+/g, ' ').trim();
+
+function caseDetail(
+  record: Partial<CaseRecord> = {},
+  values: Partial<OpenCase> = {},
+  counts: Partial<typeof summary> = {},
+) {
+  const page = drawn(caseDetailListPage, {
+    openCase: sampleCase(record, values),
+    summary: { ...summary, ...counts },
+  });
+  return {
+    page,
+    row: (id: string) => text(page.querySelector(`#${id}`)),
+    /** Whether a tap opens something. */
+    opens: (id: string) => page.querySelector(`#${id}`)?.tagName === 'BUTTON',
+  };
+}
+
+test('an unsaved case says so in its header, and its Save button stands out', () => {
+  const head = ({ page }: ReturnType<typeof caseDetail>) => [
+    text(page.querySelector('.caseBar strong')),
+    page.querySelector('#btnCaseDetailListSaveCaseView')?.className,
+  ];
+  expect(head(caseDetail())).toEqual(['Case # 5001', 'secondary']);
+  expect(head(caseDetail({}, { isUnsaved: true }))).toEqual(['Case # 5001 *', 'primary']);
+});
+
+test('what is missing is asked for in words', () => {
+  const { row } = caseDetail({ hospital: { id: '', name: '' } });
+  expect(row('caseDetailListHospital')).toBe('HospitalPlease select Hospital.');
+  const { settings } = sampleCase();
+  const wanting = { ...settings, caseIdentifierRequirementEnabled: true };
+  const activated = { ...wanting, caseIdentifierRequirementActivationDate: '2030-01-01' };
+  expect(caseDetail({}, { settings: activated }).row('caseDetailListCaseIdenifier')).toBe(
+    'Case IdentifierRequired for Usage',
+  );
+  expect(caseDetail({}, { settings: wanting }).row('caseDetailListCaseIdenifier')).toBe('Case Identifier');
+});
+
+test('rows that do not apply are left out', () => {
+  const ids = [
+    'caseDetailListUsage',
+    'txtCaseDetailListPO',
+    'caseDetailListTracking',
+    'caseDetailListRevisionSurgery',
+  ];
+  const shown = ({ page }: ReturnType<typeof caseDetail>) => ids.filter((id) => page.querySelector(`#${id}`));
+  expect(shown(caseDetail())).toEqual(['caseDetailListUsage', 'txtCaseDetailListPO']);
+  const { settings } = sampleCase();
+  const cancelled = caseDetail(
+    { caseStatusID: status.CANCELLED },
+    { settings: { ...settings, revisionInfoEnabled: true } },
+    { shipments: 1 },
+  );
+  expect(shown(cancelled)).toEqual(['caseDetailListTracking', 'caseDetailListRevisionSurgery']);
+  expect([cancelled.opens('caseDetailListStatus'), cancelled.opens('caseDetailListNotes')]).toEqual([
+    false,
+    true,
+  ]);
+});
+
+test('companies have a PO each, and the case then has none of its own', () => {
+  const { page } = caseDetail(
+    { po: '"9||1","83||null"' },
+    {},
+    {
+      companies: [
+        { id: '9', name: 'Joints' },
+        { id: '83', name: 'Trauma' },
+      ],
+    },
+  );
+  const fields = [...page.querySelectorAll('input')].map(({ id, value }) => [id, value]);
+  expect(fields).toEqual([
+    ['PO9', '1'],
+    ['PO83', ''],
+  ]);
+  expect(text(page.querySelector('label[for=PO83]'))).toBe('PO Number - Trauma');
+});
+
+test('usage keeps a case from being cancelled', () => {
+  pickLists.caseStatusCodes = [1, 7, 9].map((id) => ({ id, name: String(id) }));
+  const offered = (hasUsage: boolean) =>
+    [...drawn(caseStatusPage, { openCase: sampleCase(), hasUsage }).querySelectorAll('li')].map(text);
+  expect([offered(false), offered(true)]).toEqual([
+    ['1', '7', '9'],
+    ['1', '7'],
+  ]);
+});
+
+test('a user who may not write notes can still read them', () => {
+  const openCase = sampleCase({}, { permissions: new Set([permission.NOTES]) });
+  const history = [{ text: 'one\ntwo', author: 'Maya', date: '2030-03-05', time: '08:00' }];
+  const page = drawn(caseNotesPage, { openCase, history });
+  expect(page.querySelector('textarea')?.disabled).toBe(true);
+  expect(text(page.querySelector('.pastNote'))).toBe('one two Maya2030-03-05 08:00');
+});

@@ -96,11 +96,14 @@ const changes = tableChanges({
     const edited = Object.fromEntries(editedColumns.map((column) => [column, record[column]]));
     return [
       ...keepOwnRow(userId, caseId),
-      ...change(userId, caseId, {
-        ...edited,
-        ...surgeryTime(record.procDateTime),
-        lastModifiedTimeStamp: lastModifiedTimeStamp(),
-      }),
+      ...change(userId, caseId, { ...edited, ...surgeryTime(record.procDateTime) }),
+      // A copy of another user's row has no time, and gets none by an edit of some columns.
+      {
+        sql: `
+          UPDATE caseDetailFull SET lastModifiedTimeStamp = ?
+          WHERE userId = ? AND id = ? AND lastModifiedTimeStamp IS NOT NULL`,
+        values: [lastModifiedTimeStamp(), userId, caseId],
+      },
     ];
   },
 

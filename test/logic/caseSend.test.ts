@@ -328,3 +328,91 @@ test('going back takes away what was changed since the case was opened or stored
   expect(await local()).toEqual(stored);
   expect(again).toMatchObject({ record: { po: 'stored' }, isUnsaved: true });
 });
+
+test.each([
+  ['refused', [{ body: { errorCode: '7' } }], 2199, 1],
+  [
+    'refused after a lost answer',
+    [{ drop: 'after' }, { body: { errorCode: '7', errorMessage: 'Why' } }],
+    1067,
+    2,
+  ],
+  ['never answered', [{ drop: 'before', times: 26 }], 2199, 26],
+  ['accepted after a lost answer', [{ drop: 'after' }], undefined, 2],
+  ['accepted with a warning', [{ body: { errorCode: '0', errorMessage: 'usage' } }], 2092, 1],
+])('usage that is %s', async (_, replies, number, sends) => {
+  const openCase = await download();
+  await insertUsage(openCase, screw);
+  for (const reply of replies) await company.dev('reply', { service: 'updateCaseUsageItemsV2', ...reply });
+  const { notice } = await saveCase(openCase);
+  expect(notice?.number).toBe(number);
+  const isAccepted = number === undefined || number === 2092;
+  expect(await local()).toMatchObject([{ noSave: isAccepted ? '' : '*' }]);
+  const requests = await company.requests();
+  expect(requests.filter(({ service }) => service === 'updateCaseUsageItemsV2')).toHaveLength(sends);
+  if (isAccepted) return;
+  await uploadMarkedCases(session());
+  expect(await local()).toMatchObject([{ noSave: '', units: 7, unsentUnits: 0 }]);
+});
+
+test('more than 5000 units go in two batches, the second with the time stamp of the first', async () => {
+  const openCase = await download();
+  await insertUsage(openCase, ...Array(5000).fill(screw));
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: undefined });
+  expect(company.company.sample.cases.get(openCase.id)?.usage).toHaveLength(5006);
+});
+
+test('a case goes with all that its pages show, also when no page of it was open', async () => {
+  const openCase = await begin();
+  const item = { caseId: 0, catNum: 'A', qty: 2 };
+  changeCase(openCase, {
+    requestedItems: [
+      { ...item, inventoryItemId: 7 },
+      { ...item, inventoryItemId: 9, qty: 1 },
+      { ...item, inventoryItemId: 7, qty: 3 },
+    ],
+    preference: { id: '55', name: 'Stems' },
+    po: '"9||A1","83||null"',
+    productSystems: [{ id: 11, name: 'Knee', categoryId: 5, categoryName: 'Knees', quantity: 2 }],
+    freight: 12.5,
+  });
+  signIn(me, 'offLine');
+  await saveCase(openCase);
+  signIn();
+  await uploadMarkedCases(session());
+  const requests = await company.requests();
+  const sent = (name: string) => requests.find(({ service }) => service === name)?.parameters;
+  expect(sent('updateCaseHeaderNewV2')).toMatchObject({
+    caseID: '1000',
+    inventoryItemIds: [7, 5, 9, 1],
+    physicianPreferenceId: '55',
+    po: '9||A1~83||null',
+    productSystems: '11||null||5||2',
+    freight: '12.5',
+    selectedBranch: String(openCase.branch.id),
+    physicianFullname: openCase.record.physician.name,
+    isConfirmed: 'true',
+    salesRepSignatureData: 'null',
+    notes: 'Bring the long stems',
+  });
+  const [{ id } = { id: 0 }] = onServer(({ surgeryTime }) => surgeryTime.startsWith('2031'));
+  expect(sent('updateCaseAdditionalMetaData')).toMatchObject({ manufacturerCaseNamedValue: String(id) });
+  expect(sent('addLoanerBankRequest')).toMatchObject({ attention: 'Ruth', productSystemIds: '11||12' });
+  expect(sent('addCaseShippingInstructions')).toMatchObject({ attention: 'Ann' });
+  expect(await open(id)).toMatchObject({
+    record: { loanerBankRequest: { id: expect.any(Number), productSystemIds: '11||12' } },
+  });
+});
+
+test('a sync leaves a case whose catalog numbers the server does not know, and marks them', async () => {
+  const openCase = await download();
+  await insertUsage(openCase, { ...screw, catalog: '900' }, { ...screw, catalog: '80' });
+  expect(await uploadMarkedCases(session())).toMatchObject({
+    number: 2200,
+    text: expect.stringMatching(
+      /^Case #\d+: Case not saved to the server. \nInvalid Usage Items\n\n80\n900$/,
+    ),
+  });
+  expect(await local()).toMatchObject([{ noSave: '*', unsentUnits: 2 }]);
+  expect(await executeReader('customer', 'SELECT catalog FROM usage WHERE isInValid = 1')).toHaveLength(2);
+});

@@ -1,13 +1,12 @@
 /** Sends every case that the server does not have as it is on the device, before the server's cases are downloaded. */
 import { failureError } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
-import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
 import { Silence } from '../../synchronization/silence.ts';
-import { validateUsageCatalogNumber } from '../../synchronization/usage/catalogCheck.ts';
+import { invalidCatalogText, validateUsageCatalogNumber } from '../../synchronization/usage/catalogCheck.ts';
 import { sendCase } from '../case/sendCase.ts';
 import { isOnline } from '../connectivity.ts';
 
@@ -19,20 +18,24 @@ async function uploadCase(session: Session, caseId: number): Promise<NumberedErr
   } catch (error) {
     return failureError([1003, 'msgErrorPoorConnection'], error);
   }
-  if (rejected.length > 0) {
-    return new NumberedError(2200, `${message('msg_ignore_invalid_cat')}: ${rejected.join(', ')}`);
-  }
+  if (rejected.length > 0) return new NumberedError(2200, invalidCatalogText(rejected));
   return (await sendCase(session, caseId, { withUsage: true })).notice;
 }
 
-/** The cases by what is to be said of them. */
+/** One message, in which the cases stand by what is to be said of them. */
 function tellAll(notices: ReadonlyMap<number, NumberedError>): NumberedError | undefined {
-  const ids = new Map<string, number[]>();
-  for (const [caseId, notice] of notices)
-    ids.set(notice.message, [...(ids.get(notice.message) ?? []), caseId]);
-  const [first] = notices.values();
-  const text = [...ids].map(([words, cases]) => `${label('lbl_case_number')}${cases.join(', ')}: ${words}`);
-  return first && new NumberedError(ids.size === 1 ? first.number : undefined, text.join('\n\n'));
+  const all = [...notices];
+  const different = [...new Map(all.map(([, notice]) => [notice.message, notice])).values()];
+  const [first, ...others] = different.map((notice) => {
+    const cases = all.filter(([, { message }]) => message === notice.message).map(([caseId]) => caseId);
+    const words = different.length > 1 ? notice.message : notice.text;
+    return `${label('lbl_case_number')}${cases.join(', ')}: ${words}`;
+  });
+  if (first === undefined) return undefined;
+  return new NumberedError(
+    others.length > 0 ? undefined : different[0]?.number,
+    [first, ...others].join('\n\n'),
+  );
 }
 
 /**

@@ -107,9 +107,6 @@ const changes = tableChanges({
     ];
   },
 
-  updateID: (userId: Id, localId: Id, serverId: Id): Steps =>
-    change(userId, localId, { id: serverId, lastModifiedTimeStamp: lastModifiedTimeStamp() }),
-
   updateUsageStatus: (userId: Id, caseId: Id, usageStatus: number): Steps =>
     change(userId, caseId, { usageStatus }),
 
@@ -132,8 +129,6 @@ const changes = tableChanges({
 
   updatePhysicianPreferenceId: (userId: Id, caseId: Id, physicianPreferenceId: Id | null): Steps =>
     change(userId, caseId, { physicianPreferenceId }),
-
-  removeNotes: (userId: Id, caseId: Id): Steps => change(userId, caseId, { notes: '' }),
 
   updatePO: (userId: Id, caseId: Id, po: string): Steps => change(userId, caseId, { po }),
 
@@ -159,9 +154,6 @@ const changes = tableChanges({
       values: [physicianId, userId, providerId],
     },
   ],
-
-  updateCustom: (userId: Id, caseId: Id, manufacturerCaseNamedValue: SqlValue): Steps =>
-    change(userId, caseId, { manufacturerCaseNamedValue }),
 
   updateCaseAdditionalMetaData: (
     userId: Id,

@@ -13,7 +13,7 @@ import { callEngine } from '../../src/database/connection.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
-import { emptyTables } from './caseSample.ts';
+import { emptyTables, unit } from './caseSample.ts';
 import { type Client, openClient } from './devserverClient.ts';
 
 vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
@@ -62,27 +62,7 @@ async function download(userId = me): Promise<OpenCase> {
   return open(found?.id ?? 0);
 }
 
-const screw: UsageEntry = {
-  catalog: 'vpk-f01',
-  lotCode: 'L1',
-  kitItemId: '',
-  quantity: 1,
-  inventoryLoc: 3921,
-  externalInventoryLoc: 3921,
-  shipTo: 3921,
-  unitListPrice: 0,
-  unitActualPrice: '0.00',
-  total: null,
-  notes: '',
-  externalQuantity: 1,
-  warehouseId: null,
-  externalWarehouseId: null,
-  replShipMethod: 0,
-  currencyCode: 'USD',
-  description: 'Screw',
-  rfid: '',
-  usageTypeId: 0,
-};
+const screw: UsageEntry = { ...unit, catalog: 'vpk-f01', inventoryLoc: 3921, shipTo: 3921 };
 
 /** Rows that the user has in the tables of a case, by the case's id. */
 async function local(userId = me) {

@@ -61,15 +61,20 @@ function readUsageLine(text: string, surgicalCase: SurgicalCase, sample: Sample)
 }
 
 export const usageServices: Services = {
-  updateCaseUsageItemsV2(parameters, { sample }) {
+  updateCaseUsageItemsV2(parameters, { sample, user }) {
     const surgicalCase = requireCase(sample, parameters);
     if (surgicalCase.usageStatus >= reordered) {
       return { errorCode: '1', errorMessage: '', usageTimestamp: surgicalCase.usageTimestamp };
     }
-    const { usage, lastUsageBatch } = surgicalCase;
+    const { usage, lastUsageBatch, usageTimestamp } = surgicalCase;
     const requestNum = parameters.number('requestNum');
+    const sentTimestamp = parameters.text('usageTimestamp');
     // A batch whose answer was lost comes again with the same stamp, and must not be stored twice.
-    const key = `${requestNum} ${parameters.text('usageTimestamp')}`;
+    const key = `${user.userId} ${requestNum} ${sentTimestamp}`;
+    // Who has not seen the last change must not write over it.
+    if (sentTimestamp !== usageTimestamp && key !== lastUsageBatch.key) {
+      return { errorCode: '1', errorMessage: '', usageTimestamp };
+    }
     const start = requestNum <= 1 ? 0 : lastUsageBatch.key === key ? lastUsageBatch.start : usage.length;
     surgicalCase.lastUsageBatch = { key, start };
     const lines = parameters.texts('usageItems').map((text) => readUsageLine(text, surgicalCase, sample));

@@ -9,6 +9,7 @@ import type { Id } from '../core/id.ts';
 import { requireOpen } from '../database/customerDatabase.ts';
 import { methods, type ServiceValue } from './methods.ts';
 import type { ServiceName } from './services.ts';
+import { Silence } from './silence.ts';
 
 /** How many entries of a list there are: a number, or for kits a text such as "3 (40)", with their items. */
 export type Count = number | string;
@@ -25,9 +26,9 @@ type Values = readonly ServiceValue[];
 
 /** The data of a good reply; rejects for any other. */
 export async function requestData<T>(service: ServiceName, values: Values): Promise<T> {
-  const { status, data } = await methods[service](values as never);
-  if (status !== STATUS_CODE.OK) throw new Error(`${service} has failed.`);
-  return data as T;
+  const reply = await methods[service](values as never);
+  if (reply.status !== STATUS_CODE.OK) throw new Error(`${service} has failed.`, Silence.of(reply));
+  return reply.data as T;
 }
 
 /** Rejects also when the server sends something that is no list. */

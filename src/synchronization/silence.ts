@@ -5,4 +5,9 @@ export class Silence extends Error {
   static of({ isSilent }: Reply): ErrorOptions {
     return isSilent ? { cause: new Silence() } : {};
   }
+
+  /** Whether it stands at the bottom of the failure. */
+  static isBehind(error: unknown): boolean {
+    return error instanceof Error && (error instanceof Silence || Silence.isBehind(error.cause));
+  }
 }

@@ -79,10 +79,6 @@ test('a download keeps the strokes that were drawn on the device', async () => {
     salesRepSignatureName: null,
     salesRepSignatureData: 'strokes',
   });
-  expect(await caseSignatures.selectSignatureData(7, 5001)).toEqual([null, 'strokes']);
-  await caseSignatures.saveSalesRepSignaturePath(7, 5001, '/rep', 'Ann', 'strokes');
-  await caseSignatures.saveAccountSignaturePath(7, 5001, '/account', 'Bob', 'b');
-  expect(await caseSignatures.selectSignatureData(7, 5001)).toEqual(['b', 'strokes']);
   expect(await caseSignatures.select(8, 5001)).toBeNull();
 });
 

@@ -5,6 +5,33 @@ import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
 import { executeReader, executeTransaction } from '../../src/database/commands.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { customerTableNames } from '../../src/database/schema/tables.ts';
+import type { NewUsage } from '../../src/database/usage/usage.ts';
+
+/** A used unit that the server does not have. */
+export const unit: NewUsage = {
+  userId: 7,
+  caseId: 5001,
+  catalog: 'AB-1',
+  lotCode: 'L1',
+  kitItemId: '',
+  quantity: 1,
+  inventoryLoc: 1,
+  externalInventoryLoc: 1,
+  shipTo: 2,
+  unitListPrice: 12.5,
+  unitActualPrice: '0.00',
+  total: null,
+  notes: '',
+  externalQuantity: 1,
+  warehouseId: null,
+  externalWarehouseId: null,
+  replShipMethod: 0,
+  currencyCode: 'USD',
+  description: 'Screw',
+  rfid: '',
+  usageTypeId: 0,
+  committedToServer: 0,
+};
 
 export async function emptyTables(): Promise<void> {
   await createCustomer('north');

@@ -6,13 +6,14 @@ import { caseDetailFull } from '../../src/database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
 import { caseInventoryItems } from '../../src/database/case/caseInventoryItems.ts';
 import { caseNotes } from '../../src/database/case/caseNotes.ts';
+import { caseSending } from '../../src/database/case/caseSending.ts';
+import { caseShippingInstructions } from '../../src/database/case/caseShippingInstructions.ts';
 import { KitItems } from '../../src/database/case/KitItems.ts';
 import { loanerBankRequest } from '../../src/database/case/loanerBankRequest.ts';
 import { nextLocalId } from '../../src/database/case/localCaseIds.ts';
 import { purgeCases } from '../../src/database/case/purgeCases.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { changeUnlessUnsent } from '../../src/database/sync/changeUnlessUnsent.ts';
-import { usage } from '../../src/database/usage/usage.ts';
 import { addCase, column, emptyTables } from './caseSample.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), () => ({ alert: vi.fn(async () => undefined) }));
@@ -255,16 +256,36 @@ test.each([
   expect(await column('SELECT isLooseItemsTempKitEnabled FROM caseDetailFull')).toEqual([1]);
 });
 
-test('an accepted case moves to the number of the server, or stays when that is taken', async () => {
-  await addCase(7, 1000, { notes: 'typed' });
-  await addCase(7, 5001);
-  await expect(caseHeaders.updateID(7, 1000, 5001)).rejects.toThrow('UNIQUE');
-  void caseHeaders.updateID(7, 1000, 5002);
-  void caseDetailFull.updateID(7, 1000, 5002);
-  void usage.updateCaseId(7, 1000, 5002);
-  await caseHeaders.removeNotes(7, 5002);
-  expect(await caseDetailFull.select(7, 5002)).toMatchObject({ id: 5002, notes: '' });
+test('an accepted case moves to the number of the server, where a copy from a download gives way', async () => {
+  await addCase(7, 1000, { notes: 'typed', patient: 'mine', manufacturerCaseNamedValue: '1000' });
+  await addCase(7, 5001, { notes: '', patient: 'copy' });
+  await addCase(8, 1000);
+  await assignedKits.saveMultiple(7, 5001, [kit(1)]);
+  for (const [userId, caseId] of [
+    [7, 1000],
+    [7, 5001],
+    [8, 1000],
+  ] as const) {
+    await caseShippingInstructions.update(userId, caseId, { attention: `${userId} ${caseId}` });
+    await executeNonQuery('customer', 'INSERT INTO usage (userId, caseId, notes) VALUES (?1, ?2, ?2)', [
+      userId,
+      caseId,
+    ]);
+  }
+  const accepted = { formerId: 1000, caseId: 5001, notes: 'typed' };
+  await caseSending.accept('north', 7, accepted, [], () => undefined);
+  expect(await caseDetailFull.select(7, 5001)).toMatchObject({
+    patient: 'mine',
+    notes: '',
+    manufacturerCaseNamedValue: '5001',
+  });
   expect(await caseDetailFull.select(7, 1000)).toBeNull();
+  expect(await column('SELECT attention FROM caseShippingInstructions ORDER BY userId')).toEqual([
+    '7 1000',
+    '8 1000',
+  ]);
+  expect(await column('SELECT notes FROM usage WHERE userId = 7 AND caseId = 5001')).toEqual(['1000']);
+  expect(await column('SELECT caseId FROM assignedKits')).toEqual([5001]);
 });
 
 test('an edit of a case sets the flags and texts that its record leaves open', async () => {

@@ -17,6 +17,11 @@ import { caseDetailService } from '../../src/synchronization/case/caseDetailsDow
 import { addCase, column, emptyTables } from './caseSample.ts';
 import { type Client, openClient } from './devserverClient.ts';
 
+// How the downloads go while nothing can be sent.
+vi.mock(import('../../src/bl/sync/uploadMarkedCases.ts'), () => ({
+  uploadMarkedCases: async () => undefined,
+}));
+
 const me = 1007;
 const other = 1008;
 /** What a case leaves in the tables; each has the case's id in another column. */
@@ -201,6 +206,7 @@ test('a case that is saved here while its details are on their way stays as it w
   for (const id of [saved, ...rest]) await caseHeaders.changeUpdateDetail(me, id, 1);
   await executeNonQuery('customer', 'UPDATE caseDetailFull SET lastModifiedTimeStamp = 1000');
   const shown = (await caseDetailFull.select(me, saved)) as CaseDetail;
+  await requested();
   await company.dev('reply', { service: 'getCaseService', delay: 0.5 });
   const download = caseDetailService('north', me, 's');
   await hasSent('getCaseService');

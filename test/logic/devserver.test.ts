@@ -43,10 +43,13 @@ test('a saved case, its usage and its photo come back with the next download', a
   expect(saved.id).toBeGreaterThan(2000);
   const caseId = String(saved.id);
   const line = '1||vpk-f01||L1||||3921||3921||0||0||0||||31||||||||1';
-  // The second batch is sent again, as after a lost answer.
-  for (const requestNum of ['1', '2', '2']) {
-    await client.call('updateCaseUsageItemsV2', { caseId, requestNum, usageItems: [line] });
-  }
+  const sendUsage = (requestNum: string, usageTimestamp: string) =>
+    client.call('updateCaseUsageItemsV2', { caseId, requestNum, usageTimestamp, usageItems: [line] });
+  const first = await sendUsage('1', saved.usageTimestamp);
+  await sendUsage('2', first.usageTimestamp);
+  // The answer to the second batch was lost.
+  expect(await sendUsage('2', first.usageTimestamp)).toMatchObject({ errorCode: '0' });
+  expect(await sendUsage('1', first.usageTimestamp)).toMatchObject({ errorCode: '1' });
   await client.call('cleanUpCaseOrders', { caseId });
   expect(await client.call('updatePhoto', { caseID: caseId, data: encodeURIComponent('/9j/4A+=') })).toEqual({
     photoCount: 1,

@@ -2,32 +2,8 @@ import { beforeEach, expect, test } from 'vitest';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { unchangedUsage } from '../../src/database/usage/unchangedUsage.ts';
 import { type NewUsage, usage } from '../../src/database/usage/usage.ts';
-import { column, emptyTables } from './caseSample.ts';
+import { column, emptyTables, unit } from './caseSample.ts';
 
-const unit: NewUsage = {
-  userId: 7,
-  caseId: 5001,
-  catalog: 'AB-1',
-  lotCode: 'L1',
-  kitItemId: '',
-  quantity: 1,
-  inventoryLoc: 1,
-  externalInventoryLoc: 1,
-  shipTo: 2,
-  unitListPrice: 12.5,
-  unitActualPrice: '0.00',
-  total: null,
-  notes: '',
-  externalQuantity: 1,
-  warehouseId: null,
-  externalWarehouseId: null,
-  replShipMethod: 0,
-  currencyCode: 'USD',
-  description: 'Screw',
-  rfid: '',
-  usageTypeId: 0,
-  committedToServer: 0,
-};
 const add = (changes: Partial<NewUsage> = {}) => usage.insertUsage({ ...unit, ...changes });
 
 beforeEach(emptyTables);

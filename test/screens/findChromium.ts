@@ -13,11 +13,12 @@ function isProgram(path: string): boolean {
 
 export function findChromium(): string {
   const folders = (process.env.PATH ?? '').split(delimiter);
-  const names = ['chromium', 'chromium-browser', 'google-chrome'];
-  const paths = folders.flatMap((folder) => names.map((name) => join(folder, name)));
+  // The first has no window to draw, and takes half the time of the others.
+  const names = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome'];
+  const paths = names.flatMap((name) => folders.map((folder) => join(folder, name)));
   const found = [process.env.CHROMIUM_PATH ?? '', ...paths].find((path) => path && isProgram(path));
   if (found) return found;
   throw new Error(
-    'The browser tests need Chromium: install it (on Debian "apt-get install chromium"), or set CHROMIUM_PATH to the program.',
+    'The browser tests need Chromium: install it (on Debian "apt-get install chromium-headless-shell"), or set CHROMIUM_PATH to the program.',
   );
 }

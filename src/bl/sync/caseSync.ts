@@ -24,6 +24,7 @@ import { isOnline } from '../connectivity.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
 import { casePurge } from './casePurge.ts';
 import { downloadItems } from './items.ts';
+import { uploadMarkedCases } from './uploadMarkedCases.ts';
 
 /** The last is the page that comes after a sign-in. */
 export type CaseSyncOrigin = 'refresh' | 'daterange' | 'manualsync' | 'loadingCaseFromTheServer';
@@ -36,6 +37,8 @@ export interface CaseSyncResult {
   readonly outcome: 'done' | 'resetAll' | 'unsuccessful';
   /** Why a list that cases refer to has not come. Its old entries are still there, so the user can go on. */
   readonly listError?: unknown;
+  /** What the user is to know of the cases that were to be sent. */
+  readonly uploadError?: unknown;
 }
 
 /** What a page shows meanwhile: the texts of `lbl_loading_cases` and `loadingProgress`. */
@@ -100,6 +103,7 @@ async function subsequenLogins(
   showProgress: ShowProgress,
 ): Promise<CaseSyncResult> {
   const showStatus = (status: string) => showProgress({ status, progress: '' });
+  const uploadError = await uploadMarkedCases(session);
   showStatus(message('msg.loading.salesrep'));
   await setAppSettings().catch(log);
   const listError = await getSalesRepList(showStatus).catch((error: unknown) => error);
@@ -109,7 +113,7 @@ async function subsequenLogins(
   } finally {
     release();
   }
-  return { outcome: 'done', listError };
+  return { outcome: 'done', listError, uploadError };
 }
 
 /** Rejects with a `NumberedError`. When it settles, nothing that belongs to the run is still under way. */
@@ -135,6 +139,5 @@ export async function loadingCaseFromTheServer(
 }
 
 export function manualSync(showProgress?: ShowProgress): Promise<CaseSyncResult> {
-  // The place to upload what was made or changed on the device, before the server's cases are downloaded.
   return loadingCaseFromTheServer('manualsync', undefined, undefined, showProgress);
 }

@@ -1,7 +1,9 @@
 /** Those entries of the download list that take more than one list of the server. */
+import { showError } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
 import { countRows } from '../../database/countRows.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
 import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
@@ -12,12 +14,15 @@ import type { Download } from '../../synchronization/download.ts';
 import { settingsDownloads } from '../../synchronization/settings/settingsDownloads.ts';
 import { languages, showLabels } from '../session/languages.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
+import { uploadMarkedCases } from './uploadMarkedCases.ts';
 
 const caseError = (number: number) => [number, 'msgErrorLoadingCases'] as const;
 
 export const composedDownloads = {
   /** Every case anew, whether or not the server has changed it. Cases that are unsent stay as they are. */
   async cases(customer, userId, sessionId, onUpdate) {
+    const uploadError = await uploadMarkedCases(currentSession.select());
+    if (uploadError) void showError(uploadError);
     const { caseDownloads } = setUp.get() ?? defaultPreferences;
     const listed = await failingWith(caseError(1083), () =>
       caseHeaders(customer, userId, sessionId, caseDownloads),

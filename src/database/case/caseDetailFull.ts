@@ -96,16 +96,16 @@ const changes = tableChanges({
     const edited = Object.fromEntries(editedColumns.map((column) => [column, record[column]]));
     return [
       ...keepOwnRow(userId, caseId),
-      ...change(userId, caseId, {
-        ...edited,
-        ...surgeryTime(record.procDateTime),
-        lastModifiedTimeStamp: lastModifiedTimeStamp(),
-      }),
+      ...change(userId, caseId, { ...edited, ...surgeryTime(record.procDateTime) }),
+      // A copy of another user's row has no time, and gets none by an edit of some columns.
+      {
+        sql: `
+          UPDATE caseDetailFull SET lastModifiedTimeStamp = ?
+          WHERE userId = ? AND id = ? AND lastModifiedTimeStamp IS NOT NULL`,
+        values: [lastModifiedTimeStamp(), userId, caseId],
+      },
     ];
   },
-
-  updateID: (userId: Id, localId: Id, serverId: Id): Steps =>
-    change(userId, localId, { id: serverId, lastModifiedTimeStamp: lastModifiedTimeStamp() }),
 
   updateUsageStatus: (userId: Id, caseId: Id, usageStatus: number): Steps =>
     change(userId, caseId, { usageStatus }),
@@ -129,8 +129,6 @@ const changes = tableChanges({
 
   updatePhysicianPreferenceId: (userId: Id, caseId: Id, physicianPreferenceId: Id | null): Steps =>
     change(userId, caseId, { physicianPreferenceId }),
-
-  removeNotes: (userId: Id, caseId: Id): Steps => change(userId, caseId, { notes: '' }),
 
   updatePO: (userId: Id, caseId: Id, po: string): Steps => change(userId, caseId, { po }),
 
@@ -156,9 +154,6 @@ const changes = tableChanges({
       values: [physicianId, userId, providerId],
     },
   ],
-
-  updateCustom: (userId: Id, caseId: Id, manufacturerCaseNamedValue: SqlValue): Steps =>
-    change(userId, caseId, { manufacturerCaseNamedValue }),
 
   updateCaseAdditionalMetaData: (
     userId: Id,

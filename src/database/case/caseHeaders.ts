@@ -39,8 +39,6 @@ const changes = tableChanges({
   update: (userId: Id, record: HeaderValues, manufacturerCaseNamedValue: SqlValue): Steps =>
     change(userId, record.id, editedColumns(record, manufacturerCaseNamedValue)),
 
-  updateID: (userId: Id, localId: Id, serverId: Id): Steps => change(userId, localId, { id: serverId }),
-
   /** Marks the case of the third value; a case that has just got its server id is already found under that. */
   updateNoSave: (userId: Id, _formerId: Id, caseId: Id, noSave: '*' | ''): Steps => [
     ...(noSave ? keepOwnRow(userId, caseId) : []),
@@ -95,8 +93,6 @@ const changes = tableChanges({
 
   updateSurgeryDateTime: (userId: Id, caseId: Id, procDateTime: string): Steps =>
     change(userId, caseId, surgeryTime(procDateTime)),
-
-  removeNotes: (userId: Id, caseId: Id): Steps => change(userId, caseId, { notes: '' }),
 
   /** For a physician who was entered by the national provider id and is now known to the server. */
   updatePhysicianId: (userId: Id, physicianId: Id, providerId: Id): Steps => [

@@ -3,6 +3,7 @@ import type { Id } from '../../core/id.ts';
 import { executeReader, type SqlValue } from '../commands.ts';
 import { setColumns } from '../setColumns.ts';
 import type { Steps } from '../steps.ts';
+import { unsent } from '../unsentCases.ts';
 
 export type ColumnValues<Row> = { readonly [Column in keyof Row]?: SqlValue };
 
@@ -25,13 +26,15 @@ export function caseRow<Row>(table: 'caseHeaders' | 'caseDetailFull') {
       return row?.[column];
     },
 
-    /** From the user's own row, or another user's when there is none. */
+    /** From the user's own row, or another user's, without unsent changes, when there is none. */
     async selectColumnOfAnyUser<C extends keyof Row & string>(
       column: C,
       userId: Id,
       caseId: Id,
     ): Promise<Row[C] | undefined> {
-      const sql = `SELECT ${column} FROM ${table} WHERE id = ? ORDER BY userId = ? DESC LIMIT 1`;
+      const sql = `
+        SELECT ${column} FROM ${table} WHERE id = ?1 AND (userId = ?2 OR NOT (${unsent[table]}))
+        ORDER BY userId = ?2 DESC LIMIT 1`;
       const [row] = await executeReader<Pick<Row, C>>('customer', sql, [caseId, userId]);
       return row?.[column];
     },

@@ -50,27 +50,6 @@ const changes = tableChanges({
   insertAccountSignature: insertSignature('account'),
   updateAccountSignature: updateSignature('account'),
 
-  /** Begins the case's row anew: the other signature is gone until `saveAccountSignaturePath` follows. */
-  saveSalesRepSignaturePath: (userId: Id, caseId: Id, url: Text, name: Text, strokes: Text): Steps => [
-    {
-      sql: `
-        INSERT OR REPLACE INTO caseSignatures
-          (userId, caseId, salesRepSignatureUrl, salesRepSignatureName, salesRepSignatureData)
-        VALUES (?, ?, ?, ?, ?)`,
-      values: [userId, caseId, url, name, strokes],
-    },
-  ],
-
-  saveAccountSignaturePath: (userId: Id, caseId: Id, url: Text, name: Text, strokes: Text): Steps => [
-    {
-      sql: `
-        UPDATE caseSignatures
-        SET accountSignatureUrl = ?, accountSignatureName = ?, accountSignatureData = ?
-        WHERE userId = ? AND caseId = ?`,
-      values: [url, name, strokes, userId, caseId],
-    },
-  ],
-
   /** Takes names and addresses from the server; strokes that were drawn on the device stay. */
   saveSignaturePath: (
     userId: Id,
@@ -93,32 +72,14 @@ const changes = tableChanges({
       values: [userId, caseId, accountUrl, accountName, salesRepUrl, salesRepName],
     },
   ],
-
-  deleteSignatures: (userId: Id, caseId: Id): Steps => [
-    { sql: 'DELETE FROM caseSignatures WHERE userId = ? AND caseId = ?', values: [userId, caseId] },
-  ],
-
-  updateCaseId: (userId: Id, localId: Id, serverId: Id): Steps => [
-    {
-      sql: 'UPDATE caseSignatures SET caseId = ? WHERE userId = ? AND caseId = ?',
-      values: [serverId, userId, localId],
-    },
-  ],
 });
-
-async function select(userId: Id, caseId: Id): Promise<CaseSignatures | null> {
-  const sql = 'SELECT * FROM caseSignatures WHERE userId = ? AND caseId = ?';
-  const [signatures] = await executeReader<CaseSignatures>('customer', sql, [userId, caseId]);
-  return signatures ?? null;
-}
 
 export const caseSignatures = {
   ...changes,
-  select,
 
-  /** The strokes alone. */
-  async selectSignatureData(userId: Id, caseId: Id): Promise<[account: Text, salesRep: Text]> {
-    const signatures = await select(userId, caseId);
-    return [signatures?.accountSignatureData ?? null, signatures?.salesRepSignatureData ?? null];
+  async select(userId: Id, caseId: Id): Promise<CaseSignatures | null> {
+    const sql = 'SELECT * FROM caseSignatures WHERE userId = ? AND caseId = ?';
+    const [signatures] = await executeReader<CaseSignatures>('customer', sql, [userId, caseId]);
+    return signatures ?? null;
   },
 };

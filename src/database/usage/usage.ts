@@ -182,20 +182,6 @@ const changes = tableChanges({
     { sql: removeDoubled, values: [userId, caseId] },
   ],
 
-  updateGroupCommitted: (userId: Id, caseId: Id): Steps => [
-    {
-      sql: 'UPDATE usage SET committedToServer = 1 WHERE userId = ? AND caseId = ?',
-      values: [userId, caseId],
-    },
-  ],
-
-  updateCaseId: (userId: Id, localId: Id, serverId: Id): Steps => [
-    {
-      sql: 'UPDATE usage SET caseId = ? WHERE userId = ? AND caseId = ?',
-      values: [serverId, userId, localId],
-    },
-  ],
-
   /** Marks units whose catalog numbers the server does not know. */
   updateInvalidCatalogFlag: (userId: Id, caseId: Id, catalogs: readonly string[]): Steps => [
     {

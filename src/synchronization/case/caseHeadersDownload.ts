@@ -8,6 +8,7 @@ import type { Id } from '../../core/id.ts';
 import type { HeaderValues } from '../../database/case/caseHeaderRows.ts';
 import { caseHeaders as table } from '../../database/case/caseHeaders.ts';
 import { reportNumbers, reportTexts } from '../../database/case/caseRecords.ts';
+import { caseSending } from '../../database/case/caseSending.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
@@ -20,6 +21,7 @@ import {
 } from '../../database/sync/caseSyncStates.ts';
 import { requestList } from '../download.ts';
 import { caseWindow } from './caseWindow.ts';
+import { isSameCase } from './lostAnswer.ts';
 
 interface TimeStamp {
   readonly id: Id;
@@ -140,13 +142,14 @@ export async function caseHeaders(
   );
   const states = await caseSyncStates.select(userId);
   const { fresh, changed } = compareHeaders(timeStamps, headers, states, currentSession.select().timeZone);
+  // The server's copy of a case whose own upload was never answered. The next upload finds it there.
+  const sent = await caseSending.selectSentNewCases(userId);
+  const unknown = fresh.filter((header) => !sent.some((one) => isSameCase(one, header)));
   requireOpen(customer);
   await executeTransaction('customer', [
-    ...table.steps.saveMultiple(userId, fresh),
+    ...table.steps.saveMultiple(userId, unknown),
     ...caseSyncStates.steps.saveChanges(userId, changed),
   ]);
-  // The place to send the listed cases that are unsent (`isUnsent` of `states`). Until the app can upload cases they
-  // stay as they are. A case that the server has accepted loses its "*" there and is flagged for download.
   return timeStamps.map(({ id }) => Number(id));
 }
 

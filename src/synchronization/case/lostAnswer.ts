@@ -3,17 +3,22 @@
  * make a second case, or the same note twice.
  */
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
+import type { HeaderValues } from '../../database/case/caseHeaderRows.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { type CaseNote, caseNotes } from '../../database/case/caseNotes.ts';
 import type { SentCase } from '../../database/case/caseSending.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { requestList } from '../download.ts';
-import type { HeaderReply } from './caseHeadersDownload.ts';
+
+/** A line of the server's list of cases, as far as it says which case it is. */
+export type ListedCase = Pick<HeaderValues, 'id' | (typeof sameFields)[number] | 'physicianID'> & {
+  readonly physicianName?: unknown;
+};
 
 const sameFields = ['salesRepID', 'hospitalID', 'procTypeID', 'procDateTime'] as const;
 
 /** A physician from the public registry has got another id on the server, but the same name. */
-export function isSameCase(sent: SentCase, header: HeaderReply): boolean {
+export function isSameCase(sent: SentCase, header: ListedCase): boolean {
   const isSamePhysician =
     String(header.physicianID) === String(sent.physicianID) || header.physicianName === sent.physicianName;
   return isSamePhysician && sameFields.every((name) => String(header[name]) === String(sent[name]));
@@ -26,7 +31,7 @@ export async function findSentCase(
 ): Promise<number | undefined> {
   const { salesRepID, procDateTime } = sent;
   const values = [customer, sessionId, salesRepID, procDateTime, procDateTime, 999, 0];
-  const headers = await requestList<HeaderReply>('getCaseHeadersSchedule', values);
+  const headers = await requestList<ListedCase>('getCaseHeadersSchedule', values);
   const known = new Set((await caseHeaders.select(userId)).map(({ id }) => id));
   const found = headers.find((header) => !known.has(Number(header.id)) && isSameCase(sent, header));
   return found && Number(found.id);

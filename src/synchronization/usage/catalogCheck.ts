@@ -48,7 +48,9 @@ export async function validateUsageCatalogNumber(
   return rejected.sort((a, b) => Number(a) - Number(b) || 0);
 }
 
+export const invalidCatalogText = (rejected: readonly string[]) =>
+  `${message('msg_ignore_invalid_cat')}\n\n${rejected.join('\n')}`;
+
 export function invalidCatalogError(caseId: number, rejected: readonly string[]): NumberedError {
-  const number = `${label('lbl_case_number')}${caseId}`;
-  return new NumberedError(2200, `${number}\n${message('msg_ignore_invalid_cat')}\n\n${rejected.join('\n')}`);
+  return new NumberedError(2200, `${label('lbl_case_number')}${caseId}\n${invalidCatalogText(rejected)}`);
 }

@@ -23,32 +23,29 @@ function answerNo(openCase: OpenCase): void {
   pageFramework.goToRight('#caseDetailList');
 }
 
+const answers = [
+  { id: 'isRevisionSurgeryYes', name: 'lbl_yes', isRevision: true, onChoose: answerYes },
+  { id: 'isRevisionSurgeryNo', name: 'lbl_no', isRevision: false, onChoose: answerNo },
+];
+
 export const revisionSurgeryPage = casePage({
   id: 'caseDetailList_revisionSurgery',
   record: {},
   backId: 'btnRevisionSurgeryBack',
-  body(openCase) {
-    const { isRevisionSurgery } = openCase.record;
-    return html`<div class="content">
-      <h2 id="lbl_revision_surgery">${label('lbl_revision_surgery')}</h2>
-      <ul id="ulRevisionSurgery" class="list">
-        ${choiceRow({
-          id: 'isRevisionSurgeryYes',
+  body: (openCase) => html`<div class="content">
+    <h2 id="lbl_revision_surgery">${label('lbl_revision_surgery')}</h2>
+    <ul id="ulRevisionSurgery" class="list">
+      ${answers.map(({ id, name, isRevision, onChoose }) =>
+        choiceRow({
+          id,
           group: 'isRevisionSurgery',
-          name: label('lbl_yes'),
-          isChosen: isRevisionSurgery === true,
-          onChoose: () => answerYes(openCase),
-        })}
-        ${choiceRow({
-          id: 'isRevisionSurgeryNo',
-          group: 'isRevisionSurgery',
-          name: label('lbl_no'),
-          isChosen: isRevisionSurgery === false,
-          onChoose: () => answerNo(openCase),
-        })}
-      </ul>
-    </div>`;
-  },
+          name: label(name),
+          isChosen: openCase.record.isRevisionSurgery === isRevision,
+          onChoose: () => onChoose(openCase),
+        }),
+      )}
+    </ul>
+  </div>`,
 });
 
 /** The choice need not be made: a case can come with number 0, for which the default stands. */

@@ -43,7 +43,7 @@ export function syncPage({ id, title, status, run, onSuccess, onError, leave }: 
     // A lost network takes the user away from here. What ends afterwards must not lead anywhere.
     const isHere = pageFramework.thisVisit();
     try {
-      const { outcome, listError } = await run((progress) => {
+      const { outcome, listError, uploadError } = await run((progress) => {
         if (!isHere()) return;
         syncing.change({ ...progress, isDelayed: false });
         waitForNews();
@@ -51,7 +51,7 @@ export function syncPage({ id, title, status, run, onSuccess, onError, leave }: 
       if (!isHere()) return;
       if (outcome === 'done') onSuccess();
       else settingsScr[outcome]('home');
-      if (listError) void showError(listError);
+      for (const error of [uploadError, listError]) if (error) void showError(error);
     } catch (error) {
       if (!isHere()) return log(error);
       void showError(error);

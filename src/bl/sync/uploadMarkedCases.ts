@@ -1,0 +1,58 @@
+/** Sends every case that the server does not have as it is on the device, before the server's cases are downloaded. */
+import { failureError } from '../../core/failures.ts';
+import { label } from '../../core/labels.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
+import type { Session } from '../../database/session/currentSession.ts';
+import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
+import { Silence } from '../../synchronization/silence.ts';
+import { invalidCatalogText, validateUsageCatalogNumber } from '../../synchronization/usage/catalogCheck.ts';
+import { sendCase } from '../case/sendCase.ts';
+import { isOnline } from '../connectivity.ts';
+
+/** Resolves with what the user is to read of the case, if anything. */
+async function uploadCase(session: Session, caseId: number): Promise<NumberedError | undefined> {
+  let rejected: string[];
+  try {
+    rejected = await validateUsageCatalogNumber(session, caseId);
+  } catch (error) {
+    return failureError([1003, 'msgErrorPoorConnection'], error);
+  }
+  if (rejected.length > 0) return new NumberedError(2200, invalidCatalogText(rejected));
+  return (await sendCase(session, caseId, { withUsage: true })).notice;
+}
+
+/** One message, in which the cases stand by what is to be said of them. */
+function tellAll(notices: ReadonlyMap<number, NumberedError>): NumberedError | undefined {
+  const all = [...notices];
+  const different = [...new Map(all.map(([, notice]) => [notice.message, notice])).values()];
+  const [first, ...others] = different.map((notice) => {
+    const cases = all.filter(([, { message }]) => message === notice.message).map(([caseId]) => caseId);
+    const words = different.length > 1 ? notice.message : notice.text;
+    return `${label('lbl_case_number')}${cases.join(', ')}: ${words}`;
+  });
+  if (first === undefined) return undefined;
+  return new NumberedError(
+    others.length > 0 ? undefined : different[0]?.number,
+    [first, ...others].join('\n\n'),
+  );
+}
+
+/**
+ * Resolves with one message for all cases that were not sent, or not as the user had them. A case that the server
+ * rejects every time does not keep the others back. Once a request gets no answer at all, the rest wait for the next
+ * sync.
+ */
+export async function uploadMarkedCases(session: Session): Promise<NumberedError | undefined> {
+  if (!isOnline()) return undefined;
+  const notices = new Map<number, NumberedError>();
+  const states = await caseSyncStates.select(session.userId);
+  for (const { id } of states.filter(({ isUnsent }) => isUnsent)) {
+    // Stored only to ask whether its kits are free.
+    if (!(await caseDetailFull.select(session.userId, id))) continue;
+    const notice = await uploadCase(session, id);
+    if (notice) notices.set(id, notice);
+    if (Silence.isBehind(notice)) break;
+  }
+  return tellAll(notices);
+}

@@ -1,0 +1,398 @@
+import dayjs from 'dayjs';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
+import { changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
+import { readCase } from '../../src/bl/case/openStoredCase.ts';
+import { revertCase } from '../../src/bl/case/revertCase.ts';
+import { saveCase } from '../../src/bl/case/saveCase.ts';
+import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
+import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
+import { insertUsage, type UsageEntry } from '../../src/bl/usage/usage.ts';
+import { executeReader } from '../../src/database/commands.ts';
+import { callEngine } from '../../src/database/connection.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
+import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
+import { emptyTables, unit } from './caseSample.ts';
+import { type Client, openClient } from './devserverClient.ts';
+
+vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
+vi.mock(import('../../src/core/dialogs.ts'), () => ({
+  alert: vi.fn(async () => undefined),
+  showError: vi.fn(async () => undefined),
+}));
+vi.mock(import('../../src/database/connection.ts'), async (load) => ({
+  callEngine: vi.fn((await load()).callEngine) as never,
+}));
+
+const me = 1007;
+const other = 1008;
+const session = () => currentSession.select();
+
+let company: Client;
+
+/** The app is closed before its next step number `left`: a change of a database, a request, or a reply. */
+const death = { left: Number.POSITIVE_INFINITY, inTransaction: false };
+
+function takeStep(): void {
+  if (--death.left <= 0) throw new Error('The app is closed.');
+}
+
+function signIn(userId = me, appMode: 'onLine' | 'offLine' = 'onLine'): void {
+  const record = { customer: 'north', userId, sessionId: `S${userId}-1`, timeZone: 'EST' };
+  currentSession.save({ ...session(), ...record });
+  setUp.set({ ...defaultPreferences, appMode });
+}
+
+/** The user's cases on the server that a condition holds for. */
+const onServer = (condition: (one: SurgicalCase) => boolean) =>
+  [...company.company.sample.cases.values()].filter(condition);
+
+async function open(caseId: number): Promise<OpenCase> {
+  const openCase = await readCase(caseId);
+  if (!openCase) throw new Error(`No case ${caseId}.`);
+  return openCase;
+}
+
+/** A case of the server's with usage, which the device has as well. */
+async function download(userId = me): Promise<OpenCase> {
+  const [found] = onServer((one) => one.salesRepId === me && one.usageStatus === 1 && one.usage.length > 0);
+  const { customer, sessionId } = session();
+  await caseDetailService(customer, userId, sessionId, undefined, found?.id ?? 0);
+  return open(found?.id ?? 0);
+}
+
+const screw: UsageEntry = { ...unit, catalog: 'vpk-f01', inventoryLoc: 3921, shipTo: 3921 };
+
+/** Rows that the user has in the tables of a case, by the case's id. */
+async function local(userId = me) {
+  const sql = `
+    SELECT h.id, h.noSave, h.notes, f.po, f.noSave AS sent,
+      (SELECT count(*) FROM usage WHERE userId = h.userId AND caseId = h.id) AS units,
+      (SELECT count(*) FROM usage WHERE userId = h.userId AND caseId = h.id AND committedToServer = 0) AS unsentUnits
+    FROM caseHeaders h LEFT JOIN caseDetailFull f ON f.userId = h.userId AND f.id = h.id
+    WHERE h.userId = ? ORDER BY h.id`;
+  return executeReader('customer', sql, [userId]);
+}
+
+/** What the server says each time that this is sent to it. */
+let rejected = '';
+
+beforeAll(async () => {
+  company = await openClient();
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', async (url: string, options: RequestInit) => {
+    takeStep();
+    if (rejected && decodeURIComponent(String(options?.body)).includes(rejected)) {
+      return Response.json({ faultstring: 'Out of order' });
+    }
+    const reply = await fetch(new URL(url || '/proxy', company.url), options);
+    takeStep();
+    return reply;
+  });
+  const engine = vi.mocked(callEngine);
+  const real = engine.getMockImplementation() as typeof callEngine;
+  engine.mockImplementation((async (method: 'run', ...values: [never, string, never]) => {
+    const [, sql] = values;
+    // Half a transaction is none, so between its statements there is nothing to try.
+    if (/^\s*(BEGIN|UPDATE)/.test(sql) && !death.inTransaction) takeStep();
+    if (sql === 'BEGIN IMMEDIATE') death.inTransaction = true;
+    if (sql === 'COMMIT' || sql === 'ROLLBACK') death.inTransaction = false;
+    return real(method, ...values);
+  }) as never);
+});
+
+afterAll(() => company.close());
+
+beforeEach(async () => {
+  death.left = Number.POSITIVE_INFINITY;
+  rejected = '';
+  await company.dev('reset');
+  await emptyTables();
+  signIn();
+});
+
+/** As it is begun on the page, for another day than all others. */
+async function begin(): Promise<OpenCase> {
+  const like = await download();
+  const record = {
+    ...like.record,
+    surgeryDate: '2031-05-06',
+    caseStatusID: 1,
+    notes: 'Bring the long stems',
+    manufacturerCaseId: '0',
+    loanerBankRequest: {
+      shipToAddressId: 3921,
+      attention: 'Ruth',
+      arriveByDate: '2031||05||01||00||00',
+      shippingMethodId: 71,
+      productSystemIds: '11||12',
+    },
+    shippingInstructions: { attention: 'Ann' },
+  };
+  return { ...like, id: 0, record, original: record, usageStatus: 0, assignedProdSystems: '' };
+}
+
+/** What a known case and a new one must have come to, once everything is sent. */
+async function expectAllSent(units: number): Promise<void> {
+  const rows = await local();
+  expect(rows.filter(({ id, noSave, sent }) => Number(id) < 2000 || noSave !== '' || sent)).toEqual([]);
+  expect(rows.map(({ unsentUnits }) => unsentUnits)).toEqual(rows.map(() => 0));
+  const [one, ...others] = onServer(({ notes }) => notes.some(({ text }) => text === 'Bring the long stems'));
+  expect(others).toEqual([]);
+  expect(one?.notes).toHaveLength(1);
+  expect(one?.usage).toHaveLength(units);
+  expect(rows.find(({ id }) => id === one?.id)).toMatchObject({ units });
+}
+
+test.each([
+  [
+    'a known case',
+    async () => {
+      const openCase = await download();
+      changeCase(openCase, { notes: 'Bring the long stems' });
+      await insertUsage(openCase, screw);
+      return openCase;
+    },
+  ],
+  ['a new case', begin],
+  [
+    'a new case with usage',
+    async () => {
+      const openCase = await begin();
+      signIn(me, 'offLine');
+      await saveCase(openCase);
+      await insertUsage(openCase, screw, screw);
+      signIn();
+      return openCase;
+    },
+  ],
+])(
+  '%s that is cut off at any step of its save is sent once, and whole',
+  async (_, prepare) => {
+    for (let step = 1; ; step++) {
+      await company.dev('reset');
+      await emptyTables();
+      const openCase = await prepare();
+      const units = (await local()).find(({ id }) => id === openCase.id)?.units ?? 0;
+      death.left = step;
+      const isStored = await saveCase(openCase).then(
+        () => true,
+        () => false,
+      );
+      const hasSurvived = death.left > 0;
+      death.left = Number.POSITIVE_INFINITY;
+      if (!isStored) continue;
+      await uploadMarkedCases(session());
+      await expectAllSent(Number(units));
+      if (hasSurvived) break;
+    }
+  },
+  120_000,
+);
+
+test('a new case whose answer is lost is one case, also when a sync lists it before it is sent again', async () => {
+  const openCase = await begin();
+  changeCase(openCase, { surgeryDate: dayjs().format('YYYY-MM-DD') });
+  await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'after' });
+  expect(await saveCase(openCase)).toMatchObject({ result: 'notSent', notice: { number: 1081 } });
+  await company.dev('reply', { service: 'getCaseHeadersSchedule', drop: 'before' });
+  const { uploadError } = await loadingCaseFromTheServer('refresh');
+  expect(uploadError).toMatchObject({ number: 1003 });
+  expect((await local()).map(({ id }) => id)).toContain(1000);
+  expect(await loadingCaseFromTheServer('refresh')).toMatchObject({ uploadError: undefined });
+  await expectAllSent(0);
+});
+
+test.each([
+  ['billed', 1, 1200, ''],
+  ['cap edit', 3, 1203, ''],
+  ['', 2, undefined, ''],
+])('a case refused with "%s" and usage status %i shows %s, and then the server\'s values', async (...row) => {
+  const [errorCode, usageStatus, number] = row;
+  const openCase = await download();
+  changeCase(openCase, { po: 'mine' });
+  const body = { id: openCase.id, errorCode, usageStatus };
+  await company.dev('reply', { service: 'updateCaseHeaderNewV2', body });
+  const outcome = await saveCase(openCase);
+  expect([outcome.result, outcome.notice?.number]).toEqual(['refused', number]);
+  expect(await local()).toMatchObject([{ noSave: '', po: 'mine' }]);
+  await caseDetailService('north', me, session().sessionId);
+  expect(await local()).toMatchObject([{ noSave: '', po: '' }]);
+});
+
+test('usage that a refused case has only here stays, and the notice says so', async () => {
+  const openCase = await download();
+  await insertUsage(openCase, screw);
+  const [{ units } = {}] = await local();
+  await company.dev('reply', { service: 'updateCaseHeaderNewV2', body: { errorCode: 'closed' } });
+  const { notice } = await saveCase(openCase);
+  expect(notice?.text).toBe(
+    'Case has been closed. Changes cannot be made.\nThere was a problem saving usage for the case.',
+  );
+  await caseDetailService('north', me, session().sessionId);
+  expect(await local()).toMatchObject([{ noSave: '*', units, unsentUnits: 1 }]);
+});
+
+test('units that two users enter in one case are all on the server', async () => {
+  const mine = await download();
+  signIn(other);
+  const theirs = await download(other);
+  const before = await local(other);
+  await insertUsage(theirs, { ...screw, lotCode: 'theirs' });
+  expect(await saveCase(theirs)).toMatchObject({ result: 'sent' });
+  signIn();
+  await insertUsage(mine, { ...screw, lotCode: 'mine' });
+  expect(await saveCase(mine)).toEqual({ result: 'sent', notice: undefined });
+  const units = Number(before[0]?.units) + 2;
+  expect(company.company.sample.cases.get(mine.id)?.usage).toHaveLength(units);
+  expect(await local()).toMatchObject([{ noSave: '', units, unsentUnits: 0 }]);
+});
+
+test('of thirty new cases one is rejected at every sync, the others are sent, and one message names it', async () => {
+  const first = await begin();
+  signIn(me, 'offLine');
+  for (let hour = 0; hour < 30; hour++) {
+    const record = { ...first.record, surgeryTime: `0${hour % 10}:${10 + hour}`, notes: '' };
+    expect(await saveCase({ ...first, record })).toMatchObject({
+      result: 'offLine',
+      notice: { number: 1002 },
+    });
+  }
+  signIn();
+  rejected = '"caseID":"1002"';
+  for (const _ of ['first sync', 'second sync']) {
+    expect(await uploadMarkedCases(session())).toMatchObject({
+      number: 1003,
+      text: expect.stringMatching(/^Case #1002: /),
+    });
+    expect((await local()).filter(({ noSave }) => noSave === '*')).toMatchObject([{ id: 1002 }]);
+  }
+  expect(onServer(({ surgeryTime }) => surgeryTime.startsWith('2031'))).toHaveLength(29);
+});
+
+test('what is changed while the case is on its way keeps the mark, and goes with the next send', async () => {
+  const openCase = await begin();
+  await company.dev('reply', { service: 'updateCaseHeaderNewV2', delay: 0.3 });
+  const save = saveCase(openCase);
+  await vi.waitFor(async () =>
+    expect(await company.requests()).toContainEqual(
+      expect.objectContaining({ service: 'updateCaseHeaderNewV2' }),
+    ),
+  );
+  changeCase(openCase, { po: 'late' });
+  const second = saveCase(openCase);
+  expect([await save, await second]).toMatchObject([{ result: 'sent' }, { result: 'sent' }]);
+  expect(openCase.id).toBeGreaterThan(2000);
+  expect(company.company.sample.cases.get(openCase.id)?.purchaseOrder).toBe('late');
+  await expectAllSent(0);
+});
+
+test('going back takes away what was changed since the case was opened or stored', async () => {
+  const openCase = await download();
+  const opened = { record: openCase.record, rows: await local() };
+  changeCase(openCase, { po: 'typed' });
+  await insertUsage(openCase, screw);
+  await revertCase(openCase);
+  expect({ record: openCase.record, rows: await local() }).toEqual(opened);
+  expect(openCase.isUnsaved).toBe(false);
+
+  signIn(me, 'offLine');
+  const again = await open(openCase.id);
+  changeCase(again, { po: 'stored' });
+  await saveCase(again);
+  const stored = await local();
+  changeCase(again, { po: 'dropped' });
+  await insertUsage(again, screw);
+  await revertCase(again);
+  expect(await local()).toEqual(stored);
+  expect(again).toMatchObject({ record: { po: 'stored' }, isUnsaved: true });
+});
+
+test.each([
+  ['refused', [{ body: { errorCode: '7' } }], 2199, 1],
+  [
+    'refused after a lost answer',
+    [{ drop: 'after' }, { body: { errorCode: '7', errorMessage: 'Why' } }],
+    1067,
+    2,
+  ],
+  ['never answered', [{ drop: 'before', times: 26 }], 2199, 26],
+  ['accepted after a lost answer', [{ drop: 'after' }], undefined, 2],
+  ['accepted with a warning', [{ body: { errorCode: '0', errorMessage: 'usage' } }], 2092, 1],
+])('usage that is %s', async (_, replies, number, sends) => {
+  const openCase = await download();
+  await insertUsage(openCase, screw);
+  for (const reply of replies) await company.dev('reply', { service: 'updateCaseUsageItemsV2', ...reply });
+  const { notice } = await saveCase(openCase);
+  expect(notice?.number).toBe(number);
+  const isAccepted = number === undefined || number === 2092;
+  expect(await local()).toMatchObject([{ noSave: isAccepted ? '' : '*' }]);
+  const requests = await company.requests();
+  expect(requests.filter(({ service }) => service === 'updateCaseUsageItemsV2')).toHaveLength(sends);
+  if (isAccepted) return;
+  await uploadMarkedCases(session());
+  expect(await local()).toMatchObject([{ noSave: '', units: 7, unsentUnits: 0 }]);
+});
+
+test('more than 5000 units go in two batches, the second with the time stamp of the first', async () => {
+  const openCase = await download();
+  await insertUsage(openCase, ...Array(5000).fill(screw));
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: undefined });
+  expect(company.company.sample.cases.get(openCase.id)?.usage).toHaveLength(5006);
+});
+
+test('a case goes with all that its pages show, also when no page of it was open', async () => {
+  const openCase = await begin();
+  const item = { caseId: 0, catNum: 'A', qty: 2 };
+  changeCase(openCase, {
+    requestedItems: [
+      { ...item, inventoryItemId: 7 },
+      { ...item, inventoryItemId: 9, qty: 1 },
+      { ...item, inventoryItemId: 7, qty: 3 },
+    ],
+    preference: { id: '55', name: 'Stems' },
+    po: '"9||A1","83||null"',
+    productSystems: [{ id: 11, name: 'Knee', categoryId: 5, categoryName: 'Knees', quantity: 2 }],
+    freight: 12.5,
+  });
+  signIn(me, 'offLine');
+  await saveCase(openCase);
+  signIn();
+  await uploadMarkedCases(session());
+  const requests = await company.requests();
+  const sent = (name: string) => requests.find(({ service }) => service === name)?.parameters;
+  expect(sent('updateCaseHeaderNewV2')).toMatchObject({
+    caseID: '1000',
+    inventoryItemIds: [7, 5, 9, 1],
+    physicianPreferenceId: '55',
+    po: '9||A1~83||null',
+    productSystems: '11||null||5||2',
+    freight: '12.5',
+    selectedBranch: String(openCase.branch.id),
+    physicianFullname: openCase.record.physician.name,
+    isConfirmed: 'true',
+    salesRepSignatureData: 'null',
+    notes: 'Bring the long stems',
+  });
+  const [{ id } = { id: 0 }] = onServer(({ surgeryTime }) => surgeryTime.startsWith('2031'));
+  expect(sent('updateCaseAdditionalMetaData')).toMatchObject({ manufacturerCaseNamedValue: String(id) });
+  expect(sent('addLoanerBankRequest')).toMatchObject({ attention: 'Ruth', productSystemIds: '11||12' });
+  expect(sent('addCaseShippingInstructions')).toMatchObject({ attention: 'Ann' });
+  expect(await open(id)).toMatchObject({
+    record: { loanerBankRequest: { id: expect.any(Number), productSystemIds: '11||12' } },
+  });
+});
+
+test('a sync leaves a case whose catalog numbers the server does not know, and marks them', async () => {
+  const openCase = await download();
+  await insertUsage(openCase, { ...screw, catalog: '900' }, { ...screw, catalog: '80' });
+  expect(await uploadMarkedCases(session())).toMatchObject({
+    number: 2200,
+    text: expect.stringMatching(
+      /^Case #\d+: Case not saved to the server. \nInvalid Usage Items\n\n80\n900$/,
+    ),
+  });
+  expect(await local()).toMatchObject([{ noSave: '*', unsentUnits: 2 }]);
+  expect(await executeReader('customer', 'SELECT catalog FROM usage WHERE isInValid = 1')).toHaveLength(2);
+});

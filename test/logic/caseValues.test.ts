@@ -1,0 +1,50 @@
+import dayjs from 'dayjs';
+import { expect, test } from 'vitest';
+import { packProductSystems, shippingToStore, storedStatus } from '../../src/bl/case/caseValues.ts';
+import type { CaseRecord, OpenCase } from '../../src/bl/case/openCase.ts';
+
+const knee = { id: 11, name: 'Knee', categoryId: 5, categoryName: 'Knees', quantity: 2 };
+const stored = '9||11||5||1~~11||Knee, long||5||1';
+
+test.each([
+  ['none, as before', [], [], stored],
+  ['the last one taken away', [], [knee], ''],
+  ['one that the server knows', [knee], [knee], '11||Knee, long||5||2'],
+  ['one whose id is the name of another', [{ ...knee, id: 12 }], [], '12||null||5||2'],
+])('the product systems of a case: %s', (_, now, before, text) => {
+  const openCase = {
+    record: { productSystems: now },
+    original: { productSystems: before },
+    assignedProdSystems: stored,
+  };
+  expect(packProductSystems(openCase as unknown as OpenCase)).toBe(text);
+});
+
+test.each([
+  [7, '', false, 7],
+  [7, stored, false, 1],
+  [7, '', true, 1],
+  [4, stored, true, 4],
+])(
+  'a case of status %i with the systems "%s" is stored as new or as it is',
+  (caseStatusID, systems, hasKits, to) => {
+    expect(storedStatus({ caseStatusID } as CaseRecord, systems, hasKits)).toBe(to);
+  },
+);
+
+const day = (days: number) => dayjs().add(days, 'day').format('YYYY-MM-DD');
+const now = expect.stringContaining(dayjs().format('YYYY||MM||DD'));
+
+test.each([
+  ['in time', 4, day(10), undefined, undefined],
+  ['too late', 4, day(2), undefined, { arriveByDate: now }],
+  ['without a date', 4, '', { attention: 'Ann' }, { attention: 'Ann', arriveByDate: now }],
+  ['with a date of its own', 4, day(2), { arriveByDate: 'own' }, { arriveByDate: 'own' }],
+  ['reconciled', 7, day(2), { arriveByDate: 'own' }, { arriveByDate: '' }],
+])('the shipment of a case %s', (_, status, surgeryDate, shippingInstructions, expected) => {
+  const openCase = {
+    record: { surgeryDate, shippingInstructions },
+    settings: { arriveByDaysPriorToSurgeryDate: 3 },
+  };
+  expect(shippingToStore(openCase as unknown as OpenCase, status)).toEqual(expected);
+});

@@ -75,3 +75,32 @@ export function choiceRow({ id, group, name, isChosen, onChoose }: ChoiceRow): T
     </label>
   </li>`;
 }
+
+interface FieldRow {
+  readonly id: string;
+  readonly name: string;
+  readonly value: string;
+  readonly maxLength?: number;
+  readonly isNumber?: boolean;
+  readonly isLocked?: boolean;
+  /** The user has left the field. */
+  readonly onChange: (value: string) => unknown;
+}
+
+function keepDigits({ target }: Event): void {
+  const field = target as HTMLInputElement;
+  const digits = field.value.replace(/\D/g, '');
+  if (digits !== field.value) field.value = digits;
+}
+
+/** Takes a short text, which stands where other rows have their values. */
+export function fieldRow(row: FieldRow): TemplateResult {
+  const { id, name, value, maxLength, isNumber, isLocked, onChange } = row;
+  return html`<li class="row">
+    <label for=${id}>${name}</label>
+    <input id=${id} class="value" type="text" maxlength=${maxLength ?? nothing} inputmode=${isNumber ? 'numeric' : 'text'}
+      autocorrect="off" autocomplete="off" spellcheck="false" enterkeyhint="done" placeholder=${label('msgEnter')}
+      .value=${value} ?disabled=${isLocked} @input=${isNumber ? keepDigits : nothing}
+      @change=${({ target }: Event) => tryCatch(() => onChange((target as HTMLInputElement).value.trim()))} />
+  </li>`;
+}

@@ -9,7 +9,7 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { isNullOrEmpty } from '../../core/text.ts';
 import { usage } from '../../database/usage/usage.ts';
-import { choiceRow, classLabel, idLabel, tapRow, valueRow } from '../rows.ts';
+import { choiceRow, classLabel, fieldRow, idLabel, tapRow, valueRow } from '../rows.ts';
 import { casePage } from './casePage.ts';
 
 type Patient = CaseRecord['caseIdentifier'];
@@ -54,12 +54,13 @@ export const caseIdentifierPage = casePage({
       <ul class="list">
         ${
           app.userSettings.caseIdentifierEnabled
-            ? html`<li class="row">
-                <label for="txtCaseIdentifier">${label('lbl_case_identifier')}</label>
-                <input id="txtCaseIdentifier" class="caseField" type="text" autocorrect="off" autocomplete="off" enterkeyhint="done"
-                  .value=${id} ?readonly=${locked.has('caseIdentifier')}
-                  @change=${({ target }: Event) => change(openCase, { id: (target as HTMLInputElement).value })} />
-              </li>`
+            ? fieldRow({
+                id: 'txtCaseIdentifier',
+                name: label('lbl_case_identifier'),
+                value: id,
+                isLocked: locked.has('caseIdentifier'),
+                onChange: (entered) => change(openCase, { id: entered }),
+              })
             : nothing
         }
         ${
@@ -71,22 +72,19 @@ export const caseIdentifierPage = casePage({
                 onTap: () => pageFramework.goToLeft('#caseDetailList_gender'),
               })
         }
-        <li class="row">
-          <label for="txtCaseIdentifierAge">${label('lbl_age')}</label>
-          <input id="txtCaseIdentifierAge" class="caseField" type="text" inputmode="numeric" maxlength="3" autocomplete="off"
-            enterkeyhint="done" .value=${age} ?disabled=${locked.has('age')} @input=${keepDigits}
-            @change=${({ target }: Event) => change(openCase, { age: (target as HTMLInputElement).value })} />
-        </li>
+        ${fieldRow({
+          id: 'txtCaseIdentifierAge',
+          name: label('lbl_age'),
+          value: age,
+          maxLength: 3,
+          isNumber: true,
+          isLocked: locked.has('age'),
+          onChange: (entered) => change(openCase, { age: entered }),
+        })}
       </ul>
     </div>`;
   },
 });
-
-function keepDigits({ target }: Event): void {
-  const field = target as HTMLInputElement;
-  const digits = field.value.replace(/\D/g, '');
-  if (digits !== field.value) field.value = digits;
-}
 
 export const genderPage = casePage({
   id: 'caseDetailList_gender',

@@ -6,28 +6,16 @@ import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { changeCompanyPO, readCompanyPOs, readSinglePO } from '../../bl/case/purchaseOrders.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { label } from '../../core/labels.ts';
+import { fieldRow } from '../rows.ts';
 
-interface Field {
-  readonly id: string;
-  readonly name: string;
-  readonly value: string;
-  readonly isLocked?: boolean;
-  readonly onChange: (value: string) => void;
-}
-
-const field = ({ id, name, value, isLocked = false, onChange }: Field): TemplateResult => html`
-  <li class="row">
-    <label for=${id}>${name}</label>
-    <input id=${id} class="caseField" type="text" maxlength="50" autocorrect="off" autocomplete="off" spellcheck="false"
-      enterkeyhint="done" placeholder=${label('msgEnter')} .value=${value} ?disabled=${isLocked}
-      @change=${({ target }: Event) => onChange((target as HTMLInputElement).value.trim())} />
-  </li>`;
+const maxLength = 50;
 
 export function poRow(openCase: OpenCase, { companies }: CaseSummary): TemplateResult | typeof nothing {
   const { record, original } = openCase;
   if (companies || original.caseStatusID === CASE_STATUS_CODE.CANCELLED) return nothing;
-  return field({
+  return fieldRow({
     id: 'txtCaseDetailListPO',
+    maxLength,
     name: label('lbl_po'),
     value: readSinglePO(record.po),
     isLocked: lockedFields(openCase).has('po'),
@@ -38,8 +26,9 @@ export function poRow(openCase: OpenCase, { companies }: CaseSummary): TemplateR
 export function companyPORows(openCase: OpenCase, { companies = [] }: CaseSummary): TemplateResult {
   const orders = new Map(readCompanyPOs(openCase.record.po).map(({ companyId, po }) => [companyId, po]));
   return html`${companies.map(({ id, name }) =>
-    field({
+    fieldRow({
       id: `PO${id}`,
+      maxLength,
       name: `${label('lbl_po_number')} - ${name}`,
       value: orders.get(id) ?? '',
       onChange: (po) => changeCase(openCase, { po: changeCompanyPO(openCase.record.po, id, po) }),

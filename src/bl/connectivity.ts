@@ -4,6 +4,7 @@ import { device } from '../platform/device.ts';
 import { onOffline } from '../platform/lifecycle.ts';
 import { localEntries } from '../platform/localStorage.ts';
 import { type Connection, readConnection } from '../platform/network.ts';
+import { signedIn } from './session/signedIn.ts';
 
 /** Notes the connection for those who ask later. A desktop browser always reports a network. */
 export function checkConnection(): Connection {
@@ -17,11 +18,20 @@ export function isOnline(): boolean {
   return checkConnection() !== 'offline' && setUp.get()?.appMode === 'onLine';
 }
 
-/** Calls the handler when the network is lost, unless the user has chosen to work off line. */
+/** Milliseconds. On the way from one access point to the next a phone has no network for a moment. */
+const lossPatience = 5000;
+
+let lossTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** Calls the handler when the network is lost and does not come back, unless the user works without it anyway. */
 export function onNetworkLost(handler: () => void): void {
   onOffline(() => {
-    if (setUp.get()?.appMode === 'offLine') return;
-    checkConnection();
-    handler();
+    clearTimeout(lossTimer);
+    lossTimer = setTimeout(() => {
+      const isNeeded = setUp.get()?.appMode !== 'offLine' && !signedIn.isOffLine;
+      if (!isNeeded || readConnection() !== 'offline') return;
+      checkConnection();
+      handler();
+    }, lossPatience);
   });
 }

@@ -15,6 +15,10 @@ export interface ServiceRequest {
 
 export interface Reply {
   readonly status: StatusCode;
+  /**
+   * `undefined` when no reply of the server's has come: there is no connection, the time was up, or the sign-on page
+   * of a guest network has answered in its place. `null` is a reply.
+   */
   readonly data: unknown;
 }
 
@@ -34,15 +38,22 @@ export function getServiceVersion(appVersion: string): string {
   return serviceVersions[appVersion] ?? '7.1.0';
 }
 
-/** The parsed reply; rejects when none arrives or it is no JSON. The request is never repeated. */
-export async function syncAjax(url: string, requestText: string): Promise<unknown> {
+/**
+ * The parsed reply; rejects when none arrives within the time, in milliseconds, or it is no JSON. The request is never
+ * repeated.
+ */
+export async function syncAjax(
+  url: string,
+  requestText: string,
+  timeLimit = requestTimeout,
+): Promise<unknown> {
   const request = JSON.parse(requestText) as Record<string, unknown>;
   if (!('appVersion' in request)) request.appVersion = getServiceVersion(version);
   const response = await fetch(url, {
     method: 'POST',
     body: new URLSearchParams({ data: JSON.stringify(request) }),
     credentials: 'omit',
-    signal: AbortSignal.timeout(requestTimeout),
+    signal: AbortSignal.timeout(timeLimit),
   });
   if (!response.ok) throw new Error(`HTTP ${response.status} ${response.statusText}`);
   return parseReply(await response.text());
@@ -67,9 +78,9 @@ export function readStatus(reply: unknown): StatusCode {
   return faultstring === undefined || faultstring === null ? STATUS_CODE.OK : STATUS_CODE.ERROR;
 }
 
-export async function invokeMethod(request: ServiceRequest): Promise<Reply> {
+export async function invokeMethod(request: ServiceRequest, timeLimit?: number): Promise<Reply> {
   try {
-    const reply = await syncAjax(request.url, request.parameters);
+    const reply = await syncAjax(request.url, request.parameters, timeLimit);
     trelvo.lastAjaxErrorThrown = '';
     return { status: readStatus(reply), data: reply };
   } catch (error) {

@@ -1,6 +1,7 @@
 /**
  * One wrapper a service: `methods.getCaseNotes([customer, sessionId, caseId])`. The values stand in the order of
- * the service's parameters; those left out at the end are not sent.
+ * the service's parameters; those left out at the end are not sent. A caller who cannot wait long adds a time limit in
+ * milliseconds.
  */
 import { buildSettings } from '../core/buildSettings.ts';
 import { invokeMethod, type Reply, type ServiceRequest } from '../core/requests.ts';
@@ -12,7 +13,10 @@ export type ServiceValue = string | number | boolean | null | undefined | readon
 type ServiceValues<Names extends readonly string[]> = { readonly [Position in keyof Names]?: ServiceValue };
 
 type Methods = {
-  readonly [Name in ServiceName]: (values: ServiceValues<(typeof services)[Name]>) => Promise<Reply>;
+  readonly [Name in ServiceName]: (
+    values: ServiceValues<(typeof services)[Name]>,
+    timeLimit?: number,
+  ) => Promise<Reply>;
 };
 
 /** A build that is released talks to the production server, whatever it runs on. */
@@ -42,6 +46,7 @@ export function processMethod(service: ServiceName, values: readonly ServiceValu
 export const methods = Object.fromEntries(
   Object.keys(services).map((name) => [
     name,
-    (values: readonly ServiceValue[]) => invokeMethod(processMethod(name as ServiceName, values)),
+    (values: readonly ServiceValue[], timeLimit?: number) =>
+      invokeMethod(processMethod(name as ServiceName, values), timeLimit),
   ]),
 ) as unknown as Methods;

@@ -1,6 +1,7 @@
 import dayjs from 'dayjs';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
+import { version } from '../../src/core/version.ts';
 import { caseDetailFull } from '../../src/database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
 import type { CaseDetail } from '../../src/database/case/caseRecords.ts';
@@ -9,6 +10,7 @@ import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { historyLogin } from '../../src/database/session/historyLogin.ts';
 import { defaultPreferences, type Preferences, setUp } from '../../src/database/session/setUp.ts';
+import { userVersion } from '../../src/database/session/userVersion.ts';
 import { downloadStatus } from '../../src/database/sync/downloadStatus.ts';
 import { usage } from '../../src/database/usage/usage.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
@@ -110,7 +112,7 @@ test('what is stored equals what the server counts, and unchanged cases are not 
   const outcome = await loadingCaseFromTheServer('refresh', undefined, undefined, ({ progress }) => {
     texts.push(progress);
   });
-  expect(outcome).toBe('done');
+  expect(outcome).toEqual({ outcome: 'done' });
   const counts = await company.call('getDownloadCountsV4', {
     salesRepId: '0',
     startDate: dayjs().subtract(20, 'day').format('YYYY||MM||DD'),
@@ -229,7 +231,7 @@ test("no representatives get into another customer's database", async () => {
   run.catch(() => undefined);
   await hasSent('getSalesRepsV4');
   await createCustomer('south');
-  await expect(run).rejects.toMatchObject({ number: 1112 });
+  await expect(run).rejects.toMatchObject({ number: 1074 });
   expect(await column('SELECT * FROM salesReps')).toEqual([]);
 });
 
@@ -280,20 +282,33 @@ test('a named case is fetched alone, whatever is flagged', async () => {
 
 test('after a sign-in the download list takes over when more than cases is missing', async () => {
   signIn(me);
-  const signedIn = () => loadingCaseFromTheServer('loadingCaseFromTheServer');
+  const signedIn = async () => (await loadingCaseFromTheServer('loadingCaseFromTheServer')).outcome;
   await historyLogin.save(me, 's1');
   expect(await signedIn()).toBe('resetAll');
-  // The app was closed before the list had begun.
+  // The app was closed before the list had begun, or the user has left it.
   await historyLogin.save(me, 's2');
+  await downloadStatus.end(me);
   expect(await signedIn()).toBe('unsuccessful');
   expect(await requested()).toEqual([]);
-  await downloadStatus.save(me, false);
+
+  await userVersion.save(me, version);
+  await downloadStatus.end(me);
+  await historyLogin.save(me, 's3');
   expect(await signedIn()).toBe('done');
   expect((await headers()).length).toBeGreaterThan(0);
 });
 
 test.each([
   ['getSalesRepsV4', 1113],
+  ['getWarehousesV4', 1110],
+])('the cases come without the list of %s, and %i says so', async (service, number) => {
+  signIn(me);
+  await company.dev('reply', { service, status: 500 });
+  expect(await refresh()).toMatchObject({ outcome: 'done', listError: { number } });
+  expect((await fullCases()).length).toBeGreaterThan(0);
+});
+
+test.each([
   ['getCaseTimestamps', 1074],
   ['getCaseService', 1073],
 ])('a failed %s ends the run with %i', async (service, number) => {

@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { version } from '../../src/core/version.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { idList } from '../../src/database/idList.ts';
@@ -8,6 +9,7 @@ import { customers } from '../../src/database/session/customers.ts';
 import { historyLogin } from '../../src/database/session/historyLogin.ts';
 import { type LoginRecord, login } from '../../src/database/session/login.ts';
 import { defaultPreferences, setUp, summarisePreferences } from '../../src/database/session/setUp.ts';
+import { userVersion } from '../../src/database/session/userVersion.ts';
 import { startDatabases } from '../../src/database/start.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
 
@@ -83,13 +85,18 @@ test('a sign-in is recorded without its password, and lets the same user in with
   await expect(login.update('west-1', 7, { 'language = 1 --': '' } as never)).rejects.toThrow('no column');
   expect(await login.select(8)).toEqual({});
 
-  expect(await historyLogin.isFirstLogin(7)).toBe(true);
-  await login.save({ ...record, sessionId: 's2' } as LoginRecord);
-  expect(await historyLogin.isFirstLogin(7)).toBe(false);
-  await historyLogin.save(8, 's3');
-  await historyLogin.save(7, 's4');
-  expect(await historyLogin.isFirstLogin(7)).toBe(true);
   await createCustomer('north');
+});
+
+test('a user is new to the device until the lists have come, and again after another user', async () => {
+  const isFirstLogin = async (userId: number) => {
+    await historyLogin.save(userId, 's');
+    return historyLogin.isFirstLogin(userId);
+  };
+  expect([await isFirstLogin(7), await isFirstLogin(7)]).toEqual([true, true]);
+  await userVersion.save(7, version);
+  expect([await isFirstLogin(7), await isFirstLogin(8), await isFirstLogin(7)]).toEqual([false, true, true]);
+  expect(await isFirstLogin(7)).toBe(true);
 });
 
 test('the single sign-on of a customer is opened, completed by a user, and ended by that user only', async () => {

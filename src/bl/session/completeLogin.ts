@@ -6,6 +6,7 @@ import { confirm, errorAlert } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
+import { within } from '../../core/timeLimit.ts';
 import { version } from '../../core/version.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { customers } from '../../database/session/customers.ts';
@@ -29,12 +30,16 @@ import { openSession } from './session.ts';
 
 export type LoginOutcome =
   | 'signedIn'
+  /** Signed in without the server. */
+  | 'offLine'
   /** Signed in, and the user wants all local data brought up to date first. */
   | 'updateLocalDatabase'
   /** The user has been told why. */
   | 'refused';
 
 const reminderAfter = 7 * 86_400;
+/** Milliseconds. Off line, the stored settings do as well. */
+const settingsTimeLimits = { onLine: 30_000, offLine: 5000 };
 
 /** Technical representatives have no cases of their own. */
 function chooseCasesForRole(record: LoginRecord): void {
@@ -60,6 +65,20 @@ async function downloadSettings({ customer, userId, sessionId }: LoginRecord) {
     await settingsDownloads.defaultManufacturer(customer, userId, sessionId);
     return settings.select(userId);
   });
+}
+
+/** The settings of the user's first branch; `stored` when off-line mode has to go on with those that the device has. */
+async function refreshSettings(record: LoginRecord): Promise<BranchSettings | undefined | 'stored'> {
+  const { appMode } = setUp.get() ?? defaultPreferences;
+  try {
+    return await failingWith([1131, 'msgErrorDownloadingMfgr'], () =>
+      within(settingsTimeLimits[appMode], downloadSettings(record)),
+    );
+  } catch (error) {
+    if (appMode === 'onLine') throw error;
+    log(error);
+    return 'stored';
+  }
 }
 
 function reportDevice({ customer, sessionId }: LoginRecord): void {
@@ -108,11 +127,17 @@ async function remindOfSync(): Promise<LoginOutcome> {
   return 'signedIn';
 }
 
-/** `outOfDate`: the app is too old. The user is known from now on, but does not get in. */
+interface Attempt {
+  /** The app is too old. The user is known from now on, but does not get in. */
+  readonly outOfDate: boolean;
+  /** Aborted when the attempt no longer counts. */
+  readonly signal: AbortSignal;
+}
+
 export async function completeLogin(
   record: LoginRecord,
   { userName, password }: Credentials,
-  outOfDate: boolean,
+  { outOfDate, signal }: Attempt,
 ): Promise<LoginOutcome> {
   chooseCasesForRole(record);
   account.set(record);
@@ -121,9 +146,12 @@ export async function completeLogin(
   } catch {
     return startOver();
   }
-  const branch = await downloadSettings(record);
+  const branch = await refreshSettings(record);
+  signal.throwIfAborted();
   openSession(record, userName, outOfDate);
   setAppSettings().catch(log);
+  // Without the server nobody can choose another password, nor bring the lists up to date.
+  if (branch === 'stored') return 'offLine';
   reportDevice(record);
 
   const state = passwordState(record, password, branch);

@@ -1,4 +1,7 @@
 /** What the user enters to sign in, and what the server gets of it. */
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
 import { device } from '../../platform/device.ts';
 
 export interface Credentials {
@@ -14,4 +17,9 @@ export const suffixed = (userName: string) => `${userName}~1027`;
 /** In the order of the service's parameters. */
 export function loginValues({ customer, userName, password }: Credentials) {
   return [customer, suffixed(userName), password, device.platform, 'F'] as const;
+}
+
+/** Names the customer too: a mistyped code is refused in the same way as a wrong password. */
+export function refusal({ customer }: Credentials, number: number): NumberedError {
+  return new NumberedError(number, `${message('msgLoginFailure')}\n\n${label('lbl_customer')}: ${customer}`);
 }

@@ -21,7 +21,7 @@ interface Locale {
   readonly variant?: string | null;
 }
 
-const fileTimeout = 60_000;
+const fileTimeout = 20_000;
 const missing = new Set([404, 410]);
 
 /** Names the bundle in local storage, and is the session's `locale`. */
@@ -99,9 +99,12 @@ export function showLabels(): void {
 export const languages = {
   /** Makes the user's bundle the active one. With `reset` it comes from the server even when it is kept here. */
   async loadLabelsInto_i18n(reset = false): Promise<void> {
-    const record = await login.select(currentSession.select().userId);
+    const { userId, sessionId } = currentSession.select();
+    const record = await login.select(userId);
     const kept = reset ? undefined : keptBundle(localeName(record));
-    activateBundle(kept ?? (await download(record, record.localizationURL)));
+    const bundle = kept ?? (await download(record, record.localizationURL));
+    currentSession.require(sessionId);
+    activateBundle(bundle);
   },
 
   /** Asks the server which locale the user has by now, and loads its bundle anew. */

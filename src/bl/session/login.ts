@@ -10,15 +10,16 @@ import type { LoginRecord } from '../../database/session/login.ts';
 import { setUp } from '../../database/session/setUp.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { methods } from '../../synchronization/methods.ts';
-import { isOnline } from '../connectivity.ts';
 import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 import { completeLogin, type LoginOutcome } from './completeLogin.ts';
-import { type Credentials, loginValues } from './credentials.ts';
+import { type Credentials, loginValues, refusal } from './credentials.ts';
 import { admittedRole, readLoginReply } from './loginRecord.ts';
-import { loginOffLine, signInOffLine, verifier } from './offLine.ts';
+import { agreesToOffLine, loginOffLine, signInOffLine, verifier } from './offLine.ts';
 import { isVersionLater } from './version.ts';
 
 const mostAttempts = 6;
+/** Milliseconds for all attempts together. */
+const timeLimit = 30_000;
 
 function missingValue({ customer, userName, password }: Credentials): string | undefined {
   const [hasCustomer, hasName, hasPassword] = [customer, userName, password].map(
@@ -33,43 +34,75 @@ function checkRole(record: LoginRecord): void {
   if (!admittedRole(record)) throw new NumberedError(2079, message('msgInvalidLoginRole'));
 }
 
-/** Nothing when the attempt has failed. A fault of the server's names no role, and ends the sign-in at once. */
-async function askServer(credentials: Credentials): Promise<LoginRecord | undefined> {
+type Answer = LoginRecord | 'wrongPassword' | 'noServer';
+
+/** A fault of the server's names no role, and ends the sign-in at once. */
+async function requestLogin(credentials: Credentials, timeLimit: number): Promise<Answer> {
   const values = loginValues(credentials);
-  const { status, data } = await methods.login(values);
-  if (typeof data !== 'object' || data === null) return undefined;
+  const { status, data } = await methods.login(values, timeLimit);
+  if (data === null) return 'wrongPassword';
+  if (typeof data !== 'object') return 'noServer';
   const record = readLoginReply(data, values);
   checkRole(record);
   // Without these two the app could ask the server for nothing.
-  return status === STATUS_CODE.OK && record.userId !== '' && record.sessionId ? record : undefined;
+  return status === STATUS_CODE.OK && record.userId !== '' && record.sessionId ? record : 'noServer';
 }
 
-async function findRecord(credentials: Credentials): Promise<LoginRecord | undefined> {
-  if (setUp.get()?.appMode === 'offLine') {
-    const record = currentSession.wasReset() ? undefined : await loginOffLine(credentials);
-    if (record) checkRole(record);
+async function askServer(credentials: Credentials, signal: AbortSignal): Promise<Answer> {
+  const end = Date.now() + timeLimit;
+  let answer: Answer = 'noServer';
+  for (let attempt = 1; attempt <= mostAttempts && Date.now() < end; attempt++) {
+    answer = await requestLogin(credentials, end - Date.now());
+    signal.throwIfAborted();
+    if (typeof answer === 'object') break;
+  }
+  return answer;
+}
+
+/** In off-line mode the device answers in place of the server. */
+async function askDevice(credentials: Credentials): Promise<LoginRecord> {
+  const wasReset = currentSession.wasReset();
+  const record = wasReset ? undefined : await loginOffLine(credentials);
+  if (record) {
+    checkRole(record);
     return record;
   }
-  for (let attempt = 1; attempt <= mostAttempts; attempt++) {
-    const record = await askServer(credentials);
-    if (record) return record;
-  }
-  return undefined;
-}
-
-/** The server has not accepted the user, or could not be reached. */
-async function signInWithoutServer(credentials: Credentials): Promise<LoginOutcome> {
   caseSyncChoice.requireAnew();
-  if (isOnline()) throw new NumberedError(2104, message('msgLoginFailure'));
-  if (!currentSession.wasReset() && !verifier.isStored()) {
-    throw new NumberedError(2109, message('msgLoginOfflineFirstTime'));
-  }
-  await signInOffLine(credentials, 2108);
-  return 'signedIn';
+  if (verifier.isStored() && !wasReset) throw refusal(credentials, 2108);
+  throw new NumberedError(wasReset ? 2102 : 2109, message('msgLoginOfflineFirstTime'));
 }
 
-/** `userName` in lower case. Rejects with the message for the user. */
-export async function login(credentials: Credentials): Promise<LoginOutcome> {
+/** The server, or the device in its place, knows the user. */
+async function enter(
+  record: LoginRecord,
+  credentials: Credentials,
+  signal: AbortSignal,
+): Promise<LoginOutcome> {
+  verifier.store(credentials);
+  const attempt = { outOfDate: false, signal };
+  if (isVersionLater(version, record.build)) return completeLogin(record, credentials, attempt);
+  if (record.required !== 'Y') {
+    caseSyncChoice.requireAnew();
+    void errorAlert(1079, message('msgVersionWarning'));
+    return completeLogin(record, credentials, attempt);
+  }
+  // The server knows the user, so the device may too, but nobody gets in with this version.
+  const wasToldBefore = currentSession.select().outOfDate;
+  if (wasToldBefore) caseSyncChoice.requireAnew();
+  await completeLogin(record, credentials, { outOfDate: true, signal }).catch(log);
+  throw wasToldBefore
+    ? new NumberedError(1080, message('msgVersionRequired'))
+    : new NumberedError(1086, message('msgVersionRequiredStrikeOne'));
+}
+
+/**
+ * `userName` in lower case. Gives nothing when the user would rather wait for the server. Rejects with the message for
+ * the user, and once the signal is aborted: what the server answers then changes nothing.
+ */
+export async function login(
+  credentials: Credentials,
+  signal: AbortSignal,
+): Promise<LoginOutcome | undefined> {
   localEntries.removeItem('startnav');
   localEntries.removeItem('endnav');
   const missing = missingValue(credentials);
@@ -77,25 +110,12 @@ export async function login(credentials: Credentials): Promise<LoginOutcome> {
     caseSyncChoice.requireAnew();
     throw new NumberedError(1009, message(missing));
   }
-  if (localEntries.getItem('network') === 'offline') {
-    await signInOffLine(credentials, 2110);
-    return 'signedIn';
-  }
-  const record = await findRecord(credentials);
-  if (!record) return signInWithoutServer(credentials);
+  if (localEntries.getItem('network') === 'offline') return signInOffLine(credentials, 2110);
 
-  verifier.store(credentials);
-  if (isVersionLater(version, record.build)) return completeLogin(record, credentials, false);
-  if (record.required !== 'Y') {
-    caseSyncChoice.requireAnew();
-    void errorAlert(1079, message('msgVersionWarning'));
-    return completeLogin(record, credentials, false);
-  }
-  // The server knows the user, so the device may too, but nobody gets in with this version.
-  const wasToldBefore = currentSession.select().outOfDate;
-  if (wasToldBefore) caseSyncChoice.requireAnew();
-  await completeLogin(record, credentials, true).catch(log);
-  throw wasToldBefore
-    ? new NumberedError(1080, message('msgVersionRequired'))
-    : new NumberedError(1086, message('msgVersionRequiredStrikeOne'));
+  const isOffLineMode = setUp.get()?.appMode === 'offLine';
+  const answer = isOffLineMode ? await askDevice(credentials) : await askServer(credentials, signal);
+  if (typeof answer === 'object') return enter(answer, credentials, signal);
+  caseSyncChoice.requireAnew();
+  if (answer === 'wrongPassword') throw refusal(credentials, 2104);
+  return (await agreesToOffLine()) ? signInOffLine(credentials, 2108) : undefined;
 }

@@ -2,14 +2,16 @@
  * Signing in without the server. Two things on the device must agree with what is entered: the verifier, which
  * the last accepted sign-in left, and the login record in the customer's own database.
  */
+import { confirm } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { createCustomer } from '../../database/customerDatabase.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { digest, type LoginRecord, login } from '../../database/session/login.ts';
 import { localEntries } from '../../platform/localStorage.ts';
+import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 import { account } from './account.ts';
-import { type Credentials, loginValues, suffixed } from './credentials.ts';
+import { type Credentials, loginValues, refusal, suffixed } from './credentials.ts';
 import { openSession } from './session.ts';
 
 const verifierKey = 'checkLoginInfo';
@@ -30,11 +32,21 @@ export async function loginOffLine(credentials: Credentials): Promise<LoginRecor
   return record && { ...record, parameters };
 }
 
+/** Whether the user wants to sign in without the server, which cannot be reached. Rejects on a device that nobody knows. */
+export async function agreesToOffLine(): Promise<boolean> {
+  const hasSignedInBefore = localEntries.getItem('os') !== null && !caseSyncChoice.isRequired;
+  if (!verifier.isStored() && !hasSignedInBefore) {
+    localEntries.removeItem('os');
+    throw new NumberedError(2109, message('msgLoginOfflineFirstTime'));
+  }
+  return confirm(2034, message('msgErrorDeviceOfflineInLogin'));
+}
+
 /** Rejects with the number for whoever is not the user of the last sign-in. */
-export async function signInOffLine(credentials: Credentials, refusal: number): Promise<void> {
+export async function signInOffLine(credentials: Credentials, number: number): Promise<'offLine'> {
   if (currentSession.wasReset()) throw new NumberedError(2102, message('msgLoginOfflineFirstTime'));
   const record = verifier.matches(credentials) ? await loginOffLine(credentials) : undefined;
-  if (!record) throw new NumberedError(refusal, message('msgLoginFailure'));
+  if (!record) throw refusal(credentials, number);
 
   account.set(record);
   const session = currentSession.select();
@@ -42,4 +54,5 @@ export async function signInOffLine(credentials: Credentials, refusal: number): 
   if (session.customer !== record.customer || String(session.userId) !== String(record.userId)) {
     openSession(record, credentials.userName);
   }
+  return 'offLine';
 }

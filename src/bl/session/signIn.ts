@@ -1,14 +1,11 @@
 /** From the tap on Sign In to the page on which the user begins to work. */
-import { confirm } from '../../core/dialogs.ts';
 import { log } from '../../core/log.ts';
-import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { historyLogin } from '../../database/session/historyLogin.ts';
 import { setUp } from '../../database/session/setUp.ts';
 import { downloadStatus } from '../../database/sync/downloadStatus.ts';
 import { getUserMetrics } from '../../platform/deviceMetrics.ts';
-import { localEntries } from '../../platform/localStorage.ts';
 import { checkConnection, isOnline } from '../connectivity.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
 import { settings } from '../settings/settings.ts';
@@ -19,26 +16,14 @@ import type { Credentials } from './credentials.ts';
 import { idleTimeout } from './idleTimeout.ts';
 import { languages } from './languages.ts';
 import { login } from './login.ts';
-import { verifier } from './offLine.ts';
+import { agreesToOffLine } from './offLine.ts';
+import { signedIn } from './signedIn.ts';
 
-export type StartPage = 'loadingCaseFromTheServer' | 'home';
+/** The sign-in page again for a user who did not get in, and knows why. */
+export type StartPage = 'loadingCaseFromTheServer' | 'home' | 'login';
 
-interface Situation {
-  readonly isOnline: boolean;
-  /** The user signs in with Case Sync. */
-  readonly withSync: boolean;
-  readonly isFirstLogin: boolean;
-  readonly isDownloadUnfinished: boolean;
-}
-
-/** Cases can only be loaded on line, and there are three reasons to do it. */
-export function chooseStartPage(situation: Situation): StartPage {
-  const { withSync, isFirstLogin, isDownloadUnfinished } = situation;
-  const needsCases = withSync || isFirstLogin || isDownloadUnfinished;
-  return situation.isOnline && needsCases ? 'loadingCaseFromTheServer' : 'home';
-}
-
-async function readSituation(withSync: boolean): Promise<Situation> {
+/** The user has asked for the cases of the server, or lacks more than those. */
+async function needsLoading(): Promise<boolean> {
   const { userId } = currentSession.select();
   try {
     const [isFirstLogin, isDownloadUnfinished] = await Promise.all([
@@ -46,7 +31,7 @@ async function readSituation(withSync: boolean): Promise<Situation> {
       downloadStatus.isDownloadUnfinished(userId),
       languages.loadLabelsInto_i18n(),
     ]);
-    return { isOnline: isOnline(), withSync, isFirstLogin, isDownloadUnfinished };
+    return caseSyncChoice.isOn || isFirstLogin || isDownloadUnfinished;
   } catch (cause) {
     throw new NumberedError(2101, 'Unable to determine your login status.', { cause });
   }
@@ -60,16 +45,6 @@ function refreshRecords(): void {
   }, log);
 }
 
-/** False when the user would rather wait for a network. */
-async function agreesToOffLine(): Promise<boolean> {
-  const hasSignedInBefore = localEntries.getItem('os') !== null && !caseSyncChoice.isRequired;
-  if (!verifier.isStored() && !hasSignedInBefore) {
-    localEntries.removeItem('os');
-    throw new NumberedError(2109, message('msgLoginOfflineFirstTime'));
-  }
-  return confirm(2034, message('msgErrorDeviceOfflineInLogin'));
-}
-
 /** A sign-in with Case Sync leaves the next one free to go without; not so when it took a second try. */
 function noteCaseSync(isRetry: boolean): void {
   if (!caseSyncChoice.isOn || setUp.get()?.appMode !== 'onLine') return;
@@ -77,26 +52,65 @@ function noteCaseSync(isRetry: boolean): void {
   else if (isOnline()) caseSyncChoice.leaveToUser();
 }
 
-/**
- * `credentials` as they were typed; `isRetry` after a failure on the same page. Gives nothing when the user did not
- * get in and knows why; rejects with the message otherwise.
- */
-export async function handleSignIn(
+async function signIn(
   credentials: Credentials,
-  isRetry = false,
+  isRetry: boolean,
+  signal: AbortSignal,
 ): Promise<StartPage | undefined> {
   if (checkConnection() !== 'offline') getUserMetrics();
   else if (!(await agreesToOffLine())) return undefined;
 
   noteCaseSync(isRetry);
   historyLogin.saveUsername(credentials.userName);
-  const outcome = await login({ ...credentials, userName: credentials.userName.toLowerCase() });
-  if (outcome === 'refused') return undefined;
+  const outcome = await login({ ...credentials, userName: credentials.userName.toLowerCase() }, signal);
+  if (!outcome) return undefined;
+  if (outcome === 'refused') return 'login';
   // Makes this the user's first sign-in, after which every list is downloaded.
   if (outcome === 'updateLocalDatabase') await updateLocalDatabase();
 
-  const page = chooseStartPage(await readSituation(caseSyncChoice.isOn));
+  const isOffLine = outcome === 'offLine';
+  const page = !isOffLine && isOnline() && (await needsLoading()) ? 'loadingCaseFromTheServer' : 'home';
+  signal.throwIfAborted();
+  Object.assign(signedIn, { credentials, isOffLine });
   if (page === 'home' && !idleTimeout.enabled) idleTimeout.start();
   refreshRecords();
+  return page;
+}
+
+interface Attempt {
+  readonly credentials: Credentials;
+  readonly controller: AbortController;
+  readonly page: Promise<StartPage | undefined>;
+}
+
+let attempt: Attempt | undefined;
+
+/** Whoever is about to be signed in is not any more: what the server still answers changes nothing. */
+export function cancelSignIn(): void {
+  attempt?.controller.abort();
+  attempt = undefined;
+}
+
+const isSame = (one: Credentials, other: Credentials) =>
+  one.customer === other.customer && one.userName === other.userName && one.password === other.password;
+
+/**
+ * `credentials` as they were typed; `isRetry` after a failure on the same page. Two taps are one sign-in, but another
+ * user's takes the place of one that still waits for the server. Gives nothing for a sign-in that does not go on, and
+ * rejects with the message for the user.
+ */
+export function handleSignIn(credentials: Credentials, isRetry = false): Promise<StartPage | undefined> {
+  if (attempt && isSame(attempt.credentials, credentials)) return attempt.page;
+  cancelSignIn();
+  const controller = new AbortController();
+  const page = signIn(credentials, isRetry, controller.signal)
+    .catch((error: unknown) => {
+      if (controller.signal.aborted) return undefined;
+      throw error;
+    })
+    .finally(() => {
+      if (attempt?.controller === controller) attempt = undefined;
+    });
+  attempt = { credentials, controller, page };
   return page;
 }

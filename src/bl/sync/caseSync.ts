@@ -4,17 +4,15 @@
  */
 import type { ConfigType } from 'dayjs';
 import { failingWith } from '../../core/failures.ts';
-import type { Id } from '../../core/id.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
-import { version } from '../../core/version.ts';
 import { caseHeaders as table } from '../../database/case/caseHeaders.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { historyLogin } from '../../database/session/historyLogin.ts';
 import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
-import { userVersion } from '../../database/session/userVersion.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
 import { downloadStatus } from '../../database/sync/downloadStatus.ts';
+import { unfinishedDownloads } from '../../database/sync/unfinishedDownloads.ts';
 import { keepAwake } from '../../platform/keepAwake.ts';
 import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
 import { caseHeaders } from '../../synchronization/case/caseHeadersDownload.ts';
@@ -25,15 +23,20 @@ import { getSalesRepList } from '../../synchronization/lists/salesRepRefresh.ts'
 import { isOnline } from '../connectivity.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
 import { casePurge } from './casePurge.ts';
+import { downloadItems } from './items.ts';
 
 /** The last is the page that comes after a sign-in. */
 export type CaseSyncOrigin = 'refresh' | 'daterange' | 'manualsync' | 'loadingCaseFromTheServer';
 
-/**
- * Either the cases are there, or the download list has to fetch more than cases: everything for a user who is new
- * to the device (`resetAll`), or what an interrupted download left out (`unsuccessful`).
- */
-export type CaseSyncOutcome = 'done' | 'resetAll' | 'unsuccessful';
+export interface CaseSyncResult {
+  /**
+   * Either the cases are there, or the download list has to fetch more than cases: everything for a user who is new
+   * to the device (`resetAll`), or what an interrupted download left out (`unsuccessful`).
+   */
+  readonly outcome: 'done' | 'resetAll' | 'unsuccessful';
+  /** Why a list that cases refer to has not come. Its old entries are still there, so the user can go on. */
+  readonly listError?: unknown;
+}
 
 /** What a page shows meanwhile: the texts of `lbl_loading_cases` and `loadingProgress`. */
 export interface CaseSyncProgress {
@@ -43,24 +46,21 @@ export interface CaseSyncProgress {
 
 type ShowProgress = (progress: CaseSyncProgress) => void;
 
-async function needsDownloadList(userId: Id): Promise<'resetAll' | 'unsuccessful' | undefined> {
+async function needsDownloadList(session: Session): Promise<'resetAll' | 'unsuccessful' | undefined> {
+  const { userId } = session;
   const [isFirstLogin, isUnfinished] = await Promise.all([
     historyLogin.isFirstLogin(userId),
     downloadStatus.isDownloadUnfinished(userId),
   ]);
-  if (!isFirstLogin && !isUnfinished) return undefined;
-  // Until the lists are there, or the user does without them, every sign-in leads back to them.
+  if (isUnfinished) return 'unsuccessful';
+  if (!isFirstLogin) return undefined;
+  unfinishedDownloads.add(
+    session,
+    downloadItems.map(({ id }) => id),
+  );
+  // Until the lists are there, every sign-in leads back to them.
   await downloadStatus.save(userId, true);
-  await userVersion.save(userId, version);
-  return isFirstLogin ? 'resetAll' : 'unsuccessful';
-}
-
-/**
- * Whoever signs in next has a run of his own, perhaps with other preferences. By those this one would remove cases
- * that its user still needs.
- */
-function requireSession(sessionId: string): void {
-  if (currentSession.select().sessionId !== sessionId) throw new Error('Somebody has signed in since.');
+  return 'resetAll';
 }
 
 /** Downloads the headers of the window, and removes the cases that the server no longer has in it. */
@@ -77,7 +77,7 @@ async function getCases(session: Session, days: CaseWindow, showProgress: ShowPr
   const show = (progress: string) => showProgress({ status, progress });
   const step = <T>(number: number, work: () => Promise<T>) =>
     failingWith([number, 'msgErrorLoadingCases'], () => {
-      requireSession(sessionId);
+      currentSession.require(sessionId);
       return work();
     });
   show('');
@@ -94,17 +94,22 @@ async function getCases(session: Session, days: CaseWindow, showProgress: ShowPr
   show('');
 }
 
-async function subsequenLogins(session: Session, days: CaseWindow, showProgress: ShowProgress) {
+async function subsequenLogins(
+  session: Session,
+  days: CaseWindow,
+  showProgress: ShowProgress,
+): Promise<CaseSyncResult> {
   const showStatus = (status: string) => showProgress({ status, progress: '' });
   showStatus(message('msg.loading.salesrep'));
   await setAppSettings().catch(log);
-  await getSalesRepList(showStatus);
+  const listError = await getSalesRepList(showStatus).catch((error: unknown) => error);
   const release = keepAwake();
   try {
     await getCases(session, days, showProgress);
   } finally {
     release();
   }
+  return { outcome: 'done', listError };
 }
 
 /** Rejects with a `NumberedError`. When it settles, nothing that belongs to the run is still under way. */
@@ -113,7 +118,7 @@ export async function loadingCaseFromTheServer(
   dateStart?: ConfigType,
   dateEnd?: ConfigType,
   showProgress: ShowProgress = () => undefined,
-): Promise<CaseSyncOutcome> {
+): Promise<CaseSyncResult> {
   const session = currentSession.select();
   const online = isOnline();
   const isRefresh = online && invokeFrom !== 'loadingCaseFromTheServer';
@@ -123,14 +128,13 @@ export async function loadingCaseFromTheServer(
     await (isRefresh ? purge : purge.catch(log));
   }
   if (!isRefresh) {
-    const handOver = await failingWith([1070, 'msgErrorLoginSave'], () => needsDownloadList(session.userId));
-    if (handOver) return handOver;
+    const outcome = await failingWith([1070, 'msgErrorLoginSave'], () => needsDownloadList(session));
+    if (outcome) return { outcome };
   }
-  await subsequenLogins(session, caseWindow(dateStart, dateEnd), showProgress);
-  return 'done';
+  return subsequenLogins(session, caseWindow(dateStart, dateEnd), showProgress);
 }
 
-export function manualSync(showProgress?: ShowProgress): Promise<CaseSyncOutcome> {
+export function manualSync(showProgress?: ShowProgress): Promise<CaseSyncResult> {
   // The place to upload what was made or changed on the device, before the server's cases are downloaded.
   return loadingCaseFromTheServer('manualsync', undefined, undefined, showProgress);
 }

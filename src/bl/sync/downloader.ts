@@ -3,7 +3,9 @@
  * at once. One run at a time.
  */
 import { log } from '../../core/log.ts';
+import { version } from '../../core/version.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
+import { userVersion } from '../../database/session/userVersion.ts';
 import { downloadStatus } from '../../database/sync/downloadStatus.ts';
 import { unfinishedDownloads } from '../../database/sync/unfinishedDownloads.ts';
 import { keepAwake } from '../../platform/keepAwake.ts';
@@ -90,7 +92,9 @@ async function runDownload(ids: readonly string[], onFailure: OnFailure): Promis
   downloadStatus.save(session.userId, true).catch(log);
   try {
     if (!(await downloadAll(ids, session, onFailure))) return 'failed';
-    downloadStatus.save(session.userId, false).catch(log);
+    // Not after a few lists that the user has chosen, while others have still to come for the first time.
+    if (unfinishedDownloads.get(session).length === 0) userVersion.save(session.userId, version).catch(log);
+    downloadStatus.end(session.userId).catch(log);
     if (!isComplete(session)) await compareAgain(session);
     if (!isComplete(session)) return 'incomplete';
     localEntries.setItem('syncReminder', 'n');
@@ -121,8 +125,8 @@ export const downloader = {
     await lastRun;
   },
 
-  /** The user leaves the list as it is, and the next sign-in need not come back to it. */
+  /** The user leaves the list as it is. */
   cleanup(): void {
-    downloadStatus.save(currentSession.select().userId, false).catch(log);
+    downloadStatus.end(currentSession.select().userId).catch(log);
   },
 };

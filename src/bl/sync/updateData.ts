@@ -7,13 +7,15 @@ import { manualDownload } from '../../database/sync/manualDownload.ts';
 import { isOnline } from '../connectivity.ts';
 import { account } from '../session/account.ts';
 import { languages, localeName } from '../session/languages.ts';
+import { signedIn } from '../session/signedIn.ts';
 import { settings } from '../settings/settings.ts';
 import { caseSyncChoice } from './caseSyncChoice.ts';
 import { downloader } from './downloader.ts';
 
-/** The server says which language the user has by now; for that it wants the user to sign in again. */
-export async function updateLanguage(userName: string, password: string): Promise<void> {
+/** The server says which language the user has by now; for that it wants to be asked as at a sign-in. */
+export async function updateLanguage(): Promise<void> {
   if (!isOnline()) throw new NumberedError(2014, message('msgErrorNotAvailableOffline'));
+  const { userName = '', password = '' } = signedIn.credentials ?? {};
   await languages.resetLabels(userName, password);
   const session = currentSession.select();
   const record = await login.select(session.userId);

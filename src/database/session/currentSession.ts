@@ -34,6 +34,13 @@ export const currentSession = {
   select: (): Session => ({ ...nobody, ...readRecord<Session>(key) }),
   save: (session: Session): void => writeRecord(key, session),
   reset: (): void => writeRecord(key, nobody),
+  /**
+   * For work that began in that session and ends late: rejects through the caller once somebody has signed in since.
+   */
+  require(sessionId: string): void {
+    if (currentSession.select().sessionId !== sessionId) throw new Error('Somebody has signed in since.');
+  },
+
   /** Someone had signed in, and the session was emptied since. */
   wasReset: (): boolean => readRecord<Session>(key)?.userId === '',
 };

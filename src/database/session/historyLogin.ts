@@ -1,6 +1,7 @@
 /**
  * The sign-ins on line of the user who signed in last, by which the app knows that a user is new to the device
- * and needs everything. Beside it, the user name that was entered last.
+ * and needs everything. They count from the one after which the user has received the lists. Beside it, the user name
+ * that was entered last.
  */
 import type { Id } from '../../core/id.ts';
 import { localEntries } from '../../platform/localStorage.ts';
@@ -10,14 +11,18 @@ import { writeTime } from '../writeTime.ts';
 const latestUsername = 'latestUsername';
 
 export const historyLogin = {
-  /** Other users' sign-ins are forgotten: whoever comes back after another starts anew. */
+  /**
+   * Other users' sign-ins are forgotten, since the lists of this one take the place of some of theirs: whoever comes
+   * back after another starts anew. So does a user whose first download never came to its end.
+   */
   async save(userId: Id, sessionId: string): Promise<void> {
     await executeTransaction('customer', [
+      { sql: 'DELETE FROM userVersion WHERE userId <> ?', values: [userId] },
+      { sql: 'DELETE FROM historyLogin WHERE userId NOT IN (SELECT userId FROM userVersion)' },
       {
         sql: 'INSERT INTO historyLogin (userId, sessionId, date) VALUES (?, ?, ?)',
         values: [userId, sessionId, writeTime()],
       },
-      { sql: 'DELETE FROM historyLogin WHERE userId <> ?', values: [userId] },
     ]);
   },
 

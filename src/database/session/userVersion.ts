@@ -1,4 +1,4 @@
-/** The app version with which each user's data were downloaded. */
+/** The app version with which a user has received all lists; nobody stands here before that. */
 import type { Id } from '../../core/id.ts';
 import { executeNonQuery } from '../commands.ts';
 

@@ -10,56 +10,76 @@ import { physicians } from '../../database/lists/physicians.ts';
 import { procedures } from '../../database/lists/procedures.ts';
 import { productSystems } from '../../database/lists/productSystems.ts';
 import { type SalesRepRecord, salesReps } from '../../database/lists/salesReps.ts';
-import { currentSession } from '../../database/session/currentSession.ts';
+import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { requestList } from '../download.ts';
 import { referenceDownloads } from './referenceDownloads.ts';
 
-type LinkedList = 'hospitalIds' | 'physicianIds' | 'prodedureIds' | 'productSystemIds';
+const links = {
+  hospitals: 'hospitalIds',
+  physicians: 'physicianIds',
+  procedures: 'prodedureIds',
+  productSystems: 'productSystemIds',
+} as const;
 
-/**
- * Downloads the representatives, and after them every list that lacks something they are linked to. Addresses and
- * warehouses, which no link names, are downloaded each time. `showStatus` is told which list is on its way.
- */
-export async function getSalesRepList(showStatus: (text: string) => void = () => undefined): Promise<void> {
-  const { customer, userId, sessionId } = currentSession.select();
+type LinkedList = keyof typeof links;
+
+/** Downloads the representatives, and finds the lists that lack something they are linked to. */
+async function findIncompleteLists({ customer, userId, sessionId }: Session): Promise<Set<LinkedList>> {
   const reps = await failingWith([1113, 'msgErrorDownloadingSalesReps'], () =>
     requestList<SalesRepRecord>('getSalesRepsV4', [customer, sessionId, 999, 0]),
   );
-  const local = await failingWith([1112, 'msgErrorDownloadingSalesReps'], async () => {
+  return failingWith([1112, 'msgErrorDownloadingSalesReps'], async () => {
     requireOpen(customer);
     // Those that the reply lacks stay: cases on the device may still carry them.
     await salesReps.saveMultiple(userId, reps);
-    return Promise.all([
-      hospitals.select(userId),
-      physicians.select(userId),
-      procedures.selectAllProcedures(userId),
-      productSystems.select(userId),
-    ]);
+    const local = {
+      hospitals: await hospitals.select(userId),
+      physicians: await physicians.select(userId),
+      procedures: await procedures.selectAllProcedures(userId),
+      productSystems: await productSystems.select(userId),
+    };
+    const lacks = (list: LinkedList) => {
+      const ids = new Set(local[list].map(({ id }) => id));
+      return reps.some((rep) => rep[links[list]]?.some((id) => !ids.has(Number(id))));
+    };
+    return new Set((Object.keys(links) as LinkedList[]).filter(lacks));
   });
+}
 
-  const lacks = (rows: readonly { readonly id: number }[], list: LinkedList) => {
-    const ids = new Set(rows.map(({ id }) => id));
-    return reps.some((rep) => rep[list]?.some((id) => !ids.has(Number(id))));
+/**
+ * Addresses and warehouses, which no link names, are downloaded each time. A list that does not come keeps none of the
+ * others away, and its old entries stay; the first such failure is what this rejects with in the end. `showStatus` is
+ * told which list is on its way.
+ */
+export async function getSalesRepList(showStatus: (text: string) => void = () => undefined): Promise<void> {
+  const session = currentSession.select();
+  const errors: unknown[] = [];
+  const note = (error: unknown) => void errors.push(error);
+  const download = async (...names: (keyof typeof referenceDownloads)[]) => {
+    for (const name of names) {
+      await referenceDownloads[name](session.customer, session.userId, session.sessionId);
+    }
   };
-  const download = (name: keyof typeof referenceDownloads) =>
-    referenceDownloads[name](customer, userId, sessionId);
 
-  const [localHospitals, localPhysicians, localProcedures, localSystems] = local;
-  await Promise.all([download('addresses'), download('warehouses')]);
-  if (lacks(localHospitals, 'hospitalIds')) {
+  const incomplete = await findIncompleteLists(session).catch((error: unknown) => {
+    note(error);
+    return new Set<LinkedList>();
+  });
+  await Promise.all([download('addresses').catch(note), download('warehouses').catch(note)]);
+  if (incomplete.has('hospitals')) {
     showStatus(message('msg.loading.hospital'));
-    await download('hospitals');
+    await download('hospitals').catch(note);
   }
-  if (lacks(localPhysicians, 'physicianIds')) {
+  if (incomplete.has('physicians')) {
     showStatus(message('msg.loading.physician'));
-    await download('physicians');
+    await download('physicians').catch(note);
   }
-  const lacksSystems = lacks(localSystems, 'productSystemIds');
-  if (lacksSystems || lacks(localProcedures, 'prodedureIds')) {
+  const lacksSystems = incomplete.has('productSystems');
+  if (lacksSystems || incomplete.has('procedures')) {
     showStatus(message('msg.loading.productsystems'));
     // A product system is offered through the categories of a procedure, so all three go together.
-    await download('getProceduresSalesRep');
-    await download('prodSystemCats');
-    if (lacksSystems) await download('productSystems');
+    const systems = lacksSystems ? (['productSystems'] as const) : [];
+    await download('getProceduresSalesRep', 'prodSystemCats', ...systems).catch(note);
   }
+  if (errors.length > 0) throw errors[0];
 }

@@ -6,7 +6,8 @@ import { onScreen } from '../../bl/onScreen.ts';
 import { customerSelect } from '../../bl/session/customerSelect.ts';
 import { idleTimeout } from '../../bl/session/idleTimeout.ts';
 import { showLabels } from '../../bl/session/languages.ts';
-import { handleSignIn } from '../../bl/session/signIn.ts';
+import { signedIn } from '../../bl/session/signedIn.ts';
+import { cancelSignIn, handleSignIn, type StartPage } from '../../bl/session/signIn.ts';
 import { caseSyncChoice } from '../../bl/sync/caseSyncChoice.ts';
 import { cover, uncoverAll } from '../../core/background.ts';
 import { dismissAllNotification, errorAlert, showError } from '../../core/dialogs.ts';
@@ -99,7 +100,6 @@ function view({ customer, preferences, userName, password, isPasswordShown }: Si
   `;
 }
 
-let isSigningIn = false;
 /** Since the page was shown. */
 let hasFailed = false;
 
@@ -108,6 +108,7 @@ function startSignIn(): void {
   const customer = customerSelect.getSelectedCustomer();
   idleTimeout.stop();
   currentCase.close();
+  signedIn.forget();
   caseSyncChoice.startSignIn();
   hasFailed = false;
   loginPage.change({
@@ -119,30 +120,24 @@ function startSignIn(): void {
   });
 }
 
-/** Two taps are one sign-in. */
+function enter(startPage: StartPage): void {
+  loginPage.change({ password: '' });
+  showLabels();
+  pageFramework.goToLeft(`#${startPage}`);
+}
+
 async function signIn(): Promise<void> {
-  if (isSigningIn) return;
-  isSigningIn = true;
   const uncover = cover();
-  const isHere = pageFramework.thisVisit();
   const { userName, password } = loginPage.record;
+  const credentials = { customer: customers.getSelected(), userName, password };
   try {
-    const startPage = await handleSignIn(
-      { customer: customers.getSelected(), userName, password },
-      hasFailed,
-    );
-    if (!isHere()) return;
-    if (!startPage) {
-      startSignIn();
-      return;
-    }
-    showLabels();
-    pageFramework.goToLeft(`#${startPage}`);
+    const startPage = await handleSignIn(credentials, hasFailed);
+    if (startPage === 'login') startSignIn();
+    else if (startPage) enter(startPage);
   } catch (error) {
     hasFailed = true;
     void showError(error);
   } finally {
-    isSigningIn = false;
     uncover();
   }
 }
@@ -175,6 +170,7 @@ export const loginPage: Page<SignIn> = page({
   record: { customer: '', preferences: '', userName: '', password: '', isPasswordShown: false },
   view,
   arrive: startSignIn,
+  leave: cancelSignIn,
 });
 
 /** Begins with the name of whoever signed in last. */

@@ -21,7 +21,6 @@ import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel, idLabel, tapRow } from '../rows.ts';
 import { appModeRow } from '../session/appModeSwitch.ts';
 import { caseSyncRow } from '../session/caseSyncSwitch.ts';
-import { loginPage } from '../session/login.ts';
 
 interface Settings {
   customer: string;
@@ -106,8 +105,7 @@ function showRecords(): void {
 }
 
 async function resetLanguage(): Promise<void> {
-  const { userName, password } = loginPage.record;
-  await updateLanguage(userName, password);
+  await updateLanguage();
   showLabels();
   pageFramework.goToRight('#home');
 }

@@ -2,6 +2,7 @@
  * From the opened document to the sign-in page. The local databases are opened behind the splash, and only then are the
  * screens set up, since they show what is stored.
  */
+import { currentCase } from '../../bl/case/openCase.ts';
 import { checkConnection, onNetworkLost } from '../../bl/connectivity.ts';
 import { onScreen } from '../../bl/onScreen.ts';
 import { idleTimeout } from '../../bl/session/idleTimeout.ts';
@@ -37,9 +38,13 @@ async function showBuildNumber(): Promise<void> {
   toastMsg.showVersionNumber((await build.json()) as { buildNumber: string });
 }
 
-/** Without a network nothing on the screen can be trusted to be the server's word; off line is a choice. */
+/**
+ * Without a network nothing on the screen can be trusted to be the server's word; off line is a choice. But what the
+ * user has just entered can still be saved on the device.
+ */
 function returnToSignIn(): void {
   void errorAlert(2097, message('msg.device.offline'));
+  if (currentCase.get()?.isUnsaved) return;
   uncoverAll();
   pageFramework.goToRight('#login');
 }

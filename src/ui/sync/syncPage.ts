@@ -4,7 +4,7 @@
  */
 import './syncPage.css';
 import { html, nothing } from 'lit-html';
-import type { CaseSyncOutcome, CaseSyncProgress } from '../../bl/sync/caseSync.ts';
+import type { CaseSyncProgress, CaseSyncResult } from '../../bl/sync/caseSync.ts';
 import { patienceAfter } from '../../core/background.ts';
 import { showError } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
@@ -24,7 +24,7 @@ interface Sync {
   /** Labels of the title, and of the line that says what is being done until there is news. */
   readonly title: string;
   readonly status: string;
-  readonly run: (showProgress: (progress: CaseSyncProgress) => void) => Promise<CaseSyncOutcome>;
+  readonly run: (showProgress: (progress: CaseSyncProgress) => void) => Promise<CaseSyncResult>;
   readonly onSuccess: () => void;
   /** Also when the user leaves before the end. */
   readonly onError: () => void;
@@ -43,7 +43,7 @@ export function syncPage({ id, title, status, run, onSuccess, onError, leave }: 
     // A lost network takes the user away from here. What ends afterwards must not lead anywhere.
     const isHere = pageFramework.thisVisit();
     try {
-      const outcome = await run((progress) => {
+      const { outcome, listError } = await run((progress) => {
         if (!isHere()) return;
         syncing.change({ ...progress, isDelayed: false });
         waitForNews();
@@ -51,6 +51,7 @@ export function syncPage({ id, title, status, run, onSuccess, onError, leave }: 
       if (!isHere()) return;
       if (outcome === 'done') onSuccess();
       else settingsScr[outcome]('home');
+      if (listError) void showError(listError);
     } catch (error) {
       if (!isHere()) return log(error);
       void showError(error);

@@ -3,6 +3,9 @@
  * go. Screens also apply these to texts that come from elsewhere.
  */
 
+/** The control character that ends a field in the text of a GS1 barcode. */
+export const groupSeparator = '\u001D';
+
 const pictographs = new RegExp(
   [
     // A keycap goes with the digit that it frames.
@@ -26,12 +29,14 @@ export function replaceBrokenJSON<Text extends string | null | undefined>(text: 
     .replace('<br>', '<br/>');
 }
 
+const notScanned = new RegExp(`[^A-Za-z0-9 @|*,&\\-_:;()$?!'"{}+=%#[\\]^/.${groupSeparator}]`, 'g');
+
 /**
  * For fields that take barcodes and the sign-in: keeps most punctuation. Only the first "&" becomes a comma, which
  * suffices while every key is filtered as it is typed.
  */
 export function filterScanField(text: string): string {
-  return text.replace(/[^A-Za-z0-9 @|*,&\-_:;()$?!'"{}+=%#[\]^/.]/g, '').replace('&', ',');
+  return text.replace(notScanned, '').replace('&', ',');
 }
 
 /** For the names of preference cards. */

@@ -3,14 +3,13 @@
  * links that never lead away from the app. One set of handlers on the document also serves fields that a screen
  * draws later.
  */
-import { filterScanField, replaceBrokenJSON } from '../core/inputFilters.ts';
+import { filterScanField, groupSeparator, replaceBrokenJSON } from '../core/inputFilters.ts';
 import { openExternal } from '../platform/browser.ts';
 
-/** Fields that take barcodes, and those of the sign-in. */
+const signInFields = new Set(['txtUserName', 'txtPassword', 'txtCustomer']);
+
+/** Fields that take barcodes. */
 const scanFields = new Set([
-  'txtUserName',
-  'txtPassword',
-  'txtCustomer',
   'txtUsageCatalog',
   'txtUsageLotCode',
   'lblInventoryCatalog',
@@ -33,7 +32,8 @@ function typedField(event: Event): Field | undefined {
   return target instanceof HTMLInputElement && textInputs.has(target.type) ? target : undefined;
 }
 
-const filterFor = (field: Field) => (scanFields.has(field.id) ? filterScanField : replaceBrokenJSON);
+const filterFor = ({ id }: Field) =>
+  scanFields.has(id) || signInFields.has(id) ? filterScanField : replaceBrokenJSON;
 
 /** The caret stays behind the text that stood before it; e-mail fields do not tell where theirs is. */
 function filterValue(field: Field): boolean {
@@ -81,6 +81,20 @@ function onPaste(event: ClipboardEvent): void {
   announceInput(field);
 }
 
+/**
+ * A scanner types the separator of a barcode as Ctrl+], or as a key without a name. Browsers report the key, but put
+ * no such character into a field; without it, a lot would run on into the serial number behind it.
+ */
+function onSeparatorKey(event: KeyboardEvent): void {
+  const field = typedField(event);
+  const isSeparator = event.charCode === groupSeparator.charCodeAt(0) || (event.ctrlKey && event.key === ']');
+  if (!field || !isSeparator || !scanFields.has(field.id)) return;
+  // Else the press that follows the key would add a second one.
+  event.preventDefault();
+  field.setRangeText(groupSeparator, field.selectionStart ?? 0, field.selectionEnd ?? 0, 'end');
+  announceInput(field);
+}
+
 /** A tap on a quantity is nearly always meant to replace it. */
 function onFocus({ target }: FocusEvent): void {
   if (!(target instanceof HTMLInputElement) || target.type !== 'number') return;
@@ -114,6 +128,8 @@ export function setupCommonHandlers(): void {
   document.addEventListener('input', onInput, { capture: true });
   document.addEventListener('compositionend', onCompositionEnd, { capture: true });
   document.addEventListener('paste', onPaste, { capture: true });
+  document.addEventListener('keydown', onSeparatorKey);
+  document.addEventListener('keypress', onSeparatorKey);
   document.addEventListener('focusin', onFocus);
   document.addEventListener('click', ignoreSecondTap, { capture: true });
   document.addEventListener('click', onClick);

@@ -12,7 +12,8 @@ test.each([
   expect(replaceBrokenJSON(expected)).toBe(expected);
 });
 
-test('scan fields keep punctuation and lose the first "&" each time', () => {
+test('scan fields keep punctuation and field ends, and lose the first "&" each time', () => {
+  expect(filterScanField('10L2\u001D21S3|\u001C')).toBe('10L2\u001D21S3|');
   expect(filterScanField('\u00c4b<c>\\`~\t+$%/[1]&2&3')).toBe('bc+$%/[1],2&3');
 });
 

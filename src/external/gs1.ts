@@ -1,0 +1,78 @@
+/** Splits the text of a GS1 barcode into its elements: an application identifier (AI), and the data behind it. */
+import { groupSeparator } from '../core/inputFilters.ts';
+
+/** The AIs that a branch accepts, as its settings hold them. Null in one of the lists, or nothing in both, turns GS1 off. */
+export interface Gs1Lists {
+  readonly gs1AI2s: string | number | null;
+  readonly gs1AI3s: string | number | null;
+}
+
+/**
+ * The data by AI: "01" GTIN, "10" lot, "17" expiry date (YYMMDD, where day 00 is the last of the month), "21" serial
+ * number, "240" catalog number.
+ */
+export type Gs1Elements = ReadonlyMap<string, string>;
+
+/** Either ends data of variable length: scanners can be set to type a "|" for the separator. */
+const fieldEnd = `[|${groupSeparator}]`;
+const betweenFields = new RegExp(`^(?:${fieldEnd}|[\\r\\n])+`);
+/** Some scanners also begin with the character, though it ends nothing there. */
+const beforeFirst = new RegExp(`^[\\r\\n${groupSeparator}]+`);
+
+const digits = (length: number) => new RegExp(`^\\d{${length}}`);
+/** Of the characters that GS1 allows. The end of a line ends them too, so that two scans can stand in one text. */
+const upTo = (length: number) => new RegExp(`^[!"%-?A-Z_a-z]{1,${length}}(?=${fieldEnd}|\\r*(?:\\n|$))`);
+
+const companyInternal = ['91', '92', '93', '94', '95', '96', '97', '98', '99'];
+
+const aiDefs: ReadonlyMap<string, RegExp> = new Map([
+  ['01', digits(14)],
+  ['10', upTo(20)],
+  ['11', digits(6)],
+  ['17', digits(6)],
+  ['21', upTo(20)],
+  ['22', upTo(29)],
+  ...companyInternal.map((ai) => [ai, upTo(30)] as const),
+  ['240', upTo(30)],
+  ['241', upTo(30)],
+]);
+
+/** The separators of the lists are the server's own, so an AI is listed when its digits stand anywhere in the text. */
+function findNextAI(text: string, { gs1AI2s, gs1AI3s }: Gs1Lists): string | undefined {
+  const listed = (length: number, list: unknown) =>
+    text.length >= length && `${list}`.includes(text.slice(0, length));
+  if (listed(2, gs1AI2s)) return text.slice(0, 2);
+  return listed(3, gs1AI3s) ? text.slice(0, 3) : undefined;
+}
+
+/** Month, year, lot and one more character in one field: read as the expiry date and the lot that it stands for. */
+function parseAI22Content(data: string, lists: Gs1Lists): Gs1Elements | undefined {
+  const [, month, year, lot] = /^(0[1-9]|1[0-2])(\d\d)(.+).$/.exec(data) ?? [];
+  return lot ? splitGS1(`17${year}${month}0010${lot}`, lists) : undefined;
+}
+
+/**
+ * Nothing when any part of the text is not GS1: a half-read scan would name another item. A GTIN also stands in for
+ * a missing catalog number.
+ */
+export function splitGS1(text: string, lists: Gs1Lists): Gs1Elements | undefined {
+  const { gs1AI2s, gs1AI3s } = lists;
+  if (gs1AI2s === null || gs1AI3s === null || `${gs1AI2s}${gs1AI3s}` === '') return undefined;
+  const elements = new Map<string, string>();
+  let rest = text.replace(beforeFirst, '');
+  while (rest) {
+    const ai = findNextAI(rest, lists);
+    const [data] = (ai && aiDefs.get(ai)?.exec(rest.slice(ai.length))) || [];
+    if (!ai || !data) return undefined;
+    if (ai === '22') {
+      const meant = parseAI22Content(data, lists);
+      if (!meant) return undefined;
+      for (const [key, value] of meant) elements.set(key, value);
+    }
+    elements.set(ai, data);
+    rest = rest.slice(ai.length + data.length).replace(betweenFields, '');
+  }
+  const gtin = elements.get('01');
+  if (gtin && !elements.has('240')) elements.set('240', gtin);
+  return elements;
+}

@@ -1,0 +1,53 @@
+/**
+ * Reads the catalog number and the lot from HIBC barcodes. They begin with "+" and end with a check character, and
+ * with a link character before it where they carry a lot; neither is compared.
+ *
+ * A unit is known by the lot that these rules give: a changed rule would part it from what is recorded already.
+ * Positions are cut with `substring`, which gives a short text where a barcode is too short for its form.
+ */
+
+/** How the lot of a "+$" barcode is read: 0 is "Default", 1 "Modification 001", for labels with a date before the lot. */
+export type Modification = 0 | 1;
+
+const withoutEnd = (text: string, start: number) => text.substring(start, text.length - 2);
+
+/** The length of the quantity, which "8" and "9" announce. */
+const quantityLengths: Readonly<Record<string, number>> = { 8: 3, 9: 6 };
+/** The length of the date by its first character; without one of these it is a month and a year. */
+const dateLengths: Readonly<Record<string, number>> = { 2: 7, 3: 7, 4: 9, 5: 6, 6: 8, 7: 1 };
+
+/** "+$$", a quantity or none, a date or none, the lot. */
+function parseTwoDollar(text: string): string {
+  // Here the link and the check character stay with the lot.
+  if (text.startsWith('+$$7')) return text.slice(4);
+  const date = 3 + (quantityLengths[text.charAt(3)] ?? 0);
+  return withoutEnd(text, date + (dateLengths[text.charAt(date)] ?? 4));
+}
+
+function getLotCode(text: string, modification: Modification): string {
+  const isLong = text.length > 10;
+  if (/^\+\d/.test(text)) return withoutEnd(text, 6);
+  if (/^\+\$[^$]/.test(text) && isLong && modification === 0) return withoutEnd(text, 2);
+  if (/^\+\$[A-Za-z\d]./s.test(text)) return withoutEnd(text, isLong ? 7 : 2);
+  return /^\+\$\$\d./s.test(text) ? parseTwoDollar(text) : text;
+}
+
+/** The catalog number or the lot, whichever the barcode carries. Any other text comes back as it is. */
+export function parseBarCode(text: string, modification: Modification, barCodeIsCombined = false): string {
+  // Code 39 shows its start and stop characters.
+  const code = /^\*.*\*$/s.test(text) ? text.slice(1, -1) : text;
+  if (/^\+[A-Za-z]./s.test(code)) return barCodeIsCombined ? code.substring(5) : withoutEnd(code, 5);
+  return /^\+[\d$]./s.test(code) ? getLotCode(code, modification) : code;
+}
+
+/** Catalog number and lot in one barcode. */
+export const isCombined = (text: string) => text.includes('/$$', 1);
+
+/**
+ * The part behind "/" is read as a barcode of its own. It has no link character, so the last character of the lot goes
+ * with the check character.
+ */
+export function parseCombined(text: string): [catalog: string, lot: string] {
+  const [primary = '', secondary = ''] = text.split('/');
+  return [parseBarCode(primary.slice(0, -1), 0, true), parseBarCode(`+${secondary}`, 1, true)];
+}

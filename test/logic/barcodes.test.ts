@@ -1,0 +1,119 @@
+import { describe, expect, test } from 'vitest';
+import { parseAllBarcodes, readLot, readScan, type ScanSettings } from '../../src/external/barcodes.ts';
+import { splitGS1 } from '../../src/external/gs1.ts';
+
+const settings: ScanSettings = {
+  gs1AI2s: '01,10,17,21',
+  gs1AI3s: '240',
+  useSerialNumberAsLotCode: false,
+  modification: 0,
+};
+const allAIs = { gs1AI2s: '01,10,11,17,21,22,91', gs1AI3s: '240,241' };
+const gtin = '00380740000011';
+const separator = '\u001D';
+
+describe('GS1', () => {
+  test.each([
+    ['GTIN, expiry, lot', `01${gtin}1726123110LOT-7`, { '01': gtin, '17': '261231', '10': 'LOT-7' }],
+    ['lot first, GTIN last', `10LOT-7|1726120001${gtin}`, { '10': 'LOT-7', '17': '261200', '01': gtin }],
+    [
+      'character 29, also in front',
+      `${separator}10A1${separator}21S9${separator}`,
+      { '10': 'A1', '21': 'S9' },
+    ],
+    ['no field end: the rest is lot', '10A121S9', { '10': 'A121S9' }],
+    ['two scans', '10A1\r\n17261231\n', { '10': 'A1', '17': '261231' }],
+    ['a field twice', '10A1|10B2', { '10': 'B2' }],
+    ['catalog number and production date', '11250101240CAT/1', { '11': '250101', '240': 'CAT/1' }],
+    ['month, year and lot in one field', '220125ABCX', { '22': '0125ABCX', '17': '250100', '10': 'ABC' }],
+    ['only line ends', '\r\n', {}],
+  ])('%s', (_, text, expected) => {
+    const catalog = '01' in expected ? { '240': gtin } : {};
+    expect(Object.fromEntries(splitGS1(text, allAIs) ?? [['none', '']])).toEqual({ ...expected, ...catalog });
+  });
+
+  test.each([
+    ['a lot of 21 characters', `10${'A'.repeat(21)}`],
+    ['a blank in the lot', '10A 1'],
+    ['an empty lot', '10|17261231'],
+    ['a short GTIN', '010038074000001'],
+    ['a rest', `01${gtin}X`],
+    ['a field end in front', `|01${gtin}`],
+    ['month 13', '221325ABCX'],
+    ['an identifier that is not listed', '3012'],
+  ])('%s makes the whole text no GS1', (_, text) => {
+    expect(splitGS1(text, allAIs)).toBeUndefined();
+  });
+
+  test.each([
+    [null, '240'],
+    ['01', null],
+    ['', ''],
+  ])('is off with the lists %j and %j', (gs1AI2s, gs1AI3s) => {
+    expect(splitGS1(`01${gtin}`, { gs1AI2s, gs1AI3s })).toBeUndefined();
+  });
+});
+
+test.each([
+  ['', '', '', ''],
+  [' cat-1 ', 'lot 2', 'cat-1', 'lot 2'],
+  [`CAT1${separator}`, 'L2', 'CAT1', 'L2'],
+  ['240CAT-1|10L2', '', 'CAT-1', 'L2'],
+  ['240CAT-1', '10L2', 'CAT-1', 'L2'],
+  ['240CAT-1', 'L2', '240CAT-1', 'L2'],
+  [`01${gtin}`, '', gtin, ''],
+  // HIBC, each in a barcode of its own.
+  ['+H123CAT7781C', '+25365LOT9LC', 'CAT778', 'LOT9'],
+  ['*+H123CAT7781C*', '+$LOT9LC', 'CAT778', 'LOT9'],
+  ['+H1', '+$$3261231LOT9LC', 'H1', 'LOT9'],
+  ['', '+$$8053261231LOT9LC', '', 'LOT9'],
+  ['', '+$$9000053261231LOT9LC', '', 'LOT9'],
+  ['', '+$$1226LOT9LC', '', 'LOT9'],
+  ['', '+$$526365LOT9LC', '', 'LOT9'],
+  ['', '+$$7LOT9LC', '', 'LOT9LC'],
+  ['', '+$', '', '+$'],
+  // HIBC, both in one; the lot field does not count.
+  ['+H123CAT7781/$$526365LOT9C', 'L2', 'CAT778', 'LOT'],
+  ['/$$526365LOT9C', 'L2', '/$$526365LOT9C', 'L2'],
+])('catalog %j and lot %j are %j and %j', (catalogText, lotText, catalog, lot) => {
+  expect(parseAllBarcodes(catalogText, lotText, settings)).toEqual([catalog, lot]);
+});
+
+test('the parse method decides about long lots behind "+$"', () => {
+  const lot = (modification: 0 | 1, text: string) =>
+    parseAllBarcodes('', text, { ...settings, modification })[1];
+  expect([lot(0, '+$26365LOT4567LC'), lot(1, '+$26365LOT4567LC')]).toEqual(['26365LOT4567', 'LOT4567']);
+  expect([lot(0, '+$LOT9LC'), lot(1, '+$LOT9LC')]).toEqual(['LOT9', 'LOT9']);
+});
+
+const whole = `01${gtin}1726123110L2|21S3`;
+
+test('a first scan says whether its item is known, looked up, or needs the second', () => {
+  const expirationDate = '261231';
+  const serials = { ...settings, useSerialNumberAsLotCode: true };
+  expect(readScan(whole, settings)).toEqual({ kind: 'GTIN', gtin, lot: 'L2', expirationDate });
+  expect(readScan(whole, serials)).toEqual({ kind: 'GTIN', gtin, lot: 'S3', expirationDate });
+  expect(readScan(`01${gtin}`, serials)).toEqual({ kind: 'GTIN', gtin, lot: '', expirationDate: '' });
+  expect(readScan('10L2|240CAT-1', settings)).toEqual({
+    kind: 'catalog',
+    catalog: 'CAT-1',
+    lot: 'L2',
+    expirationDate: '',
+  });
+  expect(readScan('+H123CAT7781/$$3261231AC', settings)).toEqual({
+    kind: 'combined',
+    catalog: 'CAT778',
+    lot: '',
+  });
+  expect(readScan('+H123CAT7781C', settings)).toEqual({ kind: 'text' });
+});
+
+test.each([
+  ['10L2|21S3', false, 'L2'],
+  ['10L2|21S3', true, 'S3'],
+  ['10L2', true, 'L2'],
+  ['+$LOT9LC', true, 'LOT9'],
+  ['l2', true, 'l2'],
+])('the lot after a GTIN in %j, serial numbers as lots: %s', (text, useSerialNumberAsLotCode, lot) => {
+  expect(readLot(text, { ...settings, useSerialNumberAsLotCode })).toBe(lot);
+});

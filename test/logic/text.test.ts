@@ -10,6 +10,7 @@ import {
   isUrlValid,
   multiPOsFormat,
   number_to_currency,
+  readRFID,
   replaceAll,
   wrapLongTextRow,
 } from '../../src/core/text.ts';
@@ -69,6 +70,20 @@ test('decimalTohexdecimal keeps every digit of a long RFID', () => {
   expect(decimalTohexdecimal('1208925819614629174706175')).toBe('ffffffffffffffffffff');
   expect(decimalTohexdecimal('')).toBe('');
   expect(decimalTohexdecimal(null)).toBeNull();
+});
+
+test.each([
+  ['0012', '0012'],
+  ['fFfFfFfFfFfFfFfFfFfF', '1208925819614629174706175'],
+  // Numbers to a computer, but tags in hexadecimal to whoever reads them.
+  ['3e5', '997'],
+  ['0x1F', '0x1F'],
+  ['0xyz', undefined],
+  ['-5', undefined],
+  ['1.5', undefined],
+  ['', undefined],
+])('readRFID(%j) is %j', (text, expected) => {
+  expect(readRFID(text)).toBe(expected);
 });
 
 describe('isUrlValid', () => {

@@ -7,8 +7,8 @@ import type { Id } from '../../core/id.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts';
+import type { Currency } from '../pricing/currencies.ts';
 import type { CustomerSettings } from '../settings/customerSettings.ts';
-import type { SelectedCurrency } from './currencySign.ts';
 
 export interface Named {
   readonly id: Id;
@@ -80,7 +80,7 @@ export interface OpenCase {
   /** Those of its branch. */
   settings: CustomerSettings;
   /** Of its hospital. */
-  currency: SelectedCurrency | undefined;
+  currency: Currency | undefined;
 
   // What the server and the tables know of it, and no page enters
 

@@ -1,5 +1,7 @@
 /** The rows of which most pages are made, and the texts that carry their label's key as class or id. */
+import dayjs from 'dayjs';
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { i18nDateFormatDisplayOnly } from '../core/dates.ts';
 import { tryCatch } from '../core/dialogs.ts';
 import { label } from '../core/labels.ts';
 
@@ -46,6 +48,43 @@ export function switchRow({ id, name, isOn, isGreyed, onTurn }: SwitchRow): Temp
     <label class="row">
       ${name}<span class="value"></span>
       <input id=${id} type="checkbox" role="switch" .checked=${isOn} ?disabled=${isGreyed} @change=${turn} />
+    </label>
+  </li>`;
+}
+
+interface ChoiceRow {
+  readonly id: string;
+  /** The same for all rows of which one is chosen. */
+  readonly group: string;
+  readonly name: unknown;
+  readonly isChosen: boolean;
+  readonly onChoose: () => unknown;
+}
+
+export function choiceRow({ id, group, name, isChosen, onChoose }: ChoiceRow): TemplateResult {
+  return html`<li id="${id}Li">
+    <label class="row">${name}<span class="value"></span>
+      <input id=${id} type="radio" name=${group} .checked=${isChosen} @click=${() => tryCatch(onChoose)} />
+    </label>
+  </li>`;
+}
+
+interface DateRow {
+  readonly id: string;
+  readonly name: unknown;
+  /** "YYYY-MM-DD", or empty. */
+  readonly day: string;
+  readonly onChange: (day: string) => unknown;
+}
+
+export function dateRow({ id, name, day, onChange }: DateRow): TemplateResult {
+  // Otherwise some browsers open it only by a drawing that cannot be seen here.
+  const open = ({ target }: Event) => (target as HTMLInputElement).showPicker?.();
+  return html`<li>
+    <label class="row dated">
+      ${name}<span class="value">${day && dayjs(day).format(i18nDateFormatDisplayOnly())}</span>
+      <input id=${id} type="date" .value=${day} @click=${open}
+        @change=${({ target }: Event) => tryCatch(() => onChange((target as HTMLInputElement).value))} />
     </label>
   </li>`;
 }

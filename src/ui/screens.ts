@@ -1,4 +1,8 @@
 /** Every page of the app. A new one takes its place here. */
+import { caseCalendarPage } from './case/caseCalendar.ts';
+import { caseDateRangePage } from './case/caseDateRange.ts';
+import { caseListPage } from './case/caseList.ts';
+import { caseSortPage } from './case/caseSort.ts';
 import { homePage } from './home/home.ts';
 import type { Page } from './page.ts';
 import { aboutSetUpPage } from './session/aboutSetUp.ts';
@@ -21,6 +25,10 @@ export const screens: readonly Page[] = [
   setUpPage,
   aboutSetUpPage,
   homePage,
+  caseListPage,
+  caseSortPage,
+  caseDateRangePage,
+  caseCalendarPage,
   loadingCasesPage,
   manualSyncPage,
   settingsPage,

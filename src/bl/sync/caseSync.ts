@@ -89,7 +89,7 @@ async function getCases(session: Session, days: CaseWindow, showProgress: ShowPr
   await step(1072, async () => {
     // An earlier run may have ended between the cases and their kits. Without ids all kits are downloaded anyway.
     const earlier = ids.length > 0 ? await caseSyncStates.selectWithoutKitItems(userId) : [];
-    await KitItemsV2(customer, userId, sessionId, [...new Set([...ids, ...earlier])]);
+    await KitItemsV2(customer, userId, sessionId, [...new Set([...ids, ...earlier])], undefined, days);
   });
   show('');
 }
@@ -116,17 +116,21 @@ export async function loadingCaseFromTheServer(
 ): Promise<CaseSyncOutcome> {
   const session = currentSession.select();
   const online = isOnline();
-  const isRefresh = online && invokeFrom !== 'loadingCaseFromTheServer';
-  if (online) {
-    const purge = failingWith([1069, 'msgErrorRemovingOldCases'], casePurge.removeOldCases);
-    // After a sign-in the cases matter more than the room that old ones take.
-    await (isRefresh ? purge : purge.catch(log));
+  const days = caseWindow(dateStart, dateEnd);
+  if (online && invokeFrom !== 'loadingCaseFromTheServer') {
+    await subsequenLogins(session, days, showProgress);
+    // Only now: until the new cases are there, the user needs the old ones.
+    await failingWith([1069, 'msgErrorRemovingOldCases'], () => {
+      requireSession(session.sessionId);
+      return casePurge.removeOldCases(days);
+    });
+    return 'done';
   }
-  if (!isRefresh) {
-    const handOver = await failingWith([1070, 'msgErrorLoginSave'], () => needsDownloadList(session.userId));
-    if (handOver) return handOver;
-  }
-  await subsequenLogins(session, caseWindow(dateStart, dateEnd), showProgress);
+  // After a sign-in the cases matter more than the room that old ones take.
+  if (online) await casePurge.removeOldCases().catch(log);
+  const handOver = await failingWith([1070, 'msgErrorLoginSave'], () => needsDownloadList(session.userId));
+  if (handOver) return handOver;
+  await subsequenLogins(session, days, showProgress);
   return 'done';
 }
 

@@ -48,7 +48,7 @@ const view = ({ preferences, isParallel }: Choices) => html`
     </ul>
     <ul class="list" role="radiogroup" aria-label=${label('lbl_rep_type')}>
       ${scopes.map(
-        ({ id, caseDownloads, name }) => html`<li id="${id}Li">
+        ({ id, caseDownloads, name }) => html`<li id="${id}Li" role="none">
           <label class="row">${idLabel(name)}<span class="value"></span>
             <input id=${id} type="radio" name="scope" .checked=${preferences.caseDownloads === caseDownloads}
               @click=${() => choose(caseDownloads)} />

@@ -15,6 +15,8 @@ export interface CompanyOptions {
   readonly size: SampleSize;
   /** The day around which the surgeries lie; the current one when it isn't given. */
   readonly today?: Date;
+  /** The address of its pictures and pages; that of each request when it isn't given. */
+  readonly origin?: string;
 }
 
 export interface Company {
@@ -26,7 +28,7 @@ export interface Company {
 
 const servicePath = '/proxy';
 
-export function createCompany({ size, today }: CompanyOptions): Company {
+export function createCompany({ size, today, origin: ownOrigin }: CompanyOptions): Company {
   let sample = createSample(size, today);
   const switches = new DevSwitches(() => {
     sample = createSample(size, today);
@@ -65,7 +67,7 @@ export function createCompany({ size, today }: CompanyOptions): Company {
     },
 
     async handle(request, response) {
-      const origin = `http://${request.headers.host ?? '127.0.0.1'}`;
+      const origin = ownOrigin ?? `http://${request.headers.host ?? '127.0.0.1'}`;
       const url = readUrl(request);
       const isOwn = url.pathname === servicePath || url.pathname.startsWith('/dev/');
       try {

@@ -10,7 +10,6 @@ import {
   expectPage,
   openApp,
   signIn,
-  signInWithData,
   test,
 } from './fixtures.ts';
 
@@ -29,7 +28,10 @@ test('the first sign-in downloads every list; later the page finds nothing to do
   page,
   company,
 }) => {
-  await signInWithData(page);
+  await openApp(page);
+  await chooseCustomer(page);
+  await enter(page);
+  await expectHomeAfterDownload(page);
   expect(await company.requests('getUserCatalogV4')).toHaveLength(1);
   await openLocalData(page);
   await isDone(page);

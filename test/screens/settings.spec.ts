@@ -78,7 +78,7 @@ test('a sign-in during a download waits for it, fetches the rest, and leads home
   await page.clock.install();
   await openApp(page);
   await chooseCustomer(page);
-  await company.reply({ service: 'getHospitalsV4', delay: 5 });
+  await company.reply({ service: 'getHospitalsV4', delay: 8 });
   await enter(page);
   await expect.poll(() => company.requests('getHospitalsV4')).toHaveLength(1);
   // Only the app must believe it, so that the download goes on.

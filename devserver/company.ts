@@ -6,6 +6,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { createSample, type Sample, type SampleSize } from './data/sample.ts';
 import { DevSwitches } from './devSwitches.ts';
 import { breakOff, openToAllPages, readBody, readUrl, send, sendJson } from './httpMessages.ts';
+import { pass } from './line.ts';
 import { sendPage } from './pages.ts';
 import { fault, Parameters } from './services/service.ts';
 import { userOfSession } from './services/signIn.ts';
@@ -47,7 +48,9 @@ export function createCompany({ size, today, origin: ownOrigin }: CompanyOptions
   }
 
   async function serve(request: IncomingMessage, response: ServerResponse, origin: string): Promise<void> {
-    const form = new URLSearchParams(await readBody(request));
+    const body = await readBody(request);
+    await pass(body.length);
+    const form = new URLSearchParams(body);
     const { service, appVersion: _version, ...values } = JSON.parse(form.get('data') ?? '{}');
     switches.record(String(service), values);
     const ordered = switches.takeReply(service);

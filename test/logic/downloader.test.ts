@@ -123,6 +123,18 @@ test('side by side, the others go on, and the user hears of one failure', async 
   expect(onFailure).toHaveBeenCalledOnce();
 });
 
+test('a long list goes on where it was cut off, and begins anew when the numbers then differ', async () => {
+  await open();
+  const batch = { hasMore: true, gtinWSes: [{ gtin: 'a', inventoryItemId: 1 }] };
+  await company.dev('reply', { service: 'getUserCatalogGtinsV4', body: batch });
+  await company.dev('reply', { service: 'getUserCatalogGtinsV4', drop: true });
+  expect(await run(['downloadItemGtins'])).toBe('failed');
+  expect(await run(['downloadItemGtins'])).toBe('incomplete');
+  expect(await run()).toBe('complete');
+  const requests = (await company.requests()).filter(({ service }) => service === 'getUserCatalogGtinsV4');
+  expect(requests.map(({ parameters }) => parameters.batchNumber)).toEqual(['1', '2', '2', '1']);
+});
+
 test('a list that the server counts differently stays marked until both agree', async () => {
   await company.dev('raiseCount', { field: 'coverageReps' });
   await open();

@@ -19,7 +19,7 @@ async function firstLoad(browser: Browser): Promise<string[]> {
   Object.assign(process.env, loadEnv('development', process.cwd()), { VITE_DEVELOPMENT: '' });
   await build({ logLevel: 'error', build: { outDir: page, emptyOutDir: true } });
   const server = await serve({ port: 0, root: page });
-  const tab = await browser.newPage(devices['Pixel 7']);
+  const tab = await browser.newPage({ ...devices['Pixel 7'], serviceWorkers: 'block' });
   const responses: Response[] = [];
   tab.on('response', (response) => responses.push(response));
   const start = performance.now();

@@ -51,16 +51,19 @@ export const test = base.extend<{ company: CompanyControl }, { server: RunningCo
     { auto: true },
   ],
 
-  /** The splash keeps nobody waiting. */
+  /** The splash keeps nobody waiting. Whatever the page's own rules forbid it would be missing in the built app. */
   page: async ({ page }, use) => {
-    await page.addInitScript(() =>
-      document.addEventListener('DOMContentLoaded', () => {
-        const style = document.createElement('style');
-        style.textContent = '#splash { display: none }';
-        document.head.append(style);
-      }),
-    );
+    const violations: string[] = [];
+    page.on('console', (message) => {
+      if (message.text().includes('Content Security Policy')) violations.push(message.text());
+    });
+    await page.addInitScript(() => {
+      const style = new CSSStyleSheet();
+      style.replaceSync('#splash { display: none }');
+      document.adoptedStyleSheets.push(style);
+    });
     await use(page);
+    expect(violations).toEqual([]);
   },
 });
 

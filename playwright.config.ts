@@ -21,6 +21,8 @@ export default defineConfig({
     launchOptions: { executablePath: findChromium() },
     // Of the app's source, module by module. Tests of the built app take theirs from fixtures.ts.
     ...(process.env.TRELVO_SOURCE_URL && { baseURL: process.env.TRELVO_SOURCE_URL }),
+    // The app's own files come from the server, where a test can change the answer.
+    serviceWorkers: 'block',
     screenshot: 'only-on-failure',
   },
 });

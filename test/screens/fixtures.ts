@@ -26,13 +26,11 @@ async function post(url: string, order: object = {}): Promise<void> {
 
 /** The splash keeps nobody waiting. */
 async function hideSplash(page: Page): Promise<void> {
-  await page.addInitScript(() =>
-    document.addEventListener('DOMContentLoaded', () => {
-      const style = document.createElement('style');
-      style.textContent = '#splash { display: none }';
-      document.head.append(style);
-    }),
-  );
+  await page.addInitScript(() => {
+    const style = new CSSStyleSheet();
+    style.replaceSync('#splash { display: none }');
+    document.adoptedStyleSheets.push(style);
+  });
 }
 
 export const test = base.extend<{ company: CompanyControl }, { server: RunningCompany }>({
@@ -64,9 +62,15 @@ export const test = base.extend<{ company: CompanyControl }, { server: RunningCo
     { auto: true },
   ],
 
+  /** Whatever the page's own rules forbid it would be missing in the built app. */
   page: async ({ page }, use) => {
+    const violations: string[] = [];
+    page.on('console', (message) => {
+      if (message.text().includes('Content Security Policy')) violations.push(message.text());
+    });
     await hideSplash(page);
     await use(page);
+    expect(violations).toEqual([]);
   },
 });
 

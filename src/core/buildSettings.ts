@@ -16,6 +16,8 @@ export const buildSettings = {
   databasePassphrase: setting('DATABASE_PASSPHRASE'),
   singleSignOnPlaceholder: setting('SINGLE_SIGN_ON_PLACEHOLDER'),
   identityProviderOrigin: setting('IDENTITY_PROVIDER_ORIGIN'),
+  /** Where the public registry of physicians is searched. The server asks it for the app. */
+  physicianRegistry: setting('PHYSICIAN_REGISTRY'),
   /** Customers whose scanners start with the parsing method "Modification 001", joined by ",". */
   modification001Customers: setting('MODIFICATION_001_CUSTOMERS'),
   /** Pages and switches that only the people who build the app see. */

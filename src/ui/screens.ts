@@ -2,6 +2,9 @@
 import { caseDetailListPage } from './case/caseDetailList.ts';
 import { caseIdentifierPage, genderPage } from './case/caseIdentifier.ts';
 import { caseNotesPage } from './case/caseNotes.ts';
+import { coverageRepPage, hospitalPage, procedurePage, salesRepPage } from './case/casePickers.ts';
+import { physicianPage } from './case/physicianPicker.ts';
+import { postACasePage } from './case/postACase.ts';
 import { manufRevisedPage, revisionSurgeryPage } from './case/revisionSurgery.ts';
 import { cancelCaseCodesPage, caseStatusPage } from './case/statusPicker.ts';
 import { homePage } from './home/home.ts';
@@ -31,7 +34,13 @@ export const screens: readonly Page[] = [
   settingsPage,
   localDataPage,
   caseDetailListPage,
+  postACasePage,
   caseStatusPage,
+  salesRepPage,
+  hospitalPage,
+  physicianPage,
+  procedurePage,
+  coverageRepPage,
   cancelCaseCodesPage,
   caseIdentifierPage,
   genderPage,

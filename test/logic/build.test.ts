@@ -15,6 +15,7 @@ const settings = {
   VITE_DATABASE_PASSPHRASE: 'zebra',
   VITE_SINGLE_SIGN_ON_PLACEHOLDER: 'zebrazeb',
   VITE_IDENTITY_PROVIDER_ORIGIN: 'https://login.example.org',
+  VITE_PHYSICIAN_REGISTRY: 'https://registry.example.org/api/',
 };
 
 // The tests themselves run with the settings of development.

@@ -35,7 +35,7 @@ export function pickDay(title: string, day: string): Promise<string | undefined>
     const weekStart = month.startOf('week');
     const dayButton = (date: Dayjs) => {
       const value = date.format(dayForm);
-      return html`<button value=${value} class=${value === today ? 'today' : ''} aria-pressed=${value === day}
+      return html`<button value=${value} class=${value === today ? 'usual' : ''} aria-pressed=${value === day}
         ?autofocus=${value === (day || today)}>${date.date()}</button>`;
     };
     const gap = month.diff(weekStart, 'day');
@@ -69,7 +69,10 @@ export function pickTime(title: string, time: string): Promise<string | undefine
     <h2>${title}</h2>
     <div class="times">
       ${halfHours.map(
-        (value) => html`<button value=${value} aria-pressed=${value === time} ?autofocus=${value === start}>
+        (
+          value,
+        ) => html`<button value=${value} class=${value === start ? 'usual' : ''} aria-pressed=${value === time}
+          ?autofocus=${value === start}>
           ${dayjs(`2000-01-01T${value}`).format(i18nTimeFormat())}
         </button>`,
       )}

@@ -17,6 +17,9 @@ export const icons = {
     <path d="M4 4v5h5" />
     <path d="M4 13a8 8 0 0 0 14.300 4L20 15" />
     <path d="M20 20v-5h-5" />`),
+  add: drawn(svg`
+    <circle cx="12" cy="12" r="9" />
+    <path d="M12 8v8M8 12h8" />`),
   copy: drawn(svg`
     <rect x="8.500" y="8.500" width="12" height="12" rx="2.500" />
     <path d="M15.500 5.500v0A2 2 0 0 0 13.500 3.500h-8a2 2 0 0 0-2 2v8a2 2 0 0 0 2 2h0" />`),

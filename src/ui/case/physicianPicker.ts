@@ -175,6 +175,7 @@ function headerButton({ settings }: OpenCase, { isOpen }: LookUp): TemplateResul
 
 const picker = {
   heading: 'a_physician',
+  valueHeading: 'a_npi',
   listId: 'ulCaseDetailListPhysician',
   searchId: 'txt_physician_narrow_result',
 };

@@ -68,6 +68,8 @@ export function pickerRows(listId: string, rows: readonly PickerRow[]): Template
 interface Picker {
   /** Key of the heading's label, and the heading's id. */
   readonly heading: string;
+  /** The same for what stands at the end of the rows. */
+  readonly valueHeading?: string;
   readonly listId: string;
   readonly searchId: string;
 }
@@ -79,7 +81,7 @@ export interface Picked {
 
 /** What is typed narrows the list at once. */
 export function pickerBody(
-  { heading, listId, searchId }: Picker,
+  { heading, valueHeading, listId, searchId }: Picker,
   { rows, search }: Picked,
   onSearch: (search: string) => void,
 ): TemplateResult {
@@ -90,7 +92,7 @@ export function pickerBody(
     field.previousElementSibling?.scrollIntoView({ block: 'nearest' });
   };
   return html`
-    <h2>${idLabel(heading)}</h2>
+    <h2 class="columns">${idLabel(heading)}${valueHeading && idLabel(valueHeading)}</h2>
     <input id=${searchId} class="search" type="search" autocomplete="off" autocorrect="off" spellcheck="false"
       enterkeyhint="search" placeholder=${label('txt_narrow_result')} aria-label=${label('txt_narrow_result')}
       .value=${search} @input=${narrow} />

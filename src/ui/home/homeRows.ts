@@ -9,6 +9,7 @@ import { errorAlert } from '../../core/dialogs.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { postACase } from '../case/postACase.ts';
 import { icons } from '../icons.ts';
 
 export interface HomeRow {
@@ -29,6 +30,12 @@ function openCaseSync(): void {
 }
 
 export const homeRows: readonly HomeRow[] = [
+  {
+    id: 'btnPostACase',
+    name: 'lbl_post_case',
+    icon: icons.add,
+    onTap: () => postACase('list'),
+  },
   {
     id: 'btnManualSync',
     name: 'lbl_case_sync',

@@ -24,12 +24,21 @@ export interface PickerRow {
   readonly onChoose: () => unknown;
 }
 
-/** As the search field takes them: it drops the characters that no request can carry. */
+/** As the search field takes it: it drops the characters that no request can carry. */
 const comparable = (text: string) => replaceBrokenJSON(text).toUpperCase();
+
+const comparableNames = new WeakMap<PickerRow, string>();
+
+/** Made once, since every key looks at thousands of names. */
+function comparableName(row: PickerRow): string {
+  const known = comparableNames.get(row) ?? comparable(row.name);
+  comparableNames.set(row, known);
+  return known;
+}
 
 export function narrowRows(rows: readonly PickerRow[], search: string): readonly PickerRow[] {
   const wanted = comparable(search);
-  return wanted === '' ? rows : rows.filter(({ name }) => comparable(name).includes(wanted));
+  return wanted === '' ? rows : rows.filter((row) => comparableName(row).includes(wanted));
 }
 
 async function choose({ onChoose }: PickerRow): Promise<void> {
@@ -50,7 +59,7 @@ function pickerRow(group: string, row: PickerRow): TemplateResult {
   });
 }
 
-const rowsInPart = 20;
+const rowsInPart = 50;
 
 /** Only the parts in sight are drawn. */
 export function pickerRows(listId: string, rows: readonly PickerRow[]): TemplateResult {

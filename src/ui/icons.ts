@@ -23,6 +23,21 @@ export const icons = {
   copy: drawn(svg`
     <rect x="8.500" y="8.500" width="12" height="12" rx="2.500" />
     <path d="M15.500 5.500v0A2 2 0 0 0 13.500 3.500h-8a2 2 0 0 0-2 2v8a2 2 0 0 0 2 2h0" />`),
+  cases: drawn(svg`
+    <rect x="4" y="4" width="16" height="17" rx="2.500" />
+    <path d="M9 2.500h6v3H9zM8 11h8M8 15.500h5" />`),
+  calendar: drawn(svg`
+    <rect x="3.500" y="5" width="17" height="15.500" rx="2.500" />
+    <path d="M3.500 10h17M8 3v4M16 3v4" />`),
+  days: drawn(svg`
+    <rect x="3.500" y="5" width="17" height="15.500" rx="2.500" />
+    <path d="M3.500 10h17M8 3v4M16 3v4M7.500 15.200h9M14 12.700l2.500 2.500-2.500 2.500" />`),
   earlier: drawn(svg`<path d="M14.500 5.500 8 12l6.500 6.500" />`),
   later: drawn(svg`<path d="M9.500 5.500 16 12l-6.500 6.500" />`),
+  search: drawn(svg`
+    <circle cx="10.500" cy="10.500" r="6.500" />
+    <path d="M15.500 15.500 21 21" />`),
+  refresh: drawn(svg`
+    <path d="M20 12a8 8 0 1 1-2.600-5.900L20 8.500" />
+    <path d="M20 3.500v5h-5" />`),
 };

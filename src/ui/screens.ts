@@ -1,8 +1,13 @@
 /** Every page of the app. A new one takes its place here. */
+
+import { caseCalendarPage } from './case/caseCalendar.ts';
+import { caseDateRangePage } from './case/caseDateRange.ts';
 import { caseDetailListPage } from './case/caseDetailList.ts';
 import { caseIdentifierPage, genderPage } from './case/caseIdentifier.ts';
+import { caseListPage } from './case/caseList.ts';
 import { caseNotesPage } from './case/caseNotes.ts';
 import { coverageRepPage, hospitalPage, procedurePage, salesRepPage } from './case/casePickers.ts';
+import { caseSortPage } from './case/caseSort.ts';
 import { physicianPage } from './case/physicianPicker.ts';
 import { postACasePage } from './case/postACase.ts';
 import { manufRevisedPage, revisionSurgeryPage } from './case/revisionSurgery.ts';
@@ -29,6 +34,10 @@ export const screens: readonly Page[] = [
   setUpPage,
   aboutSetUpPage,
   homePage,
+  caseListPage,
+  caseSortPage,
+  caseDateRangePage,
+  caseCalendarPage,
   loadingCasesPage,
   manualSyncPage,
   settingsPage,

@@ -1,9 +1,10 @@
 /** What else changes in a case when its people, its hospital or its procedure are chosen. */
-import { currencies } from '../../core/currencies.ts';
+
 import { selectDateTimeFormats } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import type { Hospital } from '../../database/lists/hospitals.ts';
 import type { ProcedureChoice } from '../lists/referenceLookUps.ts';
+import { currencies } from '../pricing/currencies.ts';
 import { branchSettings } from '../settings/appSettings.ts';
 import { type CaseRecord, changeCase, currentCase, type Named, type OpenCase } from './openCase.ts';
 

@@ -4,8 +4,11 @@ import { revertCase } from '../../bl/case/revertCase.ts';
 import { confirm } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { showRefreshed } from './caseList.ts';
 
-export function closeCase(to: OpenCase['openedFrom']): void {
+/** The list comes in as the case has left it; the calendar asks the server by itself. */
+export async function closeCase(to: OpenCase['openedFrom']): Promise<void> {
+  if (to === 'list') await showRefreshed();
   pageFramework.goToRight(to === 'calendar' ? '#caseCalendar' : '#caseView');
   currentCase.close();
 }
@@ -25,5 +28,5 @@ export async function giveUpChanges(openCase: OpenCase): Promise<boolean> {
 }
 
 export async function leaveCase(openCase: OpenCase): Promise<void> {
-  if (await giveUpChanges(openCase)) closeCase(openCase.openedFrom);
+  if (await giveUpChanges(openCase)) await closeCase(openCase.openedFrom);
 }

@@ -2,10 +2,12 @@
 import { html, render } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { underOverlay } from '../../core/background.ts';
+import { packDate } from '../../core/dates.ts';
 import { showDialog } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { showDay } from './caseRows.ts';
 import { closeCase } from './leaveCase.ts';
 import { postACase } from './postACase.ts';
 import { saveAndTell } from './saveOpenCase.ts';
@@ -19,7 +21,8 @@ export async function postCase(openCase: OpenCase, next: 'other' | 'list'): Prom
     postACase(openCase.openedFrom, { like: openCase, isCopy: false });
   } else {
     // A case that is still to be sent is in the list, and not yet in the calendar.
-    closeCase(result === 'sent' ? openCase.openedFrom : 'list');
+    await closeCase(result === 'sent' ? openCase.openedFrom : 'list');
+    showDay(packDate(openCase.record.surgeryDate, 'day'));
   }
 }
 

@@ -9,6 +9,8 @@ import { errorAlert } from '../../core/dialogs.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { openCaseCalendar } from '../case/caseCalendar.ts';
+import { openCaseList } from '../case/caseList.ts';
 import { postACase } from '../case/postACase.ts';
 import { icons } from '../icons.ts';
 
@@ -17,7 +19,17 @@ export interface HomeRow {
   /** Key of its label. */
   readonly name: string;
   readonly icon: TemplateResult;
-  readonly onTap: () => void;
+  readonly onTap: () => unknown;
+}
+
+function openCalendar(): void {
+  if (isOnline()) openCaseCalendar();
+  else void errorAlert(2086, message('msgErrorImagingInOfflineMode'));
+}
+
+function openCaseView(): Promise<void> {
+  casePurge.forgetCasesOfCalendar();
+  return openCaseList();
 }
 
 function openCaseSync(): void {
@@ -30,6 +42,18 @@ function openCaseSync(): void {
 }
 
 export const homeRows: readonly HomeRow[] = [
+  {
+    id: 'btnCalendarView',
+    name: 'lbl_calendar',
+    icon: icons.calendar,
+    onTap: openCalendar,
+  },
+  {
+    id: 'btnCaseView',
+    name: 'lbl_case_view',
+    icon: icons.cases,
+    onTap: openCaseView,
+  },
   {
     id: 'btnPostACase',
     name: 'lbl_post_case',

@@ -1,6 +1,6 @@
 /**
- * The case list: the cases on the device, day by day. It shows all of them, or those of some days, which the user
- * moves into the past and the future.
+ * The case list: the cases on the device, day by day. It begins with all of them, unless the user has just chosen a
+ * date range, and can show some days, which the user moves into the past and the future.
  */
 import './caseList.css';
 import { html, nothing } from 'lit-html';
@@ -22,6 +22,7 @@ import { icons } from '../icons.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel } from '../rows.ts';
 import { setPullActions, withPullStrips } from '../scrollLists.ts';
+import { showSyncNotices } from '../sync/syncNotices.ts';
 import { caseRows, showDay } from './caseRows.ts';
 import { postACase } from './postACase.ts';
 import { repLine } from './repLine.ts';
@@ -29,7 +30,8 @@ import { repLine } from './repLine.ts';
 const wrapper = 'caseViewScrollWrapper';
 
 interface CaseList {
-  cases: readonly ListedCase[];
+  /** Nothing until they have been read. */
+  cases: readonly ListedCase[] | undefined;
   isByDay: boolean;
   /** Without days the list holds every case on the device. */
   days: CaseWindow | undefined;
@@ -40,6 +42,8 @@ interface CaseList {
   isSearching: boolean;
   /** What is being typed. */
   searchText: string;
+  /** To which the page scrolls when it comes in next; packed. Without one it is as the user left it. */
+  dayToShow: string | undefined;
 }
 
 const dayText = (day: CaseWindow['start'] | undefined) => day?.format('ddd, MMM DD');
@@ -74,7 +78,7 @@ const view = ({ cases, isByDay, days, search, viewBy, isSearching, searchText }:
   </div>
   ${isSearching ? searchRow(searchText) : search ? searched(search, days) : nothing}
   <div id=${wrapper} class="content caseList">
-    ${withPullStrips(wrapper, caseRows(cases, { from: 'list', isByDay }))}
+    ${cases && withPullStrips(wrapper, caseRows(cases, { from: 'list', isByDay }))}
   </div>
   <footer class="tools">
     <button id="jumpToToday" type="button" @click=${showToday}>${label('lbl_jumpToToday')}</button>
@@ -88,11 +92,8 @@ const view = ({ cases, isByDay, days, search, viewBy, isSearching, searchText }:
   </footer>
 `;
 
-/**
- * Reads the list anew: all cases on the device, or those of these days. Whoever leads to the page calls this first,
- * so that the page comes in with its cases.
- */
-export async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
+/** Reads the list anew: all cases on the device, or those of these days. */
+async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
   const choice = await caseViewSort.get();
   let cases: readonly ListedCase[] = [];
   try {
@@ -123,11 +124,14 @@ async function showDays(days: CaseWindow | undefined): Promise<void> {
 
 const showToday = () => showDays(today());
 
-/** From home the user comes to see today's cases, or the next ones. Earlier ones lie above. */
-export async function openCaseList(): Promise<void> {
-  await getCaseHeaders();
-  pageFramework.goToLeft('#caseView');
-  showDay(packDate(new Date(), 'day'));
+async function arrive(): Promise<void> {
+  const from = pageFramework.currentPage;
+  // They may be another user's. The user comes to see today's cases, or the next ones; earlier ones lie above.
+  if (from === 'home') caseListPage.change({ cases: undefined, dayToShow: packDate(new Date(), 'day') });
+  const { dayToShow } = caseListPage.record;
+  await getCaseHeaders('', from === 'caseViewCalendar' ? caseListPage.record.days : undefined);
+  if (dayToShow) showDay(dayToShow);
+  caseListPage.change({ dayToShow: undefined });
 }
 
 function toggleSearch(): void {
@@ -161,7 +165,9 @@ async function refresh(): Promise<void> {
     return;
   }
   await underOverlay(async () => {
-    await tryCatch(() => refreshCases('refresh', caseListPage.record.days ?? caseWindow()));
+    await tryCatch(async () => {
+      showSyncNotices(await refreshCases('refresh', caseListPage.record.days ?? caseWindow()));
+    });
     await showRefreshed();
   });
 }
@@ -174,14 +180,16 @@ setPullActions(wrapper, {
 export const caseListPage: Page<CaseList> = page({
   id: 'caseView',
   record: {
-    cases: [],
+    cases: undefined,
     isByDay: true,
     days: undefined,
     search: '',
     viewBy: '',
     isSearching: false,
     searchText: '',
+    dayToShow: undefined,
   },
   view,
+  arrive,
   leave: closeSearch,
 });

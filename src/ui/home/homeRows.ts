@@ -10,7 +10,6 @@ import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { openCaseCalendar } from '../case/caseCalendar.ts';
-import { openCaseList } from '../case/caseList.ts';
 import { postACase } from '../case/postACase.ts';
 import { icons } from '../icons.ts';
 
@@ -19,7 +18,7 @@ export interface HomeRow {
   /** Key of its label. */
   readonly name: string;
   readonly icon: TemplateResult;
-  readonly onTap: () => unknown;
+  readonly onTap: () => void;
 }
 
 function openCalendar(): void {
@@ -27,9 +26,9 @@ function openCalendar(): void {
   else void errorAlert(2086, message('msgErrorImagingInOfflineMode'));
 }
 
-function openCaseView(): Promise<void> {
+function openCaseView(): void {
   casePurge.forgetCasesOfCalendar();
-  return openCaseList();
+  pageFramework.goToLeft('#caseView');
 }
 
 function openCaseSync(): void {

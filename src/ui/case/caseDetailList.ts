@@ -11,6 +11,7 @@ import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { classLabel, tapRow, valueRow } from '../rows.ts';
 import { type CaseRow, caseRowGroups } from './caseFields.ts';
+import { formButtons } from './caseForms.ts';
 import { caseNumber, casePage } from './casePage.ts';
 import { leaveCase } from './leaveCase.ts';
 import { saveOpenCase } from './saveOpenCase.ts';
@@ -82,6 +83,7 @@ function body(openCase: OpenCase, { summary, isSaving }: CaseDetail): TemplateRe
       )}
     </div>
     <footer class="bottom">
+      ${formButtons(openCase)}
       <button id="btnCaseDetailListSaveCaseView" type="button" class=${openCase.isUnsaved ? 'primary' : 'secondary'}
         ?disabled=${isSaving} @click=${() => save(openCase)}>${label('save')}</button>
     </footer>

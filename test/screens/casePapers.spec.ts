@@ -21,14 +21,15 @@ async function choosePhoto(page: Page, file = photoFile): Promise<void> {
   await chooser.setFiles(file);
 }
 
-test.beforeEach(async ({ page }) => {
+async function openCase(page: Page): Promise<void> {
   await signInWithData(page);
   await page.locator('#btnCaseView').click();
   await page.locator(`[data-case="${shipped}"]`).click();
   await expectPage(page, 'caseDetailList');
-});
+}
 
 test('a photo that could not be sent is sent later, looked at and deleted', async ({ page, company }) => {
+  await openCase(page);
   await page.locator('#lnkCaseDetailListImaging').click();
   await expectPage(page, 'caseDetailList_imaging');
   const thumbnails = page.locator('.photos img');
@@ -60,6 +61,8 @@ test('a photo that could not be sent is sent later, looked at and deleted', asyn
 });
 
 test('the user chooses whose form it is, and who gets it', async ({ page, company }) => {
+  await company.change('settings', { businessUnitIOEnabled: true });
+  await openCase(page);
   await page.locator('#btnPDFSalesOrderForm').click();
   const next = page.locator('#btnNextPDF');
   await expect(next).toBeDisabled();
@@ -78,6 +81,7 @@ test('the user chooses whose form it is, and who gets it', async ({ page, compan
 });
 
 test('a case with changes has no form before it is saved', async ({ page, company }) => {
+  await openCase(page);
   await page.locator('#txtCaseDetailListPO').fill('PO 80');
   await page.locator('#btnPDFSurgeryEntryForm').click();
   await expect(dialog(page)).toContainText('2066');
@@ -85,6 +89,7 @@ test('a case with changes has no form before it is saved', async ({ page, compan
 });
 
 test('a large kit is read page by page, and a shipment called back leads nowhere', async ({ page }) => {
+  await openCase(page);
   await page.locator('#caseDetailListAssignedKits').click();
   await page.locator('#ulCaseDetailListAssignedKits button').first().click();
   await expectPage(page, 'caseDetailList_assignedKits_detail');

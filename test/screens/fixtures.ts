@@ -130,6 +130,7 @@ async function prepareDevice(browser: Browser, userName: string, origin: string)
     viewport,
     baseURL: company.url,
     serviceWorkers: 'block',
+    bypassCSP: true,
   });
   try {
     const page = await context.newPage();

@@ -22,7 +22,8 @@ export async function selectFormCompanies({ userId }: OpenCase): Promise<FormCom
     settings.selectCompaniesByUserId(userId),
     settings.selectManufacturerBusinessIO(userId),
   ]);
-  return isByCompany && companies.length > 0 ? companies : undefined;
+  // Number 0 stands for those who get the standard form.
+  return isByCompany && companies.length > 0 ? companies.filter(({ id }) => id !== 0) : undefined;
 }
 
 /** For the standard form, or for the companies. Without any there is nobody. */

@@ -39,7 +39,7 @@ const withOrWithout = (ids: readonly number[], id: number) =>
 
 const checkRow = (id: string, text: string, isChecked: boolean, onChange: () => unknown) =>
   html`<label class="row">
-    <input id=${id} type="checkbox" .checked=${isChecked} @change=${onChange} />${text}
+    <input id=${id} type="checkbox" .checked=${isChecked} @change=${onChange} /><span>${text}</span>
   </label>`;
 
 /** Gives nothing when the user leaves it at what was chosen before. */
@@ -123,7 +123,11 @@ function choiceView(
       <input id=${id} type="radio" name="formScope" .checked=${isChosen} @change=${onChoose} />
       ${name} \u2013 ${text}
     </label>`;
-  const addresses = recipients.filter(({ emailId }) => emailIds.includes(emailId));
+  const addresses = recipients
+    .filter(({ emailId }) => emailIds.includes(emailId))
+    .map(({ emailIdValue }) => emailIdValue)
+    .sort()
+    .map((address, position) => html`${position > 0 ? ',' : ''}<wbr />${address}`);
   return html`
     ${scope('formStandard', label('lbl_SalesOrderFormStandard'), isStandard, () => tryCatch(() => choose(true, [])))}
     ${scope('formCompanies', label('lbl_SalesOrderFormCompanies'), !isStandard, () => chooseCompanies([]))}
@@ -141,12 +145,7 @@ function choiceView(
       <span id="lbl_branch_contact_email">${label('lbl_branch_contact_email')}</span>
       <button id="branchContactEmails" type="button" aria-describedby="lbl_branch_contact_email"
         ?disabled=${isStandard || companyIds.length === 0} @click=${() => tryCatch(openEmails)}
-        >${
-          addresses
-            .map(({ emailIdValue }) => emailIdValue)
-            .sort()
-            .join(',') || label('lbl_select_email_address')
-        }</button>
+        >${addresses.length > 0 ? addresses : label('lbl_select_email_address')}</button>
     </p>
   `;
 }

@@ -16,8 +16,8 @@ let rowHeight = 130;
  * What stands in the place of rows that are not drawn. As a height of the part itself it would keep the browser from
  * holding on to what the user looks at while the rows above get their true heights.
  */
-function room(height: number): HTMLElement {
-  const element = document.createElement('div');
+function room({ tagName }: HTMLElement, height: number): HTMLElement {
+  const element = document.createElement(tagName === 'UL' ? 'li' : 'div');
   element.style.height = `${height}px`;
   return element;
 }
@@ -61,7 +61,7 @@ class InSight extends AsyncDirective {
     this.count = count;
     this.draw = draw;
     if (this.isDrawn) render(draw(), this.element);
-    else if (isOther) render(room(count * rowHeight), this.element);
+    else if (isOther) render(room(this.element, count * rowHeight), this.element);
     return noChange;
   }
 
@@ -69,7 +69,7 @@ class InSight extends AsyncDirective {
     if (!this.element || isInSight === this.isDrawn) return;
     this.isDrawn = isInSight;
     if (!isInSight) rowHeight = height / this.count;
-    render(isInSight ? this.draw() : room(height), this.element);
+    render(isInSight ? this.draw() : room(this.element, height), this.element);
   }
 
   override reconnected(): void {
@@ -90,3 +90,10 @@ class InSight extends AsyncDirective {
 
 /** For the element that holds so many rows and nothing else: `<ul ${inSight(rows.length, () => rows.map(row))}></ul>`. */
 export const inSight = directive(InSight);
+
+/** So many rows to a part, with the rest in the last one. */
+export function inParts<T>(list: readonly T[], size: number): T[][] {
+  return Array.from({ length: Math.ceil(list.length / size) }, (_, index) =>
+    list.slice(index * size, (index + 1) * size),
+  );
+}

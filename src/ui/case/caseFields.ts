@@ -6,16 +6,18 @@ import dayjs from 'dayjs';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { CaseSummary } from '../../bl/case/caseSummary.ts';
 import { signers } from '../../bl/case/caseSummary.ts';
-import type { OpenCase } from '../../bl/case/openCase.ts';
+import { isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
 import type { RequiredField, UsageAnswer } from '../../bl/case/requiredFields.ts';
 import { type CaseField, isLoanerCase, takesUsage } from '../../bl/case/statusRules.ts';
 import { app } from '../../bl/settings/app.ts';
 import { i18nDateFormatDisplayOnly, i18nTimeFormat } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { label } from '../../core/labels.ts';
+import { openCasePhotos } from './casePhotos.ts';
 import { caseStatus } from './caseStatus.ts';
 import { openManufacturerCaseId } from './manufacturerCaseId.ts';
 import { companyPORows, poRow } from './purchaseOrderRows.ts';
+import { openSurgeryDate, openSurgeryTime } from './surgeryTime.ts';
 
 export interface CaseRow {
   readonly id: string;
@@ -41,6 +43,8 @@ const hasStatus =
   (...ids: readonly number[]) =>
   ({ original }: OpenCase) =>
     ids.includes(original.caseStatusID);
+/** What is recorded for a surgery needs a case that is there for everybody. */
+const isPosted = (openCase: OpenCase) => !isNewCase(openCase);
 const hasRevisionInfo = ({ settings }: OpenCase) => settings.revisionInfoEnabled;
 
 function surgeryDay({ record }: OpenCase): string {
@@ -87,6 +91,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: surgeryDay,
       isRequired: 'surgeryDate',
       field: 'surgeryDate',
+      opens: openSurgeryDate,
     },
     {
       id: 'caseDetailListSurgeryTime',
@@ -95,6 +100,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: surgeryTime,
       isRequired: 'surgeryTime',
       field: 'surgeryTime',
+      opens: openSurgeryTime,
     },
   ],
   [
@@ -105,6 +111,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: ({ record }) => record.salesRep.name,
       isRequired: 'salesRep',
       field: 'salesRep',
+      opens: '#caseDetailList_salesRep',
     },
     {
       id: 'caseDetailListHospital',
@@ -113,6 +120,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: ({ record }) => record.hospital.name,
       isRequired: 'hospital',
       field: 'hospital',
+      opens: '#caseDetailList_hospital',
     },
     {
       id: 'caseDetailListPhysician',
@@ -121,6 +129,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: ({ record }) => record.physician.name,
       isRequired: 'physician',
       field: 'physician',
+      opens: '#caseDetailList_physician',
     },
     {
       id: 'caseDetailListProcedure',
@@ -129,6 +138,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: ({ record }) => record.procedure.name,
       isRequired: 'procedure',
       field: 'procedure',
+      opens: '#caseDetailList_procedure',
     },
     {
       id: 'caseDetailListProductSystemCategory',
@@ -144,6 +154,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       valueId: 'lblCaseDetailListCoverageRep',
       value: ({ record }) => record.coverageRep.name,
       field: 'coverageRep',
+      opens: '#caseDetailList_coverageRep',
     },
   ],
   [
@@ -217,8 +228,9 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       name: 'lbl_assigned_kits',
       valueId: 'lblAssignedKitCount',
       value: (_, { kits }) => kits,
-      isShown: (openCase) => !hasStatus(CASE_STATUS_CODE.NEW)(openCase),
+      isShown: (openCase) => isPosted(openCase) && !hasStatus(CASE_STATUS_CODE.NEW)(openCase),
       field: 'assignedKits',
+      opens: '#caseDetailList_assignedKits',
     },
     {
       id: 'caseDetailListUsage',
@@ -226,13 +238,21 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: usageState,
       isShown: takesUsage,
     },
-    { id: 'caseDetailListPricing', name: 'lbl_pricing', value: () => '', field: 'pricing' },
+    {
+      id: 'caseDetailListPricing',
+      name: 'lbl_pricing',
+      value: () => '',
+      isShown: isPosted,
+      field: 'pricing',
+    },
     {
       id: 'lnkCaseDetailListImaging',
       name: 'lbl_imaging',
       valueId: 'lbl_imaging_count',
       value: (_, { photos }) => (photos > 0 ? `(${photos})` : ''),
+      isShown: isPosted,
       field: 'imaging',
+      opens: openCasePhotos,
     },
     {
       id: 'caseDetailListTracking',
@@ -240,6 +260,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       valueId: 'lbl_track',
       value: () => label('lbl_track'),
       isShown: (_, { shipments }) => shipments > 0,
+      opens: '#caseDetailList_tracking',
     },
   ],
 ];

@@ -13,6 +13,7 @@ import { app } from '../../bl/settings/app.ts';
 import { i18nDateFormatDisplayOnly, i18nTimeFormat } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { label } from '../../core/labels.ts';
+import { openCasePhotos } from './casePhotos.ts';
 import { caseStatus } from './caseStatus.ts';
 import { openManufacturerCaseId } from './manufacturerCaseId.ts';
 import { companyPORows, poRow } from './purchaseOrderRows.ts';
@@ -229,6 +230,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: (_, { kits }) => kits,
       isShown: (openCase) => isPosted(openCase) && !hasStatus(CASE_STATUS_CODE.NEW)(openCase),
       field: 'assignedKits',
+      opens: '#caseDetailList_assignedKits',
     },
     {
       id: 'caseDetailListUsage',
@@ -250,6 +252,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: (_, { photos }) => (photos > 0 ? `(${photos})` : ''),
       isShown: isPosted,
       field: 'imaging',
+      opens: openCasePhotos,
     },
     {
       id: 'caseDetailListTracking',
@@ -257,6 +260,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       valueId: 'lbl_track',
       value: () => label('lbl_track'),
       isShown: (_, { shipments }) => shipments > 0,
+      opens: '#caseDetailList_tracking',
     },
   ],
 ];

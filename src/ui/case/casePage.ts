@@ -33,6 +33,14 @@ interface Description<Shown> {
   /** Reads what the page shows beside the case, each time it comes in. What cannot be read stays as it was. */
   readonly read?: (openCase: OpenCase) => Promise<Partial<NoInfer<Shown>>>;
   readonly shown?: () => unknown;
+  readonly leave?: () => unknown;
+}
+
+export interface CasePage<Shown> extends Page<Shown & Opened> {
+  /** Leads to the page, which shows these values instead of those that it had. */
+  open(openCase: OpenCase, values: Partial<Shown>): void;
+  /** Reads anew what the page shows beside the case, after a change of it. */
+  refresh(): Promise<void>;
 }
 
 /** In colour and with "*" while the server has not accepted a change. */
@@ -40,19 +48,9 @@ export const caseNumber = (openCase: OpenCase): TemplateResult =>
   html`<span class=${openCase.isUnsaved ? 'caseNumber unsaved' : 'caseNumber'}>${label('lbl_case_number')} <span
     class="caseDetailListID">${isNewCase(openCase) ? 0 : openCase.id}</span>${openCase.isUnsaved ? ' *' : ''}</span>`;
 
-export function casePage<Shown extends object>(description: Description<Shown>): Page<Shown & Opened> {
-  const {
-    id,
-    record,
-    title,
-    backText,
-    backId,
-    back = pageFramework.goBack,
-    action,
-    body,
-    read,
-    shown,
-  } = description;
+export function casePage<Shown extends object>(description: Description<Shown>): CasePage<Shown> {
+  const { id, record, title, backText, backId, back = pageFramework.goBack } = description;
+  const { action, body, read, shown, leave } = description;
 
   async function arrive(): Promise<void> {
     const openCase = currentCase.get();
@@ -61,7 +59,12 @@ export function casePage<Shown extends object>(description: Description<Shown>):
       return;
     }
     if (openCase !== self.record.openCase) Object.assign(self.record, record, { openCase });
-    const values = await read?.(openCase).catch(log);
+    await refresh();
+  }
+
+  async function refresh(): Promise<void> {
+    const { openCase } = self.record;
+    const values = openCase && (await read?.(openCase).catch(log));
     // Another case may be open by now.
     if (values && openCase === self.record.openCase) self.change(values as Partial<Shown & Opened>);
   }
@@ -87,11 +90,19 @@ export function casePage<Shown extends object>(description: Description<Shown>):
     },
     arrive,
     ...(shown && { shown }),
+    ...(leave && { leave }),
   });
   onScreen.caseChanged.listen(() => {
     const isSame = currentCase.get() === self.record.openCase;
     if (isSame) self.draw();
     else if (pageFramework.currentPage === id) return arrive();
   });
-  return self;
+  return {
+    ...self,
+    refresh,
+    open(openCase, values) {
+      Object.assign(self.record, record, values, { openCase });
+      pageFramework.goToLeft(`#${id}`);
+    },
+  };
 }

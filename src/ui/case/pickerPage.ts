@@ -65,7 +65,7 @@ export function pickerRows(listId: string, rows: readonly PickerRow[]): Template
   return html`<div id=${listId} class="list parts" role="radiogroup">
     ${inParts(rows, 50).map(
       (part) =>
-        html`<ul role="none" ${inSight(part.length, () => part.map((row) => pickerRow(listId, row)))}></ul>`,
+        html`<ul class="names" role="none" ${inSight(part.length, () => part.map((row) => pickerRow(listId, row)))}></ul>`,
     )}
     ${rows.length === 0 ? html`<p class="empty">${label('lbl_nothing_found_to_display')}</p>` : nothing}
   </div>`;

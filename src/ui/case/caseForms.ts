@@ -10,7 +10,7 @@ import {
   selectRecipients,
   unableToMake,
 } from '../../bl/case/caseForms.ts';
-import type { OpenCase } from '../../bl/case/openCase.ts';
+import { isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { saveCase } from '../../bl/case/saveCase.ts';
 import { requireServerCase, unsavedCaseError } from '../../bl/case/serverCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
@@ -201,8 +201,8 @@ async function openForm(openCase: OpenCase, form: CaseForm): Promise<void> {
 
 const button = (openCase: OpenCase, form: CaseForm, id: string, letters: string) =>
   html`<button id=${id} class="icon ${form}" type="button" aria-label=${label(`lbl_${form}`)}
-    title=${label(`lbl_${form}`)} ?disabled=${openCase.id === 0}
-    @click=${() => tryCatch(() => openForm(openCase, form))}><small>PDF</small>${letters}</button>`;
+    title=${label(`lbl_${form}`)} ?disabled=${isNewCase(openCase)}
+    @click=${() => tryCatch(() => openForm(openCase, form))}><span aria-hidden="true"><small>PDF</small>${letters}</span></button>`;
 
 /** A case that was never saved has no forms. */
 export const formButtons = (openCase: OpenCase): TemplateResult => html`

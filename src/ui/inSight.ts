@@ -9,8 +9,8 @@ import type { ElementPart } from 'lit-html/directive.js';
 /** Drawn ahead of the finger, above and below. */
 const margin = '800px 0px';
 
-/** What a row takes, as far as is known. */
-let rowHeight = 130;
+/** What a row takes in parts of each class, as far as is known. */
+const rowHeights = new Map<string, number>();
 
 /**
  * What stands in the place of rows that are not drawn. As a height of the part itself it would keep the browser from
@@ -61,14 +61,17 @@ class InSight extends AsyncDirective {
     this.count = count;
     this.draw = draw;
     if (this.isDrawn) render(draw(), this.element);
-    else if (isOther) render(room(this.element, count * rowHeight), this.element);
+    else if (isOther) {
+      const rowHeight = rowHeights.get(this.element.className) ?? 130;
+      render(room(this.element, count * rowHeight), this.element);
+    }
     return noChange;
   }
 
   move(isInSight: boolean, height: number): void {
     if (!this.element || isInSight === this.isDrawn) return;
     this.isDrawn = isInSight;
-    if (!isInSight) rowHeight = height / this.count;
+    if (!isInSight) rowHeights.set(this.element.className, height / this.count);
     render(isInSight ? this.draw() : room(this.element, height), this.element);
   }
 

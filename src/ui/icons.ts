@@ -17,4 +17,11 @@ export const icons = {
     <path d="M4 4v5h5" />
     <path d="M4 13a8 8 0 0 0 14.300 4L20 15" />
     <path d="M20 20v-5h-5" />`),
+  cart: drawn(svg`
+    <path d="M3 4h2.500l2.400 11h9.600l2-8H6.500" />
+    <circle cx="9" cy="19" r="1.500" />
+    <circle cx="16.500" cy="19" r="1.500" />`),
+  info: drawn(svg`
+    <circle cx="12" cy="12" r="8.500" />
+    <path d="M12 11.500v4.500M12 8v.010" />`),
 };

@@ -14,6 +14,7 @@ import { settingsPage } from './settings/settings.ts';
 import { loadingCasesPage } from './sync/loadingCases.ts';
 import { localDataPage } from './sync/localData.ts';
 import { manualSyncPage } from './sync/manualSync.ts';
+import { itemDetailPage } from './usage/itemDetail.ts';
 
 // The bundler must see the setting itself here, or released builds carry these pages.
 const developmentPages: readonly Page[] =
@@ -38,4 +39,5 @@ export const screens: readonly Page[] = [
   revisionSurgeryPage,
   manufRevisedPage,
   caseNotesPage,
+  itemDetailPage,
 ];

@@ -26,6 +26,8 @@ interface Description<Shown> {
   readonly backId: string;
   /** What the way back does. By itself it leads to the page before. */
   readonly back?: (openCase: OpenCase) => unknown;
+  /** What stands at the right of the header. */
+  readonly action?: (openCase: OpenCase, record: Readonly<NoInfer<Shown>>) => TemplateResult;
   /** Everything below the header. */
   readonly body: (openCase: OpenCase, record: Readonly<NoInfer<Shown>>) => TemplateResult;
   /** Reads what the page shows beside the case, each time it comes in. What cannot be read stays as it was. */
@@ -33,13 +35,21 @@ interface Description<Shown> {
   readonly shown?: () => unknown;
 }
 
+export interface CasePage<Shown> extends Page<Shown & Opened> {
+  /** Leads to the page, which shows these values instead of those that it had. */
+  open(openCase: OpenCase, values: Partial<Shown>): void;
+  /** Reads anew what the page shows beside the case, after a change of it. */
+  refresh(): Promise<void>;
+}
+
 /** In colour and with "*" while the server has not accepted a change. */
 export const caseNumber = ({ id, isUnsaved }: OpenCase): TemplateResult =>
   html`<span class=${isUnsaved ? 'caseNumber unsaved' : 'caseNumber'}>${label('lbl_case_number')} <span
     class="caseDetailListID">${id}</span>${isUnsaved ? ' *' : ''}</span>`;
 
-export function casePage<Shown extends object>(description: Description<Shown>): Page<Shown & Opened> {
-  const { id, record, title, backText, backId, back = pageFramework.goBack, body, read, shown } = description;
+export function casePage<Shown extends object>(description: Description<Shown>): CasePage<Shown> {
+  const { id, record, title, backText, backId, back = pageFramework.goBack } = description;
+  const { action, body, read, shown } = description;
 
   async function arrive(): Promise<void> {
     const openCase = currentCase.get();
@@ -48,7 +58,12 @@ export function casePage<Shown extends object>(description: Description<Shown>):
       return;
     }
     if (openCase !== self.record.openCase) Object.assign(self.record, record, { openCase });
-    const values = await read?.(openCase).catch(log);
+    await refresh();
+  }
+
+  async function refresh(): Promise<void> {
+    const { openCase } = self.record;
+    const values = openCase && (await read?.(openCase).catch(log));
     // Another case may be open by now.
     if (values && openCase === self.record.openCase) self.change(values as Partial<Shown & Opened>);
   }
@@ -67,6 +82,7 @@ export function casePage<Shown extends object>(description: Description<Shown>):
             text: label(backText ?? 'backCustom'),
             onTap: () => tryCatch(() => back(openCase)),
           },
+          action: action?.(openCase, shownRecord),
         })}
         ${body(openCase, shownRecord)}
       `;
@@ -79,5 +95,12 @@ export function casePage<Shown extends object>(description: Description<Shown>):
     if (isSame) self.draw();
     else if (pageFramework.currentPage === id) return arrive();
   });
-  return self;
+  return {
+    ...self,
+    refresh,
+    open(openCase, values) {
+      Object.assign(self.record, record, values, { openCase });
+      pageFramework.goToLeft(`#${id}`);
+    },
+  };
 }

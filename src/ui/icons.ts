@@ -24,4 +24,6 @@ export const icons = {
   info: drawn(svg`
     <circle cx="12" cy="12" r="8.500" />
     <path d="M12 11.500v4.500M12 8v.010" />`),
+  trash: drawn(svg`
+    <path d="M5 7h14M10 4h4M7 7l.800 12.500h8.400L17 7M10.500 11v5M13.500 11v5" />`),
 };

@@ -33,6 +33,7 @@ interface Description<Shown> {
   /** Reads what the page shows beside the case, each time it comes in. What cannot be read stays as it was. */
   readonly read?: (openCase: OpenCase) => Promise<Partial<NoInfer<Shown>>>;
   readonly shown?: () => unknown;
+  readonly leave?: () => unknown;
 }
 
 export interface CasePage<Shown> extends Page<Shown & Opened> {
@@ -49,7 +50,7 @@ export const caseNumber = ({ id, isUnsaved }: OpenCase): TemplateResult =>
 
 export function casePage<Shown extends object>(description: Description<Shown>): CasePage<Shown> {
   const { id, record, title, backText, backId, back = pageFramework.goBack } = description;
-  const { action, body, read, shown } = description;
+  const { action, body, read, shown, leave } = description;
 
   async function arrive(): Promise<void> {
     const openCase = currentCase.get();
@@ -89,6 +90,7 @@ export function casePage<Shown extends object>(description: Description<Shown>):
     },
     arrive,
     ...(shown && { shown }),
+    ...(leave && { leave }),
   });
   onScreen.caseChanged.listen(() => {
     const isSame = currentCase.get() === self.record.openCase;

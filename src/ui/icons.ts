@@ -26,4 +26,21 @@ export const icons = {
     <path d="M12 11.500v4.500M12 8v.010" />`),
   trash: drawn(svg`
     <path d="M5 7h14M10 4h4M7 7l.800 12.500h8.400L17 7M10.500 11v5M13.500 11v5" />`),
+  cases: drawn(svg`
+    <rect x="4" y="4" width="16" height="17" rx="2.500" />
+    <path d="M9 2.500h6v3H9zM8 11h8M8 15.500h5" />`),
+  calendar: drawn(svg`
+    <rect x="3.500" y="5" width="17" height="15.500" rx="2.500" />
+    <path d="M3.500 10h17M8 3v4M16 3v4" />`),
+  days: drawn(svg`
+    <rect x="3.500" y="5" width="17" height="15.500" rx="2.500" />
+    <path d="M3.500 10h17M8 3v4M16 3v4M7.500 15.200h9M14 12.700l2.500 2.500-2.500 2.500" />`),
+  earlier: drawn(svg`<path d="M14.500 5.500 8 12l6.500 6.500" />`),
+  later: drawn(svg`<path d="M9.500 5.500 16 12l-6.500 6.500" />`),
+  search: drawn(svg`
+    <circle cx="10.500" cy="10.500" r="6.500" />
+    <path d="M15.500 15.500 21 21" />`),
+  refresh: drawn(svg`
+    <path d="M20 12a8 8 0 1 1-2.600-5.900L20 8.500" />
+    <path d="M20 3.500v5h-5" />`),
 };

@@ -1,7 +1,12 @@
 /** Every page of the app. A new one takes its place here. */
+
+import { caseCalendarPage } from './case/caseCalendar.ts';
+import { caseDateRangePage } from './case/caseDateRange.ts';
 import { caseDetailListPage } from './case/caseDetailList.ts';
 import { caseIdentifierPage, genderPage } from './case/caseIdentifier.ts';
+import { caseListPage } from './case/caseList.ts';
 import { caseNotesPage } from './case/caseNotes.ts';
+import { caseSortPage } from './case/caseSort.ts';
 import { manufRevisedPage, revisionSurgeryPage } from './case/revisionSurgery.ts';
 import { cancelCaseCodesPage, caseStatusPage } from './case/statusPicker.ts';
 import { homePage } from './home/home.ts';
@@ -46,6 +51,10 @@ export const screens: readonly Page[] = [
   setUpPage,
   aboutSetUpPage,
   homePage,
+  caseListPage,
+  caseSortPage,
+  caseDateRangePage,
+  caseCalendarPage,
   loadingCasesPage,
   manualSyncPage,
   settingsPage,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { getCurrencyChar, writeAmount } from '../../src/bl/case/currencySign.ts';
-import { currencies } from '../../src/core/currencies.ts';
+import { currencies } from '../../src/bl/pricing/currencies.ts';
+import { getCurrencyChar, writeAmount } from '../../src/bl/pricing/currencySign.ts';
 
 test.each([
   ['US', 'USD', 'USD', 1234.5, '$ 1,234.50'],

@@ -126,6 +126,16 @@ export async function answer(page: Page, button: 'OK' | 'Cancel'): Promise<void>
   await dialog(page).getByRole('button', { name: button, exact: true }).click();
 }
 
+/** Takes the network away for as long as it takes until the app says so, which leads to the sign-in page. */
+export async function loseNetwork(page: Page): Promise<void> {
+  await page.clock.install();
+  await page.context().setOffline(true);
+  await page.clock.runFor(5000);
+  await expect(dialog(page)).toContainText('2097');
+  await answer(page, 'OK');
+  await expectPage(page, 'login');
+}
+
 /** Puts the app into the phone's background, or brings it back. */
 export async function setHidden(page: Page, isHidden: boolean): Promise<void> {
   await page.evaluate(

@@ -49,9 +49,9 @@ test('Case Sync at home fetches what the server has changed meanwhile', async ({
   await expectPage(page, 'home');
   expect(await company.requests('getCaseService')).toHaveLength(before + 1);
 
-  await company.reply({ service: 'getSalesRepsV4', status: 500 });
+  await company.reply({ service: 'getCaseTimestamps', status: 500 });
   await page.locator('#btnManualSync').click();
-  await expect(dialog(page)).toContainText('1113');
+  await expect(dialog(page)).toContainText('1074');
   await answer(page, 'OK');
   await expectPage(page, 'home');
 });
@@ -74,14 +74,14 @@ test('a network lost while cases are loaded leads to the sign-in page, and the n
   context,
   company,
 }) => {
-  await signIn(page);
+  await signInWithData(page);
   await page.locator('#btnLogout').click();
   await company.reply({ service: 'getCaseTimestamps', delay: 2 });
   await enter(page);
-  await expect.poll(async () => (await company.requests('getCaseTimestamps')).length).toBe(1);
+  await expect.poll(async () => (await company.requests('getCaseTimestamps')).length).toBe(2);
   await expectPage(page, loadingPage);
   await context.setOffline(true);
-  await expect(dialog(page)).toContainText('2097');
+  await expect(dialog(page)).toContainText('1074');
   await answer(page, 'OK');
   await expectPage(page, 'login');
   await expect(page.locator('#mainBackground')).toBeHidden();
@@ -92,14 +92,18 @@ test('a network lost while cases are loaded leads to the sign-in page, and the n
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test('1113: cases that cannot be loaded lead back to the sign-in page', async ({ page, company }) => {
-  await signIn(page);
+test('1113: without the list of representatives the cases come all the same, and home tells of it', async ({
+  page,
+  company,
+}) => {
+  await signInWithData(page);
   await page.locator('#btnLogout').click();
+  const before = (await company.requests('getCaseTimestamps')).length;
   await company.reply({ service: 'getSalesRepsV4', status: 500 });
   await enter(page);
   await expect(dialog(page)).toContainText('1113');
-  await answer(page, 'OK');
-  await expectPage(page, 'login');
+  await expectPage(page, 'home');
+  expect(await company.requests('getCaseTimestamps')).toHaveLength(before + 1);
 });
 
 test('a server that is silent for long does not hold the user', async ({ page, company }) => {
@@ -117,7 +121,7 @@ test('a server that is silent for long does not hold the user', async ({ page, c
 
 test('half an hour after the loading page the user is signed out', async ({ page }) => {
   await page.clock.install();
-  await signIn(page);
+  await signInWithData(page);
   await page.locator('#btnLogout').click();
   await enter(page);
   await expectPage(page, 'home');

@@ -24,9 +24,11 @@ test('a second tap neither leaves the page nor answers the question that the fir
 });
 
 test('a network that is lost again and again is told once', async ({ page, context }) => {
+  await page.clock.install();
   await signIn(page);
   for (let loss = 0; loss < 3; loss++) {
     await context.setOffline(true);
+    await page.clock.runFor(5000);
     await expect(dialog(page)).toContainText('2097');
     await context.setOffline(false);
   }

@@ -5,6 +5,7 @@ import {
   enter,
   expect,
   expectPage,
+  loseNetwork,
   openApp,
   signIn,
   test,
@@ -56,7 +57,7 @@ test('changed preferences show on the sign-in page and ask for a Case Sync', asy
   await expect(page.locator('#myonoffswitch')).toBeDisabled();
 });
 
-test('a reset leaves nothing but the list of customers', async ({ page, context }) => {
+test('a reset leaves nothing but the list of customers', async ({ page }) => {
   await signIn(page);
   await page.locator('#btnLogout').click();
   await page.locator('#btnSetUp').click();
@@ -70,8 +71,7 @@ test('a reset leaves nothing but the list of customers', async ({ page, context 
 
   await page.locator('#linkToCustomer').click();
   await page.getByRole('button', { name: 'north', exact: true }).click();
-  await context.setOffline(true);
-  await answer(page, 'OK');
+  await loseNetwork(page);
   await enter(page);
   await expect(dialog(page)).toContainText('2109');
 });

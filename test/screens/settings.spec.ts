@@ -73,13 +73,20 @@ test('a sign-in during a download waits for it, fetches the rest, and leads home
   page,
   company,
 }) => {
+  await page.clock.install();
   await openApp(page);
   await chooseCustomer(page);
   await company.reply({ service: 'getHospitalsV4', delay: 5 });
   await enter(page);
   await expect.poll(() => company.requests('getHospitalsV4')).toHaveLength(1);
-  await page.evaluate(() => window.dispatchEvent(new Event('offline')));
+  // Only the app must believe it, so that the download goes on.
+  await page.evaluate(() => {
+    Object.defineProperty(navigator, 'onLine', { configurable: true, value: false });
+    window.dispatchEvent(new Event('offline'));
+  });
+  await page.clock.runFor(5000);
   await answer(page, 'OK');
+  await page.evaluate(() => Reflect.deleteProperty(navigator, 'onLine'));
   await enter(page);
   await expect(dialog(page)).toContainText('1146');
   await answer(page, 'OK');
@@ -144,6 +151,7 @@ test('a new language of the user is loaded without signing out', async ({ page, 
   await page.locator('#btnSettings').click();
   await page.locator('#btn_reset_lang').click();
   await expectPage(page, 'home');
+  await expect(page.locator('#txtPassword')).toHaveValue('');
   const locale = await page.evaluate(() => JSON.parse(localStorage.getItem('currentSession') ?? '{}').locale);
   expect(locale).toBe('en');
 });

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import type { ReplyOrder } from '../../devserver/devSwitches.ts';
 import {
   answer,
   type CompanyControl,
@@ -7,7 +8,9 @@ import {
   enter,
   enterFirst,
   expect,
+  expectHomeAfterDownload,
   expectPage,
+  loseNetwork,
   openApp,
   signIn,
   signInWithData,
@@ -16,10 +19,10 @@ import {
 
 test('signs in on line, and with the network off once more; the device keeps no password', async ({
   page,
-  context,
   company,
 }) => {
   await signIn(page);
+  await expect(page.locator('#txtPassword')).toHaveValue('');
   const services = (await company.requests()).map(({ service }) => service);
   expect(services).toEqual([
     'login',
@@ -30,11 +33,8 @@ test('signs in on line, and with the network off once more; the device keeps no 
   ]);
   await page.locator('#btnLogout').click();
   await expectPage(page, 'login');
-  await expect(page.locator('#txtPassword')).toHaveValue('');
 
-  await context.setOffline(true);
-  await expect(dialog(page)).toContainText('2097');
-  await answer(page, 'OK');
+  await loseNetwork(page);
   await enter(page, 'rep7', 'Secret13');
   await expect(dialog(page)).toContainText('2034');
   await answer(page, 'OK');
@@ -96,11 +96,18 @@ const refusals: readonly Refusal[] = [
     logins: 0,
   },
   { title: 'no password', number: 1009, text: wrong, password: '', logins: 0 },
+  {
+    title: 'a mistyped customer',
+    number: 2104,
+    text: `${wrong} Customer: nroth`,
+    customer: 'nroth',
+    logins: 6,
+  },
   { title: 'a wrong password', number: 2104, text: wrong, password: 'Secret13', logins: 6 },
   {
-    title: 'a server that does not answer',
-    number: 2104,
-    text: wrong,
+    title: 'a server that does not answer, on a device where nobody has signed in',
+    number: 2109,
+    text: 'Online sign in required.',
     prepare: (company) => company.reply({ service: 'login', times: 6, drop: true }),
     logins: 6,
   },
@@ -190,10 +197,7 @@ const refusals: readonly Refusal[] = [
     title: 'no network on a device where nobody has signed in',
     number: 2109,
     text: 'Online sign in required.',
-    prepare: async (_company, page) => {
-      await page.context().setOffline(true);
-      await answer(page, 'OK');
-    },
+    prepare: (_company, page) => loseNetwork(page),
     logins: 0,
   },
   {
@@ -243,29 +247,80 @@ test('a refused user can try again at once, and two taps are one sign-in', async
   expect(await company.requests('login')).toHaveLength(3);
 });
 
-test('a slow server keeps the page covered, and leads nobody away who has gone on', async ({
-  page,
-  company,
-}) => {
-  await page.clock.install();
+test('a first sign-in that was cut off is still the first', async ({ page, company }) => {
   await openApp(page);
   await chooseCustomer(page);
-  await company.reply({ service: 'login', drop: true });
-  await company.reply({ service: 'login', delay: 2 });
+  await page.route('**/resource/**', (route) => route.abort(), { times: 1 });
   await enter(page);
-  const overlay = page.locator('#mainBackground');
-  await expect.poll(() => company.requests('login')).toHaveLength(2);
-  for (const control of ['#btnSignIn', '#linkToCustomer']) {
-    await expect(overlay).toBeVisible();
-    await page.clock.runFor(61_000);
-    await expect(dialog(page)).toContainText('2096');
+  await expect(dialog(page)).toContainText('2101');
+  await answer(page, 'OK');
+  await enter(page);
+  await expectHomeAfterDownload(page);
+  expect(await company.requests('getUserCatalogV4')).toHaveLength(1);
+});
+
+/** What answers in place of the server. */
+const impostors: [string, Omit<ReplyOrder, 'service'>][] = [
+  ['the sign-on page of a guest network', { text: '<html>Welcome</html>' }],
+  ['a server out of order', { status: 500 }],
+  ['silence', { delay: 60 }],
+];
+
+for (const [title, order] of impostors) {
+  test(`${title} in place of the server keeps nobody from the cases on the device`, async ({
+    page,
+    company,
+  }) => {
+    await page.clock.install();
+    await signIn(page);
+    await page.locator('#btnLogout').click();
+    await company.reply({ service: 'login', times: 6, ...order });
+    const before = (await company.requests('login')).length;
+    await enter(page);
+    await expect.poll(async () => (await company.requests('login')).length).toBeGreaterThan(before);
+    if (order.delay) await expect(page.locator('#mainBackground')).toBeVisible();
+    await page.clock.runFor(30_000);
+    await expect(dialog(page)).toContainText('2034');
     await answer(page, 'OK');
-    await page.locator(control).click();
-  }
-  await page.waitForResponse((response) => response.url().includes('/resource/'));
-  await page.clock.runFor(1000);
-  await expectPage(page, 'customerSelect');
-  expect(await company.requests('login')).toHaveLength(2);
+    await expectPage(page, 'home');
+
+    await page.locator('#btnLogout').click();
+    await turnAppMode(page);
+    await company.reply({ service: 'getSettingsMultiBranchV4', ...order });
+    await enter(page);
+    await expect.poll(() => company.requests('getSettingsMultiBranchV4')).toHaveLength(2);
+    await page.clock.runFor(5000);
+    await expectPage(page, 'home');
+    await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  });
+}
+
+test('a network that is gone for a moment signs nobody out, nor does a longer loss an unsaved case', async ({
+  page,
+  context,
+}) => {
+  await page.clock.install();
+  await page.goto(process.env.TRELVO_SOURCE_URL ?? '');
+  await chooseCustomer(page);
+  await enterFirst(page);
+  await context.setOffline(true);
+  await page.clock.runFor(200);
+  await context.setOffline(false);
+  await page.clock.runFor(10_000);
+  await expectPage(page, 'home');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+
+  await page.evaluate(async () => {
+    const { currentCase } = await import('../../src/bl/case/openCase.ts');
+    currentCase.set({ isUnsaved: true } as ReturnType<typeof currentCase.get> & object);
+  });
+  await context.setOffline(true);
+  await page.clock.runFor(5000);
+  await expect(dialog(page)).toContainText('2097');
+  await answer(page, 'OK');
+  await expectPage(page, 'home');
+  await page.clock.runFor(31 * 60_000);
+  await expect(dialog(page)).toContainText('1049');
 });
 
 test('a user for whose language the server has no labels begins anew, with the customer', async ({
@@ -299,11 +354,7 @@ test('a technical representative gets the cases of all linked reps', async ({ pa
   await expect(page.locator('#preferenceSelections')).toHaveText('All, -0 +0, On-line');
 });
 
-test('with the network off the session is that of the customer who is chosen', async ({
-  page,
-  context,
-  company,
-}) => {
+test('with the network off the session is that of the customer who is chosen', async ({ page, company }) => {
   await company.change('customer', { customer: 'south' });
   await signIn(page);
   await page.locator('#btnLogout').click();
@@ -311,8 +362,7 @@ test('with the network off the session is that of the customer who is chosen', a
   await enterFirst(page);
   await page.locator('#btnLogout').click();
   await chooseCustomer(page, 'north');
-  await context.setOffline(true);
-  await answer(page, 'OK');
+  await loseNetwork(page);
   await enter(page);
   await answer(page, 'OK');
   await expectPage(page, 'home');
@@ -379,8 +429,7 @@ test('an expired password is reset on the page of the customer, and the device f
   await expect(dialog(page)).toContainText('2102');
   await answer(page, 'OK');
   await turnAppMode(page);
-  await context.setOffline(true);
-  await answer(page, 'OK');
+  await loseNetwork(page);
   await enter(page);
   await answer(page, 'OK');
   await expect(dialog(page)).toContainText('2102');

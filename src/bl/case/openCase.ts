@@ -3,12 +3,12 @@
  * nothing of one case can reach the next. All pages of a case read and change it, and whatever works on a case is
  * given it. `currentCase` holds the one that is open now.
  */
-import type { Currency } from '../../core/currencies.ts';
 import type { Id } from '../../core/id.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { onScreen } from '../onScreen.ts';
+import type { Currency } from '../pricing/currencies.ts';
 import type { CustomerSettings } from '../settings/customerSettings.ts';
 import type { UsageChoices } from '../usage/usageChoices.ts';
 import type { Tag } from './rfidCheck.ts';

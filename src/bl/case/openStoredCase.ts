@@ -1,5 +1,5 @@
 /** Opens a case from what the device has of it. */
-import { currencies } from '../../core/currencies.ts';
+
 import { selectDateTimeFormats, unpackDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import { unpackRecords } from '../../core/packedTexts.ts';
@@ -17,6 +17,7 @@ import { procedures } from '../../database/lists/procedures.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { userPreferences } from '../../database/settings/userPreferences.ts';
+import { currencies } from '../pricing/currencies.ts';
 import { branchSettings } from '../settings/appSettings.ts';
 import { noDate, unpackNotes } from './caseValues.ts';
 import { type CaseRecord, type ChosenProductSystem, currentCase, type OpenCase } from './openCase.ts';

@@ -54,6 +54,12 @@ export const pickLists = {
   discrepancyCodes: [] as readonly Choice[],
 };
 
+/** The word for a case's status, which some lists give with other text around its number. */
+export function caseStatusCodesByCode(code: Id | null): string {
+  const number = /\d+/.exec(String(code))?.[0];
+  return pickLists.caseStatusCodes.find(({ id }) => String(id) === number)?.name ?? '';
+}
+
 /** A list that cannot be read is empty. */
 export async function loadListCaseView(): Promise<void> {
   const { userId } = currentSession.select();

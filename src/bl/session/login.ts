@@ -19,7 +19,7 @@ import { isVersionLater } from './version.ts';
 
 const mostAttempts = 6;
 /** Milliseconds for all attempts together. */
-const timeLimit = 30_000;
+const totalTimeLimit = 30_000;
 
 function missingValue({ customer, userName, password }: Credentials): string | undefined {
   const [hasCustomer, hasName, hasPassword] = [customer, userName, password].map(
@@ -49,7 +49,7 @@ async function requestLogin(credentials: Credentials, timeLimit: number): Promis
 }
 
 async function askServer(credentials: Credentials, signal: AbortSignal): Promise<Answer> {
-  const end = Date.now() + timeLimit;
+  const end = Date.now() + totalTimeLimit;
   let answer: Answer = 'noServer';
   for (let attempt = 1; attempt <= mostAttempts && Date.now() < end; attempt++) {
     answer = await requestLogin(credentials, end - Date.now());

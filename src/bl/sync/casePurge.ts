@@ -7,23 +7,36 @@ import { purgeCases } from '../../database/case/purgeCases.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
 import { localEntries } from '../../platform/localStorage.ts';
+import type { CaseWindow } from '../../synchronization/case/caseWindow.ts';
 import { isOnline } from '../connectivity.ts';
 
+const calendarKey = 'caseViewCalendar';
+
 export const casePurge = {
-  /** Leaves the user's cases from `caseRangeStart` days before today to `caseRangeEnd` days after. */
-  removeOldCases(): Promise<void> {
+  /** Leaves the user's cases from `caseRangeStart` days before today to `caseRangeEnd` days after, and of `spared`. */
+  removeOldCases(spared?: CaseWindow): Promise<void> {
     const { caseRangeStart, caseRangeEnd } = setUp.get() ?? defaultPreferences;
     const today = dayjs();
     const lastBefore = today.subtract(caseRangeStart + 1, 'day');
     const firstAfter = today.add(caseRangeEnd + 1, 'day');
-    return purgeCases(currentSession.select().userId, lastBefore, firstAfter);
+    return purgeCases(currentSession.select().userId, lastBefore, firstAfter, spared);
+  },
+
+  /** From now on the device may hold cases of any week. */
+  expectCasesOfCalendar(): void {
+    localEntries.setItem(calendarKey, 'y');
+  },
+
+  /** Whoever calls this sees to the purge himself, or leaves it to the next synchronisation. */
+  forgetCasesOfCalendar(): void {
+    localEntries.removeItem(calendarKey);
   },
 
   /** The calendars download weeks of their own. Without a network those are all that the user can look at. */
   async removeCasesOfCalendar(): Promise<void> {
-    if (localEntries.getItem('caseViewCalendar') === null || !isOnline()) return;
+    if (localEntries.getItem(calendarKey) === null || !isOnline()) return;
     const removed = casePurge.removeOldCases();
-    localEntries.removeItem('caseViewCalendar');
+    casePurge.forgetCasesOfCalendar();
     await removed;
   },
 };

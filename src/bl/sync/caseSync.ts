@@ -92,7 +92,7 @@ async function getCases(session: Session, days: CaseWindow, showProgress: ShowPr
   await step(1072, async () => {
     // An earlier run may have ended between the cases and their kits. Without ids all kits are downloaded anyway.
     const earlier = ids.length > 0 ? await caseSyncStates.selectWithoutKitItems(userId) : [];
-    await KitItemsV2(customer, userId, sessionId, [...new Set([...ids, ...earlier])]);
+    await KitItemsV2(customer, userId, sessionId, [...new Set([...ids, ...earlier])], undefined, days);
   });
   show('');
 }
@@ -125,17 +125,21 @@ export async function loadingCaseFromTheServer(
 ): Promise<CaseSyncResult> {
   const session = currentSession.select();
   const online = isOnline();
-  const isRefresh = online && invokeFrom !== 'loadingCaseFromTheServer';
-  if (online) {
-    const purge = failingWith([1069, 'msgErrorRemovingOldCases'], casePurge.removeOldCases);
-    // After a sign-in the cases matter more than the room that old ones take.
-    await (isRefresh ? purge : purge.catch(log));
+  const days = caseWindow(dateStart, dateEnd);
+  if (online && invokeFrom !== 'loadingCaseFromTheServer') {
+    const result = await subsequenLogins(session, days, showProgress);
+    // Only now: until the new cases are there, the user needs the old ones.
+    await failingWith([1069, 'msgErrorRemovingOldCases'], () => {
+      currentSession.require(session.sessionId);
+      return casePurge.removeOldCases(days);
+    });
+    return result;
   }
-  if (!isRefresh) {
-    const outcome = await failingWith([1070, 'msgErrorLoginSave'], () => needsDownloadList(session));
-    if (outcome) return { outcome };
-  }
-  return subsequenLogins(session, caseWindow(dateStart, dateEnd), showProgress);
+  // After a sign-in the cases matter more than the room that old ones take.
+  if (online) await casePurge.removeOldCases().catch(log);
+  const outcome = await failingWith([1070, 'msgErrorLoginSave'], () => needsDownloadList(session));
+  if (outcome) return { outcome };
+  return subsequenLogins(session, days, showProgress);
 }
 
 export function manualSync(showProgress?: ShowProgress): Promise<CaseSyncResult> {

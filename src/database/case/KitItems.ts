@@ -1,12 +1,12 @@
 /** What the kits of the cases hold, one row for each physical item. */
-import type { ConfigType } from 'dayjs';
+import dayjs, { type ConfigType } from 'dayjs';
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { countRows } from '../countRows.ts';
 import { idList } from '../idList.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { unsent } from '../unsentCases.ts';
-import { goingCases, outsideDays } from './purgeWindow.ts';
+import { goingCases, outsideDays, type SparedDays } from './purgeWindow.ts';
 
 export interface KitItem {
   /** Usage lines refer to it as `kitItemId`. */
@@ -96,15 +96,28 @@ const changes = tableChanges({
     { sql: `DELETE FROM kitItems WHERE userId = ? AND NOT (${unsent.kitItems})`, values: [userId] },
   ],
 
+  /** All but the items of kits that a case of another day has. */
+  removeOfDays: (userId: Id, start: ConfigType, end: ConfigType): Steps => [
+    {
+      sql: `
+        DELETE FROM kitItems
+        WHERE userId = ?1 AND NOT (${unsent.kitItems}) AND kitId NOT IN (
+          SELECT id FROM assignedKits WHERE userId = ?1 AND caseId IN (
+            SELECT id FROM caseHeaders
+            WHERE userId = ?1 AND CAST(timestamp AS INTEGER) NOT BETWEEN ?2 AND ?3))`,
+      values: [userId, dayjs(start).valueOf(), dayjs(end).valueOf()],
+    },
+  ],
+
   /** See `purgeCases`. A kit that also serves a case that stays keeps its items. */
-  removeOld: (userId: Id, lower: ConfigType, upper: ConfigType): Steps => [
+  removeOld: (userId: Id, lower: ConfigType, upper: ConfigType, spared?: SparedDays): Steps => [
     {
       sql: `
         DELETE FROM kitItems
         WHERE userId = ?1
           AND kitId IN (SELECT id FROM assignedKits WHERE userId = ?1 AND caseId IN (${goingCases}))
           AND kitId NOT IN (SELECT id FROM assignedKits WHERE userId = ?1 AND caseId NOT IN (${goingCases}))`,
-      values: outsideDays(userId, lower, upper),
+      values: outsideDays(userId, lower, upper, spared),
     },
   ],
 });

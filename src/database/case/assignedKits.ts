@@ -7,7 +7,7 @@ import { idList } from '../idList.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { unsent } from '../unsentCases.ts';
 import { caseHeaders } from './caseHeaders.ts';
-import { goingCases, outsideDays } from './purgeWindow.ts';
+import { goingCases, outsideDays, type SparedDays } from './purgeWindow.ts';
 
 export interface AssignedKit {
   readonly id: Id;
@@ -46,10 +46,10 @@ const changes = tableChanges({
   ],
 
   /** See `purgeCases`. */
-  removeOld: (userId: Id, lower: ConfigType, upper: ConfigType): Steps => [
+  removeOld: (userId: Id, lower: ConfigType, upper: ConfigType, spared?: SparedDays): Steps => [
     {
       sql: `DELETE FROM assignedKits WHERE userId = ?1 AND caseId IN (${goingCases})`,
-      values: outsideDays(userId, lower, upper),
+      values: outsideDays(userId, lower, upper, spared),
     },
   ],
 

@@ -11,7 +11,7 @@ import { caseHeaders } from './caseHeaders.ts';
 import { type CaseValues, type FullCase, surgeryTimestamp } from './caseRecords.ts';
 import { type ColumnValues, caseRow } from './caseRow.ts';
 import { keepOwnRow } from './fullCaseRows.ts';
-import { goingCases, isOutside, outsideDays } from './purgeWindow.ts';
+import { goingCases, isOutside, outsideDays, type SparedDays } from './purgeWindow.ts';
 
 export type FullCaseValues = CaseValues<FullCase>;
 
@@ -181,14 +181,14 @@ const changes = tableChanges({
   ],
 
   /** See `purgeCases`. A row without a header goes by its own surgery time. */
-  removeOld: (userId: Id, lower: ConfigType, upper: ConfigType): Steps => [
+  removeOld: (userId: Id, lower: ConfigType, upper: ConfigType, spared?: SparedDays): Steps => [
     {
       sql: `
         DELETE FROM caseDetailFull
         WHERE userId = ?1 AND NOT (${unsent.caseDetailFull}) AND (
           id IN (${goingCases})
           OR ${isOutside} AND id NOT IN (SELECT id FROM caseHeaders WHERE userId = ?1))`,
-      values: outsideDays(userId, lower, upper),
+      values: outsideDays(userId, lower, upper, spared),
     },
   ],
 });

@@ -11,10 +11,11 @@ import { countRows } from '../countRows.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 import { unsent, upperBorderId } from '../unsentCases.ts';
 import { editedColumns, type HeaderValues, insertDownloadedHeaders, insertHeader } from './caseHeaderRows.ts';
+import { selectFilter } from './caseList.ts';
 import { type CaseHeader, surgeryTimestamp } from './caseRecords.ts';
 import { type ColumnValues, caseRow } from './caseRow.ts';
 import { keepOwnRow } from './fullCaseRows.ts';
-import { goingCases, outsideDays } from './purgeWindow.ts';
+import { goingCases, outsideDays, type SparedDays } from './purgeWindow.ts';
 import { selectForSOF } from './salesOrderForm.ts';
 
 type Columns = ColumnValues<CaseHeader>;
@@ -119,10 +120,10 @@ const changes = tableChanges({
   ],
 
   /** See `purgeCases`. */
-  removeOld: (userId: Id, lower: ConfigType, upper: ConfigType): Steps => [
+  removeOld: (userId: Id, lower: ConfigType, upper: ConfigType, spared?: SparedDays): Steps => [
     {
       sql: `DELETE FROM caseHeaders WHERE userId = ?1 AND id IN (${goingCases})`,
-      values: outsideDays(userId, lower, upper),
+      values: outsideDays(userId, lower, upper, spared),
     },
   ],
 
@@ -144,6 +145,7 @@ async function selectIds(condition: string, values: readonly SqlValue[]): Promis
 
 export const caseHeaders = {
   ...changes,
+  selectFilter,
   selectForSOF,
 
   /** All headers of the user, or the one of this case. */

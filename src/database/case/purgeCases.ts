@@ -6,15 +6,21 @@ import { assignedKits } from './assignedKits.ts';
 import { caseDetailFull } from './caseDetailFull.ts';
 import { caseHeaders } from './caseHeaders.ts';
 import { KitItems } from './KitItems.ts';
+import type { SparedDays } from './purgeWindow.ts';
 
 /** Kits are found by their case, and kit items by their kit, so the headers go last. */
 const tables = [KitItems, assignedKits, caseDetailFull, caseHeaders];
 
 /**
  * Removes the user's cases up to and including the day `lower` and from the day `upper` on, each with its kits and
- * their items. Cases that the server does not have in full stay.
+ * their items. Cases of the spared days stay, and those that the server does not have in full.
  */
-export function purgeCases(userId: Id, lower: ConfigType, upper: ConfigType): Promise<void> {
-  const steps = tables.flatMap((table) => table.steps.removeOld(userId, lower, upper));
+export function purgeCases(
+  userId: Id,
+  lower: ConfigType,
+  upper: ConfigType,
+  spared?: SparedDays,
+): Promise<void> {
+  const steps = tables.flatMap((table) => table.steps.removeOld(userId, lower, upper, spared));
   return executeTransaction('customer', steps);
 }

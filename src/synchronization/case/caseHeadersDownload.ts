@@ -70,7 +70,7 @@ async function scopeIds(scope: Preferences['caseDownloads'], userId: Id, salesRe
   return reps.length > 0 ? reps.map(({ salesRepID }) => salesRepID) : [0];
 }
 
-const missingFields: Partial<HeaderValues> = {
+export const missingFields: Partial<HeaderValues> = {
   ...Object.fromEntries(reportTexts.map((name) => [name, ''])),
   ...Object.fromEntries(reportNumbers.map((name) => [name, 0])),
   errorCode: 0,

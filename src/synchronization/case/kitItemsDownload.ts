@@ -7,7 +7,7 @@ import { requireOpen } from '../../database/customerDatabase.ts';
 import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
 import { requestList } from '../download.ts';
 import type { ServiceValue } from '../methods.ts';
-import { caseWindow } from './caseWindow.ts';
+import { type CaseWindow, caseWindow } from './caseWindow.ts';
 
 const attempts = 26;
 /** A server that takes longer to fail is not asked again: on a silent network that would hold the user for hours. */
@@ -25,7 +25,8 @@ async function requestItems(values: readonly ServiceValue[]): Promise<KitItem[]>
 }
 
 /**
- * Downloads the items of the kits of these cases, or, without any, of all cases that the preferences ask for.
+ * Downloads the items of the kits of these cases, or, without any, of all cases of these days, which are those of the
+ * preferences unless given. Kits of other days keep their items.
  * `onUpdate` is told how many kits and, in parentheses, items the user has now. Does nothing when the user wants
  * only the names of the kits.
  */
@@ -35,15 +36,17 @@ export async function KitItemsV2(
   sessionId: string,
   caseIds: readonly Id[] = [],
   onUpdate?: (counts: string) => void,
+  { start, end }: CaseWindow = caseWindow(),
 ): Promise<void> {
   const { kitDownloads, caseDownloads } = setUp.get() ?? defaultPreferences;
   if (!kitDownloads) return;
-  const { start, end } = caseWindow();
   const range = [packDate(start), packDate(end)];
   const items = await requestItems([customer, sessionId, ...range, caseDownloads, caseIds.join(',')]);
   requireOpen(customer);
   await executeTransaction('customer', [
-    ...(caseIds.length > 0 ? KitItems.steps.deleteByCaseId(userId, caseIds) : KitItems.steps.remove(userId)),
+    ...(caseIds.length > 0
+      ? KitItems.steps.deleteByCaseId(userId, caseIds)
+      : KitItems.steps.removeOfDays(userId, start, end)),
     ...KitItems.steps.saveMultiple(userId, items),
   ]);
   if (!onUpdate) return;

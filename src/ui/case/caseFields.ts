@@ -9,12 +9,12 @@ import { signers } from '../../bl/case/caseSummary.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import type { RequiredField, UsageAnswer } from '../../bl/case/requiredFields.ts';
 import { type CaseField, isLoanerCase, takesUsage } from '../../bl/case/statusRules.ts';
-import { pickLists } from '../../bl/lists/pickLists.ts';
 import { app } from '../../bl/settings/app.ts';
 import { i18nDateFormatDisplayOnly, i18nTimeFormat } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { label } from '../../core/labels.ts';
 import { openUsage } from '../usage/openUsage.ts';
+import { caseStatus } from './caseStatus.ts';
 import { openManufacturerCaseId } from './manufacturerCaseId.ts';
 import { companyPORows, poRow } from './purchaseOrderRows.ts';
 
@@ -52,11 +52,6 @@ function surgeryTime({ record }: OpenCase): string {
   return record.surgeryTime && dayjs(`2000-01-01T${record.surgeryTime}`).format(i18nTimeFormat());
 }
 
-function statusMark({ record }: OpenCase) {
-  const status = pickLists.caseStatusCodes.find(({ id }) => id === record.caseStatusID);
-  return status && html`<span class="mark on">${status.name}</span>`;
-}
-
 const answer = (isYes: boolean | null) => (isYes === null ? '' : label(isYes ? 'lbl_yes' : 'lbl_no'));
 
 const preferenceLabels = { No: 'lbl_no', Single: 'lbl_for_this_hospital', All: 'lbl_for_all_hospitals' };
@@ -82,7 +77,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       id: 'caseDetailListStatus',
       name: 'lbl_case_status',
       valueId: 'lblCaseDetailListStatus',
-      value: statusMark,
+      value: ({ record }) => caseStatus(record.caseStatusID),
       isRequired: true,
       field: 'caseStatus',
       opens: '#caseDetailList_status',

@@ -9,6 +9,8 @@ import { errorAlert } from '../../core/dialogs.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { openCaseCalendar } from '../case/caseCalendar.ts';
+import { openCaseList } from '../case/caseList.ts';
 import { icons } from '../icons.ts';
 
 export interface HomeRow {
@@ -16,7 +18,17 @@ export interface HomeRow {
   /** Key of its label. */
   readonly name: string;
   readonly icon: TemplateResult;
-  readonly onTap: () => void;
+  readonly onTap: () => unknown;
+}
+
+function openCalendar(): void {
+  if (isOnline()) openCaseCalendar();
+  else void errorAlert(2086, message('msgErrorImagingInOfflineMode'));
+}
+
+function openCaseView(): Promise<void> {
+  casePurge.forgetCasesOfCalendar();
+  return openCaseList();
 }
 
 function openCaseSync(): void {
@@ -29,6 +41,18 @@ function openCaseSync(): void {
 }
 
 export const homeRows: readonly HomeRow[] = [
+  {
+    id: 'btnCalendarView',
+    name: 'lbl_calendar',
+    icon: icons.calendar,
+    onTap: openCalendar,
+  },
+  {
+    id: 'btnCaseView',
+    name: 'lbl_case_view',
+    icon: icons.cases,
+    onTap: openCaseView,
+  },
   {
     id: 'btnManualSync',
     name: 'lbl_case_sync',

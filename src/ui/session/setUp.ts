@@ -7,7 +7,7 @@ import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { defaultPreferences, type Preferences, setUp } from '../../database/session/setUp.ts';
 import { type Page, page, pageHeader } from '../page.ts';
-import { classLabel, idLabel, switchRow, tapRow } from '../rows.ts';
+import { choiceRow, classLabel, idLabel, switchRow, tapRow } from '../rows.ts';
 import { appModeRow } from './appModeSwitch.ts';
 
 interface Choices {
@@ -47,13 +47,14 @@ const view = ({ preferences, isParallel }: Choices) => html`
       })}
     </ul>
     <ul class="list" role="radiogroup" aria-label=${label('lbl_rep_type')}>
-      ${scopes.map(
-        ({ id, caseDownloads, name }) => html`<li id="${id}Li">
-          <label class="row">${idLabel(name)}<span class="value"></span>
-            <input id=${id} type="radio" name="scope" .checked=${preferences.caseDownloads === caseDownloads}
-              @click=${() => choose(caseDownloads)} />
-          </label>
-        </li>`,
+      ${scopes.map(({ id, caseDownloads, name }) =>
+        choiceRow({
+          id,
+          group: 'scope',
+          name: idLabel(name),
+          isChosen: preferences.caseDownloads === caseDownloads,
+          onChoose: () => choose(caseDownloads),
+        }),
       )}
     </ul>
     <ul class="list">

@@ -1,6 +1,7 @@
 /** The sign that stands beside the amounts of a case. */
-import type { Currency } from '../../core/currencies.ts';
+
 import { number_to_currency } from '../../core/text.ts';
+import type { Currency } from './currencies.ts';
 
 export interface CurrencySign {
   /** The sign follows the amount. */

@@ -1,0 +1,66 @@
+/** Lists 5,000 cases: the query, the page with the first rows on it, and a search that finds them all. */
+import '../src/ui/look.css';
+import { pageFramework } from '../src/core/pageFramework.ts';
+import { caseHeaders } from '../src/database/case/caseHeaders.ts';
+import { executeNonQuery } from '../src/database/commands.ts';
+import { createCustomer } from '../src/database/customerDatabase.ts';
+import { currentSession } from '../src/database/session/currentSession.ts';
+import { defaultPreferences, setUp } from '../src/database/session/setUp.ts';
+import { caseListPage, getCaseHeaders } from '../src/ui/case/caseList.ts';
+
+const userId = 1007;
+const count = 5000;
+
+/** Some 55 cases a day. */
+const cases = `
+  WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < ${count - 1}),
+  one AS (
+    SELECT i + 2000 AS id, date('2030-01-01', '+' || (i / 55) || ' days') AS day, printf('%02d', 7 + i % 11) AS hour FROM n
+  )
+  SELECT id, replace(day, '-', '||') || '||' || hour || '||30' AS time, 'J. Patient ' || id AS patient FROM one`;
+
+async function fill(): Promise<void> {
+  await executeNonQuery(
+    'customer',
+    `INSERT INTO caseHeaders (userId, id, branchId, modifiedDate, procDateTime, patient, caseStatusID, hospitalID)
+    SELECT ${userId}, id, 1, '', time, patient, 1 + id % 9, id % 240 FROM (${cases})`,
+  );
+  await executeNonQuery(
+    'customer',
+    `INSERT INTO caseDetailFull (userId, id, branchId, hospitalName, physicianName, branchName, usageStatus)
+    SELECT ${userId}, id, 1, 'Hospital ' || id, 'Physician ' || id, 'North', id % 4 FROM (${cases})`,
+  );
+}
+
+/** Until the first row can be seen. */
+async function seen(): Promise<void> {
+  do await new Promise(requestAnimationFrame);
+  while (!document.querySelector('.case'));
+}
+
+async function time(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
+export async function run(): Promise<string[]> {
+  await createCustomer('north');
+  await fill();
+  currentSession.save({ ...currentSession.select(), customer: 'north', userId });
+  setUp.set({ ...defaultPreferences, caseDownloads: 'all' });
+  const pages = document.body.appendChild(document.createElement('main'));
+  pages.id = 'pages';
+  caseListPage.setUp(pages);
+  pageFramework.showFirst('caseView');
+  const query = (filter: string) =>
+    time(() => caseHeaders.selectFilter(userId, 'C_procDateTime', 'all', filter));
+  const first = await query('');
+  const shown = await time(() => getCaseHeaders().then(seen));
+  const again = await query('');
+  const search = await time(() => getCaseHeaders('patient').then(seen));
+  return [
+    `${count} cases: query ${again.toFixed(0)} ms (the first ${first.toFixed(0)}), drawn ${(shown - again).toFixed(0)} ms later (aim: below 100)`,
+    `a search that finds them all: ${search.toFixed(0)} ms`,
+  ];
+}

@@ -1,0 +1,28 @@
+/**
+ * The days that the case list shows. Without any it holds every case on the device, which is also what it shows for
+ * the days of the sign-in preferences.
+ */
+import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
+
+/** How far one step leads into the past or the future. */
+const step = 3;
+
+export const today = (): CaseWindow => caseWindow(new Date(), new Date());
+
+export function allOrDays(days: CaseWindow | undefined): CaseWindow | undefined {
+  const preferred = caseWindow();
+  return days?.start.isSame(preferred.start) && days.end.isSame(preferred.end) ? undefined : days;
+}
+
+export function earlierDays(shown: CaseWindow | undefined): CaseWindow {
+  const { start } = shown ?? caseWindow();
+  return caseWindow(start.subtract(step, 'day'), start.subtract(1, 'day'));
+}
+
+export function laterDays(shown: CaseWindow | undefined): CaseWindow {
+  const { end } = shown ?? caseWindow();
+  return caseWindow(end.add(1, 'day'), end.add(step, 'day'));
+}
+
+/** Both ends count. */
+export const countDays = ({ start, end }: CaseWindow): number => end.startOf('day').diff(start, 'day') + 1;

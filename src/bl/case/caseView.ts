@@ -1,0 +1,38 @@
+/** What the case list shows, from the device, and how the cases of a view are brought up to date. */
+import type { Id } from '../../core/id.ts';
+import { caseHeaders as table } from '../../database/case/caseHeaders.ts';
+import type { ListedCase } from '../../database/case/caseList.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import type { Preferences } from '../../database/session/setUp.ts';
+import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
+import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
+import { caseHeaders } from '../../synchronization/case/caseHeadersDownload.ts';
+import type { CaseWindow } from '../../synchronization/case/caseWindow.ts';
+import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
+import type { CaseViewChoice } from './caseViewSort.ts';
+
+async function download(scope: Preferences['caseDownloads'], days?: CaseWindow, salesRepId?: Id) {
+  const { customer, userId, sessionId } = currentSession.select();
+  await caseHeaders(customer, userId, sessionId, scope, days?.start, days?.end, salesRepId);
+  const ids = await caseDetailService(customer, userId, sessionId);
+  const earlier = await caseSyncStates.selectWithoutKitItems(userId);
+  const wanted = [...new Set([...ids, ...earlier])];
+  // Without ids the kits of other cases would be downloaded.
+  if (wanted.length > 0) await KitItemsV2(customer, userId, sessionId, wanted);
+}
+
+export const caseView = {
+  /** Without days the cases of all days. */
+  getList(
+    { sortBy, viewBy }: CaseViewChoice,
+    filter: string,
+    days: CaseWindow | undefined,
+  ): Promise<ListedCase[]> {
+    const { userId } = currentSession.select();
+    return table.selectFilter(userId, sortBy, viewBy, filter, days?.start, days?.end);
+  },
+
+  /** For these days or, without any, for those of the sign-in preferences. */
+  viewCasesByAll: (days?: CaseWindow) => download('all', days),
+  viewCasesByRep: (salesRepId: Id, days?: CaseWindow) => download('mine', days, salesRepId),
+};

@@ -1,0 +1,33 @@
+/**
+ * Which cases the case list shows, and in what order. What the user has chosen holds until he signs out; before that
+ * the list shows what his sign-in preferences download, by date.
+ */
+import { log } from '../../core/log.ts';
+import { type SortKey, caseViewSort as table } from '../../database/case/caseViewSort.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
+
+export interface CaseViewChoice {
+  readonly sortBy: SortKey;
+  /** "all", "scheduled" for the cases that the user covers, or the id of one sales representative. */
+  readonly viewBy: string;
+}
+
+/** The cases that the sign-in preferences download. */
+export function defaultView(): string {
+  const { caseDownloads: scope } = setUp.get() ?? defaultPreferences;
+  if (scope === 'mine') return String(currentSession.select().userId);
+  return scope === 'coverageRep' ? 'scheduled' : 'all';
+}
+
+export const caseViewSort = {
+  async get(): Promise<CaseViewChoice> {
+    const stored = await table.select(currentSession.select().userId).catch(log);
+    return { sortBy: stored?.sortBy ?? 'C_procDateTime', viewBy: stored?.viewBy || defaultView() };
+  },
+
+  /** When it cannot be stored, the former choice goes on. */
+  async set({ sortBy, viewBy }: CaseViewChoice): Promise<void> {
+    await table.save(currentSession.select().userId, sortBy, viewBy).catch(log);
+  },
+};

@@ -1,0 +1,79 @@
+/** The one read behind the case list: the cases of a view that match a search text and lie within some days, in order. */
+import dayjs, { type ConfigType } from 'dayjs';
+import type { Id } from '../../core/id.ts';
+import { executeReader } from '../commands.ts';
+import type { SortKey } from './caseViewSort.ts';
+import { joinFullRow } from './fullCaseRows.ts';
+
+export interface ListedCase {
+  readonly id: number;
+  readonly patient: string | null;
+  readonly physicianID: Id | null;
+  /** Packed. */
+  readonly procDateTime: string | null;
+  readonly caseStatusID: number | null;
+  /** "*" while the server has not accepted a change made on the device. */
+  readonly noSave: string | null;
+  /** 0 no usage, 1 entered, 2 reordered, 3 prices sent. */
+  readonly usageStatus: number | null;
+  readonly po: string | null;
+  readonly manufacturerCaseNamedValue: string | null;
+  readonly hospitalName: string | null;
+  readonly physicianName: string | null;
+  /** Nothing for a procedure that is no longer in use. */
+  readonly procedure: string | null;
+  readonly branchName: string | null;
+}
+
+/** A name stands in its list once for each branch. */
+const names = (table: string, name: string, more = '') =>
+  `(SELECT id, min(${name}) AS name ${more} FROM ${table} WHERE userId = ?1 GROUP BY id)`;
+
+const inUse = ', max(CASE active WHEN 1 THEN name END) AS nameInUse';
+
+const contains = (value: string) => `${value} LIKE '%' || ?4 || '%'`;
+
+/** Only cases under the user's own headers, since no others can be opened. */
+const query = `
+  SELECT h.id, h.patient, h.physicianID, h.procDateTime, h.caseStatusID, h.noSave, f.usageStatus, f.po,
+    f.manufacturerCaseNamedValue, f.hospitalName, f.physicianName, procedure.nameInUse AS procedure, f.branchName
+  FROM caseHeaders h ${joinFullRow}
+    LEFT JOIN ${names('hospitals', 'name')} hospital ON hospital.id = h.hospitalID
+    LEFT JOIN ${names('physicians', 'fullName')} physician ON physician.id = h.physicianID
+    LEFT JOIN ${names('procedures', 'name', inUse)} procedure ON procedure.id = h.procTypeID
+  WHERE h.userId = ?1 AND f.isConfirmed = 1
+    AND (?5 IS NULL OR CAST(h.timestamp AS INTEGER) BETWEEN ?5 AND ?6)
+    AND CASE ?3 WHEN 'scheduled' THEN f.coverageRepId = ?1 ELSE
+      (?3 = 'all' OR h.salesRepID = ?3) AND (?4 = '' OR ${[
+        'h.id',
+        'hospital.name',
+        'physician.name',
+        'procedure.name',
+        'h.patient',
+        'f.manufacturerCaseNamedValue',
+      ]
+        .map(contains)
+        .join(' OR ')})
+      END
+  ORDER BY CASE ?2
+      WHEN 'H_name' THEN hospital.name
+      WHEN 'C_patient' THEN h.patient
+      WHEN 'P_fullName' THEN physician.name
+      WHEN 'PR_name' THEN procedure.name
+    END, h.procDateTime, h.id`;
+
+/**
+ * `viewBy` is "all", "scheduled" for the cases that the user covers, or the id of one representative. The search
+ * text applies to all views but "scheduled". Without days the cases of all days are listed.
+ */
+export function selectFilter(
+  userId: Id,
+  sortBy: SortKey,
+  viewBy: string,
+  filter: string,
+  startDate?: ConfigType,
+  endDate?: ConfigType,
+): Promise<ListedCase[]> {
+  const days = startDate && endDate ? [startDate, endDate].map((day) => dayjs(day).valueOf()) : [null, null];
+  return executeReader('customer', query, [userId, sortBy, viewBy, filter, ...days]);
+}

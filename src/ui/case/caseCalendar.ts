@@ -1,0 +1,106 @@
+/** The calendar: the cases of a week, also of weeks that the device does not keep. */
+import './caseList.css';
+import type { Dayjs } from 'dayjs';
+import { html, nothing } from 'lit-html';
+import { loadSchedule, weeksFrom } from '../../bl/case/caseCalendar.ts';
+import { today } from '../../bl/case/caseDays.ts';
+import { defaultView } from '../../bl/case/caseViewSort.ts';
+import { isOnline } from '../../bl/connectivity.ts';
+import { underOverlay } from '../../core/background.ts';
+import { packDate } from '../../core/dates.ts';
+import { errorAlert } from '../../core/dialogs.ts';
+import { failingWith } from '../../core/failures.ts';
+import { message } from '../../core/messages.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import type { ScheduledCase } from '../../synchronization/case/calendarHeadersDownload.ts';
+import type { CaseWindow } from '../../synchronization/case/caseWindow.ts';
+import { icons } from '../icons.ts';
+import { type Page, page, pageHeader } from '../page.ts';
+import { classLabel } from '../rows.ts';
+import { caseRows, type RowCase, showDay } from './caseRows.ts';
+import { repLine } from './repLine.ts';
+import { weekStrip } from './weekStrip.ts';
+
+interface CaseCalendar {
+  week: CaseWindow;
+  /** What the refresh button loads: at first two weeks, then the one that is shown. */
+  loaded: CaseWindow;
+  /** Nothing until the server has answered. */
+  cases: readonly RowCase[] | undefined;
+}
+
+const dayKey = (day: Dayjs) => packDate(day, 'day');
+
+const isOn = (day: Dayjs) => (one: RowCase) => one.procDateTime?.startsWith(dayKey(day));
+
+const isIn = ({ start, end }: CaseWindow) => {
+  const [first, last] = [packDate(start), packDate(end)];
+  return ({ procDateTime }: RowCase) =>
+    procDateTime !== null && procDateTime >= first && procDateTime <= last;
+};
+
+const view = ({ week, cases }: CaseCalendar) => html`
+  ${pageHeader({
+    title: classLabel('lbl_calendar'),
+    back: { id: 'btnCaseCalendarBack', onTap: () => pageFramework.goToRight('#home') },
+  })}
+  <div class="listed">${repLine(defaultView())}</div>
+  ${weekStrip({
+    week,
+    isBusy: (day) => cases?.some(isOn(day)) ?? false,
+    onWeek: showWeek,
+    onDay: (day) => showDay(dayKey(day)),
+  })}
+  <div id="caseCalendarScrollWrapper" class="content caseList">
+    <div id="caseCalendarMonth">
+      ${cases ? caseRows(cases.filter(isIn(week)), { from: 'calendar', isByDay: true }) : nothing}
+    </div>
+  </div>
+  <footer class="tools">
+    <button id="btnRefreshCalendarView" type="button" aria-label="Refresh" @click=${refresh}>${icons.refresh}</button>
+  </footer>
+`;
+
+function shown(scheduled: ScheduledCase) {
+  const { id, procDateTime, caseStatusID, hospitalName, physicianName, branchName } = scheduled;
+  const procedure = scheduled.procName ?? '';
+  return { id, procDateTime, caseStatusID, hospitalName, physicianName, branchName, procedure };
+}
+
+async function refresh(): Promise<void> {
+  if (!isOnline()) {
+    void errorAlert(2086, message('msgErrorImagingInOfflineMode'));
+    return;
+  }
+  const { loaded } = caseCalendarPage.record;
+  await underOverlay(async () => {
+    const schedule = await failingWith(message('msgErrorLoadingCases'), () => loadSchedule(loaded));
+    // The user may be looking at another week by now.
+    if (loaded !== caseCalendarPage.record.loaded) return;
+    const cases = schedule.map(shown).sort((a, b) => (a.procDateTime < b.procDateTime ? -1 : 1));
+    const isFirst = caseCalendarPage.record.cases === undefined;
+    caseCalendarPage.change({ cases });
+    if (isFirst) showDay(dayKey(today().start));
+  });
+}
+
+/** What is known of the week shows at once. */
+async function showWeek(week: CaseWindow): Promise<void> {
+  caseCalendarPage.change({ week, loaded: week });
+  document.getElementById('caseCalendarScrollWrapper')?.scrollTo({ top: 0 });
+  await refresh();
+}
+
+/** From home the calendar begins anew; whoever comes back from a case finds the week that he left. */
+export function openCaseCalendar(): void {
+  const { start } = today();
+  caseCalendarPage.change({ week: weeksFrom(start), loaded: weeksFrom(start, 2), cases: undefined });
+  pageFramework.goToLeft('#caseCalendar');
+}
+
+export const caseCalendarPage: Page<CaseCalendar> = page({
+  id: 'caseCalendar',
+  record: { week: weeksFrom(today().start), loaded: weeksFrom(today().start, 2), cases: undefined },
+  view,
+  arrive: refresh,
+});

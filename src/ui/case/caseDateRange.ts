@@ -1,0 +1,84 @@
+/** Where the user chooses up to nine days, whose cases are then downloaded and listed. */
+import { html } from 'lit-html';
+import { allOrDays, countDays, today } from '../../bl/case/caseDays.ts';
+import { refreshCases } from '../../bl/case/refreshCases.ts';
+import { isOnline } from '../../bl/connectivity.ts';
+import { underOverlay } from '../../core/background.ts';
+import { errorAlert } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { caseWindow } from '../../synchronization/case/caseWindow.ts';
+import { type Page, page, pageHeader } from '../page.ts';
+import { classLabel, dateRow, idLabel } from '../rows.ts';
+import { caseListPage, getCaseHeaders } from './caseList.ts';
+
+const mostDays = 9;
+
+/** Both as "YYYY-MM-DD", or empty. */
+interface DateRange {
+  starts: string;
+  ends: string;
+}
+
+const view = ({ starts, ends }: DateRange) => html`
+  ${pageHeader({
+    title: classLabel('lbl_case_view'),
+    back: { id: 'backBtnCaseViewCalendar', onTap: pageFramework.goBack },
+    action: html`<button id="saveDateRange" class="action" type="button" ?disabled=${!starts || !ends}
+      @click=${viewRange}>${label('lbl_view')}</button>`,
+  })}
+  <div class="content">
+    <h2 id="lbl_select_date_range">${label('lbl_select_date_range')}</h2>
+    <ul class="list">
+      ${dateRow({
+        id: 'dateStarCustom',
+        name: idLabel('lbl_starts'),
+        day: starts,
+        // The range keeps at least this day.
+        onChange: (day) => caseDateRangePage.change({ starts: day, ends: day > ends ? day : ends }),
+      })}
+      ${dateRow({
+        id: 'dateEndCustom',
+        name: idLabel('lbl_ends'),
+        day: ends,
+        onChange: (day) => caseDateRangePage.change({ ends: day }),
+      })}
+    </ul>
+  </div>
+`;
+
+async function viewRange(): Promise<void> {
+  if (!isOnline()) {
+    void errorAlert(1026, message('msgErrorNotAvailableOffline'));
+    return;
+  }
+  const { starts, ends } = caseDateRangePage.record;
+  const days = caseWindow(starts, ends);
+  const isHere = pageFramework.thisVisit();
+  await underOverlay(async () => {
+    if (countDays(days) > mostDays) throw new NumberedError(1087, message('msgErrorCaseDateRange'));
+    // After a failure the list shows the same days as before.
+    let shown = caseListPage.record.days;
+    try {
+      await refreshCases('daterange', days);
+      shown = days;
+    } finally {
+      if (isHere()) {
+        await getCaseHeaders('', allOrDays(shown));
+        pageFramework.goToRight('#caseView');
+      }
+    }
+  });
+}
+
+export const caseDateRangePage: Page<DateRange> = page({
+  id: 'caseViewCalendar',
+  record: { starts: '', ends: '' },
+  view,
+  arrive() {
+    const day = today().start.format('YYYY-MM-DD');
+    caseDateRangePage.change({ starts: day, ends: day });
+  },
+});

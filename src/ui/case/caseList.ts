@@ -1,0 +1,184 @@
+/**
+ * The case list: the cases on the device, day by day. It shows all of them, or those of some days, which the user
+ * moves into the past and the future.
+ */
+import './caseList.css';
+import { html, nothing } from 'lit-html';
+import { allOrDays, earlierDays, laterDays, today } from '../../bl/case/caseDays.ts';
+import { caseView } from '../../bl/case/caseView.ts';
+import { caseViewSort } from '../../bl/case/caseViewSort.ts';
+import { refreshCases } from '../../bl/case/refreshCases.ts';
+import { isOnline } from '../../bl/connectivity.ts';
+import { underOverlay } from '../../core/background.ts';
+import { packDate } from '../../core/dates.ts';
+import { errorAlert, showError, tryCatch } from '../../core/dialogs.ts';
+import { failingWith } from '../../core/failures.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import type { ListedCase } from '../../database/case/caseList.ts';
+import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
+import { icons } from '../icons.ts';
+import { type Page, page, pageHeader } from '../page.ts';
+import { classLabel } from '../rows.ts';
+import { setPullActions, withPullStrips } from '../scrollLists.ts';
+import { caseRows, showDay } from './caseRows.ts';
+import { repLine } from './repLine.ts';
+
+const wrapper = 'caseViewScrollWrapper';
+
+interface CaseList {
+  cases: readonly ListedCase[];
+  isByDay: boolean;
+  /** Without days the list holds every case on the device. */
+  days: CaseWindow | undefined;
+  /** What the cases on the page were searched for. */
+  search: string;
+  /** Whose cases they are. */
+  viewBy: string;
+  isSearching: boolean;
+  /** What is being typed. */
+  searchText: string;
+}
+
+const dayText = (day: CaseWindow['start'] | undefined) => day?.format('ddd, MMM DD');
+
+const searchRow = (searchText: string) => html`
+  <form class="searchInput" @submit=${submitSearch}>
+    <input id="txt_search" type="search" enterkeyhint="search" autocomplete="off" placeholder=${label('txt_search')}
+      aria-label=${label('txt_search')} .value=${searchText}
+      @input=${({ target }: Event) => caseListPage.change({ searchText: (target as HTMLInputElement).value })} />
+    <button id="btnSearchFilter" class="plain" type="submit">${label('btnSearchFilter')}</button>
+    <button id="btnSearchCancel" class="plain" type="button" @click=${closeSearch}>${label('btnSearchCancel')}</button>
+  </form>`;
+
+/** Whoever looks at a few cases must see that there are others. */
+const searched = (search: string, days: CaseWindow | undefined) => html`
+  <p class="searchInput">
+    <span>“${search}”</span>
+    <button class="plain" type="button" @click=${() => getCaseHeaders('', days)}>${label('btnSearchCancel')}</button>
+  </p>`;
+
+const view = ({ cases, isByDay, days, search, viewBy, isSearching, searchText }: CaseList) => html`
+  ${pageHeader({
+    title: classLabel('lbl_case_view'),
+    back: { id: 'btnCaseViewBack', onTap: () => pageFramework.goToRight('#home') },
+    action: html`<button id="btnCaseViewSort" class="action" type="button"
+      @click=${() => pageFramework.goToLeft('#sortCaseBy')}>${label('btnCaseViewSort')}</button>`,
+  })}
+  <div class="listed">
+    <span class="days"><span class="dateStart">${dayText(days?.start) ?? label('lbl_default')}</span> -
+      <span class="dateEnd">${dayText(days?.end) ?? label('lbl_All_local_cases')}</span></span>
+    ${repLine(viewBy)}
+  </div>
+  ${isSearching ? searchRow(searchText) : search ? searched(search, days) : nothing}
+  <div id=${wrapper} class="content caseList">
+    ${withPullStrips(wrapper, caseRows(cases, { from: 'list', isByDay }))}
+  </div>
+  <footer class="tools">
+    <button id="jumpToToday" type="button" @click=${showToday}>${label('lbl_jumpToToday')}</button>
+    <button id="btnSearch" type="button" aria-label=${label('txt_search')} aria-pressed=${isSearching}
+      @click=${toggleSearch}>${icons.search}</button>
+    <button id="btncaseViewCalendar" type="button" aria-label=${label('lbl_date_range')}
+      @click=${openDateRange}>${icons.days}</button>
+    <button id="btnRefreshCaseView" type="button" aria-label="Refresh" @click=${refresh}>${icons.refresh}</button>
+  </footer>
+`;
+
+/**
+ * Reads the list anew: all cases on the device, or those of these days. Whoever leads to the page calls this first,
+ * so that the page comes in with its cases.
+ */
+export async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
+  const choice = await caseViewSort.get();
+  let cases: readonly ListedCase[] = [];
+  try {
+    cases = await failingWith([1029, 'msgErrorNoResultsFound'], () => caseView.getList(choice, filter, days));
+  } catch (error) {
+    void showError(error);
+  }
+  // A slow phone has just unpacked thousands of rows. The finger has its turn before they are drawn.
+  await new Promise((resolve) => setTimeout(resolve));
+  const { sortBy, viewBy } = choice;
+  caseListPage.change({
+    cases,
+    isByDay: sortBy === 'C_procDateTime',
+    days,
+    // That view has no search.
+    search: viewBy === 'scheduled' ? '' : filter,
+    viewBy,
+  });
+}
+
+const toTop = () => document.getElementById(wrapper)?.scrollTo({ top: 0 });
+
+/** Lists other days than those on the page. */
+async function showDays(days: CaseWindow | undefined): Promise<void> {
+  await getCaseHeaders('', days);
+  toTop();
+}
+
+const showToday = () => showDays(today());
+
+/** From home the user comes to see today's cases, or the next ones. Earlier ones lie above. */
+export async function openCaseList(): Promise<void> {
+  await getCaseHeaders();
+  pageFramework.goToLeft('#caseView');
+  showDay(packDate(new Date(), 'day'));
+}
+
+function toggleSearch(): void {
+  caseListPage.change({ isSearching: !caseListPage.record.isSearching, searchText: '' });
+  document.getElementById('txt_search')?.focus();
+}
+
+function closeSearch(): void {
+  caseListPage.change({ isSearching: false, searchText: '' });
+}
+
+async function submitSearch(event: Event): Promise<void> {
+  event.preventDefault();
+  const { searchText, days } = caseListPage.record;
+  await getCaseHeaders(searchText, allOrDays(days));
+  closeSearch();
+  toTop();
+}
+
+function openDateRange(): void {
+  if (isOnline()) pageFramework.goToLeft('#caseViewCalendar');
+  else void errorAlert(1024, message('msgErrorNotAvailableOffline'));
+}
+
+/** Shows what the device has now, for the days that the page shows by then. */
+export const showRefreshed = () => getCaseHeaders('', allOrDays(caseListPage.record.days));
+
+async function refresh(): Promise<void> {
+  if (!isOnline()) {
+    void errorAlert(1023, message('msgErrorNotAvailableOffline'));
+    return;
+  }
+  await underOverlay(async () => {
+    await tryCatch(() => refreshCases('refresh', caseListPage.record.days ?? caseWindow()));
+    await showRefreshed();
+  });
+}
+
+setPullActions(wrapper, {
+  pullDownAction: () => showDays(allOrDays(earlierDays(caseListPage.record.days))),
+  pullUpAction: () => showDays(allOrDays(laterDays(caseListPage.record.days))),
+});
+
+export const caseListPage: Page<CaseList> = page({
+  id: 'caseView',
+  record: {
+    cases: [],
+    isByDay: true,
+    days: undefined,
+    search: '',
+    viewBy: '',
+    isSearching: false,
+    searchText: '',
+  },
+  view,
+  leave: closeSearch,
+});

@@ -1,0 +1,130 @@
+/** Cases in their rows, day by day, as the case list and the calendar show them. */
+import './caseRows.css';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { hasPO } from '../../bl/case/purchaseOrders.ts';
+import { app } from '../../bl/settings/app.ts';
+import { i18nDateFormatDisplayOnly, i18nTimeFormat, unpackDate } from '../../core/dates.ts';
+import { label } from '../../core/labels.ts';
+import { character_limiter_ellipsis } from '../../core/text.ts';
+import { inSight } from '../inSight.ts';
+import { classLabel } from '../rows.ts';
+import { caseStatus } from './caseStatus.ts';
+import { openCaseDetail } from './openCaseDetail.ts';
+
+/** What a row shows. The calendar knows less of a case than the list. */
+export interface RowCase {
+  readonly id: number;
+  /** Packed. */
+  readonly procDateTime: string | null;
+  readonly caseStatusID: number | null;
+  readonly hospitalName: string | null;
+  readonly physicianName: string | null;
+  readonly procedure: string | null;
+  readonly branchName: string | null;
+  readonly patient?: string | null;
+  readonly manufacturerCaseNamedValue?: string | null;
+  readonly noSave?: string | null;
+  /** 1 entered, 2 reordered, 3 prices sent. */
+  readonly usageStatus?: number | null;
+  readonly po?: string | null;
+}
+
+interface Shown {
+  readonly from: 'list' | 'calendar';
+  /** Cases in another order than by time say their day themselves. */
+  readonly isByDay: boolean;
+}
+
+export function dayText(procDateTime: string | null): string {
+  return unpackDate(procDateTime)?.format(`ddd, ${i18nDateFormatDisplayOnly()}`) ?? '';
+}
+
+const nameOrUnknown = (name: string | null) => character_limiter_ellipsis(name || 'Unknown', 20);
+
+function patientPart({ patient }: RowCase): string {
+  if (!patient || !app.userSettings.caseIdentifierEnabled) return '';
+  return character_limiter_ellipsis(`- ${patient}`, 20);
+}
+
+function usageMark({ usageStatus }: RowCase): TemplateResult | typeof nothing {
+  if (!usageStatus || usageStatus > 3) return nothing;
+  const isReordered = usageStatus === 2;
+  return html`<span class="mark done">${isReordered ? '↻' : '✓'} ${classLabel('lbl_usage')}</span>`;
+}
+
+function caseRow(one: RowCase, { from, isByDay }: Shown): TemplateResult {
+  const { id, procDateTime, manufacturerCaseNamedValue, noSave } = one;
+  return html`<li>
+    <button class=${noSave ? 'case unsent' : 'case'} type="button" data-case=${id}
+      @click=${() => openCaseDetail({ caseId: id, from })}>
+      <span class="time">${unpackDate(procDateTime)?.format(i18nTimeFormat())}</span>
+      <span class="number">
+        ${classLabel('lbl_case_number')} ${id}${manufacturerCaseNamedValue ? ` / ${manufacturerCaseNamedValue}` : nothing}${noSave}
+        <span class="patient">${patientPart(one)}</span>
+      </span>
+      ${isByDay ? nothing : html`<span class="date">${dayText(procDateTime)}</span>`}
+      <span class="hospital">${nameOrUnknown(one.hospitalName)}</span>
+      <span class="quiet">${nameOrUnknown(one.physicianName)}</span>
+      <span class="quiet">${character_limiter_ellipsis(one.procedure, 18)}</span>
+      <span class="branch">${one.branchName}</span>
+      <span class="marks">
+        ${caseStatus(one.caseStatusID)} ${usageMark(one)}
+        ${hasPO(one.po ?? null) ? html`<span class="mark">${classLabel('lbl_po')}</span>` : nothing}
+      </span>
+    </button>
+  </li>`;
+}
+
+const dayOf = ({ procDateTime }: RowCase) => procDateTime?.slice(0, 12);
+
+/** Cases that follow each other and have their surgery on one day. */
+function byDay(cases: readonly RowCase[]): RowCase[][] {
+  const days: RowCase[][] = [];
+  for (const one of cases) {
+    const day = days.at(-1);
+    if (day?.[0] && dayOf(day[0]) === dayOf(one)) day.push(one);
+    else days.push([one]);
+  }
+  return days;
+}
+
+function inParts<T>(list: readonly T[], size: number): T[][] {
+  return Array.from({ length: Math.ceil(list.length / size) }, (_, index) =>
+    list.slice(index * size, (index + 1) * size),
+  );
+}
+
+/** Some rows at a time, so that the finger never waits for a whole day of a large company. */
+const rowsOf = (cases: readonly RowCase[], shown: Shown) =>
+  inParts(cases, 5).map((part) => {
+    const draw = () => part.map((one) => caseRow(one, shown));
+    return html`<ul class="list cases" ${inSight(part.length, draw)}></ul>`;
+  });
+
+function dayRows(day: readonly RowCase[], shown: Shown): TemplateResult {
+  const [{ procDateTime }] = day as [RowCase];
+  return html`<h2 class="day">${dayText(procDateTime)}<span>${label('lbl_cases')}: ${day.length}</span></h2>
+    ${rowsOf(day, shown)}`;
+}
+
+/** Scrolls to the cases of that day (packed) or, if it has none, of the next that has some. */
+export function showDay(day: string): void {
+  const sections = [...document.querySelectorAll<HTMLElement>('.current [data-day]')];
+  sections.find(({ dataset }) => (dataset.day ?? '') >= day)?.scrollIntoView();
+}
+
+/** Each day stands under its heading. */
+export function caseRows(cases: readonly RowCase[], shown: Shown): TemplateResult[] {
+  if (cases.length === 0) {
+    return [html`<ul class="list"><li class="empty">${label('lbl_nothing_found_to_display')}</li></ul>`];
+  }
+  if (!shown.isByDay) {
+    return inParts(cases, 50).map(
+      (part) => html`<section ${inSight(part.length, () => rowsOf(part, shown))}></section>`,
+    );
+  }
+  return byDay(cases).map(
+    (day) => html`<section data-day=${dayOf(day[0] as RowCase)}
+      ${inSight(day.length, () => dayRows(day, shown))}></section>`,
+  );
+}

@@ -1,0 +1,76 @@
+/** Whose cases the case list shows, and in what order. Leaving the page applies the choice. */
+import { html } from 'lit-html';
+import { type CaseViewChoice, caseViewSort } from '../../bl/case/caseViewSort.ts';
+import { refreshView } from '../../bl/case/refreshCases.ts';
+import { isOnline } from '../../bl/connectivity.ts';
+import { pickLists } from '../../bl/lists/pickLists.ts';
+import { underOverlay } from '../../core/background.ts';
+import { tryCatch } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
+import { log } from '../../core/log.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import type { SortKey } from '../../database/case/caseViewSort.ts';
+import { type Page, page, pageHeader } from '../page.ts';
+import { choiceRow, classLabel } from '../rows.ts';
+import { getCaseHeaders, showRefreshed } from './caseList.ts';
+
+const keys: readonly (readonly [key: SortKey, name: string])[] = [
+  ['C_procDateTime', 'lbl_date'],
+  ['H_name', 'lbl_hospital'],
+  ['C_patient', 'lbl_patient_name'],
+  ['P_fullName', 'lbl_physician'],
+  ['PR_name', 'lbl_procedure'],
+];
+
+const view = ({ sortBy, viewBy }: CaseViewChoice) => html`
+  ${pageHeader({
+    title: classLabel('btnCaseViewSort'),
+    back: { id: 'backBtnSortCaseBy', onTap: () => tryCatch(apply), text: label('backBtnSortCaseBy') },
+  })}
+  <div id="sortCaseByScrollWrapper" class="content">
+    <h2 id="lbl_sort_by">${label('lbl_sort_by')}</h2>
+    <ul id="ulCaseViewSortBy" class="list" role="radiogroup" aria-labelledby="lbl_sort_by">
+      ${keys.map(([key, name]) =>
+        choiceRow({
+          id: key,
+          group: 'sortBy',
+          name: label(name),
+          isChosen: key === sortBy,
+          onChoose: () => caseSortPage.change({ sortBy: key }),
+        }),
+      )}
+    </ul>
+    <h2 id="lbl_view_cases_for">${label('lbl_view_cases_for')}</h2>
+    <ul id="ulCaseViewViewBy" class="list" role="radiogroup" aria-labelledby="lbl_view_cases_for">
+      ${pickLists.viewBy.map(({ id, name }) =>
+        choiceRow({
+          id: `viewBy_${id}`,
+          group: 'viewBy',
+          name,
+          isChosen: String(id) === viewBy,
+          onChoose: () => caseSortPage.change({ viewBy: String(id) }),
+        }),
+      )}
+    </ul>
+  </div>
+`;
+
+/** The list comes in with what the device has. What the server has beyond that follows. */
+async function apply(): Promise<void> {
+  const { sortBy, viewBy } = caseSortPage.record;
+  await caseViewSort.set({ sortBy, viewBy });
+  await getCaseHeaders();
+  pageFramework.goToRight('#caseView');
+  if (viewBy === 'scheduled' || !isOnline()) return;
+  await underOverlay(async () => {
+    await refreshView(viewBy).catch(log);
+    await showRefreshed();
+  });
+}
+
+export const caseSortPage: Page<{ -readonly [Key in keyof CaseViewChoice]: CaseViewChoice[Key] }> = page({
+  id: 'sortCaseBy',
+  record: { sortBy: 'C_procDateTime', viewBy: '' },
+  view,
+  arrive: async () => caseSortPage.change(await caseViewSort.get()),
+});

@@ -1,0 +1,50 @@
+/** Sign-ins that overlap, against the sample company. */
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { cancelSignIn, handleSignIn } from '../../src/bl/session/signIn.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
+import { type Client, openClient } from './devserverClient.ts';
+
+let company: Client;
+
+const signIn = (userName: string) => handleSignIn({ customer: 'north', userName, password: 'Secret12' });
+
+async function requests(service: string): Promise<number> {
+  return (await company.requests()).filter((request) => request.service === service).length;
+}
+
+beforeAll(async () => {
+  company = await openClient();
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', (url: string, options: RequestInit) =>
+    fetch(new URL(url || '/proxy', company.url), options),
+  );
+  setUp.set(defaultPreferences);
+});
+
+afterAll(() => company.close());
+
+/** The server thinks about the first sign-in for a while. */
+beforeEach(async () => {
+  await company.dev('reset');
+  await company.dev('reply', { service: 'login', delay: 0.5 });
+});
+
+test('another user takes the place of one who still waits; the late answer changes nothing', async () => {
+  const late = signIn('rep7');
+  await vi.waitFor(async () => expect(await requests('login')).toBe(1));
+  expect(await signIn('tech4')).toBe('loadingCaseFromTheServer');
+  expect(await late).toBeUndefined();
+  expect(currentSession.select().userName).toBe('tech4');
+  expect(await requests('getSettingsMultiBranchV4')).toBe(1);
+});
+
+test('two taps are one sign-in, and nobody gets in who has left the page', async () => {
+  const before = currentSession.select();
+  const taps = [signIn('rep8'), signIn('rep8')];
+  await vi.waitFor(async () => expect(await requests('login')).toBe(1));
+  cancelSignIn();
+  expect(await Promise.all(taps)).toEqual([undefined, undefined]);
+  expect(currentSession.select()).toEqual(before);
+  expect(await requests('login')).toBe(1);
+});

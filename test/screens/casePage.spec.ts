@@ -1,0 +1,84 @@
+/** A case is opened from the list, changed, and saved or left. */
+import type { Page } from '@playwright/test';
+import { dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
+
+const answer = (page: Page, button: string) =>
+  dialog(page).getByRole('button', { name: button, exact: true }).click();
+
+const header = (page: Page) => page.locator('#caseDetailList .caseBar');
+
+async function openCase(page: Page, caseId: number): Promise<void> {
+  await page.locator(`[data-case="${caseId}"]`).click();
+  await expectPage(page, 'caseDetailList');
+  await expect(header(page)).toContainText(String(caseId));
+}
+
+async function enterPO(page: Page, po: string): Promise<void> {
+  await page.locator('#txtCaseDetailListPO').fill(po);
+  await page.locator('#txtCaseDetailListPO').blur();
+}
+
+test.beforeEach(async ({ page }) => {
+  await signInWithData(page);
+  await page.locator('#btnCaseView').click();
+  await expectPage(page, 'caseView');
+});
+
+test('a new status, PO and note reach the server, and come back from it', async ({ page, company }) => {
+  await openCase(page, 2104);
+  await enterPO(page, 'PO 77');
+  await page.locator('#caseDetailListNotes').click();
+  await page.locator('#txtCaseDetailListNotes').fill('Bring the long stems');
+  await page.locator('#btnCaseDetailListNotesBack').click();
+  await page.locator('#caseDetailListStatus').click();
+  await page.locator('#caseStatus1').click();
+  await expectPage(page, 'caseDetailList');
+  await expect(header(page)).toContainText('2104 *');
+
+  await page.locator('#btnCaseDetailListSaveCaseView').click();
+  await expect(dialog(page)).toContainText('Do you want to exit the case?');
+  await expect(page.locator('.toast')).toContainText('2104 updated successfully');
+  const [sent] = await company.requests('updateCaseHeaderNewV2');
+  expect(sent?.parameters).toMatchObject({
+    caseID: '2104',
+    caseStatusID: '1',
+    po: 'PO 77',
+    notes: 'Bring the long stems',
+  });
+
+  await answer(page, 'No');
+  await expect(header(page)).not.toContainText('*');
+  await page.locator('#caseDetailListNotes').click();
+  await expect(page.locator('.pastNote').last()).toContainText('Bring the long stems');
+  await expect(page.locator('#txtCaseDetailListNotes')).toHaveValue('');
+});
+
+test('who leaves a changed case is asked, and finds it later as it was', async ({ page }) => {
+  await openCase(page, 2101);
+  const po = await page.locator('#txtCaseDetailListPO').inputValue();
+  await enterPO(page, 'PO 78');
+  await page.locator('#btnCaseDetailListBack').click();
+  await expect(dialog(page)).toContainText('Any changes will be lost');
+  await answer(page, 'Cancel');
+  await expect(page.locator('#txtCaseDetailListPO')).toHaveValue('PO 78');
+  await page.locator('#btnCaseDetailListBack').click();
+  await answer(page, 'OK');
+  await expectPage(page, 'caseView');
+  await openCase(page, 2101);
+  await expect(page.locator('#txtCaseDetailListPO')).toHaveValue(po);
+  await page.locator('#btnCaseDetailListBack').click();
+  await expectPage(page, 'caseView');
+});
+
+test('a case that is saved off line waits on the device, marked', async ({ page, context }) => {
+  await openCase(page, 2101);
+  await context.setOffline(true);
+  await enterPO(page, 'PO 79');
+  await page.locator('#btnCaseDetailListSaveCaseView').click();
+  await expect(dialog(page)).toContainText('1002');
+  await answer(page, 'OK');
+  await expectPage(page, 'caseView');
+  await openCase(page, 2101);
+  await expect(header(page)).toContainText('2101 *');
+  await expect(page.locator('#txtCaseDetailListPO')).toHaveValue('PO 79');
+});

@@ -45,7 +45,8 @@ const nothingEntered: ScanEntry = { catalog: '', lot: '', rfid: '', quantity: 1 
 const invalidSound = 'audio/beep-invalid.mp3';
 
 const fieldIds = { catalog: 'txtUsageCatalog', lot: 'txtUsageLotCode', rfid: 'txtRFIDNUmber' } as const;
-const focus = (field: keyof typeof fieldIds) => document.getElementById(fieldIds[field])?.focus();
+type Field = keyof typeof fieldIds;
+const focus = (field: Field) => document.getElementById(fieldIds[field])?.focus();
 
 const isEmpty = ({ catalog, lot, rfid }: ScanEntry) => `${catalog}${lot}${rfid}` === '';
 
@@ -67,7 +68,7 @@ async function tell(openCase: OpenCase, entry: ScanEntry, outcome: ScanOutcome):
     const { catalog, lotCode } = outcome.item;
     const lot = lotCode && `, ${label('lbl_lot_code')} ${lotCode.toUpperCase()}`;
     const times = entry.quantity > 1 && !entry.rfid ? ` \u00D7${entry.quantity}` : '';
-    answer(`${catalog.toUpperCase()}${lot}${times}`, false);
+    answer(`${catalog.toUpperCase() || entry.rfid}${lot}${times}`, false);
     await scanPage.refresh();
     return;
   }
@@ -83,11 +84,11 @@ async function tell(openCase: OpenCase, entry: ScanEntry, outcome: ScanOutcome):
   for (const error of outcome.errors) await showError(error);
 }
 
-async function submit(openCase: OpenCase): Promise<void> {
+async function submit(openCase: OpenCase, next: Field = 'catalog'): Promise<void> {
   const { entry: shown, waiting } = scanPage.record;
   const entry = waiting?.catalog === shown.catalog ? { ...shown, catalog: waiting.scan } : shown;
   scanPage.change({ entry: nothingEntered, waiting: undefined });
-  focus('catalog');
+  focus(next);
   const outcome = await submitScan(openCase, entry);
   // Another case may be open by now.
   if (scanPage.record.openCase === openCase) await tell(openCase, entry, outcome);
@@ -109,9 +110,14 @@ async function waitForLot(openCase: OpenCase, scan: string): Promise<void> {
   }
 }
 
-async function onEnter(openCase: OpenCase, field: 'catalog' | 'lot'): Promise<void> {
+async function onEnter(openCase: OpenCase, field: Field): Promise<void> {
   const { entry } = scanPage.record;
   const text = entry[field];
+  if (field === 'rfid') {
+    // Without its end the next tag would run on into this one.
+    if (text) await submit(openCase, 'rfid');
+    return;
+  }
   // The focus was in the wrong field.
   const isFirst = field === 'catalog' || (entry.catalog === '' && isItem(openCase, text));
   if (!isFirst) {
@@ -137,14 +143,9 @@ async function removeAll(openCase: OpenCase): Promise<void> {
   await scanPage.refresh();
 }
 
-function scanField(
-  openCase: OpenCase,
-  field: keyof typeof fieldIds,
-  labelKey: string,
-  { entry }: ScanPage,
-): TemplateResult {
+function scanField(openCase: OpenCase, field: Field, labelKey: string, { entry }: ScanPage): TemplateResult {
   const onKey = (event: KeyboardEvent) => {
-    if (event.key === 'Enter' && field !== 'rfid') void tryCatch(() => onEnter(openCase, field));
+    if (event.key === 'Enter') void tryCatch(() => onEnter(openCase, field));
   };
   const onInput = ({ target }: Event) => {
     // The field shows it already, and nothing else depends on it.
@@ -153,7 +154,7 @@ function scanField(
   };
   return html`<label for=${fieldIds[field]}>${label(labelKey)}</label>
     <input id=${fieldIds[field]} type="text" autocapitalize="off" autocorrect="off" autocomplete="off"
-      spellcheck="false" enterkeyhint="next" ?data-takes-scans=${field === 'catalog'}
+      spellcheck="false" enterkeyhint="next" ?data-takes-scans=${field === (entry.catalog ? 'lot' : 'catalog')}
       .value=${live(entry[field])} @keydown=${onKey} @input=${onInput} />`;
 }
 

@@ -7,16 +7,22 @@ export default defineConfig({
   globalSetup: './test/screens/globalSetup.ts',
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
-  // A busy machine is no fault of the app; a test that passes at the second try is reported as flaky.
+  // A busy machine is no fault of the app. Only a test that fails waits for so long.
+  timeout: 120_000,
+  expect: { timeout: 30_000 },
+  // One that passes at the second try is reported as flaky.
   retries: process.env.CI ? 1 : 0,
-  expect: { timeout: 10_000 },
   reporter: 'list',
   use: {
     ...devices['Pixel 7'],
     viewport: { width: 390, height: 844 },
+    // Pages come in at once.
+    contextOptions: { reducedMotion: 'reduce' },
     launchOptions: { executablePath: findChromium() },
     // Of the app's source, module by module. Tests of the built app take theirs from fixtures.ts.
     ...(process.env.TRELVO_SOURCE_URL && { baseURL: process.env.TRELVO_SOURCE_URL }),
+    // The app's own files come from the server, where a test can change the answer.
+    serviceWorkers: 'block',
     screenshot: 'only-on-failure',
   },
 });

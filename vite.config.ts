@@ -1,4 +1,5 @@
 import { defineConfig, type Plugin } from 'vite';
+import { VitePWA } from 'vite-plugin-pwa';
 import { company } from './devserver/vitePlugin.ts';
 
 /** An app without these would look finished and reach nobody. */
@@ -21,8 +22,65 @@ const refuseMissingSettings: Plugin = {
   },
 };
 
+/** What the built page may load and run. The development server needs more than this allows. */
+const contentSecurityPolicy = [
+  "default-src 'none'",
+  "script-src 'self' 'wasm-unsafe-eval'",
+  "worker-src 'self'",
+  "style-src 'self'",
+  "img-src 'self' data: blob:",
+  "media-src 'self' blob:",
+  "connect-src 'self' https:",
+  "manifest-src 'self'",
+  "base-uri 'none'",
+  "form-action 'none'",
+].join('; ');
+
+const restrictPage: Plugin = {
+  name: 'content-security-policy',
+  apply: 'build',
+  transformIndexHtml: () => [
+    {
+      tag: 'meta',
+      attrs: { 'http-equiv': 'Content-Security-Policy', content: contentSecurityPolicy },
+      injectTo: 'head-prepend',
+    },
+  ],
+};
+
+/** Makes the built app installable, and gives its service worker the list of the files to keep. */
+const installable = VitePWA({
+  strategies: 'injectManifest',
+  srcDir: 'src',
+  filename: 'serviceWorker.ts',
+  injectRegister: false,
+  injectManifest: {
+    rollupFormat: 'iife',
+    globPatterns: ['**/*'],
+    maximumFileSizeToCacheInBytes: 20_000_000,
+  },
+  integration: {
+    configureCustomSWViteBuild(build) {
+      build.logLevel = 'warn';
+    },
+  },
+  manifest: {
+    name: 'Trelvo',
+    short_name: 'Trelvo',
+    description: 'Surgical cases, on line and off line',
+    display: 'standalone',
+    background_color: '#ffffff',
+    theme_color: '#ffffff',
+    icons: [
+      { src: 'icon-192.png', sizes: '192x192', type: 'image/png' },
+      { src: 'icon-512.png', sizes: '512x512', type: 'image/png' },
+      { src: 'icon-full-512.png', sizes: '512x512', type: 'image/png', purpose: 'maskable' },
+    ],
+  },
+});
+
 export default defineConfig({
-  plugins: [company(), refuseMissingSettings],
+  plugins: [company(), refuseMissingSettings, restrictPage, installable],
   // The release address of `npm start` is the sample company, which answers at the same port.
   server: { port: 4041, strictPort: true },
   worker: { format: 'es' },

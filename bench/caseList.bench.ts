@@ -1,4 +1,4 @@
-/** Lists 5,000 cases: the query, the page with the first rows on it, and a search that finds them all. */
+/** Lists 5,000 cases: how long the query takes, and the page after it until the first rows can be seen. */
 import '../src/ui/look.css';
 import { pageFramework } from '../src/core/pageFramework.ts';
 import { caseHeaders } from '../src/database/case/caseHeaders.ts';
@@ -6,7 +6,8 @@ import { executeNonQuery } from '../src/database/commands.ts';
 import { createCustomer } from '../src/database/customerDatabase.ts';
 import { currentSession } from '../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../src/database/session/setUp.ts';
-import { caseListPage, getCaseHeaders } from '../src/ui/case/caseList.ts';
+import { caseListPage, showRefreshed } from '../src/ui/case/caseList.ts';
+import { time } from './timing.ts';
 
 const userId = 1007;
 const count = 5000;
@@ -38,29 +39,24 @@ async function seen(): Promise<void> {
   while (!document.querySelector('.case'));
 }
 
-async function time(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
-}
-
 export async function run(): Promise<string[]> {
   await createCustomer('north');
   await fill();
   currentSession.save({ ...currentSession.select(), customer: 'north', userId });
   setUp.set({ ...defaultPreferences, caseDownloads: 'all' });
+  const query = (filter: string) =>
+    time(() => caseHeaders.selectFilter(userId, 'C_procDateTime', 'all', filter));
+  await query('');
+  const [all, search] = [await query(''), await query('patient')];
   const pages = document.body.appendChild(document.createElement('main'));
   pages.id = 'pages';
   caseListPage.setUp(pages);
-  pageFramework.showFirst('caseView');
-  const query = (filter: string) =>
-    time(() => caseHeaders.selectFilter(userId, 'C_procDateTime', 'all', filter));
-  const first = await query('');
-  const shown = await time(() => getCaseHeaders().then(seen));
-  const again = await query('');
-  const search = await time(() => getCaseHeaders('patient').then(seen));
+  pageFramework.showFirst(caseListPage.id);
+  await seen();
+  caseListPage.change({ cases: undefined });
+  const shown = await time(() => showRefreshed().then(seen));
   return [
-    `${count} cases: query ${again.toFixed(0)} ms (the first ${first.toFixed(0)}), drawn ${(shown - again).toFixed(0)} ms later (aim: below 100)`,
-    `a search that finds them all: ${search.toFixed(0)} ms`,
+    `${count} cases: query ${all.toFixed(0)} ms, on the page ${(shown - all).toFixed(0)} ms later (aim: below 100)`,
+    `the query of a search that finds them all: ${search.toFixed(0)} ms`,
   ];
 }

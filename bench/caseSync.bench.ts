@@ -10,38 +10,11 @@ import { caseSyncStates } from '../src/database/sync/caseSyncStates.ts';
 import { caseDetailService } from '../src/synchronization/case/caseDetailsDownload.ts';
 import { caseHeaders } from '../src/synchronization/case/caseHeadersDownload.ts';
 import { KitItemsV2 } from '../src/synchronization/case/kitItemsDownload.ts';
+import { recordReplies } from './replies.ts';
+import { time } from './timing.ts';
 
 const session = ['north', 1007, 'S1007-1'] as const;
 const tables = ['caseHeaders', 'caseDetailFull', 'assignedKits', 'usage', 'kitItems'];
-
-async function time(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
-}
-
-/** Keeps every reply, and notes how long it took. */
-function recordReplies() {
-  const request = globalThis.fetch;
-  const replies = new Map<string, string>();
-  const times: number[] = [];
-  globalThis.fetch = async (url, options) => {
-    const start = performance.now();
-    const text = await (await request(url, options)).text();
-    times.push(performance.now() - start);
-    replies.set(String(options?.body), text);
-    return new Response(text);
-  };
-  return {
-    times,
-    replay() {
-      globalThis.fetch = async (_, options) => new Response(replies.get(String(options?.body)));
-    },
-    stop() {
-      globalThis.fetch = request;
-    },
-  };
-}
 
 async function sync(days: number) {
   setUp.set({ ...defaultPreferences, caseDownloads: 'all', caseRangeStart: days, caseRangeEnd: days });

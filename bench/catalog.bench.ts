@@ -1,70 +1,84 @@
 /**
- * Downloads the catalog of the large sample company as the app does, and searches it. Storing a batch is set against
- * parsing its JSON, a search with the index against the same one without it.
+ * Downloads the catalog of the large sample company from the page's memory, so that all time is the app's own, and
+ * sets it against storing the same rows with nothing around it; then searches it.
  */
 import { inventoryItem as catalog } from '../src/bl/lists/inventoryItem.ts';
-import { parseReply } from '../src/core/requests.ts';
 import { executeNonQuery, executeReader } from '../src/database/commands.ts';
 import { createCustomer } from '../src/database/customerDatabase.ts';
-import { type CatalogRecord, inventoryItem as table } from '../src/database/lists/inventoryItem.ts';
-import { inventoryItemIndex } from '../src/database/schema/catalogTables.ts';
+import { replaceInto } from '../src/database/replaceInto.ts';
+import { columnNames } from '../src/database/schema/tables.ts';
 import { currentSession } from '../src/database/session/currentSession.ts';
-import { methods } from '../src/synchronization/methods.ts';
+import type { BareRows } from './bareRows.ts';
+import { recordReplies } from './replies.ts';
+import { time } from './timing.ts';
+import { watchThread } from './watchThread.ts';
 
-const user = 7;
-const searches = {
-  'a rare number': ['79999', ''],
-  'a word': ['', 'cable'],
-  'nothing to be found': ['', 'zz'],
-};
+const session = { customer: 'north', userId: 7, sessionId: 'S1007-1' };
+const rounds = 3;
+const searches = [
+  ['79999', ''],
+  ['', 'cable'],
+  ['', 'zz'],
+] as const;
 
-async function time(work: () => unknown): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
-}
+const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
 
-/** The middle of three runs. */
-async function median(work: () => unknown): Promise<number> {
-  const times = [await time(work), await time(work), await time(work)];
-  return times.sort((a, b) => a - b)[1] ?? 0;
-}
+const values = [session.customer, session.userId, session.sessionId] as const;
+const download = () => catalog.downloadInventoryItems(...values);
+/** As the app does it, side by side. */
+const downloadAll = () => Promise.all([download(), catalog.downloadGtins(...values)]);
 
-async function timeSearches(): Promise<number[]> {
-  const times: number[] = [];
-  for (const [cat = '', desc = ''] of Object.values(searches)) {
-    times.push(await median(() => catalog.getPage(cat, desc, 0, 50)));
-  }
-  return times;
+function startBareRows() {
+  const worker = new Worker(new URL('./bareRows.ts', import.meta.url), { type: 'module' });
+  return {
+    store: (job: BareRows) =>
+      new Promise<number>((resolve, reject) => {
+        worker.onmessage = ({ data }: MessageEvent<number>) => resolve(data);
+        worker.onerror = ({ message }) => reject(new Error(message));
+        worker.postMessage(job);
+      }),
+    stop: () => worker.terminate(),
+  };
 }
 
 export async function run(): Promise<string[]> {
-  const session = { customer: 'north', userId: user, sessionId: 'S1007-1' };
   currentSession.save({ ...currentSession.select(), ...session });
-  await createCustomer('north');
+  await createCustomer(session.customer);
+  const server = recordReplies();
+  await downloadAll();
+  server.replay();
 
-  const reply = await methods.getUserCatalogV4(['north', session.sessionId, 1]);
-  const batch = (reply.data as { masterPartsFileWSes: CatalogRecord[] }).masterPartsFileWSes;
-  const json = JSON.stringify(reply.data);
-  const parsing = await median(() => parseReply(json));
-  const storing = await median(() => table.saveItems(user, batch));
+  const records = await executeReader('customer', 'SELECT * FROM inventoryItem ORDER BY id');
+  const sql = replaceInto('inventoryItem', columnNames('inventoryItem'));
+  const rows = records.map((record) => Object.values(record));
+  const bare = startBareRows();
+  const app: number[] = [];
+  const byPackage: number[] = [];
+  const fastest: number[] = [];
+  const blocked: number[] = [];
+  // In turns, so that a busy machine slows all alike.
+  for (let round = 0; round < rounds; round++) {
+    byPackage.push(await bare.store({ way: 'package', sql, rows }));
+    fastest.push(await bare.store({ way: 'fastest', sql, rows }));
+    await executeNonQuery('customer', 'DELETE FROM inventoryItem');
+    app.push(await time(download));
+    const longestWait = watchThread();
+    await downloadAll();
+    blocked.push(longestWait());
+  }
+  bare.stop();
+  server.stop();
 
-  const download = await time(() => catalog.downloadInventoryItems('north', user, session.sessionId));
-  const [count] = await executeReader<{ count: number }>(
-    'customer',
-    'SELECT count(*) AS count FROM inventoryItem',
-  );
-  const indexed = await timeSearches();
-  await executeNonQuery('customer', 'DROP INDEX inventoryItemSearch');
-  const scanned = await timeSearches();
-  await executeNonQuery('customer', inventoryItemIndex);
-
+  const found: string[] = [];
+  for (const [cat, desc] of searches) {
+    found.push((await time(() => catalog.getPage(cat, desc, 0, 50))).toFixed(0));
+  }
+  const seconds = (times: number[]) => `${(median(times) / 1000).toFixed(1)} s`;
   return [
-    `${batch.length} items: stored in ${storing.toFixed(0)} ms, ${(storing / parsing).toFixed(0)} times as long as their JSON takes to parse`,
-    `${count?.count} items downloaded in ${(download / 1000).toFixed(1)} s`,
-    ...Object.keys(searches).map(
-      (name, position) =>
-        `search for ${name}: ${indexed[position]?.toFixed(0)} ms, without its index ${scanned[position]?.toFixed(0)} ms`,
-    ),
+    `${rows.length} items taken from their replies and stored: ${seconds(app)}`,
+    `  ${(median(app) / median(byPackage)).toFixed(2)} times a bare prepared statement (${seconds(byPackage)})`,
+    `  ${(median(app) / median(fastest)).toFixed(2)} times the fastest known way to store the rows alone (${seconds(fastest)})`,
+    `longest time without a turn for the page, the GTINs included: ${median(blocked).toFixed(0)} ms (aim: below 50)`,
+    `searches for a rare number, a word, nothing to be found: ${found.join(', ')} ms`,
   ];
 }

@@ -6,6 +6,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { createSample, type Sample, type SampleSize } from './data/sample.ts';
 import { DevSwitches } from './devSwitches.ts';
 import { breakOff, openToAllPages, readBody, readUrl, send, sendJson } from './httpMessages.ts';
+import { pass } from './line.ts';
 import { sendPage } from './pages.ts';
 import { fault, Parameters } from './services/service.ts';
 import { userOfSession } from './services/signIn.ts';
@@ -15,6 +16,8 @@ export interface CompanyOptions {
   readonly size: SampleSize;
   /** The day around which the surgeries lie; the current one when it isn't given. */
   readonly today?: Date;
+  /** The address of its pictures and pages; that of each request when it isn't given. */
+  readonly origin?: string;
 }
 
 export interface Company {
@@ -26,7 +29,7 @@ export interface Company {
 
 const servicePath = '/proxy';
 
-export function createCompany({ size, today }: CompanyOptions): Company {
+export function createCompany({ size, today, origin: ownOrigin }: CompanyOptions): Company {
   let sample = createSample(size, today);
   const switches = new DevSwitches(() => {
     sample = createSample(size, today);
@@ -45,7 +48,9 @@ export function createCompany({ size, today }: CompanyOptions): Company {
   }
 
   async function serve(request: IncomingMessage, response: ServerResponse, origin: string): Promise<void> {
-    const form = new URLSearchParams(await readBody(request));
+    const body = await readBody(request);
+    await pass(body.length);
+    const form = new URLSearchParams(body);
     const { service, appVersion: _version, ...values } = JSON.parse(form.get('data') ?? '{}');
     switches.record(String(service), values);
     const ordered = switches.takeReply(service);
@@ -65,7 +70,7 @@ export function createCompany({ size, today }: CompanyOptions): Company {
     },
 
     async handle(request, response) {
-      const origin = `http://${request.headers.host ?? '127.0.0.1'}`;
+      const origin = ownOrigin ?? `http://${request.headers.host ?? '127.0.0.1'}`;
       const url = readUrl(request);
       const isOwn = url.pathname === servicePath || url.pathname.startsWith('/dev/');
       try {

@@ -1,12 +1,13 @@
 /**
  * The `/dev/...` paths, through which a person or a test looks at what the app sent and makes the company
- * misbehave: `GET` and `DELETE /dev/requests`, `POST /dev/reply` (a `ReplyOrder`), `POST /dev/reset`, and a `POST`
- * to each of `dataSwitches`, which change what the company knows.
+ * misbehave: `GET` and `DELETE /dev/requests`, `POST /dev/reply` (a `ReplyOrder`), `POST /dev/line` (a `Line`),
+ * `POST /dev/reset`, and a `POST` to each of `dataSwitches`, which change what the company knows.
  */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { markAsChanged, type Sample } from './data/sample.ts';
 import type { SurgicalCase } from './data/surgicalCase.ts';
 import { readBody, sendJson } from './httpMessages.ts';
+import { type Line, setLine } from './line.ts';
 
 export interface RecordedRequest {
   readonly service: string;
@@ -142,14 +143,16 @@ export class DevSwitches {
 
   private findSwitch(name: string): Switch | undefined {
     if (name === 'reply') return (order) => this.orderReply(order as unknown as ReplyOrder);
+    if (name === 'line') return (order) => setLine(order as Line);
     if (name === 'reset') return () => this.reset();
     return Object.hasOwn(dataSwitches, name) ? dataSwitches[name] : undefined;
   }
 
-  /** The sample as at the start, nothing recorded and no answer ordered. */
+  /** The sample as at the start, nothing recorded, no answer ordered, and a fast line. */
   private reset(): void {
     this.requests.length = 0;
     this.orders.clear();
+    setLine({});
     this.resetSample();
   }
 }

@@ -1,5 +1,7 @@
 /** Reading requests and writing answers, as the company and its pages need it. */
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { gzip } from 'node:zlib';
+import { transmit } from './line.ts';
 
 /** The page may come from another address than the server's. No cookies are in play. */
 export const openToAllPages = {
@@ -20,14 +22,27 @@ export async function readBody(request: IncomingMessage): Promise<string> {
   return Buffer.concat(chunks).toString('utf8');
 }
 
+const compressible = /^text|json|javascript|wasm|svg/;
+
+/** Compressed like the answers of any real server; what is short would only grow. */
 export function send(
   response: ServerResponse,
   status: number,
   contentType: string,
   body: string | Buffer,
 ): void {
-  response.writeHead(status, { ...openToAllPages, 'Content-Type': contentType, 'Cache-Control': 'no-store' });
-  response.end(body);
+  const headers = { ...openToAllPages, 'Content-Type': contentType, 'Cache-Control': 'no-store' };
+  const plain = Buffer.from(body);
+  const accepted = String(response.req.headers['accept-encoding']);
+  if (plain.length < 1000 || !compressible.test(contentType) || !accepted.includes('gzip')) {
+    response.writeHead(status, headers);
+    void transmit(response, plain);
+    return;
+  }
+  gzip(plain, (_, packed) => {
+    response.writeHead(status, { ...headers, 'Content-Encoding': 'gzip' });
+    void transmit(response, packed);
+  });
 }
 
 export function sendJson(response: ServerResponse, value: unknown, status = 200): void {

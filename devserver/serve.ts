@@ -3,8 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { extname, join, normalize } from 'node:path';
-import { type Company, createCompany } from './company.ts';
-import type { SampleSize } from './data/sample.ts';
+import { type Company, type CompanyOptions, createCompany } from './company.ts';
 import { readUrl, send } from './httpMessages.ts';
 
 const contentTypes: Readonly<Record<string, string>> = {
@@ -35,13 +34,11 @@ async function sendFile(root: string, pathname: string, response: ServerResponse
   }
 }
 
-export interface ServeOptions {
+export interface ServeOptions extends Partial<CompanyOptions> {
   /** 0: any free one. */
   readonly port: number;
   /** The folder of a built page; without it only the company answers. */
   readonly root?: string;
-  readonly size?: SampleSize;
-  readonly today?: Date;
 }
 
 export interface RunningCompany {
@@ -50,8 +47,8 @@ export interface RunningCompany {
   close(): Promise<void>;
 }
 
-export async function serve({ port, root, size = 'small', today }: ServeOptions): Promise<RunningCompany> {
-  const company = createCompany({ size, ...(today && { today }) });
+export async function serve({ port, root, ...options }: ServeOptions): Promise<RunningCompany> {
+  const company = createCompany({ size: 'small', ...options });
   const server = createServer(async (request, response) => {
     if (await company.handle(request, response)) return;
     const { pathname } = readUrl(request);

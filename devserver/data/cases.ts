@@ -104,7 +104,6 @@ class CaseMaker {
     const isOver =
       progress === CASE_STATUS_CODE.RECONCILED ? plan.day < 0 : progress >= CASE_STATUS_CODE.RETURNED;
     if (isOver && progress !== CASE_STATUS_CODE.CANCELLED) this.finish(surgicalCase, hospital, salesRep);
-    this.finish(surgicalCase, hospital, salesRep);
     return surgicalCase;
   }
 

@@ -2,22 +2,29 @@
  * What differs from one build to the next: addresses, the passphrase of the local databases, codes of single
  * customers. The values come from the environment files beside package.json; `.env.example` explains each.
  */
-const environment = import.meta.env as Record<string, string | boolean | undefined>;
+const text = (value: unknown) => String(value ?? '');
 
-function setting(name: string): string {
-  return String(environment[`VITE_${name}`] ?? '');
-}
+/**
+ * A release gets neither. The build knows this condition, and each setting by its full name; of the environment as a
+ * whole it would put every value into the app.
+ */
+const ofTestServers =
+  import.meta.env.VITE_DEVELOPMENT === 'true'
+    ? {
+        testProxy: text(import.meta.env.VITE_TEST_PROXY),
+        developmentProxy: text(import.meta.env.VITE_DEVELOPMENT_PROXY),
+        testWebHost: text(import.meta.env.VITE_TEST_WEB_HOST),
+      }
+    : { testProxy: '', developmentProxy: '', testWebHost: '' };
 
 export const buildSettings = {
-  productionProxy: setting('PRODUCTION_PROXY'),
-  testProxy: setting('TEST_PROXY'),
-  developmentProxy: setting('DEVELOPMENT_PROXY'),
-  testWebHost: setting('TEST_WEB_HOST'),
-  databasePassphrase: setting('DATABASE_PASSPHRASE'),
-  singleSignOnPlaceholder: setting('SINGLE_SIGN_ON_PLACEHOLDER'),
-  identityProviderOrigin: setting('IDENTITY_PROVIDER_ORIGIN'),
+  productionProxy: text(import.meta.env.VITE_PRODUCTION_PROXY),
+  ...ofTestServers,
+  databasePassphrase: text(import.meta.env.VITE_DATABASE_PASSPHRASE),
+  singleSignOnPlaceholder: text(import.meta.env.VITE_SINGLE_SIGN_ON_PLACEHOLDER),
+  identityProviderOrigin: text(import.meta.env.VITE_IDENTITY_PROVIDER_ORIGIN),
   /** Customers whose scanners start with the parsing method "Modification 001", joined by ",". */
-  modification001Customers: setting('MODIFICATION_001_CUSTOMERS'),
+  modification001Customers: text(import.meta.env.VITE_MODIFICATION_001_CUSTOMERS),
   /** Pages and switches that only the people who build the app see. */
-  development: environment.DEV === true || setting('DEVELOPMENT') === 'true',
+  development: import.meta.env.DEV || import.meta.env.VITE_DEVELOPMENT === 'true',
 };

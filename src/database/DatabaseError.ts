@@ -9,7 +9,15 @@ export type DatabaseErrorCode =
   /** A fault of the program. */
   | 'unknown';
 
-export const RESULT_CODE = { IO_ERROR: 10, FULL: 13, CONSTRAINT: 19 } as const;
+export const RESULT_CODE = {
+  ERROR: 1,
+  IO_ERROR: 10,
+  CORRUPT: 11,
+  FULL: 13,
+  CONSTRAINT: 19,
+  MISMATCH: 20,
+  NOT_A_DATABASE: 26,
+} as const;
 
 /** A statement or a whole transaction that failed. Nothing of its transaction is stored. */
 export class DatabaseError extends Error {
@@ -33,4 +41,21 @@ export function isOfKind(code: DatabaseErrorCode, kind: keyof typeof RESULT_CODE
 /** The tables refuse the values, on this device and on any other. */
 export function isRefusal(error: unknown): boolean {
   return error instanceof DatabaseError && isOfKind(error.code, 'CONSTRAINT');
+}
+
+/** Nobody can read the file, with whatever version of the app. */
+export function isDamaged(error: unknown): boolean {
+  if (!(error instanceof DatabaseError)) return false;
+  return isOfKind(error.code, 'CORRUPT') || isOfKind(error.code, 'NOT_A_DATABASE');
+}
+
+/**
+ * The database itself is at fault, so new tables would take what these refuse. A device without room, or one that
+ * gives no files, would refuse the new ones just the same.
+ */
+export function isCuredByNewTables(error: unknown): boolean {
+  if (!(error instanceof DatabaseError)) return false;
+  return (
+    isDamaged(error) || isRefusal(error) || isOfKind(error.code, 'ERROR') || isOfKind(error.code, 'MISMATCH')
+  );
 }

@@ -1,6 +1,8 @@
 /** Empties the local databases: for fresh data, or for a device as on its first day. */
 import { localEntries } from '../platform/localStorage.ts';
-import { executeTransaction, type Statement } from './commands.ts';
+import { executeTransaction, inTurn, type Statement } from './commands.ts';
+import { callEngine } from './connection.ts';
+import { customerFiles } from './customerDatabase.ts';
 import { type CustomerTable, customerTableNames } from './schema/tables.ts';
 import { currentSession } from './session/currentSession.ts';
 import { unsent } from './unsentCases.ts';
@@ -20,6 +22,12 @@ function clearDownloads(): Promise<void> {
   );
 }
 
+async function removeCustomerFiles(): Promise<void> {
+  await inTurn('customer', async () => {
+    for (const file of await customerFiles()) await callEngine('removeFile', file);
+  });
+}
+
 async function clearEverything(): Promise<void> {
   const { customer } = currentSession.select();
   const ofCustomer = (table: string): Statement => ({
@@ -32,16 +40,12 @@ async function clearEverything(): Promise<void> {
       ofCustomer('ssodata'),
       { sql: 'DELETE FROM appversion' },
     ]),
-    executeTransaction(
-      'customer',
-      customerTableNames.map((table) => ({ sql: `DELETE FROM ${table}` })),
-    ),
+    removeCustomerFiles(),
   ]);
 }
 
 /**
- * With the session, everything of the customer goes, unsent work too, and the next start begins afresh. Without
- * it, what can be downloaded again goes, of all users; the session and all unsent work stay.
+ * With the session, the data of every customer go, unsent work too, and the next start begins afresh. Without it, what can be downloaded again goes, of all users; the session and all unsent work stay.
  */
 export async function clearDatabase(deleteCurrentSession: boolean): Promise<void> {
   await (deleteCurrentSession ? clearEverything() : clearDownloads());

@@ -5,7 +5,7 @@
 import type { Id } from '../core/id.ts';
 import { executeReader } from './commands.ts';
 import type { CustomerTable } from './schema/tables.ts';
-import { borderId, upperBorderId } from './unsentCases.ts';
+import { borderId, unsent, upperBorderId } from './unsentCases.ts';
 
 /** An id that stands in several rows counts once. In all other tables each row counts. */
 const entries: Partial<Record<CustomerTable, string>> = {
@@ -22,8 +22,22 @@ const entries: Partial<Record<CustomerTable, string>> = {
   priceExceptionCodes: 'nullif(id, 0)',
 };
 
-export async function countRows(table: CustomerTable, userId: Id): Promise<number> {
-  const sql = `SELECT count(${entries[table] ?? '*'}) AS count FROM ${table} WHERE userId = ?`;
+async function count(table: CustomerTable, userId: Id, condition = ''): Promise<number> {
+  const sql = `SELECT count(${entries[table] ?? '*'}) AS count FROM ${table} WHERE userId = ? ${condition}`;
   const [row] = await executeReader<{ count: number }>('customer', sql, [userId]);
   return row?.count ?? 0;
+}
+
+export const countRows = (table: CustomerTable, userId: Id): Promise<number> => count(table, userId);
+
+/**
+ * How many of these entries the user has only for cases that are unsent. The server counts them or not: such a case
+ * may lie on other days than those asked for, or have been given to somebody else.
+ */
+export async function countUnsent(
+  table: 'caseHeaders' | 'assignedKits' | 'kitItems',
+  userId: Id,
+): Promise<number> {
+  const sent = await count(table, userId, `AND NOT (${unsent[table]})`);
+  return (await count(table, userId)) - sent;
 }

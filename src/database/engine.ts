@@ -4,6 +4,7 @@
  */
 import type { Database, SqlValue as NativeValue, PreparedStatement, Sqlite3Static } from '@evolu/sqlite-wasm';
 import { DatabaseError, RESULT_CODE } from './DatabaseError.ts';
+import { type BindRow, bindable, createRowBinder } from './rowBinder.ts';
 
 export type DatabaseName = 'default' | 'customer';
 
@@ -32,17 +33,20 @@ export interface Files {
   remove(file: string): void;
 }
 
-const bindable = (value: unknown) =>
-  (Array.isArray(value) ? value.join(',') : (value ?? null)) as NativeValue;
+/** In KB. With less, a long list has its pages written and read again and again. */
+const pageCache = 32_000;
 
 export class Engine {
   private readonly open = new Map<DatabaseName, { file: string; database: Database }>();
+  private readonly bindRow: BindRow;
 
   constructor(
     private readonly sqlite: Sqlite3Static,
     private readonly files: Files,
     private readonly passphrase: string,
-  ) {}
+  ) {
+    this.bindRow = createRowBinder(sqlite);
+  }
 
   /** Opens the file, which is made when it is missing, in place of the one that the database had before. */
   async openFile(name: DatabaseName, file: string): Promise<void> {
@@ -57,6 +61,8 @@ export class Engine {
       // journal would not do: the browser's file layer never reports it as left over, so half a transaction
       // would stay. Reading the mode is also what first tries the passphrase.
       database.exec('PRAGMA locking_mode=exclusive; PRAGMA journal_mode=wal');
+      // Only now: it reads the schema, which is not possible before.
+      database.exec(`PRAGMA cache_size=${-pageCache}`);
     } catch (error) {
       database.close();
       throw error;
@@ -114,7 +120,7 @@ export class Engine {
         prepared.set(sql, statement);
         let at = 0;
         do {
-          if (width > 0) statement.bind(values.slice(at, at + width).map(bindable));
+          if (width > 0) this.bindRow(statement, values.slice(at, at + width));
           statement.stepReset();
           at += width;
         } while (at < values.length);

@@ -5,7 +5,7 @@
 import { alert } from '../core/dialogs.ts';
 import { type DatabaseError, isOfKind } from './DatabaseError.ts';
 
-const full = 'This device has no room left for your data. Free some storage, then save again.';
+const full = 'This device has no room left for your data. Free some storage, then try again.';
 const gone =
   'Your local data cannot be reached. Make sure that this device has free storage, then close the app and open it again. If that does not help, call your support team.';
 

@@ -22,6 +22,9 @@ class MemoryFiles implements Files {
   }
 }
 
+/** A raw key: deriving one from a passphrase would take most of the tests' time. */
+const key = `raw:${'2a'.repeat(32)}`;
+
 export async function createMemoryEngine(): Promise<Engine> {
-  return new Engine(await loadSqlite(), new MemoryFiles(), 'maple');
+  return new Engine(await loadSqlite(), new MemoryFiles(), key);
 }

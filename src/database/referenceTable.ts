@@ -41,6 +41,9 @@ export function referenceTable<R extends object>({ table, columns, removeError }
   });
 
   return {
+    /** The statement of `saveMultiple`, for callers that change more in the same transaction. */
+    storing,
+
     /** Adds the list to what is stored; a row with the same key is replaced. */
     async saveMultiple(userId: Id, list: readonly R[] | null | undefined): Promise<void> {
       if (list?.length) await executeTransaction('customer', [storing(userId, list)]);

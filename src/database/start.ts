@@ -1,25 +1,25 @@
 /**
  * Opens the local databases when the app starts. Data of another app version are wiped: their tables may have
- * other columns, and all of it comes back from the server.
+ * other columns, and all comes back from the server. Only what the server does not have is kept.
  */
 import { log } from '../core/log.ts';
 import { version } from '../core/version.ts';
 import { keepStorage } from '../platform/storage.ts';
 import { clearLocalStorage } from './clearing.ts';
-import { executeReader, inTurn, runTransaction } from './commands.ts';
+import { executeNonQuery, executeReader, executeTransaction, inTurn } from './commands.ts';
 import { callEngine } from './connection.ts';
-import { databaseName } from './customerDatabase.ts';
+import { customerFiles, databaseName } from './customerDatabase.ts';
 import { DatabaseError } from './DatabaseError.ts';
 import { tellThatDataAreGone } from './lostStorage.ts';
-import { defaultTables } from './schema/defaultTables.ts';
+import { renewTables } from './renewTables.ts';
+import { defaultDatabase, defaultTables } from './schema/defaultTables.ts';
 import { customers } from './session/customers.ts';
-
-const defaultDatabase = 'Trelvo';
+import { versionSchema } from './versionSchema.ts';
 
 export type StartOutcome =
   /** The data on the device belong to this version. */
   | 'ready'
-  /** First start, or the first of another version: nothing is stored but the list of customers. */
+  /** First start, or the first of another version: nothing is stored but the list of customers and unsent work. */
   | 'wiped'
   /** The user has been told. Nothing was deleted, and signing in may still work. */
   | 'unreadable'
@@ -37,17 +37,23 @@ async function readStoredVersion(): Promise<string | undefined> {
 
 /** The new version is stored last, so that a wipe which was cut off begins again. */
 async function wipe(): Promise<void> {
-  clearLocalStorage();
-  await inTurn('default', async () => {
-    for (const file of await callEngine('fileNames')) {
-      if (file !== defaultDatabase) await callEngine('removeFile', file);
-    }
-    await runTransaction('default', [
-      ...defaultTables.map((sql) => ({ sql })),
-      { sql: 'DELETE FROM appversion' },
-      { sql: 'INSERT INTO appversion (version) VALUES (?)', values: [version] },
-    ]);
+  const kept = await inTurn('customer', async () => {
+    const files: string[] = [];
+    for (const file of await customerFiles()) if (await renewTables(file)) files.push(file);
+    return files;
   });
+  clearLocalStorage();
+  for (const file of kept) versionSchema.set(file, version);
+  await executeTransaction('default', [
+    ...defaultTables.map((sql) => ({ sql })),
+    { sql: 'DELETE FROM appversion' },
+    { sql: 'INSERT INTO appversion (version) VALUES (?)', values: [version] },
+  ]);
+}
+
+/** The next start treats the device as one with data of another version. */
+export async function wipeAtNextStart(): Promise<void> {
+  await executeNonQuery('default', 'DELETE FROM appversion');
 }
 
 async function openSelectedCustomer(): Promise<void> {

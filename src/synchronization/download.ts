@@ -14,12 +14,13 @@ import { Silence } from './silence.ts';
 /** How many entries of a list there are: a number, or for kits a text such as "3 (40)", with their items. */
 export type Count = number | string;
 
-/** `onUpdate` is told how many entries of the list the user has now. */
+/** `onUpdate` is told how many entries of the list the user has now. `total` is how many the server has, if known. */
 export type Download = (
   customer: string,
   userId: Id,
   sessionId: string,
   onUpdate?: (count: Count) => void,
+  total?: Count,
 ) => Promise<void>;
 
 type Values = readonly ServiceValue[];

@@ -12,6 +12,16 @@ const margin = '800px 0px';
 /** What a row takes, as far as is known. */
 let rowHeight = 130;
 
+/**
+ * What stands in the place of rows that are not drawn. As a height of the part itself it would keep the browser from
+ * holding on to what the user looks at while the rows above get their true heights.
+ */
+function room(height: number): HTMLElement {
+  const element = document.createElement('div');
+  element.style.height = `${height}px`;
+  return element;
+}
+
 const parts = new WeakMap<Element, InSight>();
 const observers = new WeakMap<Element, IntersectionObserver>();
 
@@ -51,7 +61,7 @@ class InSight extends AsyncDirective {
     this.count = count;
     this.draw = draw;
     if (this.isDrawn) render(draw(), this.element);
-    else if (isOther) this.element.style.height = `${count * rowHeight}px`;
+    else if (isOther) render(room(count * rowHeight), this.element);
     return noChange;
   }
 
@@ -59,8 +69,7 @@ class InSight extends AsyncDirective {
     if (!this.element || isInSight === this.isDrawn) return;
     this.isDrawn = isInSight;
     if (!isInSight) rowHeight = height / this.count;
-    this.element.style.height = isInSight ? '' : `${height}px`;
-    render(isInSight ? this.draw() : nothing, this.element);
+    render(isInSight ? this.draw() : room(height), this.element);
   }
 
   override reconnected(): void {

@@ -71,7 +71,7 @@ interface ChoiceRow {
 }
 
 export function choiceRow({ id, group, name, isChosen, onChoose }: ChoiceRow): TemplateResult {
-  return html`<li id="${id}Li">
+  return html`<li id="${id}Li" role="none">
     <label class="row">${name}<span class="value"></span>
       <input id=${id} type="radio" name=${group} .checked=${live(isChosen)} @click=${() => tryCatch(onChoose)} />
     </label>

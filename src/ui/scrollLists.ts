@@ -1,6 +1,6 @@
 /**
  * The scrolling lists of the pages. The browser scrolls them; this adds what long lists share: a strip above and
- * below the rows, which loads the previous or next part when the user drags the list by it past its end.
+ * below the rows, which loads the previous or next part when the user drags the list by it past its end, or taps it.
  *
  * A page with such a list draws its rows with `withPullStrips` inside the wrapper, and says once with
  * `setPullActions` what a pull does.
@@ -98,6 +98,7 @@ function setStrips(wrapperId: PullListId, strips: Strips): void {
 }
 
 async function load(wrapperId: PullListId, side: Side): Promise<void> {
+  if (isLoading(stripsOf(wrapperId))) return;
   setStrips(wrapperId, { ...atRest, [side]: 'loading' });
   try {
     const owner = actions.get(wrapperId);
@@ -109,10 +110,14 @@ async function load(wrapperId: PullListId, side: Side): Promise<void> {
   }
 }
 
+/** A drag ends in a click as well. */
+let isDrag = false;
+
 /** Follows the finger that holds a strip, within the list as well as past its ends. */
 function startDrag(wrapperId: PullListId, side: Side, event: PointerEvent): void {
   const strip = event.currentTarget as HTMLElement;
   const wrapper = document.getElementById(wrapperId);
+  isDrag = false;
   if (!wrapper || !event.isPrimary || isLoading(stripsOf(wrapperId))) return;
   const startTop = wrapper.scrollTop;
   const lowest = Math.min(0, wrapper.clientHeight - wrapper.scrollHeight);
@@ -123,6 +128,7 @@ function startDrag(wrapperId: PullListId, side: Side, event: PointerEvent): void
 
   const move = ({ clientY }: PointerEvent) => {
     const offset = clientY - event.clientY - startTop;
+    if (Math.abs(clientY - event.clientY) > threshold) isDrag = true;
     const before = stripsOf(wrapperId);
     const after = dragStrips(before, held, offset, lowest);
     // One touch flips a strip once.
@@ -146,14 +152,18 @@ function startDrag(wrapperId: PullListId, side: Side, event: PointerEvent): void
 }
 
 function pullStrip(wrapperId: PullListId, side: Side): TemplateResult {
-  return html`<div
+  // A press of a key is a click that no pointer has begun.
+  const tap = ({ detail }: MouseEvent) => (detail === 0 || !isDrag) && load(wrapperId, side);
+  return html`<button
     id=${stripId(wrapperId, side)}
     class=${stripClass(stripsOf(wrapperId)[side])}
+    type="button"
     @pointerdown=${(event: PointerEvent) => startDrag(wrapperId, side, event)}
+    @click=${tap}
   >
     <span class=${side === 'down' ? 'pullDownIcon' : 'pullUpIcon'}></span>
     <span class="pullText ${labelsOf(wrapperId)[side].idle}" .textContent=${stripText(wrapperId, side)}></span>
-  </div>`;
+  </button>`;
 }
 
 /** The content of a pull list's wrapper. On the first page there may be nothing before it to load. */

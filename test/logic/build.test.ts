@@ -1,14 +1,19 @@
-import { build, type Rollup } from 'vite';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build } from 'vite';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
-/** The app as it is released, not written anywhere. */
+let folder = '';
+
+/** The app as it is released. */
 const release = () =>
   build({
     mode: 'production',
     envDir: false,
     logLevel: 'silent',
-    build: { write: false },
-  }) as Promise<Rollup.RollupOutput>;
+    build: { outDir: folder, emptyOutDir: true },
+  });
 
 const settings = {
   VITE_PRODUCTION_PROXY: 'https://server.example.org/proxy',
@@ -16,6 +21,16 @@ const settings = {
   VITE_SINGLE_SIGN_ON_PLACEHOLDER: 'zebrazeb',
   VITE_IDENTITY_PROVIDER_ORIGIN: 'https://login.example.org',
 };
+const testServers = {
+  VITE_TEST_PROXY: 'https://test.example.org/proxy',
+  VITE_DEVELOPMENT_PROXY: 'http://127.0.0.9:4041/proxy',
+  VITE_TEST_WEB_HOST: 'pages.example.org',
+};
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'trelvo-release-'));
+});
+afterAll(() => rm(folder, { recursive: true }));
 
 // The tests themselves run with the settings of development.
 beforeEach(() => {
@@ -23,13 +38,17 @@ beforeEach(() => {
 });
 afterEach(() => vi.unstubAllEnvs());
 
-test('a release has its own settings, and neither the pages nor the passphrase of development', async () => {
-  for (const [name, value] of Object.entries(settings)) vi.stubEnv(name, value);
-  const { output } = await release();
-  const code = output.map((file) => (file.type === 'chunk' ? file.code : String(file.source))).join('\n');
-  expect(code.includes(settings.VITE_PRODUCTION_PROXY)).toBe(true);
-  expect(code.includes('btnSignIn')).toBe(true);
-  for (const ours of ['maple', 'databaseConsole']) expect(code.includes(ours), ours).toBe(false);
+test('a release has its own settings, and nothing of development or of the test servers', async () => {
+  for (const [name, value] of Object.entries({ ...settings, ...testServers })) vi.stubEnv(name, value);
+  await release();
+  const files = await readdir(folder, { recursive: true, withFileTypes: true });
+  const texts = files
+    .filter((file) => file.isFile())
+    .map((file) => readFile(join(file.parentPath, file.name), 'latin1'));
+  const code = (await Promise.all(texts)).join('\n');
+  for (const own of [settings.VITE_PRODUCTION_PROXY, 'btnSignIn']) expect(code.includes(own), own).toBe(true);
+  const foreign = ['maple', 'databaseConsole', ...Object.values(testServers)];
+  expect(foreign.filter((text) => code.includes(text))).toEqual([]);
 }, 60_000);
 
 test('without its settings nothing is built', async () => {

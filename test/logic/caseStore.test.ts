@@ -13,8 +13,10 @@ import { loanerBankRequest } from '../../src/database/case/loanerBankRequest.ts'
 import { nextLocalId } from '../../src/database/case/localCaseIds.ts';
 import { purgeCases } from '../../src/database/case/purgeCases.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
+import { caseSyncStates } from '../../src/database/sync/caseSyncStates.ts';
 import { changeUnlessUnsent } from '../../src/database/sync/changeUnlessUnsent.ts';
-import { addCase, column, emptyTables } from './caseSample.ts';
+import { usage } from '../../src/database/usage/usage.ts';
+import { addCase, column, emptyTables, unit } from './caseSample.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), () => ({ alert: vi.fn(async () => undefined) }));
 
@@ -68,6 +70,53 @@ test("a user without a full row reads another's, and works on a copy of it", asy
   await caseHeaders.updateNoSave(8, 5002, 5002, '*');
   await caseDetailFull.removeById(7, 5002);
   expect(await caseDetailFull.select(8, 5002)).toMatchObject({ po: 'E' });
+});
+
+test("another user's unsent changes never stand in", async () => {
+  await addCase(7, 5001, { po: 'unsent', hospitalID: 3, freight: 9 });
+  await caseHeaders.updateNoSave(7, 5001, 5001, '*');
+  await caseHeaders.saveMultiple(8, [{ id: 5001, branchId: 1, hospitalID: 4 }]);
+  expect(await caseDetailFull.selectUnConfirmed(8, 5001)).toBeNull();
+  expect(await caseDetailFull.selectOnlyFreight(8, 5001)).toBeUndefined();
+  expect(await caseHeaders.selectHospitalID(9, 5001)).toBe(4);
+  await caseHeaders.updateNoSave(8, 5001, 5001, '*');
+  expect(await caseDetailFull.selectCaseIfExistInFullDetail(8, 5001)).toBe(false);
+});
+
+test("the first change takes over another user's accepted usage and requested items, once", async () => {
+  const item = { caseId: 5001, inventoryItemId: 1, catNum: 'A', qty: 1 };
+  await addCase(7, 5001, { usageTimestamp: 'of 7' });
+  await usage.insertUsage({ ...unit, userId: 7, catalog: 'accepted', committedToServer: 1 });
+  await usage.insertUsage({ ...unit, userId: 7, catalog: 'not sent', committedToServer: 0 });
+  await caseInventoryItems.saveMultiple(7, [item]);
+  // Left over from a time when user 8 had the case.
+  await caseHeaders.saveMultiple(8, [{ id: 5001, branchId: 1, usageTimestamp: 'newer' }]);
+  await usage.insertUsage({ ...unit, userId: 8, catalog: 'outdated', committedToServer: 1 });
+  await usage.insertUsage({ ...unit, userId: 8, catalog: 'mine', committedToServer: 0 });
+  await caseInventoryItems.saveMultiple(8, [{ ...item, inventoryItemId: 2 }]);
+
+  const read = async () => ({
+    usage: (await usage.selectUsagesByCaseId(8, 5001)).map(({ catalog }) => catalog).sort(),
+    items: (await caseInventoryItems.getItems(8, 5001))?.map(({ inventoryItemId }) => inventoryItemId),
+    stamp: (await caseDetailFull.selectUnConfirmed(8, 5001))?.usageTimestamp,
+  });
+  await caseHeaders.updateNoSave(8, 5001, 5001, '*');
+  expect(await read()).toEqual({ usage: ['accepted', 'mine'], items: [1], stamp: 'of 7' });
+
+  await usage.removeByCaseId(8, 5001);
+  await caseInventoryItems.deleteItems(8, 5001);
+  await caseHeaders.updateNoSave(8, 5001, 5001, '*');
+  expect(await read()).toEqual({ usage: [], items: undefined, stamp: 'of 7' });
+});
+
+test("a copy of another user's row never counts as current", async () => {
+  await addCase(7, 5001);
+  await caseHeaders.saveMultiple(8, [{ id: 5001, branchId: 1 }]);
+  await caseHeaders.updateNoSave(8, 5001, 5001, '*');
+  const shown = await caseDetailFull.selectUnConfirmed(8, 5001);
+  await caseDetailFull.updateById(8, 5001, { ...(shown as NonNullable<typeof shown>), po: 'C' });
+  expect(await caseSyncStates.select(8)).toMatchObject([{ id: 5001, fullRowTime: null }]);
+  expect(await caseDetailFull.selectCasePOs(8, 5001)).toBe('C');
 });
 
 test("a download for one user leaves the other's notes and requested items of the case alone", async () => {

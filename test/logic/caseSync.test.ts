@@ -13,7 +13,12 @@ import { defaultPreferences, type Preferences, setUp } from '../../src/database/
 import { userVersion } from '../../src/database/session/userVersion.ts';
 import { downloadStatus } from '../../src/database/sync/downloadStatus.ts';
 import { usage } from '../../src/database/usage/usage.ts';
+import {
+  caseHeadersSelectCalendarSchedule,
+  syncCaseDetailsCaseHeader,
+} from '../../src/synchronization/case/calendarHeadersDownload.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
+import { caseWindow } from '../../src/synchronization/case/caseWindow.ts';
 import { addCase, column, emptyTables } from './caseSample.ts';
 import { type Client, openClient } from './devserverClient.ts';
 
@@ -147,6 +152,51 @@ test('a touched case is fetched again, one that the server dropped goes with its
   expect(await requested()).toEqual([touched]);
   expect(await headers()).toEqual([touched, ...rest]);
   expect(await stored(me, dropped)).toMatchObject({ caseDetailFull: [], assignedKits: [] });
+});
+
+test('old cases go only once the new ones are there, and a range keeps its days and its kits', async () => {
+  const range = [dayjs().add(12, 'day'), dayjs().add(16, 'day')] as const;
+  const refreshRange = () => loadingCaseFromTheServer('daterange', ...range);
+  signIn(me, { caseRangeEnd: 2 });
+  await refresh();
+  const near = await headers();
+  await addCase(me, 5001, { procDateTime: '2020||01||01||08||00' });
+
+  await company.dev('reply', { service: 'getCaseTimestamps', status: 500 });
+  await expect(refreshRange()).rejects.toMatchObject({ number: 1074 });
+  expect(await headers()).toEqual([...(near as number[]), 5001]);
+
+  await refreshRange();
+  const all = (await headers()) as number[];
+  expect(all).not.toContain(5001);
+  expect(all.length).toBeGreaterThan(near.length);
+  const kits = () => column('SELECT DISTINCT kitId FROM kitItems ORDER BY kitId');
+  const before = await kits();
+  await refreshRange();
+  expect(await kits()).toEqual(before);
+});
+
+test('the calendar keeps the headers of any week, and leaves to known cases what it does not know', async () => {
+  signIn(me);
+  await refresh();
+  const [known, changed] = (await headers()) as [number, number];
+  const values = { caseStatusID: 1, patient: 'here', usageTimestamp: 'mine' };
+  await caseHeaders.updateCustom(me, known, values);
+  await caseHeaders.updateCustom(me, changed, { ...values, noSave: '*' });
+  await company.dev('reset');
+  const week = caseWindow(dayjs(), dayjs().add(13, 'day'));
+  const schedule = await caseHeadersSelectCalendarSchedule('north', me, 'S1007-1', 'mine', week);
+  await syncCaseDetailsCaseHeader('north', me, schedule);
+  expect(await headers()).toEqual(schedule.map(({ id }) => id).sort());
+  const [header] = await caseHeaders.select(me, known);
+  expect(header).toMatchObject({ patient: 'here', usageTimestamp: 'mine', updateDetail: 1 });
+  expect(header?.caseStatusID).toBe(schedule.find(({ id }) => id === known)?.caseStatusID);
+  expect((await caseHeaders.select(me, changed))[0]).toMatchObject({
+    ...values,
+    noSave: '*',
+    updateDetail: 0,
+  });
+  expect(await flagged()).not.toContain(schedule.at(-1)?.id);
 });
 
 test.each([

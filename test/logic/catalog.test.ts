@@ -2,6 +2,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { inventoryItem } from '../../src/bl/lists/inventoryItem.ts';
 import { STATUS_CODE } from '../../src/core/enums.ts';
+import { clearDatabase } from '../../src/database/clearing.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { type CatalogRecord, inventoryItem as table } from '../../src/database/lists/inventoryItem.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -34,7 +35,8 @@ function answer(service: 'getUserCatalogV4' | 'getUserCatalogGtinsV4', ...batche
 const stored = async () =>
   (await table.getPage(7, '', '', 0, 50))?.map(({ id, unitListPrice }) => [id, unitListPrice]);
 const download = (onUpdate?: () => void) => inventoryItem.downloadInventoryItems('north', 7, 's1', onUpdate);
-const downloadGtins = (onUpdate?: () => void) => inventoryItem.downloadGtins('north', 7, 's1', onUpdate);
+const downloadGtins = (onUpdate?: () => void, total?: number) =>
+  inventoryItem.downloadGtins('north', 7, 's1', onUpdate, total);
 
 beforeAll(async () => {
   await startDatabases();
@@ -105,6 +107,32 @@ test('replaces the GTINs, of which a pair that comes twice counts twice', async 
   await downloadGtins(onUpdate);
   expect(onUpdate).toHaveBeenLastCalledWith(4);
   expect([await inventoryItem.findCatalogNumber('old'), await table.countGtins(7)]).toEqual([null, 4]);
+});
+
+/** Downloads two batches until the connection breaks, then the rest; gives the batches that were asked for at last. */
+async function downloadInTwoRuns(meanwhile: () => unknown = () => undefined): Promise<unknown[]> {
+  await table.saveGtins(7, [gtin(1, 'old')]);
+  answer('getUserCatalogGtinsV4', [gtin(1)], [gtin(2), gtin(2)]);
+  await expect(downloadGtins(undefined, 4)).rejects.toMatchObject({ number: 1129 });
+  const total = await meanwhile();
+  const request = answer('getUserCatalogGtinsV4', [gtin(3)], [], []);
+  await downloadGtins(undefined, typeof total === 'number' ? total : 4);
+  return request.mock.calls.slice(-3).map(([[, , batch]]) => batch);
+}
+
+test('goes on with the batch at which the last download was cut off', async () => {
+  expect(await downloadInTwoRuns()).toEqual([3, 4, 5]);
+  expect([await inventoryItem.findCatalogNumber('old'), await table.countGtins(7)]).toEqual([null, 4]);
+});
+
+test.each([
+  ['the server has another number of entries', () => 5],
+  ['a day has passed', () => void vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 25 * 3_600_000)],
+  ['the local data were cleared', () => clearDatabase(false)],
+  ['the GTINs were deleted', () => table.deleteGtins(7)],
+])('begins anew when %s', async (_, meanwhile) => {
+  expect(await downloadInTwoRuns(meanwhile)).toEqual([1, 2, 3]);
+  expect(await table.countGtins(7)).toBe(1);
 });
 
 test('a record that cannot be stored fails with the message of its list', async () => {

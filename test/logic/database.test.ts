@@ -73,3 +73,11 @@ test('a full device stores nothing of a long list, and says so once', async () =
   expect(await names()).toEqual(['old']);
   expect(alert).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('no room left'));
 });
+
+test('stores every text as it is, also after one for which the engine takes more memory', async () => {
+  const texts = ['', 'Größe 3 ™', 'plain', 'long '.repeat(3_200_000), 'after', '🦴 after'];
+  const rows = texts.map((name, id) => ({ id, name }));
+  await executeNonQueryMultiple('customer', insert, rows, [], ['id', 'name'], [null]);
+  const stored = await names();
+  expect(texts.map((text, id) => stored[id] === text)).toEqual(texts.map(() => true));
+});

@@ -10,6 +10,7 @@ import { currentSession } from '../../src/database/session/currentSession.ts';
 import { customers } from '../../src/database/session/customers.ts';
 import { startDatabases } from '../../src/database/start.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
+import { addCase, column } from './caseSample.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), () => ({
   alert: vi.fn(async () => undefined),
@@ -44,7 +45,7 @@ function failStatements(text: string, times: number): void {
 /** A device on which this version has run, with one note stored for the selected customer. */
 beforeEach(async () => {
   await startDatabases();
-  await executeNonQuery('default', 'DELETE FROM appversion');
+  await clearDatabase(true);
   await startDatabases();
   customers.selected('north-east');
   await createCustomer('north-east');
@@ -84,12 +85,52 @@ test.each([
   expect(await notes()).toBe(1);
 });
 
+/** Another version of the app had a column more and one less, and lacked a table. */
+async function makeTablesOld(): Promise<void> {
+  await executeNonQuery('customer', 'ALTER TABLE caseHeaders ADD COLUMN colour TEXT');
+  await executeNonQuery('customer', 'ALTER TABLE caseHeaders DROP COLUMN imageCount');
+  await executeNonQuery('customer', 'DROP TABLE caseInventoryItems');
+}
+
+test('an update of the app keeps what is unsent, of every customer and user, in the new tables', async () => {
+  await addCase(7, 1000, { patient: 'new' });
+  await addCase(8, 5001, { patient: 'changed', noSave: '*' });
+  await addCase(7, 5001, { patient: 'sent' });
+  await addNote(2, 1000);
+  await makeTablesOld();
+  await createCustomer('west');
+  const count = 'INSERT INTO inventoryCount (userId, hospitalID, committedToServer) VALUES (7, 1, ?)';
+  for (const committedToServer of [0, 1]) await executeNonQuery('customer', count, [committedToServer]);
+  await executeNonQuery('default', "UPDATE appversion SET version = '24.11.0'");
+
+  failStatements('INSERT INTO caseDetailFull', 1);
+  expect(await startDatabases()).toBe('unreadable');
+  expect(await startDatabases()).toBe('wiped');
+  await createCustomer('north-east');
+  const headers = 'SELECT id, patient, imageCount FROM caseHeaders ORDER BY id';
+  expect(await executeReader('customer', headers)).toEqual([
+    { id: 1000, patient: 'new', imageCount: 0 },
+    { id: 5001, patient: 'changed', imageCount: 0 },
+  ]);
+  expect(await column('SELECT userId FROM caseDetailFull ORDER BY id')).toEqual([7, 8]);
+  expect(await column('SELECT noteId FROM caseNotes')).toEqual([2]);
+  expect(await column('SELECT count(*) FROM caseInventoryItems')).toEqual([0]);
+  expect(await column("SELECT name FROM sqlite_schema WHERE name LIKE 'kept%'")).toEqual([]);
+  expect(await column("SELECT tbl_name FROM sqlite_schema WHERE name = 'usageByCase'")).toEqual(['usage']);
+  await createCustomer('west');
+  expect(await column('SELECT committedToServer FROM inventoryCount')).toEqual([0]);
+  expect(errorAlert).not.toHaveBeenCalled();
+  // Every opening of a database works out its key anew, which takes a while.
+}, 30_000);
+
 test('a customer opened again keeps its rows; tables of another version are made anew', async () => {
   await createCustomer('north-east');
   expect(await notes()).toBe(1);
   localEntries.setItem('north_eastVersionSchema', '24.11.0');
+  await addNote(2, 1000);
+  await addCase(7, 1000);
   void createCustomer('north-east');
-  expect(await notes()).toBe(0);
+  expect(await column('SELECT noteId FROM caseNotes')).toEqual([2]);
 });
 
 test('tables that could not be made are made at the next opening', async () => {
@@ -157,13 +198,15 @@ test('clearing for fresh data spares the session and all unsent work, and nothin
   expect(await storedVersions()).toEqual([{ version }]);
 });
 
-test('clearing with the session leaves nothing of the customer', async () => {
+test('clearing with the session leaves nothing of any customer', async () => {
   currentSession.save({ ...currentSession.select(), customer: 'north-east' });
   await customers.save('north-east');
   await customers.save('west');
-  await addNote(2, 1000);
+  await addCase(7, 1000);
+  await createCustomer('west');
+  await addCase(7, 1000);
   await clearDatabase(true);
-  expect(await notes()).toBe(0);
+  expect(await callEngine('fileNames')).toEqual(['Trelvo']);
   expect(await customers.select()).toEqual([{ customer: 'west' }]);
   expect(await startDatabases()).toBe('wiped');
 });

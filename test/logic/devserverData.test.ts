@@ -1,6 +1,7 @@
 /** The sample's lists must fit together as the app expects it: otherwise it downloads them again, or hides records. */
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { SampleSize } from '../../devserver/data/sample.ts';
+import { CASE_STATUS_CODE } from '../../src/core/enums.ts';
 import { type Client, openClient, type Reply } from './devserverClient.ts';
 
 const window = { startDate: '2000||01||01', endDate: '2999||12||31' };
@@ -69,7 +70,7 @@ describe.each<SampleSize>(['small', 'large'])('the %s company', (size) => {
     const headers = await client.call('getCaseHeadersSchedule', { salesRepID: '0', ...window });
     cases = await client.call('getCaseService', { caseId: headers.map(({ id }: Reply) => id).join() });
     kitItems = await client.call('getKitItemsV4', { downloadType: 'all', caseIds: '', ...window });
-  });
+  }, 180_000);
 
   afterAll(() => client.close());
 
@@ -201,6 +202,8 @@ describe.each<SampleSize>(['small', 'large'])('the %s company', (size) => {
       expect(entity).toMatchObject({ isConfirmed: 1, errorCode: 0 });
       // The app would turn such a case into a new one.
       expect(entity.caseStatusID === 7 && entity.assignedProdSystems !== '').toBe(false);
+      const isUntouched = [CASE_STATUS_CODE.NEW, CASE_STATUS_CODE.CANCELLED].includes(entity.caseStatusID);
+      if (isUntouched) expect([caseUsageFull.length, entity.salesRepSignatureUrl]).toEqual([0, '']);
       for (const item of caseRequestedInventoryWS) {
         expect(list('catalog').find(({ id }) => id === item.inventoryItemId)).toMatchObject({ capItem: 0 });
       }

@@ -5,6 +5,9 @@ import { openSession } from '../../src/bl/session/session.ts';
 import { compareCounts } from '../../src/bl/sync/compareCounts.ts';
 import { downloader } from '../../src/bl/sync/downloader.ts';
 import { downloadList } from '../../src/bl/sync/downloadList.ts';
+import { assignedKits } from '../../src/database/case/assignedKits.ts';
+import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
+import { KitItems } from '../../src/database/case/KitItems.ts';
 import { hospitals } from '../../src/database/lists/hospitals.ts';
 import { login } from '../../src/database/session/login.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
@@ -123,6 +126,18 @@ test('side by side, the others go on, and the user hears of one failure', async 
   expect(onFailure).toHaveBeenCalledOnce();
 });
 
+test('a long list goes on where it was cut off, and begins anew when the numbers then differ', async () => {
+  await open();
+  const batch = { hasMore: true, gtinWSes: [{ gtin: 'a', inventoryItemId: 1 }] };
+  await company.dev('reply', { service: 'getUserCatalogGtinsV4', body: batch });
+  await company.dev('reply', { service: 'getUserCatalogGtinsV4', drop: true });
+  expect(await run(['downloadItemGtins'])).toBe('failed');
+  expect(await run(['downloadItemGtins'])).toBe('incomplete');
+  expect(await run()).toBe('complete');
+  const requests = (await company.requests()).filter(({ service }) => service === 'getUserCatalogGtinsV4');
+  expect(requests.map(({ parameters }) => parameters.batchNumber)).toEqual(['1', '2', '2', '1']);
+});
+
 test('a list that the server counts differently stays marked until both agree', async () => {
   await company.dev('raiseCount', { field: 'coverageReps' });
   await open();
@@ -142,6 +157,25 @@ test('a fresh download of the cases spares one that was made on the device', asy
   await open();
   expect(downloadList.marked).toEqual([]);
   expect(await run(['downloadItemCases'])).toBe('complete');
+});
+
+test('unsent cases, which the server counts or not, leave the download complete', async () => {
+  const [downloaded = 0] = (await caseHeaders.select(me)).map(({ id }) => id);
+  await caseHeaders.updateNoSave(me, downloaded, downloaded, '*');
+  const kit = { id: 1, name: 'Kit', locationId: 1, statusId: 1, caseKitInstanceStatusId: 1 };
+  const item = { id: 1, kitId: 1, catNum: 'A', desc: '', lotCode: '', listPrice: 1, currencyCode: 'USD' };
+  // The second is a case of the server from other days than those asked for.
+  for (const id of [1000, 9001]) {
+    await addCase(me, id, { noSave: '*' });
+    await assignedKits.saveMultiple(me, id, [kit]);
+  }
+  await KitItems.saveMultiple(me, [{ ...item, statusCode: 1, rfid: '' }]);
+  await open();
+  expect(downloadList.marked).toEqual([]);
+  expect(await run(['downloadItemKits'])).toBe('complete');
+  await company.dev('raiseCount', { field: 'cases', by: 2 });
+  await open();
+  expect(downloadList.marked).toEqual(['downloadItemCases']);
 });
 
 test('off line there is nothing to compare with, but what did not come is known', async () => {

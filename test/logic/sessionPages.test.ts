@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
+import { downloadList, type ItemProgress } from '../../src/bl/sync/downloadList.ts';
 import { defaultPreferences } from '../../src/database/session/setUp.ts';
 import { customerSelectPage } from '../../src/ui/session/customerSelect.ts';
 import { settingsPage } from '../../src/ui/settings/settings.ts';
+import { localDataPage } from '../../src/ui/sync/localData.ts';
 import { drawn } from './drawn.ts';
 
 test('a device without customers offers only a new one, once it has a name', () => {
@@ -21,4 +23,19 @@ test('the settings page greys what the last sign-in gave no address for', () => 
   expect([row('')?.disabled, row('https://north.example/do')?.disabled]).toEqual([true, false]);
   const offLine = drawn(settingsPage, { preferences: { ...defaultPreferences, appMode: 'offLine' } });
   expect(offLine.querySelector('.activeSwitch')?.textContent).toBe('Off-line');
+});
+
+test('the local data page says what is still to come, and what has not come', () => {
+  const items = new Map<string, ItemProgress>([
+    ['downloadItemCatalog', { isMarked: true, state: 'running', local: 45_000, total: 150_000 }],
+    ['downloadItemGtins', { isMarked: true, state: 'waiting', local: 7, total: '55000' }],
+  ]);
+  const line = (isDownloading: boolean) => {
+    const get = (id: string): ItemProgress => items.get(id) ?? { isMarked: false, state: 'done' };
+    const lists = { ...downloadList, marked: [...items.keys()], isDownloading, get };
+    return drawn(localDataPage, { lists }).querySelector('.retrieved > p')?.textContent;
+  };
+  expect(line(true)).toBe('Lists left: 2, 45,000 of 205,000 entries');
+  items.set('downloadItemCatalog', { isMarked: true, state: 'failed' });
+  expect(line(false)).toBe('Lists not loaded: 2');
 });

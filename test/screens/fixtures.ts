@@ -1,10 +1,12 @@
 /**
  * What every browser test needs: a sample company of its own as on its first day, the built app on a phone, and the
- * ways there that are no matter of the test. Import `test` and `expect` from here.
+ * ways there that are no matter of the test. Import `test` and `expect` from here. `signInWithData` is the quick way to
+ * the home page; `signIn` and the steps below it are for tests of the first sign-in itself.
  */
-import { test as base, expect, type Page } from '@playwright/test';
+import { type Browser, test as base, expect, type Page } from '@playwright/test';
 import type { RecordedRequest, ReplyOrder } from '../../devserver/devSwitches.ts';
 import { type RunningCompany, serve } from '../../devserver/serve.ts';
+import { type DeviceState, leaveApp, readDeviceState, writeDeviceState } from './deviceState.ts';
 
 export { expect };
 
@@ -20,6 +22,15 @@ export interface CompanyControl {
 async function post(url: string, order: object = {}): Promise<void> {
   const response = await fetch(url, { method: 'POST', body: JSON.stringify(order) });
   if (!response.ok) throw new Error(`${url}: ${await response.text()}`);
+}
+
+/** The splash keeps nobody waiting. */
+async function hideSplash(page: Page): Promise<void> {
+  await page.addInitScript(() => {
+    const style = new CSSStyleSheet();
+    style.replaceSync('#splash { display: none }');
+    document.adoptedStyleSheets.push(style);
+  });
 }
 
 export const test = base.extend<{ company: CompanyControl }, { server: RunningCompany }>({
@@ -51,16 +62,15 @@ export const test = base.extend<{ company: CompanyControl }, { server: RunningCo
     { auto: true },
   ],
 
-  /** The splash keeps nobody waiting. */
+  /** Whatever the page's own rules forbid it would be missing in the built app. */
   page: async ({ page }, use) => {
-    await page.addInitScript(() =>
-      document.addEventListener('DOMContentLoaded', () => {
-        const style = document.createElement('style');
-        style.textContent = '#splash { display: none }';
-        document.head.append(style);
-      }),
-    );
+    const violations: string[] = [];
+    page.on('console', (message) => {
+      if (message.text().includes('Content Security Policy')) violations.push(message.text());
+    });
+    await hideSplash(page);
     await use(page);
+    expect(violations).toEqual([]);
   },
 });
 
@@ -111,12 +121,40 @@ export async function signIn(page: Page, userName?: string): Promise<void> {
   await enterFirst(page, userName);
 }
 
-/** The same with everything that the server has for the user, which takes some seconds. */
-export async function signInWithData(page: Page, userName?: string): Promise<void> {
+/** The user's first sign-in, with its download. The company is one of its own: no test has changed it. */
+async function prepareDevice(browser: Browser, userName: string, origin: string): Promise<DeviceState> {
+  const company = await serve({ port: 0, root: process.env.TRELVO_PAGE ?? '', origin });
+  const { userAgent = '', viewport = null } = base.info().project.use;
+  const context = await browser.newContext({ userAgent, viewport, baseURL: company.url });
+  try {
+    const page = await context.newPage();
+    await hideSplash(page);
+    await openApp(page);
+    await chooseCustomer(page);
+    await enter(page, userName);
+    await expectHomeAfterDownload(page);
+    await leaveApp(page);
+    return await readDeviceState(page);
+  } finally {
+    await context.close();
+    await company.close();
+  }
+}
+
+/** By user. Made once in each worker. */
+const devices = new Map<string, Promise<DeviceState>>();
+
+/** To the home page of a user who works with the device every day: it has everything that the server has. */
+export async function signInWithData(page: Page, userName = 'rep7'): Promise<void> {
+  await leaveApp(page);
+  const browser = page.context().browser();
+  if (!browser) throw new Error('The page belongs to no browser that can be asked for a second device.');
+  const device = devices.get(userName) ?? prepareDevice(browser, userName, new URL(page.url()).origin);
+  devices.set(userName, device);
+  await writeDeviceState(page, await device);
   await openApp(page);
-  await chooseCustomer(page);
   await enter(page, userName);
-  await expectHomeAfterDownload(page);
+  await expectPage(page, 'home');
 }
 
 /** The message or question that lies on top. */

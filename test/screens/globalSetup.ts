@@ -7,6 +7,8 @@ export default async function globalSetup(): Promise<() => Promise<void>> {
   // A folder of its own, so that two runs in one checkout do not meet.
   const folder = resolve('node_modules/.cache', `trelvo-test-${process.pid}`);
   const page = join(folder, 'page');
+  // A raw key. Deriving one from a passphrase takes as long as all the rest of a start.
+  process.env.VITE_DATABASE_PASSPHRASE = `raw:${'2a'.repeat(32)}`;
   await build({
     mode: 'development',
     logLevel: 'error',

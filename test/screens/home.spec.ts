@@ -14,10 +14,7 @@ import {
 
 const loadingPage = 'loadingCaseFromTheServer';
 
-test('a new device downloads everything; from then on a sign-in loads what has changed', async ({
-  page,
-  company,
-}) => {
+test('a sign-in loads what has changed, and says what it is about', async ({ page, company }) => {
   await signInWithData(page);
   await expect(page.locator('#homeUser')).toHaveText('Maya Vandermeulen');
   await expect(page.locator('#home .customerFooter')).toHaveText('north');
@@ -40,14 +37,12 @@ test('a new device downloads everything; from then on a sign-in loads what has c
 
 test('Case Sync at home fetches what the server has changed meanwhile', async ({ page, company }) => {
   await signInWithData(page);
-  const [reply] = await company.requests('getCaseService');
-  const caseId = Number(String(reply?.parameters.caseId).split(/\D/)[0]);
-  const before = (await company.requests('getCaseService')).length;
-  await company.change('touchCase', { caseId });
+  expect(await company.requests('getCaseService')).toHaveLength(0);
+  await company.change('touchCase', { caseId: 2101 });
   await page.locator('#btnManualSync').click();
   await expectPage(page, 'manualSync');
   await expectPage(page, 'home');
-  expect(await company.requests('getCaseService')).toHaveLength(before + 1);
+  expect(await company.requests('getCaseService')).toHaveLength(1);
 
   await company.reply({ service: 'getCaseTimestamps', status: 500 });
   await page.locator('#btnManualSync').click();

@@ -10,7 +10,6 @@ import {
   expectPage,
   openApp,
   signIn,
-  signInWithData,
   test,
 } from './fixtures.ts';
 
@@ -29,7 +28,10 @@ test('the first sign-in downloads every list; later the page finds nothing to do
   page,
   company,
 }) => {
-  await signInWithData(page);
+  await openApp(page);
+  await chooseCustomer(page);
+  await enter(page);
+  await expectHomeAfterDownload(page);
   expect(await company.requests('getUserCatalogV4')).toHaveLength(1);
   await openLocalData(page);
   await isDone(page);
@@ -76,7 +78,7 @@ test('a sign-in during a download waits for it, fetches the rest, and leads home
   await page.clock.install();
   await openApp(page);
   await chooseCustomer(page);
-  await company.reply({ service: 'getHospitalsV4', delay: 5 });
+  await company.reply({ service: 'getHospitalsV4', delay: 8 });
   await enter(page);
   await expect.poll(() => company.requests('getHospitalsV4')).toHaveLength(1);
   // Only the app must believe it, so that the download goes on.

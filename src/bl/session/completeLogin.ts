@@ -8,16 +8,19 @@ import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { within } from '../../core/timeLimit.ts';
 import { version } from '../../core/version.ts';
+import { isCuredByNewTables } from '../../database/DatabaseError.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { customers } from '../../database/session/customers.ts';
 import { historyLogin } from '../../database/session/historyLogin.ts';
 import { type LoginRecord, login } from '../../database/session/login.ts';
 import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
 import { type BranchSettings, settings } from '../../database/settings/settings.ts';
+import { wipeAtNextStart } from '../../database/start.ts';
 import { openInBrowser } from '../../platform/browser.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { methods } from '../../synchronization/methods.ts';
 import { settingsDownloads } from '../../synchronization/settings/settingsDownloads.ts';
+import { onScreen } from '../onScreen.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
 import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 import { account } from './account.ts';
@@ -25,7 +28,6 @@ import type { Credentials } from './credentials.ts';
 import { admittedRole } from './loginRecord.ts';
 import { logOut } from './logOut.ts';
 import { checkExpiry, isStrong } from './passwordRules.ts';
-import { resetRestart } from './resetRestart.ts';
 import { openSession } from './session.ts';
 
 export type LoginOutcome =
@@ -49,11 +51,16 @@ function chooseCasesForRole(record: LoginRecord): void {
   }
 }
 
-/** Without a login record nothing on this device can be trusted to be this user's. */
-async function startOver(): Promise<'refused'> {
+/**
+ * Without a login record nothing on this device can be trusted to be this user's. New tables mend a database that is at
+ * fault, and keep what is unsent. A device without room would lose everything by them and gain nothing.
+ */
+async function startOver(error: unknown): Promise<'refused'> {
   caseSyncChoice.requireAnew();
+  if (!isCuredByNewTables(error)) return 'refused';
   await errorAlert(1007, message('msgErrorLoginSave'));
-  await resetRestart();
+  await wipeAtNextStart().catch(log);
+  await onScreen.restart.raise();
   return 'refused';
 }
 
@@ -143,8 +150,8 @@ export async function completeLogin(
   account.set(record);
   try {
     await login.save(record);
-  } catch {
-    return startOver();
+  } catch (error) {
+    return startOver(error);
   }
   const branch = await refreshSettings(record);
   signal.throwIfAborted();

@@ -1,6 +1,8 @@
 /** Finds out which lists on the device differ from the server's, and marks them for download. */
 import { packDate } from '../../core/dates.ts';
 import { failingWith } from '../../core/failures.ts';
+import type { Id } from '../../core/id.ts';
+import { countUnsent } from '../../database/countRows.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
 import { unfinishedDownloads } from '../../database/sync/unfinishedDownloads.ts';
@@ -9,7 +11,7 @@ import { type Count, requestData } from '../../synchronization/download.ts';
 import { services } from '../../synchronization/services.ts';
 import { isOnline } from '../connectivity.ts';
 import { settings, type UserSettings } from '../settings/settings.ts';
-import { downloadList, isSameCount } from './downloadList.ts';
+import { agreesWithServer, downloadList } from './downloadList.ts';
 import { downloadItems } from './items.ts';
 
 type ServerCounts = Readonly<Record<string, Count>>;
@@ -38,14 +40,22 @@ function showLocal(local: UserSettings): void {
   }
 }
 
-function compare(local: UserSettings, server: ServerCounts): void {
+async function noteUnsent(userId: Id): Promise<void> {
+  const [cases, kits, kitItems] = await Promise.all([
+    countUnsent('caseHeaders', userId),
+    countUnsent('assignedKits', userId),
+    countUnsent('kitItems', userId),
+  ]);
+  downloadList.change('downloadItemCases', { unsent: cases });
+  downloadList.change('downloadItemKits', { unsent: `${kits} (${kitItems})` });
+}
+
+function compare(server: ServerCounts): void {
   const totals: ServerCounts = { ...server, kits: `${server.kits} (${server.kitItems})` };
-  showLocal(local);
   for (const { id, counts } of downloadItems) {
     if (!counts) continue;
-    const total = totals[counts.server];
-    const isDifferent = !isSameCount(local[counts.local] as Count, total);
-    downloadList.change(id, isDifferent ? { total, isMarked: true } : { total });
+    downloadList.change(id, { total: totals[counts.server] });
+    if (!agreesWithServer(downloadList.get(id))) downloadList.change(id, { isMarked: true });
   }
 }
 
@@ -64,9 +74,10 @@ export async function compareCounts(isWanted: () => boolean): Promise<boolean> {
   }
   downloadList.setBusy({ isComparing: true });
   try {
-    const server = await requestCounts(session);
+    const [server] = await Promise.all([requestCounts(session), noteUnsent(session.userId)]);
     if (!isWanted()) return false;
-    compare(local, server);
+    showLocal(local);
+    compare(server);
     return true;
   } finally {
     downloadList.setBusy({ isComparing: false });

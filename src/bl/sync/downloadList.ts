@@ -10,6 +10,8 @@ export interface ItemProgress {
   /** How many entries the device has, and the server; nothing until somebody has counted. */
   local?: Count | undefined;
   total?: Count | undefined;
+  /** How many of the device's the server may not count, since they belong to unsent cases. */
+  unsent?: Count;
 }
 
 const items = new Map(
@@ -37,14 +39,18 @@ export const downloadList = {
   },
 
   /** Every count without which the user cannot work agrees with the server's. */
-  isComplete: (): boolean =>
-    decisiveItems.every((id) => {
-      const { local, total } = downloadList.get(id);
-      return local !== undefined && isSameCount(local, total);
-    }),
+  isComplete: (): boolean => decisiveItems.every((id) => agreesWithServer(downloadList.get(id))),
 };
 
-/** The server may send a number as text. */
-export function isSameCount(one: Count | undefined, other: Count | undefined): boolean {
-  return String(one) === String(other);
+/** A count is a number, a number as text, or a text with two. */
+const numbers = (count: Count | undefined) => (String(count).match(/\d+/g) ?? []).map(Number);
+
+/** The server's count lies between the device's without and with what is unsent. */
+export function agreesWithServer({ local, total, unsent }: Readonly<ItemProgress>): boolean {
+  const ofServer = numbers(total);
+  const uncertain = numbers(unsent);
+  const surplus = numbers(local).map((count, position) => count - (ofServer[position] ?? Number.NaN));
+  return (
+    surplus.length > 0 && surplus.every((more, position) => more >= 0 && more <= (uncertain[position] ?? 0))
+  );
 }

@@ -10,6 +10,7 @@ import { downloadStatus } from '../../database/sync/downloadStatus.ts';
 import { unfinishedDownloads } from '../../database/sync/unfinishedDownloads.ts';
 import { keepAwake } from '../../platform/keepAwake.ts';
 import { localEntries } from '../../platform/localStorage.ts';
+import type { Count } from '../../synchronization/download.ts';
 import { parallelDownload } from '../session/signInPreferences.ts';
 import { compareCounts } from './compareCounts.ts';
 import { downloadList } from './downloadList.ts';
@@ -34,7 +35,8 @@ async function downloadItem(id: string, session: Session): Promise<void> {
   downloadList.change(id, { state: 'running' });
   try {
     const item = downloadItems.find((candidate) => candidate.id === id);
-    await item?.download(customer, userId, sessionId, (local) => downloadList.change(id, { local }));
+    const showCount = (local: Count) => downloadList.change(id, { local });
+    await item?.download(customer, userId, sessionId, showCount, downloadList.get(id).total);
   } catch (error) {
     downloadList.change(id, { state: 'failed' });
     throw error;

@@ -36,7 +36,7 @@ function copy(table: 'caseDetailFull' | 'usage' | 'caseInventoryItems', caseId: 
 const accepted = 'AND committedToServer = 1';
 
 /**
- * The full row comes last, since there is no lender afterwards. Without the time of its writing it never counts as
+ * The full row, with the `usageTimestamp` of that usage, comes last, since there is no lender afterwards. Without the time of its writing it never counts as
  * current, and is downloaded as soon as the user's changes are sent.
  */
 const takeOver = [
@@ -44,10 +44,7 @@ const takeOver = [
   `${copy('usage', 'caseId', ['id'])} ${accepted}`,
   `DELETE FROM caseInventoryItems WHERE userId = ?1 AND caseId = ?2 AND ${lender} IS NOT NULL`,
   copy('caseInventoryItems', 'caseId', []),
-  `UPDATE caseHeaders SET usageTimestamp = lent.usageTimestamp
-  FROM (SELECT usageTimestamp FROM caseDetailFull WHERE userId = ${lender} AND id = ?2) lent
-  WHERE userId = ?1 AND id = ?2`,
-  copy('caseDetailFull', 'id', ['lastModifiedTimeStamp']),
+  copy('caseDetailFull', 'id', ['noSave', 'lastModifiedTimeStamp']),
 ];
 
 /**

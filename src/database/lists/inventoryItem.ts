@@ -1,6 +1,6 @@
 /** The catalog of orderable items, and the GTINs that barcodes carry for them. Neither is ever edited here. */
 import type { Id } from '../../core/id.ts';
-import { executeNonQuery, executeReader } from '../commands.ts';
+import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { referenceTable } from '../referenceTable.ts';
 import { renewedList } from '../renewedList.ts';
@@ -103,25 +103,36 @@ async function readPage(sql: string, userId: Id, cat: string, desc: string, page
 
 const orNull = <Row>(rows: Row[]) => (rows.length > 0 ? rows : null);
 
+const renewedItems = renewedList<CatalogRecord>({
+  table: 'inventoryItem',
+  index: 'inventoryItemSearch',
+  storing: (userId, list) => [items.storing(userId, list)],
+});
+
 /** The table has no key by which a new entry would replace the old one. */
-async function renewGtins(userId: Id, list: readonly GtinRecord[], lastOldRow: number): Promise<void> {
-  await gtins.saveMultiple(userId, list);
-  const sql = `
-    DELETE FROM gtinToInventoryItem
-    WHERE userId = ? AND rowid <= ? AND gtin IN (SELECT value FROM json_each(?))`;
-  await executeNonQuery('customer', sql, [userId, lastOldRow, idList(list.map(({ gtin }) => gtin))]);
-}
+const removeOldGtins = `
+  DELETE FROM gtinToInventoryItem
+  WHERE userId = ? AND rowid <= ? AND gtin IN (SELECT value FROM json_each(?))`;
+
+const renewedGtins = renewedList<GtinRecord>({
+  table: 'gtinToInventoryItem',
+  index: 'gtinToInventoryItemByGtin',
+  storing: (userId, list, lastOldRow) => [
+    gtins.storing(userId, list),
+    { sql: removeOldGtins, values: [userId, lastOldRow, idList(list.map(({ gtin }) => gtin))] },
+  ],
+});
 
 export const inventoryItem = {
   saveItems: items.saveMultiple,
   deleteItems: items.remove,
   count: items.count,
-  renewedItems: renewedList('inventoryItem', items.saveMultiple),
+  renewedItems,
 
   saveGtins: gtins.saveMultiple,
   deleteGtins: gtins.remove,
   countGtins: gtins.count,
-  renewedGtins: renewedList('gtinToInventoryItem', renewGtins),
+  renewedGtins,
 
   /** What a scanned GTIN stands for, or null when it or its item is not stored. */
   async findCatalogNumber(

@@ -1,6 +1,7 @@
 /** What the locations hold, as far as the user has fetched it: one row for each item, lot, kit and tag. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
+import { begins, holds } from '../searchCondition.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 
 export interface StockRecord {
@@ -21,17 +22,12 @@ export interface StockRow extends StockRecord {
   readonly warehouseId: number;
 }
 
-/** What was typed, as it stands or with "-" for its blanks; an empty text finds every row. */
-const found = (column: string, parameter: string, before = '') => `
-  (${parameter} = '' OR ${column} LIKE ${before}${parameter} || '%'
-    OR ${column} LIKE ${before}replace(${parameter}, ' ', '-') || '%')`;
-
 const pageOfStock = `
   SELECT * FROM warehouseInventory
   WHERE userId = ?1 AND warehouseId = ?2
-    AND ${found('catNum', '?3')}
-    AND ${found('description', '?4', "'%' || ")}
-    AND ${found('kitName', '?5', "'%' || ")}
+    AND ${begins('catNum', '?3')}
+    AND ${holds('description', '?4')}
+    AND ${holds('kitName', '?5')}
   ORDER BY catNum LIMIT ?6 OFFSET ?7`;
 
 const changes = tableChanges({

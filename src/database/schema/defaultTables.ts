@@ -1,5 +1,8 @@
 /** The tables of the default database, which is there before any customer is chosen. */
 
+/** Its name, which is also that of its file. */
+export const defaultDatabase = 'Trelvo';
+
 /** The customer codes entered on this device. */
 const customersTable = `CREATE TABLE IF NOT EXISTS customers (
   customer TEXT NOT NULL,

@@ -24,6 +24,7 @@ import {
   gtinToInventoryItemTable,
   inventoryItemIndex,
   inventoryItemTable,
+  unfinishedListsTable,
   warehouseInventoryTable,
 } from './catalogTables.ts';
 import {
@@ -107,6 +108,7 @@ export const customerTables = {
   loanerBankShippingMethods: loanerBankShippingMethodsTable,
   inventoryItem: inventoryItemTable,
   gtinToInventoryItem: gtinToInventoryItemTable,
+  unfinishedLists: unfinishedListsTable,
   error: errorTable,
   userPreferences: userPreferencesTable,
   warehouseInventory: warehouseInventoryTable,

@@ -66,13 +66,15 @@ export const login = {
    * sign-in in it. `parameters` are the sign-in values joined by ",".
    */
   async save(record: LoginRecord): Promise<void> {
-    void createCustomer(record.customer);
+    const opening = createCustomer(record.customer);
     const stored = { ...record, parameters: digest(record.parameters) };
-    await executeNonQuery(
-      'customer',
-      replaceInto('login', columns),
-      columns.map((column) => stored[column]),
-    );
+    const values = columns.map((column) => stored[column]);
+    try {
+      await executeNonQuery('customer', replaceInto('login', columns), values);
+    } catch (error) {
+      // Why a database could not be opened says more than that it is not open.
+      throw (await opening) ?? error;
+    }
     await historyLogin.save(record.userId, record.sessionId);
   },
 

@@ -1,12 +1,12 @@
 /**
  * The downloads of the catalog and of its GTINs, which come in batches of the server's choice. Only one batch is
- * held at a time, however long the list is.
+ * held at a time, however long the list is. A download that was cut off is continued by the next one.
  */
 import { type Failure, failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import { inventoryItem } from '../../database/lists/inventoryItem.ts';
-import type { RenewedList } from '../../database/renewedList.ts';
+import type { Batch, RenewedList } from '../../database/renewedList.ts';
 import { type Download, requestData } from '../download.ts';
 
 interface Batches<Entry> {
@@ -17,11 +17,6 @@ interface Batches<Entry> {
   readonly clearError: Failure;
   readonly requestError: Failure;
   readonly storeError: Failure;
-}
-
-interface Batch<Entry> {
-  readonly entries: readonly Entry[];
-  readonly hasMore: boolean;
 }
 
 async function requestBatch<Entry>(
@@ -36,25 +31,21 @@ async function requestBatch<Entry>(
 
 function batchedDownload<Entry>(list: Batches<Entry>): Download {
   const { table, clearError, requestError, storeError } = list;
-  return async (customer, userId, sessionId, onUpdate) => {
-    const lastOldRow = await failingWith(clearError, () => table.lastOldRow());
-    const report = async () => onUpdate?.(await table.countNew(userId, lastOldRow));
-
-    for (let batchNumber = 1; ; batchNumber += 1) {
-      const { entries, hasMore } = await failingWith(requestError, () =>
-        requestBatch(list, [customer, sessionId, batchNumber]),
-      );
-      await failingWith(storeError, async () => {
+  return async (customer, userId, sessionId, onUpdate, total) => {
+    const step = <T>(failure: Failure, work: () => Promise<T>) =>
+      failingWith(failure, async () => {
         requireOpen(customer);
-        await table.store(userId, entries, lastOldRow);
+        return work();
       });
-      if (hasMore) {
-        report().catch(log);
-        continue;
-      }
-      await failingWith(clearError, () => table.deleteOld(userId, lastOldRow));
-      await report().catch(log);
-      return;
+    let renewal = await step(clearError, () => table.begin(userId, total));
+    const report = async () => onUpdate?.(await table.countNew(userId, renewal));
+
+    for (;;) {
+      const { batchDue } = renewal;
+      const batch = await step(requestError, () => requestBatch(list, [customer, sessionId, batchDue]));
+      renewal = await step(storeError, () => table.store(userId, renewal, batch));
+      const reported = report().catch(log);
+      if (!batch.hasMore) return reported;
     }
   };
 }

@@ -12,7 +12,8 @@ import { pageFramework } from '../../core/pageFramework.ts';
 import { caseWindow } from '../../synchronization/case/caseWindow.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel, dateRow, idLabel } from '../rows.ts';
-import { caseListPage, getCaseHeaders } from './caseList.ts';
+import { showSyncNotices } from '../sync/syncNotices.ts';
+import { caseListPage } from './caseList.ts';
 
 const mostDays = 9;
 
@@ -59,16 +60,12 @@ async function viewRange(): Promise<void> {
   const isHere = pageFramework.thisVisit();
   await underOverlay(async () => {
     if (countDays(days) > mostDays) throw new NumberedError(1087, message('msgErrorCaseDateRange'));
-    // After a failure the list shows the same days as before.
-    let shown = caseListPage.record.days;
     try {
-      await refreshCases('daterange', days);
-      shown = days;
+      showSyncNotices(await refreshCases('daterange', days));
+      if (isHere()) caseListPage.change({ days: allOrDays(days) });
     } finally {
-      if (isHere()) {
-        await getCaseHeaders('', allOrDays(shown));
-        pageFramework.goToRight('#caseView');
-      }
+      // After a failure the list shows the same days as before.
+      if (isHere()) pageFramework.goToRight('#caseView');
     }
   });
 }

@@ -1,6 +1,6 @@
 /**
- * The case list: the cases on the device, day by day. It shows all of them, or those of some days, which the user
- * moves into the past and the future.
+ * The case list: the cases on the device, day by day. It begins with all of them, unless the user has just chosen a
+ * date range, and can show some days, which the user moves into the past and the future.
  */
 import './caseList.css';
 import { html, nothing } from 'lit-html';
@@ -22,13 +22,15 @@ import { icons } from '../icons.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel } from '../rows.ts';
 import { setPullActions, withPullStrips } from '../scrollLists.ts';
+import { showSyncNotices } from '../sync/syncNotices.ts';
 import { caseRows, showDay } from './caseRows.ts';
 import { repLine } from './repLine.ts';
 
 const wrapper = 'caseViewScrollWrapper';
 
 interface CaseList {
-  cases: readonly ListedCase[];
+  /** Nothing until they have been read. */
+  cases: readonly ListedCase[] | undefined;
   isByDay: boolean;
   /** Without days the list holds every case on the device. */
   days: CaseWindow | undefined;
@@ -73,7 +75,7 @@ const view = ({ cases, isByDay, days, search, viewBy, isSearching, searchText }:
   </div>
   ${isSearching ? searchRow(searchText) : search ? searched(search, days) : nothing}
   <div id=${wrapper} class="content caseList">
-    ${withPullStrips(wrapper, caseRows(cases, { from: 'list', isByDay }))}
+    ${cases && withPullStrips(wrapper, caseRows(cases, { from: 'list', isByDay }))}
   </div>
   <footer class="tools">
     <button id="jumpToToday" type="button" @click=${showToday}>${label('lbl_jumpToToday')}</button>
@@ -85,11 +87,8 @@ const view = ({ cases, isByDay, days, search, viewBy, isSearching, searchText }:
   </footer>
 `;
 
-/**
- * Reads the list anew: all cases on the device, or those of these days. Whoever leads to the page calls this first,
- * so that the page comes in with its cases.
- */
-export async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
+/** Reads the list anew: all cases on the device, or those of these days. */
+async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
   const choice = await caseViewSort.get();
   let cases: readonly ListedCase[] = [];
   try {
@@ -120,11 +119,14 @@ async function showDays(days: CaseWindow | undefined): Promise<void> {
 
 const showToday = () => showDays(today());
 
-/** From home the user comes to see today's cases, or the next ones. Earlier ones lie above. */
-export async function openCaseList(): Promise<void> {
-  await getCaseHeaders();
-  pageFramework.goToLeft('#caseView');
-  showDay(packDate(new Date(), 'day'));
+async function arrive(): Promise<void> {
+  const from = pageFramework.currentPage;
+  const isFromHome = from === 'home';
+  // They may be another user's.
+  if (isFromHome) caseListPage.change({ cases: undefined });
+  await getCaseHeaders('', from === 'caseViewCalendar' ? caseListPage.record.days : undefined);
+  // The user comes to see today's cases, or the next ones. Earlier ones lie above.
+  if (isFromHome) showDay(packDate(new Date(), 'day'));
 }
 
 function toggleSearch(): void {
@@ -158,7 +160,9 @@ async function refresh(): Promise<void> {
     return;
   }
   await underOverlay(async () => {
-    await tryCatch(() => refreshCases('refresh', caseListPage.record.days ?? caseWindow()));
+    await tryCatch(async () => {
+      showSyncNotices(await refreshCases('refresh', caseListPage.record.days ?? caseWindow()));
+    });
     await showRefreshed();
   });
 }
@@ -171,7 +175,7 @@ setPullActions(wrapper, {
 export const caseListPage: Page<CaseList> = page({
   id: 'caseView',
   record: {
-    cases: [],
+    cases: undefined,
     isByDay: true,
     days: undefined,
     search: '',
@@ -180,5 +184,6 @@ export const caseListPage: Page<CaseList> = page({
     searchText: '',
   },
   view,
+  arrive,
   leave: closeSearch,
 });

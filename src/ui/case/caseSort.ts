@@ -12,7 +12,7 @@ import { pageFramework } from '../../core/pageFramework.ts';
 import type { SortKey } from '../../database/case/caseViewSort.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { choiceRow, classLabel } from '../rows.ts';
-import { getCaseHeaders, showRefreshed } from './caseList.ts';
+import { showRefreshed } from './caseList.ts';
 
 const keys: readonly (readonly [key: SortKey, name: string])[] = [
   ['C_procDateTime', 'lbl_date'],
@@ -59,7 +59,6 @@ const view = ({ sortBy, viewBy }: CaseViewChoice) => html`
 async function apply(): Promise<void> {
   const { sortBy, viewBy } = caseSortPage.record;
   await caseViewSort.set({ sortBy, viewBy });
-  await getCaseHeaders();
   pageFramework.goToRight('#caseView');
   if (viewBy === 'scheduled' || !isOnline()) return;
   await underOverlay(async () => {

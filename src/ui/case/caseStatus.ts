@@ -22,7 +22,9 @@ const drawings: Readonly<Record<number, SVGTemplateResult>> = {
 
 export function caseStatus(caseStatusID: number | null): TemplateResult {
   const drawing = drawings[Number(caseStatusID)];
-  return html`<span class="mark caseStatus" data-status=${caseStatusID}>
+  // What still has to be done for the surgery stands out.
+  const isOpen = Number(caseStatusID) <= CASE_STATUS_CODE.SHIPPED;
+  return html`<span class=${isOpen ? 'mark on caseStatus' : 'mark caseStatus'}>
     ${drawing ? html`<svg viewBox="0 0 16 16" aria-hidden="true">${drawing}</svg>` : nothing}
     ${caseStatusCodesByCode(caseStatusID)}
   </span>`;

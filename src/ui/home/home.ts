@@ -11,7 +11,6 @@ import { idleTimeout } from '../../bl/session/idleTimeout.ts';
 import { logOut } from '../../bl/session/logOut.ts';
 import { settings } from '../../bl/settings/settings.ts';
 import { selectDateTimeFormats } from '../../core/dates.ts';
-import { tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
@@ -39,7 +38,7 @@ const view = ({ user }: Home) => html`
     <ul class="list menu">
       ${homeRows.map(
         ({ id, name, icon, onTap }) => html`<li>
-          <button id=${id} class="row next" type="button" @click=${() => tryCatch(onTap)}>
+          <button id=${id} class="row next" type="button" @click=${onTap}>
             <span class="drawing">${icon}</span>${idLabel(name)}<span class="value"></span>
           </button>
         </li>`,

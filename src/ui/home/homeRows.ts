@@ -10,7 +10,6 @@ import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { openCaseCalendar } from '../case/caseCalendar.ts';
-import { openCaseList } from '../case/caseList.ts';
 import { icons } from '../icons.ts';
 
 export interface HomeRow {
@@ -18,7 +17,7 @@ export interface HomeRow {
   /** Key of its label. */
   readonly name: string;
   readonly icon: TemplateResult;
-  readonly onTap: () => unknown;
+  readonly onTap: () => void;
 }
 
 function openCalendar(): void {
@@ -26,9 +25,9 @@ function openCalendar(): void {
   else void errorAlert(2086, message('msgErrorImagingInOfflineMode'));
 }
 
-function openCaseView(): Promise<void> {
+function openCaseView(): void {
   casePurge.forgetCasesOfCalendar();
-  return openCaseList();
+  pageFramework.goToLeft('#caseView');
 }
 
 function openCaseSync(): void {

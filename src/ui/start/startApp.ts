@@ -6,6 +6,7 @@ import { currentCase } from '../../bl/case/openCase.ts';
 import { checkConnection, onNetworkLost } from '../../bl/connectivity.ts';
 import { onScreen } from '../../bl/onScreen.ts';
 import { idleTimeout } from '../../bl/session/idleTimeout.ts';
+import { takeNewerVersion } from '../../bl/session/newerVersion.ts';
 import { uncoverAll } from '../../core/background.ts';
 import { errorAlert } from '../../core/dialogs.ts';
 import { log, logFlags } from '../../core/log.ts';
@@ -16,6 +17,7 @@ import { startDatabases } from '../../database/start.ts';
 import { device } from '../../platform/device.ts';
 import { onOnline, onResume, swallowBackKey } from '../../platform/lifecycle.ts';
 import { requestPermissions } from '../../platform/permissions.ts';
+import { keepFiles } from '../../platform/versions.ts';
 import { initView } from './initView.ts';
 import { showOpenElsewhere } from './openElsewhere.ts';
 
@@ -65,6 +67,8 @@ async function onDeviceReady(pages: HTMLElement): Promise<void> {
     showOpenElsewhere(pages);
     return;
   }
+  // Not before the databases are open: then no other tab is at work with the files of this version.
+  await takeNewerVersion().catch(log);
   initView(pages);
   if (!onDevice) showBuildNumber().catch(log);
 }
@@ -79,4 +83,5 @@ export async function startApp(pages: HTMLElement): Promise<void> {
   const ready = onDeviceReady(pages);
   void showSplash(ready);
   await ready;
+  keepFiles().catch(log);
 }

@@ -9,11 +9,13 @@ import { onScreen } from '../../bl/onScreen.ts';
 import { compareCounts } from '../../bl/sync/compareCounts.ts';
 import { downloader } from '../../bl/sync/downloader.ts';
 import { downloadList, type ItemProgress } from '../../bl/sync/downloadList.ts';
+import { appLanguage } from '../../core/appLanguage.ts';
 import { errorAlert, showError, tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { manualDownload } from '../../database/sync/manualDownload.ts';
+import type { Count } from '../../synchronization/download.ts';
 import { icons } from '../icons.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel } from '../rows.ts';
@@ -32,13 +34,30 @@ function row([id, name, countsId]: (typeof localDataRows)[number], progress: Rea
   return html`<li>
     <button id=${id} class="row dataItem ${isMarked ? 'listItemSelected' : ''}" type="button"
       aria-pressed=${isMarked} data-state=${state} @click=${() => dataItemClick(id)}>
-      <span>${label(name)}</span><span class="value"></span>
+      <span>${label(name)}</span>
       <small id=${countsId ?? nothing}><span class="count">${count}</span><span class="total">${
         total === undefined ? nothing : `/${total}`
       }</span></small>
       <span class="state" aria-hidden="true"></span>
     </button>
   </li>`;
+}
+
+const leadingNumber = (count: Count | undefined) => Number.parseInt(String(count), 10) || 0;
+
+/** What is still to come, in lists and in entries. What the device had before counts for nothing. */
+function whatIsLeft({ marked, isDownloading, get }: typeof downloadList) {
+  if (marked.length === 0) return html`<p></p>`;
+  const left = marked.map(get);
+  if (!isDownloading && left.some(({ state }) => state === 'failed')) {
+    return html`<p class="failed">${message('msgListsNotLoaded', marked.length)}</p>`;
+  }
+  const sum = (counts: readonly (Count | undefined)[]) =>
+    counts
+      .reduce<number>((all, count) => all + leadingNumber(count), 0)
+      .toLocaleString(appLanguage() || 'en');
+  const loaded = sum(left.filter(({ state }) => state === 'running').map(({ local }) => local));
+  return html`<p>${message('msgListsLeft', marked.length, loaded, sum(left.map(({ total }) => total)))}</p>`;
 }
 
 const view = ({ lists }: LocalData) => html`
@@ -49,6 +68,7 @@ const view = ({ lists }: LocalData) => html`
   <div id="localStorageInfoScrollWrapper" class="content">
     <div class="retrieved">
       <h2 id="lbl_retrieved_from_server">${label('lbl_retrieved_from_server')}</h2>
+      ${whatIsLeft(lists)}
       <button id="btnSettingsDownloadSelected" type="button" aria-label="Download the marked lists"
         class="icon ${lists.isComparing || lists.isDownloading ? 'spinning' : ''}"
         @click=${() => tryCatch(downloadSelected)}>${icons.sync}</button>

@@ -13,6 +13,7 @@ import { pageFramework } from '../../core/pageFramework.ts';
 import { customerFooter } from '../customerFooter.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { settingsScr } from './localData.ts';
+import { showSyncNotices } from './syncNotices.ts';
 
 interface Syncing extends CaseSyncProgress {
   /** Nothing has been heard for some time. A silent server can take minutes to fail, so the user may go back. */
@@ -43,15 +44,15 @@ export function syncPage({ id, title, status, run, onSuccess, onError, leave }: 
     // A lost network takes the user away from here. What ends afterwards must not lead anywhere.
     const isHere = pageFramework.thisVisit();
     try {
-      const { outcome, listError, uploadError } = await run((progress) => {
+      const result = await run((progress) => {
         if (!isHere()) return;
         syncing.change({ ...progress, isDelayed: false });
         waitForNews();
       });
       if (!isHere()) return;
-      if (outcome === 'done') onSuccess();
-      else settingsScr[outcome]('home');
-      for (const error of [uploadError, listError]) if (error) void showError(error);
+      if (result.outcome === 'done') onSuccess();
+      else settingsScr[result.outcome]('home');
+      showSyncNotices(result);
     } catch (error) {
       if (!isHere()) return log(error);
       void showError(error);

@@ -127,3 +127,9 @@ export const choiceLink = <Choice extends { readonly id: Id; readonly name: stri
     kind: 'next',
     onTap: () => list.open(openCase, { chosenId: chosen?.id ?? '', onChoose }),
   });
+
+/** Some branches leave the method to the office. */
+export const methodLink = (openCase: OpenCase, link: Omit<ChoiceLink<ReplenMethod>, 'name'>) =>
+  openCase.settings.shipMethodAtItemLevelEnabled
+    ? choiceLink(openCase, { ...link, name: 'lbl_usage_replen_ship_method' })
+    : nothing;

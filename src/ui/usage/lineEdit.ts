@@ -20,6 +20,7 @@ import {
   choiceLink,
   lineInventoryLocationPage,
   lineShipToLocationPage,
+  methodLink,
   replShipMethodsPage,
 } from './choicePages.ts';
 
@@ -126,18 +127,13 @@ export const lineEditPage: CasePage<LineEditPage> = casePage<LineEditPage>({
             chosen: shipTo,
             onChoose: (place) => lineEditPage.change({ shipTo: place }),
           })}
-          ${
-            openCase.settings.shipMethodAtItemLevelEnabled
-              ? choiceLink(openCase, {
-                  id: 'caseDetailListUsageListReplShipMethod',
-                  name: 'lbl_usage_replen_ship_method',
-                  valueId: 'lblUsageReplShipMethod',
-                  list: replShipMethodsPage,
-                  chosen: method,
-                  onChoose: (chosen) => lineEditPage.change({ method: chosen }),
-                })
-              : nothing
-          }
+          ${methodLink(openCase, {
+            id: 'caseDetailListUsageListReplShipMethod',
+            valueId: 'lblUsageReplShipMethod',
+            list: replShipMethodsPage,
+            chosen: method,
+            onChoose: (chosen) => lineEditPage.change({ method: chosen }),
+          })}
           ${tapRow({
             id: 'lnkUsageNotes',
             name: classLabel('lbl_notes'),

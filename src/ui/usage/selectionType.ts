@@ -1,5 +1,5 @@
 /** From where used items are picked: the kits of the case, the catalog or a stock location; and where they go. */
-import { html, nothing } from 'lit-html';
+import { html } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { inventoryItem } from '../../bl/lists/inventoryItem.ts';
 import { nowhere, placesFor, usageChoices } from '../../bl/usage/usageChoices.ts';
@@ -10,7 +10,13 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { casePage } from '../case/casePage.ts';
 import { choiceRow, classLabel } from '../rows.ts';
-import { choiceLink, typeReplenMethodPage, typeReplToPage, typeShipToPage } from './choicePages.ts';
+import {
+  choiceLink,
+  methodLink,
+  typeReplenMethodPage,
+  typeReplToPage,
+  typeShipToPage,
+} from './choicePages.ts';
 import { assignedKitsPicker, catalogPicker } from './itemPickers.ts';
 
 const sources = [
@@ -88,18 +94,13 @@ export const selectionTypePage = casePage<SelectionType>({
             chosen: choices.selectItems.shipTo,
             onChoose: (shipTo) => (choices.selectItems = { ...choices.selectItems, shipTo }),
           })}
-          ${
-            openCase.settings.shipMethodAtItemLevelEnabled
-              ? choiceLink(openCase, {
-                  id: 'linkToUsageReplenMethod',
-                  name: 'lbl_usage_type_replen_method',
-                  valueId: 'lbl_usage_type_replen_method_value',
-                  list: typeReplenMethodPage,
-                  chosen: choices.method,
-                  onChoose: (method) => (choices.method = method),
-                })
-              : nothing
-          }
+          ${methodLink(openCase, {
+            id: 'linkToUsageReplenMethod',
+            valueId: 'lbl_usage_type_replen_method_value',
+            list: typeReplenMethodPage,
+            chosen: choices.method,
+            onChoose: (method) => (choices.method = method),
+          })}
         </ul>
       </div>
       <footer class="bottom">

@@ -1,5 +1,5 @@
 /** Where the items go that are about to be scanned: asked once, for all of them. */
-import { html, nothing } from 'lit-html';
+import { html } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { completeAddItems, usageChoices } from '../../bl/usage/usageChoices.ts';
 import { tryCatch } from '../../core/dialogs.ts';
@@ -8,7 +8,13 @@ import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { casePage } from '../case/casePage.ts';
-import { choiceLink, inventoryLocationPage, replShipMethodsPage, shipToLocationPage } from './choicePages.ts';
+import {
+  choiceLink,
+  inventoryLocationPage,
+  methodLink,
+  replShipMethodsPage,
+  shipToLocationPage,
+} from './choicePages.ts';
 
 function next(openCase: OpenCase): void {
   const { replenishTo, shipTo } = usageChoices(openCase).addItems;
@@ -42,18 +48,13 @@ export const usageLocationsPage = casePage({
             chosen: choices.addItems.shipTo,
             onChoose: (shipTo) => (choices.addItems = { ...choices.addItems, shipTo }),
           })}
-          ${
-            openCase.settings.shipMethodAtItemLevelEnabled
-              ? choiceLink(openCase, {
-                  id: 'btnCaseDetailListUsageReplShipMethod',
-                  name: 'lbl_usage_replen_ship_method',
-                  valueId: 'lblUsageLocationsReplShipMethod',
-                  list: replShipMethodsPage,
-                  chosen: choices.method,
-                  onChoose: (method) => (choices.method = method),
-                })
-              : nothing
-          }
+          ${methodLink(openCase, {
+            id: 'btnCaseDetailListUsageReplShipMethod',
+            valueId: 'lblUsageLocationsReplShipMethod',
+            list: replShipMethodsPage,
+            chosen: choices.method,
+            onChoose: (method) => (choices.method = method),
+          })}
         </ul>
       </div>
       <footer class="bottom">

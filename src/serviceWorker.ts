@@ -1,0 +1,75 @@
+/**
+ * Keeps the app's own files on the device, so that it opens without a network. Each version has a store of its own,
+ * and the oldest answers. The browser starts a new service worker as soon as the app has been closed, perhaps in a
+ * cellar; the app itself stays with the old version until `platform/versions.ts` removes that.
+ */
+import { startPage, wholeVersions } from './platform/versions.ts';
+
+interface WorkerEvent extends Event {
+  waitUntil(work: Promise<unknown>): void;
+}
+
+interface FetchEvent extends WorkerEvent {
+  readonly request: Request;
+  respondWith(response: Promise<Response>): void;
+}
+
+interface ServiceWorkerScope {
+  /** The build puts the list of files here. A name that changes with its content needs no revision. */
+  readonly __WB_MANIFEST: readonly { readonly url: string; readonly revision: string | null }[];
+  readonly clients: { claim(): Promise<void> };
+  addEventListener(name: 'install' | 'activate', listener: (event: WorkerEvent) => void): void;
+  addEventListener(name: 'fetch', listener: (event: FetchEvent) => void): void;
+}
+
+declare const self: ServiceWorkerScope;
+
+const files = self.__WB_MANIFEST;
+
+/** Two versions have the same name only if all their files are alike. */
+async function versionName(): Promise<string> {
+  const list = new TextEncoder().encode(JSON.stringify(files));
+  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', list));
+  return [...digest.slice(0, 8)].map((byte) => byte.toString(16).padStart(2, '0')).join('');
+}
+
+async function store(version: string): Promise<void> {
+  const cache = await caches.open(version);
+  const fresh = (url: string) => new Request(url, { cache: 'no-cache' });
+  // The build lists some files twice.
+  const urls = new Set(files.map(({ url }) => url));
+  urls.delete('index.html');
+  try {
+    await cache.addAll([...urls].map(fresh));
+    await cache.add(fresh(startPage));
+  } catch (error) {
+    // On a full device half a version would only take the room that the user's data need.
+    await caches.delete(version);
+    throw error;
+  }
+}
+
+/** Beside the version that runs, only the server's present one stays, which may also be an earlier one again. */
+async function keepPresentVersion(): Promise<void> {
+  const present = await versionName();
+  if (!(await wholeVersions()).includes(present)) await store(present);
+  const [running] = await wholeVersions();
+  for (const version of await caches.keys()) {
+    if (version !== running && version !== present) await caches.delete(version);
+  }
+}
+
+async function answer(request: Request): Promise<Response> {
+  const stored = await caches.match(request, { ignoreSearch: true, ignoreVary: true });
+  return stored ?? fetch(request);
+}
+
+self.addEventListener('install', (event) => event.waitUntil(keepPresentVersion()));
+
+// What the first visit loads later must be there without a network too.
+self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()));
+
+self.addEventListener('fetch', (event) => {
+  const { method, url } = event.request;
+  if (method === 'GET' && new URL(url).origin === location.origin) event.respondWith(answer(event.request));
+});

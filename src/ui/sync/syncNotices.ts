@@ -1,0 +1,7 @@
+import type { CaseSyncResult } from '../../bl/sync/caseSync.ts';
+import { showError } from '../../core/dialogs.ts';
+
+/** The cases are there. This tells what else went wrong on the way. */
+export function showSyncNotices({ uploadError, listError }: CaseSyncResult): void {
+  for (const error of [uploadError, listError]) if (error) void showError(error);
+}

@@ -1,0 +1,51 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest';
+import { app } from '../../src/bl/settings/app.ts';
+import { packDate } from '../../src/core/dates.ts';
+import type { ListedCase } from '../../src/database/case/caseList.ts';
+import { caseListPage } from '../../src/ui/case/caseList.ts';
+import { drawn } from './drawn.ts';
+
+const listed: ListedCase = {
+  id: 2101,
+  patient: '58-F-KL',
+  physicianID: 4,
+  procDateTime: packDate('2030-03-05 07:30'),
+  caseStatusID: 4,
+  noSave: '',
+  usageStatus: 3,
+  po: 'A1',
+  manufacturerCaseNamedValue: 'M-7741',
+  hospitalName: 'Northfield & Harbour General',
+  physicianName: null,
+  procedure: 'Total knee',
+  branchName: 'North',
+};
+
+test('a row says what there is to know of a case, and marks what the server does not have', async () => {
+  // Everything is in sight.
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      constructor(private readonly follow: (entries: unknown[]) => void) {}
+      observe = (target: Element) =>
+        this.follow([{ target, isIntersecting: true, boundingClientRect: { width: 1, height: 1 } }]);
+    },
+  );
+  app.userSettings.caseIdentifierEnabled = true;
+  const cases = [listed, { ...listed, id: 1001, noSave: '*', usageStatus: 0, po: null }];
+  const page = drawn(caseListPage, { cases });
+  await vi.waitFor(() => expect(page.querySelectorAll('.case')).toHaveLength(2));
+  const [sent, unsent] = [...page.querySelectorAll('.case')].map((row) => ({
+    text: row.textContent?.replace(/\s+/g, ' ').trim(),
+    isUnsent: row.classList.contains('unsent'),
+  }));
+  expect(sent).toEqual({
+    text: '07:30 Case # 2101 / M-7741 - 58-F-KL Northfield &… Unknown Total knee North ✓ Usage PO',
+    isUnsent: false,
+  });
+  expect(unsent?.isUnsent).toBe(true);
+  expect(unsent?.text).toContain('Case # 1001 / M-7741* - 58-F-KL');
+  expect(page.querySelector('.day')?.textContent).toContain('Tue, 2030-Mar-05');
+  expect(drawn(caseListPage, { cases: [] }).textContent).toContain('Nothing found to display');
+});

@@ -1,0 +1,98 @@
+/** What holds for every page of the app, whichever is added. The app is served as single modules, to reach them all. */
+import { AxeBuilder } from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
+import { expect, expectPage, signInWithData, test } from './fixtures.ts';
+import { longWords } from './longWords.ts';
+
+test.use({ baseURL: process.env.TRELVO_SOURCE_URL ?? '' });
+
+/** Visits one page after the other, with a case open for those that show one. */
+async function visitAll(page: Page, look: (id: string) => Promise<void>): Promise<void> {
+  await signInWithData(page);
+  // Without an answer no page leads away by itself.
+  await page.route('**/proxy', () => undefined);
+  const ids = await page.evaluate(async () => {
+    const { screens } = await import('../../src/ui/screens.ts');
+    // Those of the people who build the app are no part of it.
+    return screens.map(({ id }) => id).filter((id) => !id.startsWith('database'));
+  });
+  for (const id of ids) {
+    await page.evaluate(async (target) => {
+      const { openStoredCase } = await import('../../src/bl/case/openStoredCase.ts');
+      const { pageFramework } = await import('../../src/core/pageFramework.ts');
+      await openStoredCase(2101);
+      pageFramework.goToLeft(`#${target}`);
+    }, id);
+    await expectPage(page, id);
+    await look(id);
+  }
+}
+
+test('a screen reader and weak eyes can use every page', async ({ page }) => {
+  await visitAll(page, async (id) => {
+    const { violations } = await new AxeBuilder({ page }).analyze();
+    const faults = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
+    const places = faults.flatMap((fault) => fault.nodes.map(({ html }) => `${fault.help}: ${html}`));
+    expect.soft(places, id).toEqual([]);
+  });
+});
+
+interface Faults {
+  readonly brokenWords: string[];
+  readonly outside: string[];
+  readonly smallTargets: string[];
+}
+
+/** Of the page that is shown. */
+function findFaults(): Faults {
+  const shown = document.querySelector('.page.current') ?? document.body;
+  const seen = [...shown.querySelectorAll<HTMLElement>('*')].filter((element) => element.checkVisibility());
+  const name = ({ id, className, textContent }: HTMLElement) =>
+    `${id || className}: ${textContent.trim().slice(0, 40)}`;
+
+  const lines = (node: Node, start: number, end: number) => {
+    const range = document.createRange();
+    range.setStart(node, start);
+    range.setEnd(node, end);
+    return new Set([...range.getClientRects()].map(({ top }) => Math.round(top))).size;
+  };
+  const texts = seen.flatMap((element) => [...element.childNodes].filter((node) => node instanceof Text));
+  const brokenWords = texts.flatMap((text) =>
+    [...text.data.matchAll(/[^\s-]+/g)]
+      .filter(({ 0: word, index }) => lines(text, index, index + word.length) > 1)
+      .map(([word]) => word),
+  );
+
+  const outside = seen.filter((element) => element.getBoundingClientRect().right > innerWidth + 1).map(name);
+
+  const isSmall = (control: HTMLElement) => {
+    const { width, height } = (control.closest('label') ?? control).getBoundingClientRect();
+    return width < 44 || height < 44;
+  };
+  const controls = seen.filter((element) => element.matches('button, input, select, textarea, a[href]'));
+  return { brokenWords, outside, smallTargets: controls.filter(isSmall).map(name) };
+}
+
+test('long words, large letters and the smallest phone break no page', async ({ page }) => {
+  const browser = await page.context().newCDPSession(page);
+  await visitAll(page, async (id) => {
+    await page.evaluate(async (bundle) => {
+      (await import('../../src/core/labels.ts')).activateBundle(bundle);
+      await (await import('../../src/bl/onScreen.ts')).onScreen.labelsChanged.raise();
+    }, longWords);
+    for (const [width, scale] of [
+      [390, 1],
+      [320, 1],
+      [390, 1.5],
+      [320, 1.5],
+    ] as const) {
+      await page.setViewportSize({ width, height: 844 });
+      await browser.send('Emulation.setEmulatedOSTextScale', { scale });
+      const { brokenWords, ...faults } = await page.evaluate(findFaults);
+      const message = `${id}, ${width}px wide, letters of ${scale * 100} %`;
+      expect.soft(faults, message).toEqual({ outside: [], smallTargets: [] });
+      // The longest words have no room on the smallest phone at that size.
+      if (width > 320 || scale === 1) expect.soft(brokenWords, message).toEqual([]);
+    }
+  });
+});

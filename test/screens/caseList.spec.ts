@@ -1,0 +1,120 @@
+/** The case list with its days, its views and its search, and the week calendar. */
+import type { Page } from '@playwright/test';
+import { answer, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
+
+const rows = (page: Page) => page.locator('.page.current .case');
+
+const inputDay = (daysAhead: number) => {
+  const day = new Date();
+  day.setDate(day.getDate() + daysAhead);
+  return `${day.getFullYear()}-${String(day.getMonth() + 1).padStart(2, '0')}-${String(day.getDate()).padStart(2, '0')}`;
+};
+
+async function openCaseList(page: Page): Promise<void> {
+  await signInWithData(page);
+  await page.locator('#btnCaseView').click();
+  await expectPage(page, 'caseView');
+}
+
+async function search(page: Page, text: string): Promise<void> {
+  await page.locator('#btnSearch').click();
+  await page.locator('#txt_search').fill(text);
+  await page.locator('#btnSearchFilter').click();
+  await expect(page.locator('#txt_search')).toHaveCount(0);
+}
+
+test("the day's cases stand there, and a few letters find one", async ({ page }) => {
+  await openCaseList(page);
+  await expect(rows(page)).toHaveCount(5);
+  await expect(rows(page).first()).toContainText('Returned');
+  await search(page, '2103');
+  await expect(rows(page)).toHaveCount(1);
+  await search(page, 'nobody');
+  await expect(page.locator('#caseView .empty')).toHaveText('Nothing found to display');
+  await page.locator('#caseView .searchInput').getByRole('button').click();
+  await expect(rows(page)).toHaveCount(5);
+});
+
+test('other days are reached by pulling, by keys and by a date range', async ({ page, company }) => {
+  await openCaseList(page);
+  const lastDay = page.locator('.dateEnd');
+  await expect(lastDay).toHaveText('All local cases');
+  await page.locator('#pullUpCase').press('Enter');
+  await expect(lastDay).not.toHaveText('All local cases');
+  await expect(rows(page)).toHaveCount(0);
+  const shown = await lastDay.textContent();
+  const strip = await page.locator('#pullUpCase').boundingBox();
+  if (!strip) throw new Error('There is no strip.');
+  await page.mouse.move(strip.x + 50, strip.y + 20);
+  await page.mouse.down();
+  await page.mouse.move(strip.x + 50, strip.y - 60, { steps: 5 });
+  await page.mouse.up();
+  await expect(lastDay).not.toHaveText(shown ?? '');
+  await page.locator('#jumpToToday').click();
+  await expect(rows(page)).toHaveCount(5);
+
+  await page.locator('#btncaseViewCalendar').click();
+  await page.locator('#dateEndCustom').fill(inputDay(9));
+  await page.locator('#saveDateRange').click();
+  await expect(dialog(page)).toContainText('1087');
+  await answer(page, 'OK');
+  await page.locator('#dateEndCustom').fill(inputDay(8));
+  await company.reply({ service: 'getCaseTimestamps', status: 500 });
+  await page.locator('#saveDateRange').click();
+  await expect(dialog(page)).toContainText('1074');
+  await answer(page, 'OK');
+  await expectPage(page, 'caseView');
+  await expect(rows(page)).toHaveCount(5);
+
+  await page.locator('#btncaseViewCalendar').click();
+  await page.locator('#dateStarCustom').fill(inputDay(1));
+  await page.locator('#dateEndCustom').fill(inputDay(5));
+  await page.locator('#saveDateRange').click();
+  await expectPage(page, 'caseView');
+  await expect(rows(page)).toHaveCount(3);
+});
+
+test("another representative's cases come with his view, and a refresh leaves them there", async ({
+  page,
+}) => {
+  await openCaseList(page);
+  await page.locator('#btnCaseViewSort').click();
+  await page.locator('#viewBy_1008').check();
+  await page.locator('#H_name').check();
+  await page.locator('#backBtnSortCaseBy').click();
+  await expectPage(page, 'caseView');
+  await expect(rows(page)).toHaveCount(2);
+  await expect(page.locator('#caseView .lblCaseViewSalesRep')).toHaveText('José Gómez');
+  await page.locator('#btnRefreshCaseView').click();
+  await expect(page.locator('#mainBackground')).toHaveCount(1);
+  await expect(page.locator('#mainBackground')).toHaveCount(0);
+  await expect(rows(page)).toHaveCount(2);
+});
+
+test('the calendar begins with two weeks and then loads each week that is shown', async ({
+  page,
+  company,
+}) => {
+  await signInWithData(page);
+  const before = (await company.requests('getCaseHeadersSchedule')).length;
+  await page.locator('#btnCalendarView').click();
+  await expectPage(page, 'caseCalendar');
+  await expect(page.locator('#caseCalendar .busy')).not.toHaveCount(0);
+  await page.locator('#btnLaterWeek').click();
+  await expect(page.locator('#caseCalendar [aria-current]')).toHaveCount(0);
+  await expect.poll(async () => (await company.requests('getCaseHeadersSchedule')).length).toBe(before + 2);
+  const days = (await company.requests('getCaseHeadersSchedule')).slice(before).map(({ parameters }) => {
+    const [start = 0, end = 0] = [parameters.startDate, parameters.endDate].map((day) =>
+      Date.parse(String(day).slice(0, 12).replaceAll('||', '-')),
+    );
+    return (end - start) / 86_400_000 + 1;
+  });
+  expect(days).toEqual([14, 7]);
+  await expect(page.locator('#mainBackground')).toHaveCount(0);
+  await page.locator('#btnCaseCalendarBack').click();
+  await page.evaluate(() => {
+    Object.defineProperty(navigator, 'onLine', { configurable: true, get: () => false });
+  });
+  await page.locator('#btnCalendarView').click();
+  await expect(dialog(page)).toContainText('2086');
+});

@@ -1,0 +1,28 @@
+/**
+ * A label bundle with words as long as German ones, made from the English labels, so that it also has those that are
+ * still to come: "Reset Everything and Restart" becomes "Reseteverythingand Restartung".
+ */
+import { readFileSync } from 'node:fs';
+
+const english = new URL('../../src/bundle/ApplicationResources_en.properties', import.meta.url);
+
+/** A German word of a screen has rarely more letters. */
+const longest = 19;
+const isWord = (text: string) => /^[a-z]{2,}$/i.test(text);
+
+function joinWords(text: string): string {
+  const words: string[] = [];
+  for (const word of text.split(' ')) {
+    const last = words.at(-1) ?? '';
+    if (isWord(last) && isWord(word) && last.length + word.length <= longest)
+      words.splice(-1, 1, last + word.toLowerCase());
+    else words.push(word);
+  }
+  return words.map((word) => (/^[a-z]{4,10}$/i.test(word) ? `${word}ung` : word)).join(' ');
+}
+
+/** Sentences are left as they are: they find their lines in every language. */
+export const longWords = readFileSync(english, 'utf8').replace(
+  /^(\w+)=(.*)$/gm,
+  (_line, key: string, text: string) => `${key}=${text.split(' ').length > 5 ? text : joinWords(text)}`,
+);

@@ -43,9 +43,20 @@ interface Description<Entry> {
  */
 const longestBreak = 86_400_000;
 
+/** How far a download has come; `list` is its table. Made by the first one, since nobody else has a use for it. */
+const unfinishedLists = `CREATE TABLE IF NOT EXISTS unfinishedLists (
+  userId INTEGER NOT NULL,
+  list TEXT NOT NULL,
+  total TEXT,
+  begun INTEGER NOT NULL,
+  lastOldRow INTEGER NOT NULL,
+  batchDue INTEGER NOT NULL,
+  PRIMARY KEY (userId, list)
+)`;
+
 export function renewedList<Entry>({ table, index, storing }: Description<Entry>): RenewedList<Entry> {
   const ofList = `userId = ? AND list = '${table}'`;
-  // What has come may have been deleted since, all of it.
+  // All that had come may have been deleted since.
   const reading = `
     SELECT lastOldRow, batchDue FROM unfinishedLists
     WHERE ${ofList} AND total = ? AND begun BETWEEN ? AND ? AND EXISTS (
@@ -55,7 +66,6 @@ export function renewedList<Entry>({ table, index, storing }: Description<Entry>
     INSERT OR REPLACE INTO unfinishedLists (userId, list, total, begun, lastOldRow, batchDue)
     SELECT ?, '${table}', ?, ?, ifnull(max(rowid), 0), 1 FROM ${table}
     RETURNING lastOldRow, batchDue`;
-  // Where the local data have been cleared meanwhile, there is nothing to go on with, and nothing to note.
   const noting = `UPDATE unfinishedLists SET batchDue = ? WHERE ${ofList}`;
   const forgetting = `DELETE FROM unfinishedLists WHERE ${ofList}`;
   const removal = `DELETE FROM ${table} WHERE userId = ? AND rowid <= ?`;
@@ -77,6 +87,7 @@ export function renewedList<Entry>({ table, index, storing }: Description<Entry>
 
   return {
     async begin(userId, total) {
+      await executeNonQuery('customer', unfinishedLists);
       const renewal = await readOrBegin(userId, total === undefined ? undefined : String(total));
       if (renewal.lastOldRow === 0) await executeNonQuery('customer', `DROP INDEX IF EXISTS ${index}`);
       return renewal;

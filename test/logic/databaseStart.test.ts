@@ -120,8 +120,7 @@ test('an update of the app keeps what is unsent, of every customer and user, in 
   await createCustomer('west');
   expect(await column('SELECT committedToServer FROM inventoryCount')).toEqual([0]);
   expect(errorAlert).not.toHaveBeenCalled();
-  // Every opening of a database works out its key anew, which takes a while.
-}, 30_000);
+});
 
 test('a customer opened again keeps its rows; tables of another version are made anew', async () => {
   await createCustomer('north-east');

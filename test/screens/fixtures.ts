@@ -125,7 +125,12 @@ export async function signIn(page: Page, userName?: string): Promise<void> {
 async function prepareDevice(browser: Browser, userName: string, origin: string): Promise<DeviceState> {
   const company = await serve({ port: 0, root: process.env.TRELVO_PAGE ?? '', origin });
   const { userAgent = '', viewport = null } = base.info().project.use;
-  const context = await browser.newContext({ userAgent, viewport, baseURL: company.url });
+  const context = await browser.newContext({
+    userAgent,
+    viewport,
+    baseURL: company.url,
+    serviceWorkers: 'block',
+  });
   try {
     const page = await context.newPage();
     await hideSplash(page);

@@ -33,17 +33,6 @@ export const gtinToInventoryItemTable = `CREATE TABLE IF NOT EXISTS gtinToInvent
 export const gtinToInventoryItemIndex =
   'CREATE INDEX IF NOT EXISTS gtinToInventoryItemByGtin ON gtinToInventoryItem (userId, gtin)';
 
-/** How far the download of a long list has come that was cut off; `list` is its table. */
-export const unfinishedListsTable = `CREATE TABLE IF NOT EXISTS unfinishedLists (
-  userId INTEGER NOT NULL,
-  list TEXT NOT NULL,
-  total TEXT,
-  begun INTEGER NOT NULL,
-  lastOldRow INTEGER NOT NULL,
-  batchDue INTEGER NOT NULL,
-  PRIMARY KEY (userId, list)
-)`;
-
 /** One stock line of a warehouse or location. */
 export const warehouseInventoryTable = `CREATE TABLE IF NOT EXISTS warehouseInventory (
   userId INTEGER NOT NULL,

@@ -24,7 +24,6 @@ import {
   gtinToInventoryItemTable,
   inventoryItemIndex,
   inventoryItemTable,
-  unfinishedListsTable,
   warehouseInventoryTable,
 } from './catalogTables.ts';
 import {
@@ -108,7 +107,6 @@ export const customerTables = {
   loanerBankShippingMethods: loanerBankShippingMethodsTable,
   inventoryItem: inventoryItemTable,
   gtinToInventoryItem: gtinToInventoryItemTable,
-  unfinishedLists: unfinishedListsTable,
   error: errorTable,
   userPreferences: userPreferencesTable,
   warehouseInventory: warehouseInventoryTable,

@@ -1,13 +1,19 @@
 /** Every page of the app. A new one takes its place here. */
 
+import { assignedKitsPage, kitContentsPage } from './case/assignedKits.ts';
 import { caseCalendarPage } from './case/caseCalendar.ts';
 import { caseDateRangePage } from './case/caseDateRange.ts';
 import { caseDetailListPage } from './case/caseDetailList.ts';
 import { caseIdentifierPage, genderPage } from './case/caseIdentifier.ts';
 import { caseListPage } from './case/caseList.ts';
 import { caseNotesPage } from './case/caseNotes.ts';
+import { casePhotosPage } from './case/casePhotos.ts';
+import { coverageRepPage, hospitalPage, procedurePage, salesRepPage } from './case/casePickers.ts';
 import { caseSortPage } from './case/caseSort.ts';
+import { physicianPage } from './case/physicianPicker.ts';
+import { postACasePage } from './case/postACase.ts';
 import { manufRevisedPage, revisionSurgeryPage } from './case/revisionSurgery.ts';
+import { shipmentTrackingPage } from './case/shipmentTracking.ts';
 import { cancelCaseCodesPage, caseStatusPage } from './case/statusPicker.ts';
 import { homePage } from './home/home.ts';
 import type { Page } from './page.ts';
@@ -60,7 +66,13 @@ export const screens: readonly Page[] = [
   settingsPage,
   localDataPage,
   caseDetailListPage,
+  postACasePage,
   caseStatusPage,
+  salesRepPage,
+  hospitalPage,
+  physicianPage,
+  procedurePage,
+  coverageRepPage,
   cancelCaseCodesPage,
   caseIdentifierPage,
   genderPage,
@@ -88,4 +100,8 @@ export const screens: readonly Page[] = [
   lineInventoryLocationPage,
   lineShipToLocationPage,
   signaturePage,
+  casePhotosPage,
+  assignedKitsPage,
+  kitContentsPage,
+  shipmentTrackingPage,
 ];

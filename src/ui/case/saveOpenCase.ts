@@ -1,7 +1,7 @@
 /** What the Save button of a case does, and what the user hears of it. */
 import { downloadCase } from '../../bl/case/downloadCase.ts';
-import type { OpenCase } from '../../bl/case/openCase.ts';
-import { saveCase } from '../../bl/case/saveCase.ts';
+import { isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { type SaveResult, saveCase } from '../../bl/case/saveCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
 import { underOverlay } from '../../core/background.ts';
 import { confirmCustomLabels, showError } from '../../core/dialogs.ts';
@@ -25,7 +25,8 @@ const askToExit = () =>
 const refusedItems: readonly unknown[] = [2200, 2201];
 
 /** The cart shows which items the server refuses. */
-async function validate(openCase: OpenCase, isStillHere: () => boolean): Promise<void> {
+async function validate(openCase: OpenCase): Promise<void> {
+  const isStillHere = pageFramework.thisVisit();
   try {
     await validateCase(openCase);
   } catch (error) {
@@ -35,15 +36,22 @@ async function validate(openCase: OpenCase, isStillHere: () => boolean): Promise
   }
 }
 
+/** Checks, stores and sends the case, and tells the user what came of it. */
+export async function saveAndTell(openCase: OpenCase): Promise<SaveResult> {
+  const tellSuccess = isNewCase(openCase) ? toastMsg.casePosted : toastMsg.caseUpdated;
+  await validate(openCase);
+  const { result, notice } = await saveCase(openCase);
+  if (notice) await showError(notice);
+  if (result === 'sent') tellSuccess(openCase.id);
+  return result;
+}
+
 async function save(openCase: OpenCase): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
   const formerId = openCase.id;
-  await validate(openCase, isStillHere);
-  const { result, notice } = await saveCase(openCase);
-  if (notice) await showError(notice);
-  if (result === 'sent') {
-    toastMsg.caseUpdated(openCase.id);
-    if (openCase.settings.isNationalProviderIdEnabled) await updateCaseModifiedDate(openCase.id).catch(log);
+  const result = await saveAndTell(openCase);
+  if (result === 'sent' && openCase.settings.isNationalProviderIdEnabled) {
+    await updateCaseModifiedDate(openCase.id).catch(log);
   }
   if (!isStillHere()) return;
   if (result === 'offLine' || result === 'notSent') {

@@ -10,7 +10,7 @@ import {
   selectRecipients,
   unableToMake,
 } from '../../bl/case/caseForms.ts';
-import type { OpenCase } from '../../bl/case/openCase.ts';
+import { isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { saveCase } from '../../bl/case/saveCase.ts';
 import { requireServerCase, unsavedCaseError } from '../../bl/case/serverCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
@@ -127,7 +127,7 @@ function choiceView(
     .filter(({ emailId }) => emailIds.includes(emailId))
     .map(({ emailIdValue }) => emailIdValue)
     .sort()
-    .map((address, position) => html`${position > 0 ? ',' : ''}<wbr />${address}`);
+    .map((address, position) => (position > 0 ? html`,<wbr />${address}` : address));
   return html`
     ${scope('formStandard', label('lbl_SalesOrderFormStandard'), isStandard, () => tryCatch(() => choose(true, [])))}
     ${scope('formCompanies', label('lbl_SalesOrderFormCompanies'), !isStandard, () => chooseCompanies([]))}
@@ -201,7 +201,7 @@ async function openForm(openCase: OpenCase, form: CaseForm): Promise<void> {
 
 const button = (openCase: OpenCase, form: CaseForm, id: string, letters: string) =>
   html`<button id=${id} class="icon ${form}" type="button" aria-label=${label(`lbl_${form}`)}
-    title=${label(`lbl_${form}`)} ?disabled=${openCase.id === 0}
+    title=${label(`lbl_${form}`)} ?disabled=${isNewCase(openCase)}
     @click=${() => tryCatch(() => openForm(openCase, form))}><small>PDF</small>${letters}</button>`;
 
 /** A case that was never saved has no forms. */

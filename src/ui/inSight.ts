@@ -62,8 +62,10 @@ class InSight extends AsyncDirective {
     this.count = count;
     this.draw = draw;
     if (this.isDrawn) render(draw(), this.element);
-    else if (isOther)
-      render(room(this.element, count * (rowHeights.get(element.className) ?? 130)), this.element);
+    else if (isOther) {
+      const rowHeight = rowHeights.get(this.element.className) ?? 130;
+      render(room(this.element, count * rowHeight), this.element);
+    }
     return noChange;
   }
 

@@ -68,6 +68,7 @@ interface ChoiceRow {
   readonly onChoose: () => unknown;
 }
 
+/** Stands in a list with the role "radiogroup". */
 export function choiceRow({ id, group, name, isChosen, onChoose }: ChoiceRow): TemplateResult {
   return html`<li id="${id}Li" role="none">
     <label class="row">${name}<span class="value"></span>

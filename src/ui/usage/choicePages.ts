@@ -33,7 +33,7 @@ function choicePage<Choice extends { readonly id: Id }>({ id, heading, read, tex
     backId: `backBtn${id}`,
     body: (_, { chosenId, onChoose, choices }) => html`<div class="content">
       <h2 class=${heading}>${label(heading)}</h2>
-      <ul class="list">
+      <ul class="list" role="radiogroup" aria-label=${label(heading)}>
         ${choices?.map((choice) =>
           choiceRow({
             id: `${id}${choice.id}`,
@@ -46,7 +46,7 @@ function choicePage<Choice extends { readonly id: Id }>({ id, heading, read, tex
             },
           }),
         )}
-        ${choices?.length === 0 ? html`<li class="empty">${label('lbl_nothing_found_to_display')}</li>` : nothing}
+        ${choices?.length === 0 ? html`<li class="empty" role="none">${label('lbl_nothing_found_to_display')}</li>` : nothing}
       </ul>
     </div>`,
     async read(openCase) {
@@ -67,7 +67,11 @@ const methodPage = (id: string) =>
     id,
     heading: 'lbl_repl_ship_methods',
     read: async ({ userId }) => [...(await replenShippingMethods.selectAll(userId)), noMethod],
-    text: ({ name, description }) => html`<span>${name}<br /><small>${description}</small></span>`,
+    // The blank entry has a name for those who hear it.
+    text: ({ id, name, description }) =>
+      id === noMethod.id
+        ? html`<span role="img" aria-label=${label('txt_not_applicable')}></span>`
+        : html`<span>${name}<br /><small>${description}</small></span>`,
   });
 
 /** Of Add Items. */

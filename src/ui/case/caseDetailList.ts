@@ -1,7 +1,7 @@
 /** The page of a case: everything about it in rows, most of which open a page of their own. */
 import dayjs from 'dayjs';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { type CaseSummary, readCaseSummary } from '../../bl/case/caseSummary.ts';
+import { type CaseSummary, noSummary, readCaseSummary } from '../../bl/case/caseSummary.ts';
 import { canCheckKits } from '../../bl/case/kitAvailability.ts';
 import { lockedFields } from '../../bl/case/lockedFields.ts';
 import { isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
@@ -115,18 +115,7 @@ function body(openCase: OpenCase, record: CaseDetail): TemplateResult {
 
 export const caseDetailListPage = casePage<CaseDetail>({
   id: 'caseDetailList',
-  record: {
-    summary: {
-      kits: 0,
-      usage: 0,
-      isSigned: false,
-      photos: 0,
-      shipments: 0,
-      companies: undefined,
-      isOnline: false,
-    },
-    isSaving: false,
-  },
+  record: { summary: noSummary, isSaving: false },
   title: 'caseIdHeader',
   backId: 'btnCaseDetailListBack',
   backText: 'cancelCustom',

@@ -127,7 +127,7 @@ function choiceView(
     .filter(({ emailId }) => emailIds.includes(emailId))
     .map(({ emailIdValue }) => emailIdValue)
     .sort()
-    .map((address, position) => html`${position > 0 ? ',' : ''}<wbr />${address}`);
+    .map((address, position) => (position > 0 ? html`,<wbr />${address}` : address));
   return html`
     ${scope('formStandard', label('lbl_SalesOrderFormStandard'), isStandard, () => tryCatch(() => choose(true, [])))}
     ${scope('formCompanies', label('lbl_SalesOrderFormCompanies'), !isStandard, () => chooseCompanies([]))}

@@ -1,6 +1,6 @@
 /** What the Save button of a case does, and what the user hears of it. */
 import { downloadCase } from '../../bl/case/downloadCase.ts';
-import type { OpenCase } from '../../bl/case/openCase.ts';
+import { currentCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { saveCase } from '../../bl/case/saveCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
 import { underOverlay } from '../../core/background.ts';
@@ -25,6 +25,8 @@ async function save(openCase: OpenCase): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
   const formerId = openCase.id;
   await validateCase(openCase);
+  // A silent server has uncovered the page: the user has given the case up, and may have signed out.
+  if (currentCase.get() !== openCase) return;
   const { result, notice } = await saveCase(openCase);
   if (notice) await showError(notice);
   if (result === 'sent') {
@@ -39,7 +41,10 @@ async function save(openCase: OpenCase): Promise<void> {
   // The user has just learned that the server has other values, and sees them at once.
   if (result === 'refused') await downloadCase(openCase.id).catch(log);
   const hasNewNumber = openCase.id !== formerId;
-  if (!hasNewNumber && (await askToExit())) closeCase(openCase.openedFrom);
+  const wantsToExit = !hasNewNumber && (await askToExit());
+  // A sign-out takes the question away, and answers nothing.
+  if (!isStillHere()) return;
+  if (wantsToExit) closeCase(openCase.openedFrom);
   else await showStoredCase(openCase.id, openCase.openedFrom);
 }
 

@@ -48,6 +48,20 @@ test('a saved case is shown as it is stored, or left', async () => {
   expect(showStoredCase).toHaveBeenCalledOnce();
 });
 
+test.each(['sent', 'notSent', 'refused'] as const)(
+  'what is entered during a slow save stays on the page (%s)',
+  async (result) => {
+    vi.mocked(saveCase).mockImplementationOnce(async () => {
+      changeCase(openCase, { po: 'later' });
+      return { result, notice: undefined };
+    });
+    await saveOpenCase(openCase);
+    expect([currentCase.get()?.record.po, pageFramework.currentPage]).toEqual(['later', 'caseDetailList']);
+    expect(confirmCustomLabels).not.toHaveBeenCalled();
+    expect(showStoredCase).not.toHaveBeenCalled();
+  },
+);
+
 test('nobody sees a case after signing out, whatever its save was waiting for', async () => {
   vi.mocked(confirmCustomLabels).mockImplementationOnce(async () => {
     signOut();

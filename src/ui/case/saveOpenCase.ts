@@ -33,7 +33,9 @@ async function save(openCase: OpenCase): Promise<void> {
     toastMsg.caseUpdated(openCase.id);
     if (openCase.settings.isNationalProviderIdEnabled) await updateCaseModifiedDate(openCase.id).catch(log);
   }
-  if (!isStillHere()) return;
+  // What was entered while a slow save went on is still to be saved.
+  const hasNewEntries = openCase.record !== openCase.original;
+  if (hasNewEntries || !isStillHere()) return;
   if (result === 'offLine' || result === 'notSent') {
     closeCase('list');
     return;

@@ -274,11 +274,9 @@ test('of thirty new cases one is rejected at every sync, the others are sent, an
   expect(onServer(({ surgeryTime }) => surgeryTime.startsWith('2031'))).toHaveLength(29);
 });
 
-const untilUnderWay = () =>
+const untilUnderWay = (service = 'updateCaseHeaderNewV2') =>
   vi.waitFor(async () =>
-    expect(await company.requests()).toContainEqual(
-      expect.objectContaining({ service: 'updateCaseHeaderNewV2' }),
-    ),
+    expect(await company.requests()).toContainEqual(expect.objectContaining({ service })),
   );
 
 test('what is changed while the case is on its way keeps the mark, and goes with the next send', async () => {
@@ -292,6 +290,19 @@ test('what is changed while the case is on its way keeps the mark, and goes with
   expect(openCase.id).toBeGreaterThan(2000);
   expect(company.company.sample.cases.get(openCase.id)?.purchaseOrder).toBe('late');
   await expectAllSent(0);
+});
+
+test('a device that is emptied during a save takes no usage from the server', async () => {
+  const openCase = await download();
+  const usage = company.company.sample.cases.get(openCase.id)?.usage;
+  await insertUsage(openCase, screw);
+  await company.dev('reply', { service: 'updateCaseAdditionalMetaData', delay: 0.3 });
+  const save = saveCase(openCase);
+  await untilUnderWay('updateCaseAdditionalMetaData');
+  await emptyTables();
+  expect(await save).toMatchObject({ result: 'notSent' });
+  expect(company.company.sample.cases.get(openCase.id)?.usage).toEqual(usage);
+  expect((await company.requests()).map(({ service }) => service)).not.toContain('updateCaseUsageItemsV2');
 });
 
 test('a send that the server never answers holds up no later one', async () => {

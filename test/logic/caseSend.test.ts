@@ -8,6 +8,7 @@ import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { insertUsage, type UsageEntry } from '../../src/bl/usage/usage.ts';
+import { within } from '../../src/core/timeLimit.ts';
 import { executeReader } from '../../src/database/commands.ts';
 import { callEngine } from '../../src/database/connection.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -16,6 +17,7 @@ import { caseDetailService } from '../../src/synchronization/case/caseDetailsDow
 import { emptyTables, unit } from './caseSample.ts';
 import { type Client, openClient } from './devserverClient.ts';
 
+vi.mock(import('../../src/core/timeLimit.ts'), { spy: true });
 vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
 vi.mock(import('../../src/core/dialogs.ts'), () => ({
   alert: vi.fn(async () => undefined),
@@ -272,21 +274,47 @@ test('of thirty new cases one is rejected at every sync, the others are sent, an
   expect(onServer(({ surgeryTime }) => surgeryTime.startsWith('2031'))).toHaveLength(29);
 });
 
+const untilUnderWay = (service = 'updateCaseHeaderNewV2') =>
+  vi.waitFor(async () =>
+    expect(await company.requests()).toContainEqual(expect.objectContaining({ service })),
+  );
+
 test('what is changed while the case is on its way keeps the mark, and goes with the next send', async () => {
   const openCase = await begin();
   await company.dev('reply', { service: 'updateCaseHeaderNewV2', delay: 0.3 });
   const save = saveCase(openCase);
-  await vi.waitFor(async () =>
-    expect(await company.requests()).toContainEqual(
-      expect.objectContaining({ service: 'updateCaseHeaderNewV2' }),
-    ),
-  );
+  await untilUnderWay();
   changeCase(openCase, { po: 'late' });
   const second = saveCase(openCase);
   expect([await save, await second]).toMatchObject([{ result: 'sent' }, { result: 'sent' }]);
   expect(openCase.id).toBeGreaterThan(2000);
   expect(company.company.sample.cases.get(openCase.id)?.purchaseOrder).toBe('late');
   await expectAllSent(0);
+});
+
+test('a device that is emptied during a save takes no usage from the server', async () => {
+  const openCase = await download();
+  const usage = company.company.sample.cases.get(openCase.id)?.usage;
+  await insertUsage(openCase, screw);
+  await company.dev('reply', { service: 'updateCaseAdditionalMetaData', delay: 0.3 });
+  const save = saveCase(openCase);
+  await untilUnderWay('updateCaseAdditionalMetaData');
+  await emptyTables();
+  expect(await save).toMatchObject({ result: 'notSent' });
+  expect(company.company.sample.cases.get(openCase.id)?.usage).toEqual(usage);
+  expect((await company.requests()).map(({ service }) => service)).not.toContain('updateCaseUsageItemsV2');
+});
+
+test('a send that the server never answers holds up no later one', async () => {
+  const openCase = await download();
+  await company.dev('reply', { service: 'updateCaseHeaderNewV2', delay: 0.3 });
+  const save = saveCase(openCase);
+  await untilUnderWay();
+  vi.mocked(within).mockRejectedValueOnce(new Error('Too late.'));
+  expect(String(await uploadMarkedCases(session()))).toContain('1081');
+  expect(await local()).toMatchObject([{ noSave: '*' }]);
+  expect(await save).toMatchObject({ result: 'sent' });
+  expect(await local()).toMatchObject([{ noSave: '' }]);
 });
 
 test('going back takes away what was changed since the case was opened or stored', async () => {

@@ -1,12 +1,15 @@
 /**
  * Sends one case, whoever asks: the Save button, a Case Sync, the sync after a sign-in. A case is sent once at a time.
- * Who asks meanwhile waits, and then sends only what has been changed since.
+ * Who asks meanwhile waits, and then sends only what has been changed since. A server that never answers the first one
+ * must not hold up every sync and sign-in that follows, so the wait has an end; the case then keeps its mark.
  */
 import { failureError } from '../../core/failures.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
+import { within } from '../../core/timeLimit.ts';
 import type { AcceptedCase } from '../../database/case/caseSending.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { type UploadOutcome, uploadCaseDetail } from '../../synchronization/case/caseUpload.ts';
+import { Silence } from '../../synchronization/silence.ts';
 import { packNotes } from './caseValues.ts';
 import { type CaseRecord, currentCase, type OpenCase } from './openCase.ts';
 
@@ -14,6 +17,9 @@ export interface SendOutcome extends UploadOutcome {
   /** The server's, once it has the case. */
   readonly caseId: number;
 }
+
+/** Milliseconds. */
+const patience = 30_000;
 
 const sends = new Map<string, Promise<SendOutcome>>();
 
@@ -47,11 +53,17 @@ export interface SendRequest {
   readonly onAccepted?: (accepted: AcceptedCase) => void;
 }
 
+const connectionIssue = (cause: unknown) => failureError([1081, 'msgErrorConnectionIssue'], cause);
+
 /** Never rejects: what went wrong is the outcome's notice. */
 export async function sendCase(session: Session, caseId: number, request: SendRequest): Promise<SendOutcome> {
   const key = (id: number) => `${session.customer}/${session.userId}/${id}`;
   const earlier = sends.get(key(caseId));
-  if (earlier) return sendCase(session, (await earlier).caseId, request);
+  if (earlier) {
+    const ended = await within(patience, earlier).catch(() => undefined);
+    if (ended) return sendCase(session, ended.caseId, request);
+    return { result: 'notSent', notice: connectionIssue(new Silence()), caseId };
+  }
 
   const { withUsage, isForCheck = false, openCase, onAccepted } = request;
   const ids = [caseId];
@@ -69,8 +81,7 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
   });
   const send = upload
     .catch((cause): UploadOutcome => {
-      const notice =
-        cause instanceof NumberedError ? cause : failureError([1081, 'msgErrorConnectionIssue'], cause);
+      const notice = cause instanceof NumberedError ? cause : connectionIssue(cause);
       return { result: 'notSent', notice };
     })
     .then((outcome) => ({ ...outcome, caseId: ids[0] ?? caseId }))

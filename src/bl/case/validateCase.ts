@@ -5,6 +5,7 @@ import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { isNullOrEmpty } from '../../core/text.ts';
+import { within } from '../../core/timeLimit.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
@@ -55,19 +56,22 @@ async function requireSalesRep({ userId, record, updateUsages }: OpenCase): Prom
   }
 }
 
+/** Milliseconds for the server's part of the checks. Nothing is stored before they are over. */
+const timeLimit = 30_000;
+
 async function askServer(openCase: OpenCase): Promise<void> {
   const session = currentSession.select();
-  const noAnswer = `${message('msgErrorCaseNotSavedServer')}\n${message('msg.device.offline')}`;
-  await failingWith(noAnswer, async () => {
-    await requireActiveHospital(session, openCase);
-    await requireKnownItems(session, openCase);
-  });
+  await requireActiveHospital(session, openCase);
+  await requireKnownItems(session, openCase);
 }
 
 /** Rejects with the `NumberedError` that stops the save. Off line the server's part of it waits for the Case Sync. */
 export async function validateCase(openCase: OpenCase): Promise<void> {
   await requireManufacturerCaseId(openCase);
-  if (isOnline()) await askServer(openCase);
+  if (isOnline()) {
+    const noAnswer = `${message('msgErrorCaseNotSavedServer')}\n${message('msg.device.offline')}`;
+    await failingWith(noAnswer, () => within(timeLimit, askServer(openCase)));
+  }
   // Nothing that is entered for a case that the server has is held up by what the server lacks.
   else if (openCase.id >= upperBorderId) return;
   requireFields(openCase.record);

@@ -45,13 +45,21 @@ export function decimalTohexdecimal<Text extends string | null | undefined>(text
   return text && /^\d+$/.test(text) ? BigInt(text).toString(16) : text;
 }
 
+const rfidNumber = /^(?:\d+|0x[\da-f]+)$/i;
+
 /**
  * The form in which an entered RFID is stored: decimal, or as typed where it begins with "0x". Only plain digits are
  * decimal already. Nothing when the text is no number.
  */
 export function readRFID(text: string): string | undefined {
-  if (/^(?:\d+|0x[\da-f]+)$/i.test(text)) return text;
+  if (rfidNumber.test(text)) return text;
   return /^[\da-f]+$/i.test(text) ? BigInt(`0x${text}`).toString() : undefined;
+}
+
+/** One number can be stored in either notation. */
+export function isSameRFID(one: string, other: string): boolean {
+  const areNumbers = rfidNumber.test(one) && rfidNumber.test(other);
+  return areNumbers ? BigInt(one) === BigInt(other) : one === other;
 }
 
 const letter = 'a-z\\u00A0-\\uD7FF\\uF900-\\uFDCF\\uFDF0-\\uFFEF';

@@ -1,7 +1,7 @@
 /** What scanned or typed barcodes say of an item: GS1 where the branch accepts it, HIBC, or a plain text. */
 import { groupSeparator } from '../core/inputFilters.ts';
 import { type Gs1Elements, type Gs1Lists, splitGS1 } from './gs1.ts';
-import { isCombined, type Modification, parseBarCode, parseCombined } from './hibc.ts';
+import { isCombined, isItemBarcode, type Modification, parseBarCode, parseCombined } from './hibc.ts';
 
 /** The lists and the switch are those of the case's branch, the parse method is the user's choice. */
 export interface ScanSettings extends Gs1Lists {
@@ -63,4 +63,9 @@ export function parseAllBarcodes(
   if (isCombined(catalog)) return parseCombined(catalog);
   const { modification } = settings;
   return [parseBarCode(catalog, modification), parseBarCode(withoutSeparators(lotText), modification)];
+}
+
+/** Whether a scan says which item it is, so that it cannot be the lot of the one before. */
+export function namesItem(text: string, settings: ScanSettings): boolean {
+  return readScan(text, settings).kind === 'GTIN' || isItemBarcode(withoutSeparators(text));
 }

@@ -32,6 +32,9 @@ function getLotCode(text: string, modification: Modification): string {
   return /^\+\$\$\d./s.test(text) ? parseTwoDollar(text) : text;
 }
 
+/** "+" and the letters of a labeler begin the barcode of an item; its lot begins otherwise. */
+export const isItemBarcode = (text: string) => /^\*?\+[A-Za-z]./s.test(text);
+
 /** The catalog number or the lot, whichever the barcode carries. Any other text comes back as it is. */
 export function parseBarCode(text: string, modification: Modification, barCodeIsCombined = false): string {
   // Code 39 shows its start and stop characters.

@@ -62,12 +62,14 @@ async function play(tones: readonly Tone[]): Promise<void> {
   }
 }
 
+/** For what the user also sees. */
+export function playBeside(sound: Sound): void {
+  if (device.platform !== 'PC') play(sounds[sound]).catch(log);
+}
+
 function playOrSay(sound: Sound, invalidText: () => string): void {
-  if (device.platform !== 'PC') {
-    play(sounds[sound]).catch(log);
-  } else if (sound === invalidSound) {
-    void errorAlert(2016, invalidText());
-  }
+  playBeside(sound);
+  if (device.platform === 'PC' && sound === invalidSound) void errorAlert(2016, invalidText());
 }
 
 /** A desktop is silent and shows a message for an invalid item. */

@@ -5,6 +5,7 @@
  */
 import { filterScanField, groupSeparator, replaceBrokenJSON } from '../core/inputFilters.ts';
 import { openExternal } from '../platform/browser.ts';
+import { keepScansInFields } from './scannerKeys.ts';
 
 const signInFields = new Set(['txtUserName', 'txtPassword', 'txtCustomer']);
 
@@ -128,6 +129,7 @@ export function setupCommonHandlers(): void {
   document.addEventListener('input', onInput, { capture: true });
   document.addEventListener('compositionend', onCompositionEnd, { capture: true });
   document.addEventListener('paste', onPaste, { capture: true });
+  keepScansInFields();
   document.addEventListener('keydown', onSeparatorKey);
   document.addEventListener('keypress', onSeparatorKey);
   document.addEventListener('focusin', onFocus);

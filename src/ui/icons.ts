@@ -17,6 +17,15 @@ export const icons = {
     <path d="M4 4v5h5" />
     <path d="M4 13a8 8 0 0 0 14.300 4L20 15" />
     <path d="M20 20v-5h-5" />`),
+  cart: drawn(svg`
+    <path d="M3 4h2.500l2.400 11h9.600l2-8H6.500" />
+    <circle cx="9" cy="19" r="1.500" />
+    <circle cx="16.500" cy="19" r="1.500" />`),
+  info: drawn(svg`
+    <circle cx="12" cy="12" r="8.500" />
+    <path d="M12 11.500v4.500M12 8v.010" />`),
+  trash: drawn(svg`
+    <path d="M5 7h14M10 4h4M7 7l.800 12.500h8.400L17 7M10.500 11v5M13.500 11v5" />`),
   cases: drawn(svg`
     <rect x="4" y="4" width="16" height="17" rx="2.500" />
     <path d="M9 2.500h6v3H9zM8 11h8M8 15.500h5" />`),

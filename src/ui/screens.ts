@@ -19,6 +19,26 @@ import { settingsPage } from './settings/settings.ts';
 import { loadingCasesPage } from './sync/loadingCases.ts';
 import { localDataPage } from './sync/localData.ts';
 import { manualSyncPage } from './sync/manualSync.ts';
+import { cartPage } from './usage/cart.ts';
+import {
+  inventoryLocationPage,
+  lineInventoryLocationPage,
+  lineShipToLocationPage,
+  replShipMethodsPage,
+  shipToLocationPage,
+  typeReplenMethodPage,
+  typeReplToPage,
+  typeShipToPage,
+} from './usage/choicePages.ts';
+import { itemDetailPage } from './usage/itemDetail.ts';
+import { assignedKitsPicker, catalogPicker } from './usage/itemPickers.ts';
+import { lineEditPage, lineNotesPage } from './usage/lineEdit.ts';
+import { scanPage } from './usage/scanPage.ts';
+import { selectionTypePage } from './usage/selectionType.ts';
+import { signaturePage } from './usage/signature.ts';
+import { stockLocationsPage, stockPicker } from './usage/stockPicker.ts';
+import { usageHubPage } from './usage/usageHub.ts';
+import { usageLocationsPage } from './usage/usageLocations.ts';
 
 // The bundler must see the setting itself here, or released builds carry these pages.
 const developmentPages: readonly Page[] =
@@ -47,4 +67,25 @@ export const screens: readonly Page[] = [
   revisionSurgeryPage,
   manufRevisedPage,
   caseNotesPage,
+  itemDetailPage,
+  usageHubPage,
+  usageLocationsPage,
+  inventoryLocationPage,
+  shipToLocationPage,
+  replShipMethodsPage,
+  scanPage,
+  selectionTypePage,
+  typeReplToPage,
+  typeShipToPage,
+  typeReplenMethodPage,
+  assignedKitsPicker,
+  catalogPicker,
+  stockLocationsPage,
+  stockPicker,
+  cartPage,
+  lineEditPage,
+  lineNotesPage,
+  lineInventoryLocationPage,
+  lineShipToLocationPage,
+  signaturePage,
 ];

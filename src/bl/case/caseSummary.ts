@@ -21,6 +21,17 @@ export interface CaseSummary {
   readonly isOnline: boolean;
 }
 
+/** Until it is read. */
+export const noSummary: CaseSummary = {
+  kits: 0,
+  usage: 0,
+  isSigned: false,
+  photos: 0,
+  shipments: 0,
+  companies: undefined,
+  isOnline: false,
+};
+
 /** Whose signature the branch wants. */
 export function signers({ settings }: OpenCase): readonly ('salesRep' | 'account')[] {
   return [

@@ -10,6 +10,8 @@ import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts
 import { onScreen } from '../onScreen.ts';
 import type { Currency } from '../pricing/currencies.ts';
 import type { CustomerSettings } from '../settings/customerSettings.ts';
+import type { UsageChoices } from '../usage/usageChoices.ts';
+import type { Tag } from './rfidCheck.ts';
 
 export interface Named {
   readonly id: Id;
@@ -112,6 +114,10 @@ export interface OpenCase {
   readonly unsavedGroups: Set<ViewGroup>;
   /** Its usage or prices changed since the last save, which then sends them. */
   updateUsages: boolean;
+  /** Made when its usage is first opened. */
+  usageChoices?: UsageChoices;
+  /** What the server knows of its tags, after a save that failed for them. */
+  refusedTags?: readonly Tag[] | undefined;
 }
 
 let open: OpenCase | undefined;

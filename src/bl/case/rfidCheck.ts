@@ -1,24 +1,50 @@
 /** Compares the tags of the used units with what the server knows of them. */
-
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import type { Steps } from '../../database/steps.ts';
 import { usage } from '../../database/usage/usage.ts';
+import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { requestData } from '../../synchronization/download.ts';
 import type { OpenCase } from './openCase.ts';
 
-interface Tag {
+export interface Tag {
   readonly RFID: string;
   readonly catNum: string | null;
   readonly lotCode: string | null;
   readonly statusId: number | string;
+  readonly status?: string | null;
 }
 
 /** 1 and 2: the item can be used. */
 const goodStatuses = [1, 2];
 
 const plain = (code: string | null) => (code ?? '').toUpperCase().replaceAll('-', '');
+
+type TaggedUnit = Pick<UsageRow, 'rfid' | 'catalog' | 'lotCode'>;
+
+/** What is wrong with a value of a used unit, in words. */
+export interface UnitFaults {
+  readonly catalog?: string;
+  readonly lotCode?: string;
+  readonly rfid?: string;
+}
+
+const isOther = (entered: string | null, ofTag: string | null) =>
+  !!entered && plain(entered) !== plain(ofTag);
+
+export function tagFaults({ rfid, catalog, lotCode }: TaggedUnit, tags: readonly Tag[]): UnitFaults {
+  const known = tags.filter(({ RFID }) => String(RFID) === String(rfid));
+  const refused = known.find(({ statusId }) => !goodStatuses.includes(Number(statusId)));
+  return {
+    ...(known.some(({ catNum }) => isOther(catalog, catNum)) && { catalog: label('lbl_rfid_mismatch') }),
+    ...(known.some((tag) => isOther(lotCode, tag.lotCode)) && { lotCode: label('lbl_rfid_mismatch') }),
+    ...(refused && { rfid: message('lbl_rfid_invalid_status', refused.status ?? refused.statusId) }),
+    ...(known.length === 0 && { rfid: label('lbl_rfid_invalid') }),
+  };
+}
 
 /**
  * True when every tag is known, can be used, and belongs to the catalog number and lot of its unit. Numbers that a unit
@@ -31,22 +57,17 @@ export async function validateUsageRFIDs(session: Session, openCase: OpenCase): 
   const rfids = units.map(({ rfid }) => rfid).join(',');
   const reply = await requestData<unknown>('getRFIDDetails', [customer, sessionId, openCase.id, rfids]);
   const tags = Array.isArray(reply) ? (reply as Tag[]) : [];
-  const pairs = units.flatMap((unit) =>
-    tags.filter(({ RFID }) => String(RFID) === String(unit.rfid)).map((tag) => ({ unit, tag })),
-  );
-  const steps: Steps = pairs.flatMap(({ unit, tag }) => [
-    ...(unit.catalog ? [] : usage.steps.updateCatalogByRFID(userId, unit.rfid, tag.catNum ?? '')),
-    ...(unit.lotCode ? [] : usage.steps.updateLotCodeByRFID(userId, unit.rfid, tag.lotCode ?? '')),
-  ]);
+  const steps: Steps = units.flatMap(({ rfid, catalog, lotCode }) => {
+    const tag = tags.find(({ RFID }) => String(RFID) === String(rfid));
+    if (!tag) return [];
+    return [
+      ...(catalog ? [] : usage.steps.updateCatalogByRFID(userId, rfid, tag.catNum ?? '')),
+      ...(lotCode ? [] : usage.steps.updateLotCodeByRFID(userId, rfid, tag.lotCode ?? '')),
+    ];
+  });
   requireOpen(customer);
   if (steps.length > 0) await executeTransaction('customer', steps);
-  return (
-    tags.length >= units.length &&
-    pairs.every(
-      ({ unit, tag }) =>
-        (!unit.catalog || plain(unit.catalog) === plain(tag.catNum)) &&
-        (!unit.lotCode || plain(unit.lotCode) === plain(tag.lotCode)) &&
-        goodStatuses.includes(Number(tag.statusId)),
-    )
-  );
+  const isGood = units.every((unit) => Object.keys(tagFaults(unit, tags)).length === 0);
+  openCase.refusedTags = isGood ? undefined : tags;
+  return isGood;
 }

@@ -76,6 +76,7 @@ export function isLoanerCase({ original, assignedProdSystems }: OpenCase): boole
 
 export function takesUsage(openCase: OpenCase): boolean {
   const { caseStatusID } = openCase.original;
+  if (openCase.id === 0) return false;
   if (isLoanerCase(openCase)) return caseStatusID !== RECONCILED && caseStatusID !== CANCELLED;
-  return openCase.id !== 0 && (caseStatusID === RECONCILED || caseStatusID === CLOSED);
+  return caseStatusID === RECONCILED || caseStatusID === CLOSED;
 }

@@ -3,14 +3,18 @@
  * the user saves, the next download would otherwise take the units away.
  */
 import type { Id } from '../../core/id.ts';
+import { log } from '../../core/log.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { KitItems } from '../../database/case/KitItems.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import type { Steps } from '../../database/steps.ts';
-import { type EditedUsage, type NewUsage, usage as table } from '../../database/usage/usage.ts';
+import { type NewUsage, usage as table } from '../../database/usage/usage.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { markCaseAsNotSaved, type OpenCase, type ViewGroup } from '../case/openCase.ts';
 import { findKitLinks } from './kitLinks.ts';
+
+/** The server knows the prices. As texts they are compared, so all new units have the same. */
+export const newPrices = { unitListPrice: '0.00', unitActualPrice: '0.00' };
 
 /** A unit as the pages enter it. */
 export type UsageEntry = Omit<NewUsage, 'userId' | 'caseId' | 'committedToServer'>;
@@ -34,33 +38,53 @@ export async function updateCaseUsages({ userId, id }: Pick<OpenCase, 'userId' |
   await table.linkToKits(findKitLinks(units, items));
 }
 
+/** The units are stored by then. A link that fails now comes with the next change, and nobody enters them twice. */
+const relink = (openCase: OpenCase) => updateCaseUsages(openCase).catch(log);
+
+const insertSteps = ({ userId, id: caseId }: OpenCase, entries: readonly UsageEntry[]): Steps =>
+  table.steps.insertMultiple(entries.map((entry) => ({ ...entry, userId, caseId, committedToServer: 0 })));
+
 export async function insertUsage(openCase: OpenCase, ...entries: readonly UsageEntry[]): Promise<void> {
-  await change(openCase, 'usages', () => {
-    const { userId, id: caseId } = openCase;
-    return table.steps.insertMultiple(
-      entries.map((entry) => ({ ...entry, userId, caseId, committedToServer: 0 })),
-    );
-  });
-  await updateCaseUsages(openCase);
+  await change(openCase, 'usages', () => insertSteps(openCase, entries));
+  await relink(openCase);
 }
 
-/** Writes the same values into all units of a line: row ids joined by ",", or a list. */
-export async function updateUsage(
-  openCase: OpenCase,
-  line: Omit<EditedUsage, 'kitItemId' | 'usageTypeId'> & Partial<EditedUsage>,
-  ids: Id | readonly Id[],
-): Promise<void> {
-  const complete = { ...line, kitItemId: line.kitItemId ?? '', usageTypeId: line.usageTypeId ?? 0 };
-  await change(openCase, 'usages', () => table.steps.updateUsage(complete, ids));
-  await updateCaseUsages(openCase);
-}
+/** What belongs to one unit alone. */
+const ofOneUnit = { rfid: '', kitItemId: '', usageTypeId: 0 };
 
-/** One more unit like that of the row. Tag and kit item belong to one unit alone, prices come from the server. */
+/** One more unit like that of the row, with the prices of a new one. */
 export async function addUsagesById(openCase: OpenCase, id: Id): Promise<void> {
   const [unit] = await table.selectUsagesById(id);
   if (!unit) throw new Error(`No used unit has the id ${id}.`);
-  const ownValues = { rfid: '', kitItemId: '', usageTypeId: 0, unitActualPrice: 0, unitListPrice: 0 };
-  await insertUsage(openCase, { ...unit, ...ownValues });
+  await insertUsage(openCase, { ...unit, ...ofOneUnit, ...newPrices });
+}
+
+/** What the user can change in a line. */
+export interface LineEdit {
+  readonly quantity: number;
+  readonly inventoryLoc: Id;
+  readonly shipTo: Id;
+  readonly replShipMethod: Id;
+  readonly notes: string;
+}
+
+/** Changes all units of a line, with fewer or more of them when the quantity is another one. */
+export async function changeLine(openCase: OpenCase, line: UsageLine, edit: LineEdit): Promise<void> {
+  const { quantity, ...values } = edit;
+  const ids = line.id.split(',');
+  const [first] = await table.selectUsagesById(Number(ids[0]));
+  if (!first) throw new Error(`The units ${line.id} are not there any more.`);
+  const { catalog, lotCode, description, kitItemId } = line;
+  const edited = { catalog, lotCode, description, ...values, quantity: 1, usageTypeId: 0 };
+  const copy = { ...first, ...edited, ...ofOneUnit, externalInventoryLoc: values.inventoryLoc };
+  const surplus = Math.max(0, ids.length - quantity);
+  const copies = Array<UsageEntry>(Math.max(0, quantity - ids.length)).fill(copy);
+  await change(openCase, 'usages', () => [
+    ...table.steps.removeByIds(ids.slice(0, surplus)),
+    ...table.steps.updateUsage({ ...edited, kitItemId: kitItemId ?? '' }, ids.slice(surplus)),
+    ...insertSteps(openCase, copies),
+  ]);
+  await relink(openCase);
 }
 
 /** Row ids joined by ",", or a list. */

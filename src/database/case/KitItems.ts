@@ -4,6 +4,7 @@ import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { countRows } from '../countRows.ts';
 import { idList } from '../idList.ts';
+import { begins, holds } from '../searchCondition.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { unsent } from '../unsentCases.ts';
 import { goingCases, outsideDays, type SparedDays } from './purgeWindow.ts';
@@ -44,18 +45,13 @@ const ofCase = `
 
 const inOrder = 'ORDER BY items.catNum, items.lotCode';
 
-/** What the user typed, as it stands or with "-" for its blanks; an empty text lets every item pass. */
-const matches = (column: string, parameter: string, before = '') => `
-  (${parameter} = '' OR items."${column}" LIKE ${before}${parameter} || '%'
-    OR items."${column}" LIKE ${before}replace(${parameter}, ' ', '-') || '%')`;
-
 const filtered = `
   ${ofCase}
     AND kits.caseKitInstanceStatusId IS NOT 7 AND items.catNum <> ''
-    AND ${matches('catNum', '?3')}
-    AND ${matches('lotCode', '?4')}
-    AND ${matches('desc', '?5', "'%' || ")}
-    AND ${matches('rfid', '?6', "'%' || ")}
+    AND ${begins('items.catNum', '?3')}
+    AND ${begins('items.lotCode', '?4')}
+    AND ${holds('items."desc"', '?5')}
+    AND ${holds('items.rfid', '?6')}
   ${inOrder} LIMIT ?7 OFFSET ?8`;
 
 const changes = tableChanges({

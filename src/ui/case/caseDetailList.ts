@@ -1,7 +1,7 @@
 /** The page of a case: everything about it in rows, most of which open a page of their own. */
 import dayjs from 'dayjs';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { type CaseSummary, readCaseSummary } from '../../bl/case/caseSummary.ts';
+import { type CaseSummary, noSummary, readCaseSummary } from '../../bl/case/caseSummary.ts';
 import { lockedFields } from '../../bl/case/lockedFields.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { missingForUsage, requestFor, type UsageAnswer } from '../../bl/case/requiredFields.ts';
@@ -90,18 +90,7 @@ function body(openCase: OpenCase, { summary, isSaving }: CaseDetail): TemplateRe
 
 export const caseDetailListPage = casePage<CaseDetail>({
   id: 'caseDetailList',
-  record: {
-    summary: {
-      kits: 0,
-      usage: 0,
-      isSigned: false,
-      photos: 0,
-      shipments: 0,
-      companies: undefined,
-      isOnline: false,
-    },
-    isSaving: false,
-  },
+  record: { summary: noSummary, isSaving: false },
   title: 'caseIdHeader',
   backId: 'btnCaseDetailListBack',
   backText: 'cancelCustom',

@@ -13,6 +13,7 @@ import { app } from '../../bl/settings/app.ts';
 import { i18nDateFormatDisplayOnly, i18nTimeFormat } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { label } from '../../core/labels.ts';
+import { openUsage } from '../usage/openUsage.ts';
 import { caseStatus } from './caseStatus.ts';
 import { openManufacturerCaseId } from './manufacturerCaseId.ts';
 import { companyPORows, poRow } from './purchaseOrderRows.ts';
@@ -57,7 +58,8 @@ const preferenceLabels = { No: 'lbl_no', Single: 'lbl_for_this_hospital', All: '
 
 const caseIdentifier = ({ record }: OpenCase) => record.caseIdentifier.id;
 
-function usageState(openCase: OpenCase, { usage, isSigned }: CaseSummary) {
+/** Used units, and whether everyone has signed for them who has to. */
+export function usageState(openCase: OpenCase, { usage, isSigned }: CaseSummary) {
   const signatures = html`&nbsp;/&nbsp;<span class="usageSignaturesYN">${isSigned ? 'Y' : 'N'}</span>`;
   return html`<span class="usageCartCount">${usage}</span>${signers(openCase).length > 0 ? signatures : nothing}`;
 }
@@ -225,6 +227,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       name: (openCase) => label(signers(openCase).length > 0 ? 'lbl_usage_and_signatures' : 'lbl_usage'),
       value: usageState,
       isShown: takesUsage,
+      opens: openUsage,
     },
     { id: 'caseDetailListPricing', name: 'lbl_pricing', value: () => '', field: 'pricing' },
     {

@@ -26,11 +26,21 @@ interface Description<Shown> {
   readonly backId: string;
   /** What the way back does. By itself it leads to the page before. */
   readonly back?: (openCase: OpenCase) => unknown;
+  /** What stands at the right of the header. */
+  readonly action?: (openCase: OpenCase, record: Readonly<NoInfer<Shown>>) => TemplateResult;
   /** Everything below the header. */
   readonly body: (openCase: OpenCase, record: Readonly<NoInfer<Shown>>) => TemplateResult;
   /** Reads what the page shows beside the case, each time it comes in. What cannot be read stays as it was. */
   readonly read?: (openCase: OpenCase) => Promise<Partial<NoInfer<Shown>>>;
   readonly shown?: () => unknown;
+  readonly leave?: () => unknown;
+}
+
+export interface CasePage<Shown> extends Page<Shown & Opened> {
+  /** Leads to the page, which shows these values instead of those that it had. */
+  open(openCase: OpenCase, values: Partial<Shown>): void;
+  /** Reads anew what the page shows beside the case, after a change of it. */
+  refresh(): Promise<void>;
 }
 
 /** In colour and with "*" while the server has not accepted a change. */
@@ -38,8 +48,9 @@ export const caseNumber = ({ id, isUnsaved }: OpenCase): TemplateResult =>
   html`<span class=${isUnsaved ? 'caseNumber unsaved' : 'caseNumber'}>${label('lbl_case_number')} <span
     class="caseDetailListID">${id}</span>${isUnsaved ? ' *' : ''}</span>`;
 
-export function casePage<Shown extends object>(description: Description<Shown>): Page<Shown & Opened> {
-  const { id, record, title, backText, backId, back = pageFramework.goBack, body, read, shown } = description;
+export function casePage<Shown extends object>(description: Description<Shown>): CasePage<Shown> {
+  const { id, record, title, backText, backId, back = pageFramework.goBack } = description;
+  const { action, body, read, shown, leave } = description;
 
   async function arrive(): Promise<void> {
     const openCase = currentCase.get();
@@ -48,7 +59,12 @@ export function casePage<Shown extends object>(description: Description<Shown>):
       return;
     }
     if (openCase !== self.record.openCase) Object.assign(self.record, record, { openCase });
-    const values = await read?.(openCase).catch(log);
+    await refresh();
+  }
+
+  async function refresh(): Promise<void> {
+    const { openCase } = self.record;
+    const values = openCase && (await read?.(openCase).catch(log));
     // Another case may be open by now.
     if (values && openCase === self.record.openCase) self.change(values as Partial<Shown & Opened>);
   }
@@ -67,17 +83,26 @@ export function casePage<Shown extends object>(description: Description<Shown>):
             text: label(backText ?? 'backCustom'),
             onTap: () => tryCatch(() => back(openCase)),
           },
+          action: action?.(openCase, shownRecord),
         })}
         ${body(openCase, shownRecord)}
       `;
     },
     arrive,
     ...(shown && { shown }),
+    ...(leave && { leave }),
   });
   onScreen.caseChanged.listen(() => {
     const isSame = currentCase.get() === self.record.openCase;
     if (isSame) self.draw();
     else if (pageFramework.currentPage === id) return arrive();
   });
-  return self;
+  return {
+    ...self,
+    refresh,
+    open(openCase, values) {
+      Object.assign(self.record, record, values, { openCase });
+      pageFramework.goToLeft(`#${id}`);
+    },
+  };
 }

@@ -8,6 +8,7 @@ import { confirmCustomLabels, showError } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
 import { updateCaseModifiedDate } from '../../synchronization/case/caseHeadersDownload.ts';
@@ -21,10 +22,23 @@ const askToExit = () =>
     `${label('confirmCancelCase')},${label('denyCancelCase')}`,
   );
 
+const refusedItems: readonly unknown[] = [2200, 2201];
+
+/** The cart shows which items the server refuses. */
+async function validate(openCase: OpenCase, isStillHere: () => boolean): Promise<void> {
+  try {
+    await validateCase(openCase);
+  } catch (error) {
+    const isAboutItems = error instanceof NumberedError && refusedItems.includes(error.number);
+    if (isAboutItems && isStillHere()) pageFramework.goToLeft('#caseDetailList_usage_list');
+    throw error;
+  }
+}
+
 async function save(openCase: OpenCase): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
   const formerId = openCase.id;
-  await validateCase(openCase);
+  await validate(openCase, isStillHere);
   const { result, notice } = await saveCase(openCase);
   if (notice) await showError(notice);
   if (result === 'sent') {

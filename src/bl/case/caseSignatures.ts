@@ -1,0 +1,59 @@
+/** Who has signed for the usage of the open case. A signature that was accepted is never changed on the device. */
+import { convertToServerTimeZone, packDate } from '../../core/dates.ts';
+import { failingWith } from '../../core/failures.ts';
+import { caseHeaders } from '../../database/case/caseHeaders.ts';
+import { caseSignatures as table } from '../../database/case/caseSignatures.ts';
+import { executeTransaction } from '../../database/commands.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { login } from '../../database/session/login.ts';
+import { markCaseAsNotSaved, type OpenCase } from './openCase.ts';
+
+export type Signer = 'salesRep' | 'account';
+
+export interface Signature {
+  readonly name: string;
+  /** As they were drawn on this device; empty otherwise. */
+  readonly strokes: string;
+  /** Of the server's picture; empty while the server has none. */
+  readonly url: string;
+}
+
+export async function readSignature({ userId, id }: OpenCase, signer: Signer): Promise<Signature> {
+  const stored = await table.select(userId, id);
+  return {
+    name: stored?.[`${signer}SignatureName`] ?? '',
+    strokes: stored?.[`${signer}SignatureData`] ?? '',
+    url: stored?.[`${signer}SignatureUrl`] ?? '',
+  };
+}
+
+/** The representative signs with the own name. */
+export const ownName = async ({ userId }: OpenCase): Promise<string> =>
+  (await login.select(userId)).fullName ?? '';
+
+const writes = {
+  salesRep: { insert: table.steps.insertSalesRepSignature, update: table.steps.updateSalesRepSignature },
+  account: { insert: table.steps.insertAccountSignature, update: table.steps.updateAccountSignature },
+};
+
+/** Stores it with the case, which then waits to be sent. */
+export async function acceptSignature(
+  openCase: OpenCase,
+  signer: Signer,
+  name: string,
+  strokes: string,
+): Promise<void> {
+  const { userId, id } = openCase;
+  await failingWith([1078, 'msgErrorCaseNotSavedLocal'], async () => {
+    const write = writes[signer][(await table.select(userId, id)) ? 'update' : 'insert'];
+    const modifiedDate = packDate(convertToServerTimeZone(currentSession.select().timeZone));
+    await executeTransaction('customer', () => [
+      ...caseHeaders.steps.updateNoSave(userId, openCase.id, openCase.id, '*'),
+      ...caseHeaders.steps.updateModfiedDate(userId, openCase.id, modifiedDate),
+      ...write(userId, openCase.id, name, strokes),
+    ]);
+  });
+  // Going back without saving does not take it away.
+  openCase.wasUnsaved = true;
+  markCaseAsNotSaved(openCase);
+}

@@ -1,0 +1,58 @@
+/** The stock of a location, which the user fetches one location at a time, when it is needed. */
+import dayjs from 'dayjs';
+import { failureError } from '../../core/failures.ts';
+import type { Id } from '../../core/id.ts';
+import { log } from '../../core/log.ts';
+import { executeTransaction } from '../../database/commands.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
+import { type StockRecord, warehouseInventory } from '../../database/lists/warehouseInventory.ts';
+import { warehouses } from '../../database/lists/warehouses.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { requestData } from '../../synchronization/download.ts';
+import { isOnline } from '../connectivity.ts';
+
+interface StockBatch {
+  readonly warehouseInventoryWSes?: readonly StockRecord[] | null;
+  readonly hasMore: unknown;
+}
+
+let continueDownload = true;
+
+export const locationInventory = {
+  /**
+   * Fetches the stock in batches. The old one goes with the first of them, so that a request that fails costs nothing.
+   * Resolves with the date from which the stock is now.
+   */
+  async downloadInventory(warehouseId: Id): Promise<string> {
+    if (!isOnline()) throw failureError([1084, 'msgOfflineRefresh'], undefined);
+    continueDownload = true;
+    const { customer, userId, sessionId } = currentSession.select();
+    for (let batchNumber = 1; ; batchNumber++) {
+      const values = [customer, sessionId, warehouseId, batchNumber];
+      const batch = await requestData<StockBatch>('getWarehouseInventoryV2', values);
+      const { warehouseInventoryWSes: stock, hasMore } = batch;
+      if (!Array.isArray(stock) && typeof hasMore !== 'boolean')
+        throw new Error('There is no stock in the reply.');
+      requireOpen(customer);
+      await executeTransaction('customer', [
+        ...(batchNumber === 1 ? warehouseInventory.steps.deleteByWarehouse(userId, warehouseId) : []),
+        ...warehouseInventory.steps.saveMultiple(userId, warehouseId, stock ?? []),
+      ]);
+      if (hasMore !== true || !continueDownload) break;
+    }
+    const date = dayjs().format('M/D/YY');
+    await warehouses.saveInventoryDate(userId, warehouseId, date).catch(log);
+    return date;
+  },
+
+  /** The batch that is on its way is still stored. */
+  cancelDownload(): void {
+    continueDownload = false;
+  },
+
+  getCount: (warehouseId: Id) => warehouseInventory.count(currentSession.select().userId, warehouseId),
+
+  /** Pages count from 0. */
+  getPage: (warehouseId: Id, cat: string, desc: string, kit: string, page: number, size: number) =>
+    warehouseInventory.getPage(currentSession.select().userId, warehouseId, cat, desc, kit, page, size),
+};

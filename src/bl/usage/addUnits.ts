@@ -1,0 +1,67 @@
+/** Records used items of the open case, wherever they were picked or scanned, with what the user has chosen for them. */
+import { failingWith } from '../../core/failures.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { isSameRFID } from '../../core/text.ts';
+import { warehouses } from '../../database/lists/warehouses.ts';
+import { usage as table } from '../../database/usage/usage.ts';
+import type { OpenCase } from '../case/openCase.ts';
+import { insertUsage, newPrices, type UsageEntry } from './usage.ts';
+import { type Destination, usageChoices } from './usageChoices.ts';
+
+export interface UsedItem {
+  readonly catalog: string;
+  readonly lotCode: string;
+  readonly currencyCode: string;
+  /** In decimal digits; empty without a tag. */
+  readonly rfid: string;
+  /** Of one that was picked from an assigned kit. */
+  readonly kitItemId?: number;
+}
+
+/** A tag is one physical item. */
+export async function requireNewTag({ userId, id }: OpenCase, rfid: string): Promise<void> {
+  const tags = await table.selectRFIDsByUserIdCaseId(userId, id);
+  if (tags.some((tag) => isSameRFID(tag.rfid, rfid))) {
+    throw new NumberedError(2033, message('msgRFIDExistsInUsages', rfid));
+  }
+}
+
+async function toEntry(openCase: OpenCase, item: UsedItem, places: Destination): Promise<UsageEntry> {
+  const { replenishTo, shipTo } = places;
+  const warehouse = await warehouses.selectByAddresses(openCase.userId, replenishTo.id, shipTo.id);
+  const warehouseId = warehouse?.id ?? null;
+  return {
+    ...item,
+    ...newPrices,
+    catalog: item.catalog.toUpperCase(),
+    lotCode: item.lotCode.toUpperCase(),
+    kitItemId: item.kitItemId ?? '',
+    usageTypeId: item.kitItemId === undefined ? 0 : 1,
+    quantity: 1,
+    externalQuantity: 1,
+    inventoryLoc: replenishTo.id,
+    externalInventoryLoc: replenishTo.id,
+    shipTo: shipTo.id,
+    warehouseId,
+    externalWarehouseId: warehouseId,
+    replShipMethod: usageChoices(openCase).method?.id ?? 0,
+    total: null,
+    notes: '',
+    description: '',
+  };
+}
+
+/** All units or none. Rejects with a `NumberedError`. */
+export function addUnits(
+  openCase: OpenCase,
+  item: UsedItem,
+  places: Destination,
+  quantity = 1,
+): Promise<void> {
+  return failingWith([1058, 'msgErrorUsageNotSaved'], async () => {
+    if (item.rfid) await requireNewTag(openCase, item.rfid);
+    const entry = await toEntry(openCase, item, places);
+    await insertUsage(openCase, ...Array<UsageEntry>(quantity).fill(entry));
+  });
+}

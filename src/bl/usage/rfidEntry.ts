@@ -1,0 +1,61 @@
+/** What the device knows of a scanned tag: the kits of the case first, then the stock of the chosen location. */
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { KitItems } from '../../database/case/KitItems.ts';
+import { warehouseInventory } from '../../database/lists/warehouseInventory.ts';
+import { warehouses } from '../../database/lists/warehouses.ts';
+import type { OpenCase } from '../case/openCase.ts';
+import type { Destination } from './usageChoices.ts';
+
+export interface EnteredItem {
+  readonly catalog: string;
+  readonly lotCode: string;
+}
+
+interface TaggedItem {
+  readonly catNum: string | null;
+  readonly lotCode: string | null;
+}
+
+async function findTaggedItem(
+  { userId, id }: OpenCase,
+  rfid: string,
+  { replenishTo, shipTo }: Destination,
+): Promise<TaggedItem | undefined> {
+  const [kitItem] = await KitItems.selectByCaseIdRFID(userId, id, rfid);
+  if (kitItem) return kitItem;
+  const warehouse = await warehouses.selectByAddresses(userId, replenishTo.id, shipTo.id);
+  if (!warehouse) return undefined;
+  const [stock] = await warehouseInventory.selectInventoryByRFID(userId, warehouse.id, rfid);
+  return stock;
+}
+
+const plain = (code: string) => code.toUpperCase().replaceAll('-', '');
+const isOther = (entered: string, known: string) => entered !== '' && plain(entered) !== plain(known);
+
+interface Completed {
+  readonly item: EnteredItem;
+  /** What was entered against what the tag says. */
+  readonly mismatches: readonly NumberedError[];
+}
+
+/** What was entered stays; what was left out comes from the tag. */
+export async function validateRFIDLocal(
+  openCase: OpenCase,
+  rfid: string,
+  { catalog, lotCode }: EnteredItem,
+  places: Destination,
+): Promise<Completed> {
+  const tagged = await findTaggedItem(openCase, rfid, places);
+  if (!tagged) return { item: { catalog, lotCode }, mismatches: [] };
+  const known = { catalog: tagged.catNum ?? '', lotCode: tagged.lotCode ?? '' };
+  const mismatch = (number: number, key: string, entered: string) =>
+    new NumberedError(number, message(key, rfid, entered.toUpperCase()));
+  return {
+    item: { catalog: catalog || known.catalog, lotCode: lotCode || known.lotCode },
+    mismatches: [
+      ...(isOther(catalog, known.catalog) ? [mismatch(2030, 'msgRFIDCatalogMismatch', catalog)] : []),
+      ...(isOther(lotCode, known.lotCode) ? [mismatch(2031, 'msgRFIDLotCodeMismatch', lotCode)] : []),
+    ],
+  };
+}

@@ -1,0 +1,87 @@
+/** What the locations hold, as far as the user has fetched it: one row for each item, lot, kit and tag. */
+import type { Id } from '../../core/id.ts';
+import { executeReader } from '../commands.ts';
+import { begins, holds } from '../searchCondition.ts';
+import { replaceRows, type Steps, tableChanges } from '../steps.ts';
+
+export interface StockRecord {
+  readonly catNum: string;
+  readonly lotCode: string | null;
+  readonly description: string | null;
+  readonly listPrice: string | number | null;
+  readonly currencyCode: string;
+  readonly kitName: string | null;
+  readonly qty: number;
+  /** In decimal digits. */
+  readonly rfid: string | null;
+  readonly businessUnitId: number | null;
+}
+
+export interface StockRow extends StockRecord {
+  readonly userId: number;
+  readonly warehouseId: number;
+}
+
+const pageOfStock = `
+  SELECT * FROM warehouseInventory
+  WHERE userId = ?1 AND warehouseId = ?2
+    AND ${begins('catNum', '?3')}
+    AND ${holds('description', '?4')}
+    AND ${holds('kitName', '?5')}
+  ORDER BY catNum LIMIT ?6 OFFSET ?7`;
+
+const changes = tableChanges({
+  saveMultiple: (userId: Id, warehouseId: Id, stock: readonly StockRecord[]): Steps => [
+    replaceRows(
+      'warehouseInventory',
+      { userId, warehouseId },
+      [
+        'catNum',
+        'currencyCode',
+        'description',
+        'kitName',
+        'listPrice',
+        'lotCode',
+        'qty',
+        'rfid',
+        'businessUnitId',
+      ],
+      stock,
+    ),
+  ],
+
+  deleteByWarehouse: (userId: Id, warehouseId: Id): Steps => [
+    {
+      sql: 'DELETE FROM warehouseInventory WHERE userId = ? AND warehouseId = ?',
+      values: [userId, warehouseId],
+    },
+  ],
+});
+
+export const warehouseInventory = {
+  ...changes,
+
+  async count(userId: Id, warehouseId: Id): Promise<number> {
+    const sql = 'SELECT count(*) AS count FROM warehouseInventory WHERE userId = ? AND warehouseId = ?';
+    const [row] = await executeReader<{ count: number }>('customer', sql, [userId, warehouseId]);
+    return row?.count ?? 0;
+  },
+
+  /** Pages count from 0. */
+  getPage(
+    userId: Id,
+    warehouseId: Id,
+    cat: string,
+    desc: string,
+    kit: string,
+    page: number,
+    size: number,
+  ): Promise<StockRow[]> {
+    return executeReader('customer', pageOfStock, [userId, warehouseId, cat, desc, kit, size, page * size]);
+  },
+
+  selectInventoryByRFID(userId: Id, warehouseId: Id, rfid: string): Promise<StockRow[]> {
+    const sql = 'SELECT * FROM warehouseInventory WHERE userId = ? AND warehouseId = ? AND rfid = ?';
+    return executeReader('customer', sql, [userId, warehouseId, rfid]);
+  },
+};

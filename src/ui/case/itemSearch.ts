@@ -1,0 +1,187 @@
+/**
+ * A page on which items are found by what is typed of them, fifty at a time, and taken into a cart with a tap. The
+ * caller says where they are looked up and what a tap does.
+ */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import type { OpenCase } from '../../bl/case/openCase.ts';
+import { tryCatch } from '../../core/dialogs.ts';
+import { failingWith } from '../../core/failures.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { type PullListId, scrollList, setPullActions, withPullStrips } from '../scrollLists.ts';
+import { type ItemDetails, showItemDetails } from '../usage/itemDetail.ts';
+import { backToCaseButton } from './caseLinks.ts';
+import { type CasePage, casePage } from './casePage.ts';
+import { itemButton } from './itemLine.ts';
+
+/** Rows on one page of a list. */
+export const pageSize = 50;
+
+/** A list is read when nobody has typed for so long, in milliseconds. */
+const typingPause = 1000;
+/** Fewer letters would find half of the catalog. */
+const fewestLetters = 2;
+
+export interface Search<Item> {
+  /** What stands in the fields, in their order. */
+  readonly typed: readonly string[];
+  /** What the items were found by. */
+  readonly texts: readonly string[];
+  readonly page: number;
+  /** Nothing until something was looked for. */
+  readonly items: readonly Item[] | undefined;
+  /** What the cart holds. */
+  readonly units: number;
+}
+
+interface Description<Item> {
+  readonly id: string;
+  readonly backId: string;
+  readonly back?: (openCase: OpenCase) => unknown;
+  readonly wrapperId: PullListId;
+  /** Key of its label. */
+  readonly heading?: string;
+  /** What the page tells above its fields. */
+  readonly above?: (openCase: OpenCase) => TemplateResult;
+  /** Each with the key of its label. */
+  readonly fields: readonly { readonly id: string; readonly name: string }[];
+  /** The list is short enough to be shown before anything was typed. */
+  readonly isShownWhole?: boolean;
+  /** Pages count from 0. */
+  readonly find: (openCase: OpenCase, texts: readonly string[], page: number) => Promise<readonly Item[]>;
+  readonly line: (item: Item) => ItemDetails;
+  readonly onChoose: (openCase: OpenCase, item: Item) => unknown;
+  /**
+   * A tap takes the item itself, not one of its kind. It keeps its place in the list until the next search: were it to
+   * leave at once, a quick second tap would take its neighbour.
+   */
+  readonly isTakenOnce?: boolean;
+  readonly countUnits: (openCase: OpenCase) => number | Promise<number>;
+  readonly cart: (units: number) => TemplateResult;
+}
+
+export function itemSearch<Item extends object>(description: Description<Item>): CasePage<Search<Item>> {
+  const {
+    id,
+    backId,
+    back,
+    wrapperId,
+    heading,
+    above,
+    fields,
+    isShownWhole = false,
+    isTakenOnce,
+  } = description;
+  const { find, line, onChoose, countUnits, cart } = description;
+  const noTexts = fields.map(() => '');
+  const taken = new WeakSet<Item>();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let searches = 0;
+
+  /** Of two searches the later one counts, whichever ends first. */
+  async function load(openCase: OpenCase, texts: readonly string[], page: number): Promise<void> {
+    const search = ++searches;
+    const items = await failingWith([1016, 'msgErrorCaseDetailLoad'], () => find(openCase, texts, page));
+    if (search !== searches || openCase !== self.record.openCase) return;
+    self.change({ texts, page, items });
+    scrollList(wrapperId).scrollTo(0);
+  }
+
+  function search(): void {
+    const { openCase, typed, texts } = self.record;
+    const isNew = typed.some((text, at) => text !== texts[at]);
+    if (!openCase || !isNew || !typed.some(({ length }) => length >= fewestLetters)) return;
+    void tryCatch(() => load(openCase, typed, 0));
+  }
+
+  function onType(at: number, text: string): void {
+    // The field shows it already, so nothing is drawn.
+    Object.assign(self.record, { typed: self.record.typed.with(at, text) });
+    clearTimeout(timer);
+    timer = setTimeout(search, typingPause);
+  }
+
+  async function clear(openCase: OpenCase): Promise<void> {
+    clearTimeout(timer);
+    searches++;
+    self.change({ typed: noTexts, texts: noTexts, page: 0 });
+    if (isShownWhole) await load(openCase, noTexts, 0);
+    else self.change({ items: undefined });
+  }
+
+  async function choose(openCase: OpenCase, item: Item): Promise<void> {
+    if (taken.has(item)) return;
+    if (isTakenOnce) taken.add(item);
+    self.draw();
+    try {
+      await onChoose(openCase, item);
+    } catch (error) {
+      taken.delete(item);
+      self.draw();
+      throw error;
+    }
+    self.change({ units: await countUnits(openCase) });
+  }
+
+  const turnPage = (steps: number) => async () => {
+    const { openCase, texts, page } = self.record;
+    if (openCase) await load(openCase, texts, Math.max(0, page + steps));
+  };
+  setPullActions(wrapperId, { pullDownAction: turnPage(-1), pullUpAction: turnPage(1) });
+
+  const field = ({ id: fieldId, name }: (typeof fields)[number], at: number, typed: readonly string[]) =>
+    html`<li class="row">
+      <label for=${fieldId}>${label(name)}</label>
+      <input id=${fieldId} class="value" type="text" maxlength="25" autocapitalize="off" autocorrect="off"
+        autocomplete="off" spellcheck="false" enterkeyhint="search" .value=${live(typed[at] ?? '')}
+        @input=${({ target }: Event) => onType(at, (target as HTMLInputElement).value)} />
+    </li>`;
+
+  const rows = (openCase: OpenCase, items: readonly Item[]) => html`<ul class="list">
+    ${items.map((item) =>
+      itemButton({
+        ...line(item),
+        isTaken: taken.has(item),
+        onTap: () => choose(openCase, item),
+        onInfo: () => showItemDetails(openCase, line(item)),
+      }),
+    )}
+    ${items.length === 0 ? html`<li class="empty">${label('lbl_nothing_found_to_display')}</li>` : nothing}
+  </ul>`;
+
+  const self = casePage<Search<Item>>({
+    id,
+    record: { typed: noTexts, texts: noTexts, page: 0, items: undefined, units: 0 },
+    backId,
+    ...(back && { back }),
+    action: (_, { units }) => cart(units),
+    body: (openCase, { typed, page, items }) => html`
+      <div id=${wrapperId} class="content">
+        <div ?hidden=${page > 0}>
+          ${heading ? html`<h2 class=${heading}>${label(heading)}</h2>` : nothing} ${above?.(openCase) ?? nothing}
+          <ul class="list">${fields.map((one, at) => field(one, at, typed))}</ul>
+          <button class="btnUsageSearchClear plain" type="button" @click=${() => tryCatch(() => clear(openCase))}
+            >${label('btnUsageSearchClear')}</button>
+        </div>
+        <h2 class="lbl_available_invent_items">${label('lbl_available_invent_items')}</h2>
+        ${
+          items
+            ? withPullStrips(wrapperId, rows(openCase, items), page > 0)
+            : html`<p class="hint flowing">${message('msgSelectFromInstructions')}</p>`
+        }
+      </div>
+      <footer class="bottom">${backToCaseButton()}</footer>
+    `,
+    async read(openCase) {
+      const { texts, page } = self.record;
+      if (isShownWhole) await load(openCase, texts, page);
+      return { units: await countUnits(openCase) };
+    },
+    shown() {
+      const [first] = fields;
+      if (!self.record.items && first) document.getElementById(first.id)?.focus();
+    },
+  });
+  return self;
+}

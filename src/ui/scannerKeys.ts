@@ -1,0 +1,36 @@
+/**
+ * A hand scanner types like a keyboard: the text of the barcode, then Enter. Such an Enter would press whatever button
+ * has the focus, or answer a question that has come up in the meantime. So a scan reaches text fields only, and who
+ * scans where there is none hears it. An Enter that no text went before is a person's, and works as everywhere.
+ */
+import { isDialogOpen } from '../core/dialogs.ts';
+import { playBeside } from '../platform/sounds.ts';
+
+/** Takes what is scanned while the focus is on none of the page's fields. */
+const scanField = '.page.current input[data-takes-scans]';
+
+const textFields = 'textarea, input:not([type="checkbox"], [type="radio"])';
+
+/** The last key was a character, and nothing was tapped since. */
+let isTyping = false;
+
+function onKeyDown(event: KeyboardEvent): void {
+  const { target, key, ctrlKey, metaKey, altKey } = event;
+  const isInField = target instanceof Element && target.matches(textFields);
+  const isCharacter = key.length === 1 && !ctrlKey && !metaKey && !altKey;
+  const presses = key === 'Enter' || key === ' ';
+  if (isTyping && presses && (!isInField || (key === 'Enter' && isDialogOpen()))) {
+    event.preventDefault();
+    event.stopPropagation();
+    if (key === 'Enter' && !isInField) playBeside('audio/beep-invalid.mp3');
+  } else if (isCharacter && key !== ' ' && !isInField && !isDialogOpen()) {
+    // The character then goes to the field.
+    document.querySelector<HTMLInputElement>(scanField)?.focus();
+  }
+  if (isCharacter || key === 'Enter') isTyping = isCharacter;
+}
+
+export function keepScansInFields(): void {
+  document.addEventListener('keydown', onKeyDown, { capture: true });
+  document.addEventListener('pointerdown', () => (isTyping = false), { capture: true });
+}

@@ -1,0 +1,161 @@
+/** What was used in the case, line by line, and who has signed for it. */
+import { html, nothing } from 'lit-html';
+import { readSignature, type Signer } from '../../bl/case/caseSignatures.ts';
+import { signers } from '../../bl/case/caseSummary.ts';
+import { isCaseLocked } from '../../bl/case/lockedFields.ts';
+import type { OpenCase } from '../../bl/case/openCase.ts';
+import { tagFaults, type UnitFaults } from '../../bl/case/rfidCheck.ts';
+import { addUsagesById, getEntries, removeByIds } from '../../bl/usage/usage.ts';
+import { confirmDestruction, tryCatch } from '../../core/dialogs.ts';
+import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import { failingWith } from '../../core/failures.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import type { UsageLine } from '../../database/usage/usageReads.ts';
+import { backToCaseButton } from '../case/caseLinks.ts';
+import { type CasePage, casePage } from '../case/casePage.ts';
+import { itemOfLine, itemText } from '../case/itemLine.ts';
+import { icons } from '../icons.ts';
+import { classLabel, tapRow, valueRow } from '../rows.ts';
+import { openLine } from './lineEdit.ts';
+import { openSignature } from './signature.ts';
+import { stepper } from './stepper.ts';
+
+interface Cart {
+  readonly lines: readonly UsageLine[];
+  /** A unit of the line that the buttons change. */
+  readonly selectedId: number | undefined;
+  readonly signedBy: Readonly<Partial<Record<Signer, string>>>;
+}
+
+const idsOf = ({ id }: UsageLine) => id.split(',').map(Number);
+const selectedLine = ({ lines, selectedId }: Cart) =>
+  lines.find((line) => selectedId !== undefined && idsOf(line).includes(selectedId));
+
+/** A line that has just changed is the first of the list; under the user's finger it keeps its place. */
+function inPlace(before: readonly UsageLine[], lines: readonly UsageLine[]): UsageLine[] {
+  const places = new Map(before.flatMap((line, place) => idsOf(line).map((id) => [id, place])));
+  const placeOf = (line: UsageLine) => Math.max(...idsOf(line).map((id) => places.get(id) ?? -1));
+  return lines.toSorted((a, b) => placeOf(a) - placeOf(b));
+}
+
+let stepping: Promise<void> = Promise.resolve();
+
+/** Taps are worked off one after the other, each on the line as the one before has left it. */
+function step(openCase: OpenCase, steps: 1 | -1): Promise<void> {
+  const turn = stepping.then(async () => {
+    const { lines } = cartPage.record;
+    const line = selectedLine(cartPage.record);
+    const [first, second] = line ? idsOf(line) : [];
+    if (first === undefined || (steps < 0 && second === undefined)) return;
+    await failingWith([1058, 'msgErrorUsageNotSaved'], () =>
+      steps > 0 ? addUsagesById(openCase, first) : removeByIds(openCase, first),
+    );
+    await cartPage.refresh();
+    const newest = Math.max(...cartPage.record.lines.flatMap(idsOf));
+    cartPage.change({
+      lines: inPlace(lines, cartPage.record.lines),
+      selectedId: steps > 0 ? newest : second,
+    });
+    document.querySelector('#ulUsageList > .selected')?.scrollIntoView({ block: 'nearest' });
+  });
+  stepping = turn.catch(() => undefined);
+  return turn;
+}
+
+async function remove(openCase: OpenCase, { id }: UsageLine): Promise<void> {
+  if (!(await confirmDestruction(2005, message('msgRemoveUsageEntry')))) return;
+  await failingWith([1034, 'msgErrorUsageRemove'], () => removeByIds(openCase, id));
+  await cartPage.refresh();
+}
+
+function faultsOf({ refusedTags }: OpenCase, line: UsageLine): UnitFaults {
+  const ofTag = refusedTags && line.rfid ? tagFaults(line, refusedTags) : {};
+  return line.isInValid ? { ...ofTag, catalog: label('lbl_invalid_catalog') } : ofTag;
+}
+
+function cartLine(openCase: OpenCase, line: UsageLine, isSelected: boolean) {
+  const item = itemOfLine(line);
+  const text = itemText(item, faultsOf(openCase, line));
+  if (isCaseLocked(openCase)) {
+    return html`<li class="line"><span class="itemText">${text}</span><output>\u00D7${line.quantity}</output></li>`;
+  }
+  const isClosed = openCase.original.caseStatusID === CASE_STATUS_CODE.CLOSED;
+  return html`<li class="line ${isSelected ? 'selected' : ''}">
+    <button class="itemText" type="button" aria-pressed=${isSelected}
+      @click=${() => cartPage.change({ selectedId: idsOf(line)[0] })}>${text}</button>
+    <span class="tools">
+      ${
+        isSelected
+          ? stepper({
+              quantity: line.quantity,
+              lessId: 'btnUsageQtyMinus',
+              moreId: 'btnUsageQtyPlus',
+              onStep: (steps) => step(openCase, steps),
+            })
+          : html`<output>\u00D7${line.quantity}</output>`
+      }
+      <button class="icon" type="button" aria-label="${label('lbl_delete')} ${item.catalog}"
+        @click=${() => tryCatch(() => remove(openCase, line))}>${icons.trash}</button>
+      <button class="icon" type="button" aria-label="${label('lbl_description')} ${item.catalog}"
+        @click=${() => tryCatch(() => openLine(openCase, line, isClosed))}>${icons.info}</button>
+    </span>
+  </li>`;
+}
+
+const signatureRows = {
+  account: { id: 'lnkCaseDetailListUsageAccountSignature', name: 'lbl_account' },
+  salesRep: { id: 'lnkCaseDetailListUsageSalesRepSignature', name: 'lbl_sales_rep' },
+};
+
+function signatureRow(openCase: OpenCase, signer: Signer, name: string | undefined) {
+  const { id, name: labelKey } = signatureRows[signer];
+  const value = name || html`<span class="due">${label('lbl_no')}</span>`;
+  const row = { id, name: classLabel(labelKey), value };
+  return isCaseLocked(openCase)
+    ? valueRow(row)
+    : tapRow({ ...row, kind: 'next', onTap: () => openSignature(openCase, signer) });
+}
+
+export const cartPage: CasePage<Cart> = casePage<Cart>({
+  id: 'caseDetailList_usage_list',
+  record: { lines: [], selectedId: undefined, signedBy: {} },
+  backId: 'backBtnCaseDetailList_usage_list',
+  back(openCase) {
+    openCase.refusedTags = undefined;
+    pageFramework.goBack();
+  },
+  body(openCase, record) {
+    const { lines, signedBy } = record;
+    const selected = selectedLine(record);
+    const isRefused = lines.some((line) => Object.keys(faultsOf(openCase, line)).length > 0);
+    return html`
+      <div class="content">
+        <ul id="ulUsageList" class="list">
+          ${lines.map((line) => cartLine(openCase, line, line === selected))}
+          ${lines.length === 0 ? html`<li class="empty">${label('lbl_no_entered_items')}</li>` : nothing}
+        </ul>
+        ${isRefused ? html`<p class="hint due">${label('lbl_fix_invalid_catalog')}</p>` : nothing}
+        ${
+          signers(openCase).length > 0
+            ? html`<h2 class="lbl_signatures">${label('lbl_signatures')}</h2>
+                <ul id="caseDetailList_usage_list_Signatures" class="list">
+                  ${signers(openCase).map((signer) => signatureRow(openCase, signer, signedBy[signer]))}
+                </ul>`
+            : nothing
+        }
+      </div>
+      <footer class="bottom">${backToCaseButton()}</footer>
+    `;
+  },
+  async read(openCase) {
+    const [lines, account, salesRep] = await Promise.all([
+      getEntries(openCase),
+      readSignature(openCase, 'account'),
+      readSignature(openCase, 'salesRep'),
+    ]);
+    return { lines, signedBy: { account: account.name, salesRep: salesRep.name } };
+  },
+  leave: () => cartPage.change({ selectedId: undefined }),
+});

@@ -1,0 +1,178 @@
+/** One line of a case's usage: how many units, where they are replenished from and shipped to, and notes on them. */
+import { html, nothing } from 'lit-html';
+import { isCaseLocked } from '../../bl/case/lockedFields.ts';
+import type { Named, OpenCase } from '../../bl/case/openCase.ts';
+import { changeLine, removeByIds } from '../../bl/usage/usage.ts';
+import { type ReplenMethod, usageChoices } from '../../bl/usage/usageChoices.ts';
+import { underOverlay } from '../../core/background.ts';
+import { confirmDestruction } from '../../core/dialogs.ts';
+import { failingWith } from '../../core/failures.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { decimalTohexdecimal } from '../../core/text.ts';
+import { replenShippingMethods } from '../../database/lists/replenShippingMethods.ts';
+import type { UsageLine } from '../../database/usage/usageReads.ts';
+import { type CasePage, casePage } from '../case/casePage.ts';
+import { itemOfLine } from '../case/itemLine.ts';
+import { classLabel, fieldRow, tapRow, valueRow } from '../rows.ts';
+import {
+  choiceLink,
+  lineInventoryLocationPage,
+  lineShipToLocationPage,
+  methodLink,
+  replShipMethodsPage,
+} from './choicePages.ts';
+
+interface LineEditPage {
+  readonly line: UsageLine | undefined;
+  readonly isLocked: boolean;
+  readonly quantity: number;
+  readonly replenishTo: Named;
+  readonly shipTo: Named;
+  readonly method: ReplenMethod | undefined;
+  readonly notes: string;
+}
+
+/** `isLocked`: the line can be looked at. */
+export async function openLine(openCase: OpenCase, line: UsageLine, isLocked: boolean): Promise<void> {
+  const { replShipMethod, notes } = line;
+  // Also one that is no longer offered: the line keeps it.
+  const method = replShipMethod
+    ? await replenShippingMethods.selectById(openCase.userId, replShipMethod)
+    : undefined;
+  lineEditPage.open(openCase, {
+    line,
+    isLocked,
+    quantity: line.quantity,
+    replenishTo: { id: line.inventoryLoc ?? 0, name: line.inventoryLocation ?? '' },
+    shipTo: { id: line.shipTo ?? 0, name: line.shipToLocation ?? '' },
+    method,
+    notes: notes === 'null' ? '' : (notes ?? '').replace(/<br ?\/?>/gi, '\n'),
+  });
+}
+
+const save = (openCase: OpenCase, line: UsageLine) =>
+  underOverlay(async () => {
+    const { quantity, replenishTo, shipTo, method, notes } = lineEditPage.record;
+    const replShipMethod = method?.id ?? line.replShipMethod ?? 0;
+    await failingWith([1058, 'msgErrorUsageNotSaved'], () =>
+      changeLine(openCase, line, {
+        quantity,
+        inventoryLoc: replenishTo.id,
+        shipTo: shipTo.id,
+        replShipMethod,
+        notes,
+      }),
+    );
+    // One that was picked here also serves the units to come.
+    if (replShipMethod !== (line.replShipMethod ?? 0)) usageChoices(openCase).method = method;
+    pageFramework.goBack();
+  });
+
+async function remove(openCase: OpenCase, { id }: UsageLine): Promise<void> {
+  if (!(await confirmDestruction(2005, message('msgRemoveUsageEntry')))) return;
+  await failingWith([1034, 'msgErrorUsageRemove'], () => removeByIds(openCase, id));
+  pageFramework.goBack();
+}
+
+const fact = (key: string, value: unknown) => valueRow({ name: classLabel(key), value });
+
+export const lineEditPage: CasePage<LineEditPage> = casePage<LineEditPage>({
+  id: 'caseDetailList_usage_addItems_catalog',
+  record: {
+    line: undefined,
+    isLocked: false,
+    quantity: 1,
+    replenishTo: { id: 0, name: '' },
+    shipTo: { id: 0, name: '' },
+    method: undefined,
+    notes: '',
+  },
+  backId: 'btnBackAddItem',
+  body(openCase, { line, isLocked, quantity, replenishTo, shipTo, method, notes }) {
+    if (!line) return html``;
+    const { catalog, lotCode, description, rfid } = itemOfLine(line);
+    return html`
+      <div class="content">
+        <ul class="list">
+          ${fact('lbl_catalog', catalog)} ${fact('lbl_lot_code', lotCode)} ${fact('lbl_description', description)}
+          ${rfid ? [fact('lbl_rfid_decimal', rfid), fact('lbl_rfid_hex', decimalTohexdecimal(rfid))] : nothing}
+        </ul>
+        <ul class="list">
+          ${fieldRow({
+            id: 'lblUsageQuantity',
+            name: label('lbl_quantity'),
+            value: String(quantity),
+            // A barcode that is scanned here must not become a number of units.
+            maxLength: 4,
+            isNumber: true,
+            // A tag is one unit.
+            isLocked: isLocked || line.rfid !== '',
+            onChange: (text) => lineEditPage.change({ quantity: Number(text) }),
+          })}
+          ${choiceLink(openCase, {
+            id: 'lnkUsageInventoryLoc',
+            name: 'lbl_invent_loc',
+            valueId: 'lblUsageInventoryLoc',
+            list: lineInventoryLocationPage,
+            chosen: replenishTo,
+            onChoose: (place) => lineEditPage.change({ replenishTo: place }),
+          })}
+          ${choiceLink(openCase, {
+            id: 'lnkUsageShipTo',
+            name: 'lbl_shipTo',
+            valueId: 'lblUsageShipTo',
+            list: lineShipToLocationPage,
+            chosen: shipTo,
+            onChoose: (place) => lineEditPage.change({ shipTo: place }),
+          })}
+          ${methodLink(openCase, {
+            id: 'caseDetailListUsageListReplShipMethod',
+            valueId: 'lblUsageReplShipMethod',
+            list: replShipMethodsPage,
+            chosen: method,
+            onChoose: (chosen) => lineEditPage.change({ method: chosen }),
+          })}
+          ${tapRow({
+            id: 'lnkUsageNotes',
+            name: classLabel('lbl_notes'),
+            value: notes.slice(0, 26).replaceAll('\n', ' '),
+            valueId: 'lblUsageNotes',
+            kind: 'next',
+            onTap: () => pageFramework.goToLeft('#caseDetailList_usage_addItems_catalog_notes'),
+          })}
+        </ul>
+        ${
+          isCaseLocked(openCase)
+            ? nothing
+            : html`<ul class="list">
+                ${tapRow({
+                  id: 'lnkUsageDeleteSingleEntry',
+                  name: label('lbl_delete'),
+                  kind: 'danger',
+                  onTap: () => remove(openCase, line),
+                })}
+              </ul>`
+        }
+      </div>
+      <footer class="bottom">
+        <button id="btnSaveUsageCatalog" class="primary" type="button" @click=${() => save(openCase, line)}
+          >${label('save')}</button>
+      </footer>
+    `;
+  },
+});
+
+export const lineNotesPage = casePage({
+  id: 'caseDetailList_usage_addItems_catalog_notes',
+  record: {},
+  backId: 'btnBackUsageNotes',
+  body: () => html`<div class="content">
+    <h2 class="lbl_notes">${label('lbl_notes')}</h2>
+    <textarea id="txtUsageNotes" class="notes" rows="8" autocorrect="off" aria-label=${label('lbl_notes')}
+      .value=${lineEditPage.record.notes} ?disabled=${lineEditPage.record.isLocked}
+      @change=${({ target }: Event) =>
+        lineEditPage.change({ notes: (target as HTMLTextAreaElement).value })}></textarea>
+  </div>`,
+});

@@ -1,0 +1,102 @@
+/** Where somebody signs for the usage of the case, or has signed. */
+import { html, nothing } from 'lit-html';
+import {
+  acceptSignature,
+  ownName,
+  readSignature,
+  type Signature,
+  type Signer,
+} from '../../bl/case/caseSignatures.ts';
+import type { OpenCase } from '../../bl/case/openCase.ts';
+import { underOverlay } from '../../core/background.ts';
+import { label } from '../../core/labels.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { openSignaturePad, type SignaturePad } from '../../platform/signaturePad.ts';
+import { casePage } from '../case/casePage.ts';
+
+interface SignaturePage {
+  readonly signer: Signer;
+  readonly stored: Signature;
+  readonly name: string;
+  /** What has been drawn since the page was opened. */
+  readonly strokes: string;
+}
+
+const isStored = ({ strokes, url }: Signature) => strokes !== '' || url !== '';
+
+export async function openSignature(openCase: OpenCase, signer: Signer): Promise<void> {
+  const stored = await readSignature(openCase, signer);
+  const name = stored.name || (signer === 'salesRep' ? await ownName(openCase) : '');
+  signaturePage.open(openCase, { signer, stored, name, strokes: '' });
+}
+
+let pad: SignaturePad | undefined;
+
+async function showPad(): Promise<void> {
+  const canvas = document.querySelector<HTMLCanvasElement>('#signatureCanvas');
+  if (!canvas) return;
+  const { stored } = signaturePage.record;
+  pad = await openSignaturePad(canvas, stored.strokes, (strokes) => signaturePage.change({ strokes }));
+  if (isStored(stored)) pad.lock();
+}
+
+function clear(): void {
+  pad?.clear();
+  signaturePage.change({ strokes: '' });
+}
+
+const accept = (openCase: OpenCase) =>
+  underOverlay(async () => {
+    const { signer, name, strokes } = signaturePage.record;
+    await acceptSignature(openCase, signer, name, strokes);
+    pageFramework.goBack();
+  });
+
+export const signaturePage = casePage<SignaturePage>({
+  id: 'signature',
+  record: { signer: 'account', stored: { name: '', strokes: '', url: '' }, name: '', strokes: '' },
+  backId: 'backBtnSignature',
+  body(openCase, { signer, stored, name, strokes }) {
+    const isLocked = isStored(stored);
+    const title = signer === 'account' ? 'lbl_account_signature' : 'lbl_sales_rep_signature';
+    return html`
+      <div class="content">
+        <h2 class=${title}>${label(title)}</h2>
+        <ul class="list">
+          <li class="row">
+            <label for="signatureName">${label('a_name')}</label>
+            <input id="signatureName" class="value" type="text" autocorrect="off" autocomplete="off" .value=${name}
+              ?disabled=${isLocked || signer === 'salesRep'}
+              @input=${({ target }: Event) => signaturePage.change({ name: (target as HTMLInputElement).value })} />
+          </li>
+        </ul>
+        <div class="signature">
+          ${
+            stored.url && !stored.strokes
+              ? html`<img id="signatureUrl" src=${stored.url} alt=${label('a_signature')} />`
+              : html`<canvas id="signatureCanvas" aria-label=${label('a_signature')}></canvas>`
+          }
+        </div>
+        <p id="signatureAcceptanceStatement" class="hint">${label('lbl_signature_msg')}</p>
+      </div>
+      ${
+        isLocked
+          ? nothing
+          : html`<footer class="bottom">
+              <button id="btnSignatureClear" class="secondary" type="button" @click=${clear}
+                >${label('btnSignatureClear')}</button>
+              <button id="btnSignatureCancel" class="secondary" type="button" @click=${() => pageFramework.goBack()}
+                >${label('btnSignatureCancel')}</button>
+              <button id="btnSignatureAccept" class="primary" type="button" ?disabled=${!strokes || !name}
+                @click=${() => accept(openCase)}>${label('btnSignatureAccept')}</button>
+            </footer>`
+      }
+    `;
+  },
+  shown: showPad,
+  leave() {
+    pad?.clear();
+    pad?.lock();
+    pad = undefined;
+  },
+});

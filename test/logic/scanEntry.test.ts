@@ -1,0 +1,114 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { OpenCase } from '../../src/bl/case/openCase.ts';
+import { type ScanEntry, submitScan } from '../../src/bl/usage/scanEntry.ts';
+import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { addCase, column, emptyTables } from './caseSample.ts';
+import { sampleCase } from './openCaseSample.ts';
+
+const gtin = '00012345600012';
+const otherGtin = '00012345600029';
+
+let openCase: OpenCase;
+
+beforeEach(async () => {
+  await emptyTables();
+  currentSession.save({ ...currentSession.select(), customer: 'north', userId: 7 });
+  await addCase(7, 5001);
+  const rows = [
+    `hospitals (userId, id, name, currencyCode, branchId, branchName) VALUES (7, 3, 'Northfield', 'CAD', 1, 'L')`,
+    `inventoryItem (userId, id, catNum, unitListPrice, capItem) VALUES (7, 1, '10-22', 1, 0), (7, 2, 'B-2', 1, 0)`,
+    `gtinToInventoryItem VALUES (7, '${gtin}', 1), (7, '${otherGtin}', 2)`,
+    `assignedKits (userId, caseId, id, name) VALUES (7, 5001, 80, 'Knee')`,
+    `kitItems (userId, id, kitId, catNum, lotCode, rfid) VALUES (7, 90, 80, 'K-1', 'KL', '255')`,
+    `warehouses (userId, id, name, replAddresses, shipAddresses, includeInAudit, warehouseTypeId, branchId, branchName)
+       VALUES (7, 60, 'Trunk', 11, 12, 1, 3, 1, 'L')`,
+    `warehouseInventory (userId, warehouseId, catNum, lotCode, qty, rfid) VALUES (7, 60, 'W-1', 'WL', 1, '901')`,
+  ];
+  for (const row of rows) await executeNonQuery('customer', `INSERT INTO ${row}`);
+  const { settings } = sampleCase();
+  openCase = sampleCase({}, { settings: { ...settings, gs1AI2s: '01,10,17,21', gs1AI3s: '240' } });
+  const addItems = { replenishTo: { id: 11, name: 'A' }, shipTo: { id: 12, name: 'B' } };
+  openCase.usageChoices = { addItems, selectItems: addItems, location: undefined, method: undefined };
+});
+
+const entry = (catalog: string, lot = '', rfid = ''): ScanEntry => ({ catalog, lot, rfid, quantity: 1 });
+const units = () => column("SELECT catalog || '/' || lotCode || '/' || rfid FROM usage ORDER BY id");
+
+test.each([
+  ['one scan with GTIN and lot', entry(`01${gtin}1730010010L7`), '10-22/L7/'],
+  ['the GTIN, then the lot', entry(`01${gtin}`, '1730010010l7'), '10-22/L7/'],
+  ['the GTIN, then a plain lot', entry(`01${gtin}`, '240115'), '10-22/240115/'],
+  ['a catalog number of the maker', entry('240B-2|10L8'), 'B-2/L8/'],
+  ['an HIBC barcode for each', entry('+H1231231X', '+25005L9CX'), '123/L9/'],
+  ['typed, without a lot', entry(' ab-1 '), 'AB-1//'],
+  ['a tag of the kits', entry('', '', 'fF'), 'K-1/KL/255'],
+  ['a tag of the stock', entry('w1', '', '901'), 'W1/WL/901'],
+  ['a tag that nobody knows', entry('', '', '0x10'), '//0x10'],
+])('recorded: %s', async (_, texts, unit) => {
+  expect(await submitScan(openCase, texts)).toMatchObject({ result: 'written' });
+  expect(await units()).toEqual([unit]);
+});
+
+test.each([
+  ['no text', entry(' '), 'invalid', undefined],
+  ['21 characters', entry('A23456789012345678901'), 'invalid', undefined],
+  ['a GTIN that the catalog lacks', entry('010001234560003610L7'), [2022], undefined],
+  [
+    'another item where the lot should be',
+    entry(`01${gtin}`, `01${otherGtin}10L7`),
+    'invalid',
+    entry(`01${gtin}`),
+  ],
+  ['an RFID that is none', entry('AB-1', '', 'xyz'), [1058], entry('AB-1', '', 'xyz')],
+  ['a tag of another item', entry('K-2', 'K2', '255'), [2030, 2031], entry('K-2', 'K2', '255')],
+])('refused: %s', async (_, texts, reason, left) => {
+  const outcome = await submitScan(openCase, texts);
+  expect(outcome.result === 'refused' ? outcome.errors.map(({ number }) => number) : outcome.result).toEqual(
+    reason,
+  );
+  expect('left' in outcome ? outcome.left : undefined).toEqual(left);
+  expect(await units()).toEqual([]);
+});
+
+test('scans that come faster than they are written are all recorded, in their order', async () => {
+  const lots = Array.from({ length: 20 }, (_, index) => `L${index}`);
+  await Promise.all(lots.map((lot) => submitScan(openCase, entry(`01${gtin}10${lot}`))));
+  expect(await column('SELECT lotCode FROM usage ORDER BY id')).toEqual(lots);
+  expect(await column('SELECT noSave FROM caseHeaders')).toEqual(['*']);
+});
+
+test('a tag counts once in a case, in whatever notation', async () => {
+  await submitScan(openCase, entry('', '', '255'));
+  const again = await submitScan(openCase, entry('', '', '0xFF'));
+  expect(again).toMatchObject({ errors: [{ number: 2033 }], left: entry('') });
+  expect(await units()).toHaveLength(1);
+});
+
+test('a unit carries the places of Add Items, each as what it is, and the money of its hospital', async () => {
+  await submitScan(openCase, { ...entry('AB-1'), quantity: 2 });
+  const [unit, second] = await executeReader('customer', 'SELECT * FROM usage');
+  expect(unit).toMatchObject({
+    inventoryLoc: 11,
+    shipTo: 12,
+    warehouseId: 60,
+    currencyCode: 'CAD',
+    quantity: 1,
+  });
+  expect(second).toMatchObject({ quantity: 1 });
+  await executeNonQuery('customer', 'DELETE FROM hospitals');
+  expect(await submitScan(openCase, entry('AB-1'))).toMatchObject({ errors: [{ number: 1058 }] });
+});
+
+test('a device that is full records no unit of an entry, and gives the whole entry back', async () => {
+  await executeNonQuery(
+    'customer',
+    `CREATE TRIGGER full BEFORE INSERT ON usage WHEN (SELECT count(*) FROM usage) = 2
+     BEGIN SELECT RAISE(ABORT, 'full'); END`,
+  );
+  const three = { ...entry('AB-1'), quantity: 3 };
+  const outcome = await submitScan(openCase, three);
+  await executeNonQuery('customer', 'DROP TRIGGER full');
+  expect(outcome).toMatchObject({ errors: [{ number: 1058 }], left: three });
+  expect(await units()).toEqual([]);
+});

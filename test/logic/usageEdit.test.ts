@@ -1,0 +1,97 @@
+import { beforeEach, expect, test } from 'vitest';
+import { addUsagesById, changeLine, getEntries, insertUsage, newPrices } from '../../src/bl/usage/usage.ts';
+import { completeAddItems, placesFor, usageChoices } from '../../src/bl/usage/usageChoices.ts';
+import { executeNonQuery } from '../../src/database/commands.ts';
+import { addCase, column, emptyTables, unit } from './caseSample.ts';
+import { sampleCase } from './openCaseSample.ts';
+
+const screw = { ...unit, ...newPrices };
+const edit = { quantity: 1, inventoryLoc: 5, shipTo: 6, replShipMethod: 31, notes: 'left' };
+
+beforeEach(async () => {
+  await emptyTables();
+  await addCase(7, 5001);
+});
+
+async function onlyLine(openCase = sampleCase()) {
+  const lines = await getEntries(openCase);
+  expect(lines).toHaveLength(1);
+  return lines[0] as (typeof lines)[0];
+}
+
+test.each([
+  [3, 1, 1],
+  [1, 3, 3],
+  [2, 2, 2],
+  [2, 0, 0],
+])('a line of %i that is changed to %i has %i units, all as edited', async (before, quantity, after) => {
+  const openCase = sampleCase();
+  await insertUsage(openCase, ...Array(before).fill(screw));
+  await changeLine(openCase, await onlyLine(), { ...edit, quantity });
+  const values =
+    "inventoryLoc || '/' || externalInventoryLoc || '/' || shipTo || '/' || replShipMethod || '/' || notes";
+  expect(await column(`SELECT ${values} FROM usage`)).toEqual(Array(after).fill('5/5/6/31/left'));
+});
+
+test('of more units than the kits hold, each takes an item of its own or none', async () => {
+  await executeNonQuery(
+    'customer',
+    `INSERT INTO assignedKits (userId, caseId, id, name) VALUES (7, 5001, 80, 'K')`,
+  );
+  await executeNonQuery(
+    'customer',
+    `INSERT INTO kitItems (userId, id, kitId, catNum, lotCode) VALUES (7, 90, 80, 'AB-1', 'L1'), (7, 91, 80, 'AB-1', 'L1')`,
+  );
+  const openCase = sampleCase();
+  await insertUsage(openCase, screw);
+  await changeLine(openCase, await onlyLine(), { ...edit, quantity: 3 });
+  expect(await column('SELECT kitItemId FROM usage ORDER BY id')).toEqual([90, 91, '']);
+});
+
+test('a change that cannot be stored changes nothing', async () => {
+  const openCase = sampleCase();
+  await insertUsage(openCase, screw, screw);
+  const line = await onlyLine();
+  await executeNonQuery(
+    'customer',
+    "CREATE TRIGGER full BEFORE UPDATE ON usage BEGIN SELECT RAISE(ABORT, 'full'); END",
+  );
+  await expect(changeLine(openCase, line, edit)).rejects.toThrow('full');
+  await executeNonQuery('customer', 'DROP TRIGGER full');
+  expect(await onlyLine()).toMatchObject({ quantity: 2, notes: '' });
+});
+
+test('one more of a scanned item joins its line', async () => {
+  const openCase = sampleCase();
+  await insertUsage(openCase, screw);
+  await addUsagesById(openCase, (await onlyLine()).id);
+  expect(await onlyLine()).toMatchObject({ quantity: 2 });
+});
+
+const place = (id: number, name: string, salesRepId: number) =>
+  executeNonQuery(
+    'customer',
+    `INSERT INTO addresses (userId, id, name, replTo, shipTo, branchId, salesRepId) VALUES (7, ?, ?, 1, 1, 1, ?)`,
+    [id, name, salesRepId],
+  );
+
+test.each([
+  ['any case: the blank address', 1, true, [39, 39]],
+  ['any case without one: the user chooses', 1, false, [0, 0]],
+  ["a reconciled case: the hospital's own", 7, true, [40, 41]],
+  ["a reconciled case without a blank address: the hospital's own", 7, false, [40, 41]],
+])('where stock comes from and goes to, %s', async (_, caseStatusID, hasBlank, ids) => {
+  if (hasBlank) await place(39, 'Not Specified', 0);
+  await place(40, 'Store', 7);
+  await place(41, 'Theatre', 7);
+  await executeNonQuery(
+    'customer',
+    `INSERT INTO hospitals (userId, id, name, replAddresses, shipAddresses, branchId, branchName)
+     VALUES (7, 3, 'N', '39,40', '39,41', 1, 'L')`,
+  );
+  const openCase = sampleCase({ caseStatusID });
+  await completeAddItems(openCase);
+  const { replenishTo, shipTo } = usageChoices(openCase).addItems;
+  expect([replenishTo.id, shipTo.id]).toEqual(ids);
+  expect((await placesFor(openCase, 'select_from_catalog')).shipTo?.id).toBe(hasBlank ? 41 : undefined);
+});

@@ -1,0 +1,77 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import { noSummary } from '../../src/bl/case/caseSummary.ts';
+import type { OpenCase } from '../../src/bl/case/openCase.ts';
+import type { UsageLine } from '../../src/database/usage/usageReads.ts';
+import { cartPage } from '../../src/ui/usage/cart.ts';
+import { itemDetailPage } from '../../src/ui/usage/itemDetail.ts';
+import { usageHubPage } from '../../src/ui/usage/usageHub.ts';
+import { unit } from './caseSample.ts';
+import { drawn } from './drawn.ts';
+import { sampleCase } from './openCaseSample.ts';
+
+const text = (element: Element | null) => element?.textContent?.replace(/\s+/g, ' ').trim();
+const line = (values: Partial<UsageLine>) => ({ ...unit, id: '1,2', quantity: 2, ...values }) as UsageLine;
+
+function cart(lines: readonly Partial<UsageLine>[], values: Partial<OpenCase> = {}) {
+  const { settings } = sampleCase();
+  const signing = { ...settings, usageSignatureCaptureAccountRep: 1 };
+  const openCase = sampleCase({}, { settings: signing, ...values });
+  return drawn(cartPage, { openCase, lines: lines.map(line), selectedId: 2 });
+}
+
+test('the cart offers to change the line that is selected, and nothing once usage is passed on', () => {
+  const open = cart([{}, { id: '3', quantity: 1 }]);
+  expect([...open.querySelectorAll('output')].map(text)).toEqual(['2', '\u00D71']);
+  expect(text(open.querySelector('#lnkCaseDetailListUsageAccountSignature'))).toBe('AccountNo');
+  expect(open.querySelector('#lnkCaseDetailListUsageSalesRepSignature')).toBeNull();
+  const passedOn = cart([{}], { usageStatus: 2 });
+  expect(passedOn.querySelectorAll('.content button')).toHaveLength(0);
+});
+
+test('what the server refuses is marked where it stands', () => {
+  const known = { RFID: '900', catNum: 'AB1', lotCode: 'X', statusId: 3, status: 'Used up' };
+  const page = cart([{ rfid: '900' }, { id: '3', rfid: '901' }, { id: '4', isInValid: 1 }], {
+    refusedTags: [known],
+  });
+  const marks = [...page.querySelectorAll('#ulUsageList > li')].map((one) =>
+    [...one.querySelectorAll('.mark')].map((mark) => `${text(mark.parentElement)}`),
+  );
+  expect(marks).toEqual([
+    ['Lot Code L1 RFID mismatch', 'RFID (decimal): 900 Item Status:Used up'],
+    ['RFID (decimal): 901 Invalid RFID'],
+    ['AB-1 Invalid Catalog Number'],
+  ]);
+  expect(text(page.querySelector('.due'))).toBe('Fix errors and Save the Case again.');
+});
+
+test('usage that is passed on can be looked at only', () => {
+  const greyed = (usageStatus: number) =>
+    [
+      ...drawn(usageHubPage, {
+        openCase: sampleCase({}, { usageStatus }),
+        summary: noSummary,
+      }).querySelectorAll('li button'),
+    ].map((row) => (row as HTMLButtonElement).disabled);
+  expect([greyed(1), greyed(3)]).toEqual([
+    [false, false, false],
+    [true, true, false],
+  ]);
+});
+
+test('the details of an item leave out what its list does not know', () => {
+  const rows = (item: typeof itemDetailPage.record.item) =>
+    [...drawn(itemDetailPage, { openCase: sampleCase(), item }).querySelectorAll('li')].map(text);
+  expect(rows({ catalog: 'A', description: 'B' })).toEqual(['Catalog #A', 'DescriptionB']);
+  expect(
+    rows({ catalog: 'A', description: 'B', lotCode: '', kitName: '', available: 0, rfid: '255' }),
+  ).toEqual([
+    'Catalog #A',
+    'Lot Code',
+    'DescriptionB',
+    'RFID (decimal)255',
+    'RFID (hex)ff',
+    'Kit Name',
+    'Available0',
+  ]);
+});

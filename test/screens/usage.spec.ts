@@ -1,0 +1,125 @@
+/** What was used in a surgery: scanned at the speed of a hand scanner, looked through, signed for, and sent. */
+import type { Page } from '@playwright/test';
+import { createCatalog, createGtin } from '../../devserver/data/catalog.ts';
+import {
+  answer,
+  type CompanyControl,
+  dialog,
+  enter,
+  expect,
+  expectPage,
+  signInWithData,
+  test,
+} from './fixtures.ts';
+
+const items = createCatalog(400).slice(-30);
+const barcode = (index: number, lot = `L${index}`) =>
+  `01${createGtin(items[index]?.id ?? 0)}1730010010${lot}`;
+
+/** As a hand scanner does: every key an event of its own, then Enter. */
+async function scan(page: Page, text: string): Promise<void> {
+  await page.keyboard.type(text);
+  await page.keyboard.press('Enter');
+}
+
+async function openUsage(page: Page, caseId: number): Promise<void> {
+  await page.locator('#btnCaseView').click();
+  await page.locator(`[data-case="${caseId}"]`).click();
+  await page.locator('#caseDetailListUsage').click();
+  await expectPage(page, 'caseDetailList_usage');
+}
+
+async function openScanPage(page: Page, caseId = 2102): Promise<void> {
+  await openUsage(page, caseId);
+  await page.locator('#lnkUsageAddItems').click();
+  await expect(page.locator('#lblshipToLocation')).not.toBeEmpty();
+  await page.locator('#btnAddItems').click();
+  await expectPage(page, 'caseDetailList_usage_addItems');
+}
+
+/** The lots of the units that the server was sent last. */
+async function sentLots(company: CompanyControl): Promise<(string | undefined)[]> {
+  await expect.poll(() => company.requests('updateCaseUsageItemsV2')).not.toHaveLength(0);
+  const requests = await company.requests('updateCaseUsageItemsV2');
+  const lines = requests.at(-1)?.parameters.usageItems as readonly string[];
+  return lines.map((line) => line.split('||')[2]);
+}
+
+const cartCount = (page: Page) => page.locator('.page.current .usageCartCount');
+
+test.beforeEach(async ({ page }) => {
+  test.slow();
+  await signInWithData(page);
+});
+
+test('twenty fast scans are twenty units, in order, and outlive the app', async ({
+  page,
+  context,
+  company,
+}) => {
+  await openScanPage(page);
+  const before = Number(await cartCount(page).textContent());
+  for (let index = 0; index < 20; index++) await scan(page, barcode(index));
+  await expect(page.locator('.answer')).toContainText('L19');
+  await expect(cartCount(page)).toHaveText(String(before + 20));
+  // The app is killed while the next one is on its way into the tables.
+  await scan(page, barcode(20));
+  await page.close();
+
+  const again = await context.newPage();
+  await again.goto('/');
+  await enter(again);
+  const lots = await sentLots(company);
+  expect(lots.slice(before, before + 20)).toEqual(Array.from({ length: 20 }, (_, index) => `L${index}`));
+  expect([before + 20, before + 21]).toContain(lots.length);
+});
+
+test('a scan neither answers a question nor presses a button', async ({ page }) => {
+  await openScanPage(page);
+  await scan(page, barcode(1));
+  await expect(page.locator('.answer')).toContainText('L1');
+  const count = (await cartCount(page).textContent()) ?? '';
+  await page.locator('#lnkUsageDeleteAllEntries').click();
+  await expect(dialog(page)).toContainText('2006');
+  await scan(page, barcode(2));
+  await expect(dialog(page)).toContainText('2006');
+  await answer(page, 'Cancel');
+  await expect(cartCount(page)).toHaveText(count);
+
+  await page.locator('#btnUsageAddQtyPlus').click();
+  await scan(page, barcode(3));
+  await expect(page.locator('.answer')).toContainText('L3 \u00D72');
+  await expect(cartCount(page)).toHaveText(String(Number(count) + 2));
+});
+
+test('the cart is changed, signed, and sent with its case', async ({ page, company }) => {
+  await openScanPage(page, 2103);
+  await scan(page, barcode(4, 'ZZ'));
+  await expect(page.locator('.answer')).toContainText('ZZ');
+  await cartCount(page).click();
+  await expectPage(page, 'caseDetailList_usage_list');
+  const line = page.locator('#ulUsageList > li', { hasText: 'ZZ' });
+  await line.locator('.itemText').click();
+  for (let tap = 0; tap < 3; tap++) await page.locator('#btnUsageQtyPlus').click();
+  await page.locator('#btnUsageQtyMinus').click();
+  await expect(line.locator('output')).toHaveText('3');
+
+  await page.locator('#lnkCaseDetailListUsageAccountSignature').click();
+  await expectPage(page, 'signature');
+  await page.locator('#signatureName').fill('R. Hartwell');
+  await expect(page.locator('#btnSignatureAccept')).toBeDisabled();
+  await page.locator('#signatureCanvas').hover();
+  await page.mouse.down();
+  await page.mouse.move(120, 260, { steps: 5 });
+  await page.mouse.up();
+  await page.locator('#btnSignatureAccept').click();
+  await expect(page.locator('#lnkCaseDetailListUsageAccountSignature')).toContainText('R. Hartwell');
+  await page.locator('.page.current .btnBackToCase').click();
+  await expectPage(page, 'caseDetailList');
+  await page.locator('#caseDetailListManufCaseIdName').click();
+  await page.locator('#rb_MCID_Yes').check();
+  await page.locator('#btnManufacturerCaseIdPopupOk').click();
+  await page.locator('#btnCaseDetailListSaveCaseView').click();
+  await expect(page.locator('.toast')).toContainText('updated successfully');
+  expect((await sentLots(company)).filter((lot) => lot === 'ZZ')).toHaveLength(3);
+});

@@ -8,6 +8,7 @@ const required = [
   'VITE_DATABASE_PASSPHRASE',
   'VITE_SINGLE_SIGN_ON_PLACEHOLDER',
   'VITE_IDENTITY_PROVIDER_ORIGIN',
+  'VITE_PHYSICIAN_REGISTRY',
 ];
 
 const refuseMissingSettings: Plugin = {

@@ -63,11 +63,14 @@ export const kitCheckServices: Services = {
     hospitalAvailable: sample.hospitals.some(({ id }) => id === parameters.number('hospitalId')),
   }),
 
+  /** One entry for each kit. */
   checkKitsATPService: (parameters, { sample }) =>
-    requireCase(sample, parameters).systems.map(({ productSystemId }) => ({
-      productSystemId,
-      promised: productSystemId === unavailableSystemId ? 0 : 1,
-    })),
+    requireCase(sample, parameters).systems.flatMap(({ productSystemId, quantity }) =>
+      Array.from({ length: quantity }, () => ({
+        productSystemId,
+        promised: productSystemId === unavailableSystemId ? 0 : 1,
+      })),
+    ),
 
   /** Everything is free again on the next working day, first thing in the morning. */
   getAdjustedSurgeryDateTime(parameters) {

@@ -3,7 +3,7 @@
  * claim of its own, and the overlay goes with the last one. After ten seconds it asks for patience. After a minute it
  * goes away and says so, since a covered screen would lock the user out for good; the work itself goes on.
  */
-import { errorAlert, isDialogOpen, tryCatch } from './dialogs.ts';
+import { errorAlert, isDialogOpen, showError } from './dialogs.ts';
 import { message } from './messages.ts';
 import { drawLoadingOverlay } from './overlays.ts';
 
@@ -58,9 +58,15 @@ export function cover(waitText?: string): () => void {
   };
 }
 
-/** Runs work that the user waits for. A failure is shown, and ends here. */
-export async function underOverlay(work: () => Promise<void>, waitText?: string): Promise<void> {
+/** Runs work that the user waits for. A failure is shown, ends here, and gives nothing. */
+export async function underOverlay<T>(work: () => Promise<T>, waitText?: string): Promise<T | undefined> {
   const uncover = cover(waitText);
-  await tryCatch(work);
-  uncover();
+  try {
+    return await work();
+  } catch (error) {
+    void showError(error);
+    return undefined;
+  } finally {
+    uncover();
+  }
 }

@@ -23,6 +23,8 @@ export const buildSettings = {
   databasePassphrase: text(import.meta.env.VITE_DATABASE_PASSPHRASE),
   singleSignOnPlaceholder: text(import.meta.env.VITE_SINGLE_SIGN_ON_PLACEHOLDER),
   identityProviderOrigin: text(import.meta.env.VITE_IDENTITY_PROVIDER_ORIGIN),
+  /** Where the public registry of physicians is searched. The server asks it for the app. */
+  physicianRegistry: text(import.meta.env.VITE_PHYSICIAN_REGISTRY),
   /** Customers whose scanners start with the parsing method "Modification 001", joined by ",". */
   modification001Customers: text(import.meta.env.VITE_MODIFICATION_001_CUSTOMERS),
   /** Pages and switches that only the people who build the app see. */

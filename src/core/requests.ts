@@ -44,13 +44,7 @@ export function getServiceVersion(appVersion: string): string {
  * The parsed reply; rejects when none arrives within the time, in milliseconds, or it is no JSON. The request is never
  * repeated.
  */
-export async function syncAjax(
-  url: string,
-  requestText: string,
-  timeLimit = requestTimeout,
-): Promise<unknown> {
-  const request = JSON.parse(requestText) as Record<string, unknown>;
-  if (!('appVersion' in request)) request.appVersion = getServiceVersion(version);
+export async function postRequest(url: string, request: object, timeLimit: number): Promise<unknown> {
   const response = await fetch(url, {
     method: 'POST',
     body: new URLSearchParams({ data: JSON.stringify(request) }),
@@ -60,6 +54,13 @@ export async function syncAjax(
   if (!response.ok)
     throw new Error(`HTTP ${response.status} ${response.statusText}`, { cause: response.status });
   return parseReply(await response.text());
+}
+
+/** Adds the version of the services, which they all want. */
+export function syncAjax(url: string, requestText: string, timeLimit = requestTimeout): Promise<unknown> {
+  const request = JSON.parse(requestText) as Record<string, unknown>;
+  if (!('appVersion' in request)) request.appVersion = getServiceVersion(version);
+  return postRequest(url, request, timeLimit);
 }
 
 /**

@@ -28,7 +28,12 @@ export function chooseEndpoint(prod: boolean, platform: string, page: { port: st
   return platform === 'PC' && !testPage ? buildSettings.developmentProxy : buildSettings.testProxy;
 }
 
-const url = chooseEndpoint(release.prod, device.platform, globalThis.location ?? { port: '', hostname: '' });
+/** Where every request goes. */
+export const proxyUrl = chooseEndpoint(
+  release.prod,
+  device.platform,
+  globalThis.location ?? { port: '', hostname: '' },
+);
 
 /** The server reads every single value as text, also "null" and "undefined"; only lists keep their numbers. */
 function encodeValue(value: ServiceValue): string | (string | number)[] {
@@ -40,7 +45,7 @@ export function processMethod(service: ServiceName, values: readonly ServiceValu
   for (const [position, name] of services[service].entries()) {
     if (position < values.length) request[name] = encodeValue(values[position]);
   }
-  return { name: service, parameters: JSON.stringify(request), url };
+  return { name: service, parameters: JSON.stringify(request), url: proxyUrl };
 }
 
 export const methods = Object.fromEntries(

@@ -26,6 +26,12 @@ export const icons = {
     <path d="M12 11.500v4.500M12 8v.010" />`),
   trash: drawn(svg`
     <path d="M5 7h14M10 4h4M7 7l.800 12.500h8.400L17 7M10.500 11v5M13.500 11v5" />`),
+  add: drawn(svg`
+    <circle cx="12" cy="12" r="9" />
+    <path d="M12 8v8M8 12h8" />`),
+  copy: drawn(svg`
+    <rect x="8.500" y="8.500" width="12" height="12" rx="2.500" />
+    <path d="M15.500 5.500v0A2 2 0 0 0 13.500 3.500h-8a2 2 0 0 0-2 2v8a2 2 0 0 0 2 2h0" />`),
   cases: drawn(svg`
     <rect x="4" y="4" width="16" height="17" rx="2.500" />
     <path d="M9 2.500h6v3H9zM8 11h8M8 15.500h5" />`),

@@ -10,12 +10,14 @@ interface Popup<Shown> {
   /** `change` changes the record and draws. */
   readonly view: (record: Readonly<Shown>, change: (values: Partial<Shown>) => void) => TemplateResult;
   readonly okId: string;
+  /** Key of its label, where the button says something else than "OK". */
+  readonly okText?: string;
   readonly cancelId: string;
 }
 
 /** Gives the record as it stands at OK; nothing when the user leaves it at that. */
 export async function popup<Shown extends object>(description: Popup<Shown>): Promise<Shown | undefined> {
-  const { id, title, record, view, okId, cancelId } = description;
+  const { id, title, record, view, okId, okText = 'lbl_OK', cancelId } = description;
   const dialog = document.createElement('dialog');
   dialog.id = id;
   dialog.setAttribute('aria-labelledby', `${id}_title`);
@@ -29,7 +31,7 @@ export async function popup<Shown extends object>(description: Popup<Shown>): Pr
         <h2 id="${id}_title">${title}</h2>
         ${view(record, change)}
         <menu>
-          <button id=${okId} class="primary" value="ok">${label('lbl_OK')}</button>
+          <button id=${okId} class="primary" value="ok">${label(okText)}</button>
           <button id=${cancelId} value="">${label('lbl_cancel')}</button>
         </menu>
       </form>`,

@@ -6,7 +6,10 @@ import { caseDetailListPage } from './case/caseDetailList.ts';
 import { caseIdentifierPage, genderPage } from './case/caseIdentifier.ts';
 import { caseListPage } from './case/caseList.ts';
 import { caseNotesPage } from './case/caseNotes.ts';
+import { coverageRepPage, hospitalPage, procedurePage, salesRepPage } from './case/casePickers.ts';
 import { caseSortPage } from './case/caseSort.ts';
+import { physicianPage } from './case/physicianPicker.ts';
+import { postACasePage } from './case/postACase.ts';
 import { manufRevisedPage, revisionSurgeryPage } from './case/revisionSurgery.ts';
 import { cancelCaseCodesPage, caseStatusPage } from './case/statusPicker.ts';
 import { homePage } from './home/home.ts';
@@ -60,7 +63,13 @@ export const screens: readonly Page[] = [
   settingsPage,
   localDataPage,
   caseDetailListPage,
+  postACasePage,
   caseStatusPage,
+  salesRepPage,
+  hospitalPage,
+  physicianPage,
+  procedurePage,
+  coverageRepPage,
   cancelCaseCodesPage,
   caseIdentifierPage,
   genderPage,

@@ -20,6 +20,7 @@ const settings = {
   VITE_DATABASE_PASSPHRASE: 'zebra',
   VITE_SINGLE_SIGN_ON_PLACEHOLDER: 'zebrazeb',
   VITE_IDENTITY_PROVIDER_ORIGIN: 'https://login.example.org',
+  VITE_PHYSICIAN_REGISTRY: 'https://registry.example.org/api/',
 };
 const testServers = {
   VITE_TEST_PROXY: 'https://test.example.org/proxy',

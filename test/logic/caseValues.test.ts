@@ -2,6 +2,7 @@ import dayjs from 'dayjs';
 import { expect, test } from 'vitest';
 import { packProductSystems, shippingToStore, storedStatus } from '../../src/bl/case/caseValues.ts';
 import type { CaseRecord, OpenCase } from '../../src/bl/case/openCase.ts';
+import { sampleCase } from './openCaseSample.ts';
 
 const knee = { id: 11, name: 'Knee', categoryId: 5, categoryName: 'Knees', quantity: 2 };
 const stored = '9||11||5||1~~11||Knee, long||5||1';
@@ -12,12 +13,9 @@ test.each([
   ['one that the server knows', [knee], [knee], '11||Knee, long||5||2'],
   ['one whose id is the name of another', [{ ...knee, id: 12 }], [], '12||null||5||2'],
 ])('the product systems of a case: %s', (_, now, before, text) => {
-  const openCase = {
-    record: { productSystems: now },
-    original: { productSystems: before },
-    assignedProdSystems: stored,
-  };
-  expect(packProductSystems(openCase as unknown as OpenCase)).toBe(text);
+  const { record: original } = sampleCase({ productSystems: before });
+  const openCase = sampleCase({ productSystems: now }, { original, assignedProdSystems: stored });
+  expect(packProductSystems(openCase)).toBe(text);
 });
 
 test.each([

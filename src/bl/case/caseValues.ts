@@ -21,9 +21,12 @@ export const unpackNotes = (notes: string) => notes.replaceAll('&#10;', '\n');
 
 /** The chosen product systems, each with the description under which the server knows it in this case. */
 export function packProductSystems({ record, original, assignedProdSystems }: OpenCase): string {
-  // A case may come with a selection that the pages don't show. It stays until another is made, or one is taken away.
-  if (record.productSystems.length === 0)
-    return original.productSystems.length === 0 ? assignedProdSystems : '';
+  // A case may come with a selection that the pages don't show. It stays with its procedure until another is made, or
+  // one is taken away.
+  if (record.productSystems.length === 0) {
+    const isSameProcedure = String(record.procedure.id) === String(original.procedure.id);
+    return isSameProcedure && original.productSystems.length === 0 ? assignedProdSystems : '';
+  }
   const descriptions = new Map(unpackRecords(assignedProdSystems).map(([id, name]) => [id, name]));
   return record.productSystems
     .map(({ id, categoryId, quantity }) =>

@@ -1,6 +1,6 @@
 /** Which fields of the open case cannot be changed now: for its status, its usage, or what the user may not do. */
 import { CASE_STATUS_CODE, USER_PERMISSION } from '../../core/enums.ts';
-import type { OpenCase } from './openCase.ts';
+import { isNewCase, type OpenCase } from './openCase.ts';
 import { type CaseField, lockedByStatus } from './statusRules.ts';
 
 /** Each permission takes a field away from its user. Some take one that the app shows to nobody for changing. */
@@ -62,7 +62,7 @@ function lockedByState(openCase: OpenCase): readonly CaseField[] {
 }
 
 export function lockedFields(openCase: OpenCase): ReadonlySet<CaseField> {
-  const isNew = openCase.id === 0;
+  const isNew = isNewCase(openCase);
   const byPermission = lockedByPermission
     .filter(([permission]) => openCase.permissions.has(permission))
     .map(([, field]) => field)

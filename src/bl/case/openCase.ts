@@ -101,7 +101,7 @@ export interface OpenCase {
   isLooseItemsTempKitEnabled: boolean;
   /** The stored selection with its descriptions, which the server wants back. */
   assignedProdSystems: string;
-  /** False while it is stored only to ask whether its kits are free. */
+  /** False while a new case is with the server only to ask whether its kits are free. No list shows it then. */
   isConfirmed: boolean;
 
   /** It has changes that the server has not accepted. */
@@ -119,6 +119,9 @@ export interface OpenCase {
   /** What the server knows of its tags, after a save that failed for them. */
   refusedTags?: readonly Tag[] | undefined;
 }
+
+/** Until its user has posted it, a case has no number to show, and nothing can be recorded for it. */
+export const isNewCase = ({ id, isConfirmed }: OpenCase): boolean => id === 0 || !isConfirmed;
 
 let open: OpenCase | undefined;
 

@@ -7,7 +7,7 @@ import type { AcceptedCase } from '../../database/case/caseSending.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { syncNewPhysician, syncSalesReps } from '../../synchronization/lists/peopleRefresh.ts';
 import { isOnline } from '../connectivity.ts';
-import { markCaseAsSaved, type OpenCase } from './openCase.ts';
+import { isNewCase, markCaseAsNotSaved, markCaseAsSaved, type OpenCase } from './openCase.ts';
 import { type SendOutcome, sendCase } from './sendCase.ts';
 import { storeCase } from './storeCase.ts';
 import { copyUsage } from './usageCopy.ts';
@@ -51,10 +51,15 @@ async function updateMarks(openCase: OpenCase): Promise<void> {
   if (openCase.record === openCase.original) markCaseAsSaved(openCase);
 }
 
-/** Stores the case and, on line, sends it. Rejects with a `NumberedError` when it could not even be stored. */
-export async function saveCase(openCase: OpenCase): Promise<SaveOutcome> {
+/**
+ * Stores the case and, on line, sends it. Rejects with a `NumberedError` when it could not even be stored. For the check
+ * whether its kits are free a new case is sent without being posted: it stays new and unsaved to its user.
+ */
+export async function saveCase(openCase: OpenCase, purpose: 'post' | 'check' = 'post'): Promise<SaveOutcome> {
   const session = currentSession.select();
   const { userId, id } = openCase;
+  const isForCheck = purpose === 'check' && isNewCase(openCase);
+  openCase.isConfirmed = true;
   const withUsage = openCase.updateUsages || (await caseHeaders.selectNoSaveUsage(userId, id));
   await storeCase(openCase);
   openCase.updateUsages = false;
@@ -64,6 +69,7 @@ export async function saveCase(openCase: OpenCase): Promise<SaveOutcome> {
   let refresh = Promise.resolve();
   const outcome = await sendCase(session, openCase.id, {
     withUsage,
+    isForCheck,
     openCase,
     onAccepted(accepted) {
       refresh = refreshPeople(session, accepted);
@@ -72,6 +78,10 @@ export async function saveCase(openCase: OpenCase): Promise<SaveOutcome> {
   });
   if (outcome.result === 'notSent') openCase.updateUsages = withUsage;
   await updateMarks(openCase);
+  if (isForCheck && outcome.result === 'sent') {
+    openCase.isConfirmed = false;
+    markCaseAsNotSaved(openCase);
+  }
   refresh.catch(showError);
   return { result: outcome.result, notice: saveNotice(outcome) };
 }

@@ -40,6 +40,8 @@ function follow(openCase: OpenCase | undefined, userId: Session['userId'], accep
 export interface SendRequest {
   /** The usage goes along even when the server has accepted every line that there is. */
   readonly withUsage: boolean;
+  /** The server keeps a new case out of all lists, and only tells whether its kits are free. */
+  readonly isForCheck?: boolean;
   /** The case as it lies open, if whoever asks has it. */
   readonly openCase?: OpenCase;
   readonly onAccepted?: (accepted: AcceptedCase) => void;
@@ -51,12 +53,13 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
   const earlier = sends.get(key(caseId));
   if (earlier) return sendCase(session, (await earlier).caseId, request);
 
-  const { withUsage, openCase, onAccepted } = request;
+  const { withUsage, isForCheck = false, openCase, onAccepted } = request;
   const ids = [caseId];
   const upload = uploadCaseDetail({
     session,
     caseId,
     withUsage,
+    isForCheck,
     onAccepted(accepted) {
       ids.unshift(accepted.caseId);
       sends.set(key(accepted.caseId), send);

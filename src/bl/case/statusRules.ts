@@ -1,6 +1,6 @@
 /** What the status of a case allows: which statuses come next, and which fields can no longer be changed. */
 import { CASE_STATUS_CODE as status } from '../../core/enums.ts';
-import type { OpenCase } from './openCase.ts';
+import { isNewCase, type OpenCase } from './openCase.ts';
 
 /** What a user can enter about a case, field by field. */
 export type CaseField =
@@ -65,7 +65,7 @@ export const lockedByStatus = (openCase: OpenCase): readonly CaseField[] => rule
 
 /** A new case keeps the status with which it was begun, and what was used in a surgery forbids to cancel it. */
 export function offeredStatuses(openCase: OpenCase, hasUsage: boolean): readonly number[] {
-  if (openCase.id === 0) return [openCase.record.caseStatusID];
+  if (isNewCase(openCase)) return [openCase.record.caseStatusID];
   return (ruleOf(openCase)?.offers ?? []).filter((id) => id !== CANCELLED || !hasUsage);
 }
 
@@ -76,7 +76,7 @@ export function isLoanerCase({ original, assignedProdSystems }: OpenCase): boole
 
 export function takesUsage(openCase: OpenCase): boolean {
   const { caseStatusID } = openCase.original;
-  if (openCase.id === 0) return false;
+  if (isNewCase(openCase)) return false;
   if (isLoanerCase(openCase)) return caseStatusID !== RECONCILED && caseStatusID !== CANCELLED;
   return caseStatusID === RECONCILED || caseStatusID === CLOSED;
 }

@@ -7,6 +7,7 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { isNullOrEmpty } from '../../core/text.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
+import { upperBorderId } from '../../database/unsentCases.ts';
 import { usage } from '../../database/usage/usage.ts';
 import { requestData } from '../../synchronization/download.ts';
 import { invalidCatalogError, validateUsageCatalogNumber } from '../../synchronization/usage/catalogCheck.ts';
@@ -54,16 +55,21 @@ async function requireSalesRep({ userId, record, updateUsages }: OpenCase): Prom
   }
 }
 
-/** Rejects with the `NumberedError` that stops the save. Off line the server's part of it waits for the Case Sync. */
-export async function validateCase(openCase: OpenCase): Promise<void> {
-  await requireManufacturerCaseId(openCase);
-  if (!isOnline()) return;
+async function askServer(openCase: OpenCase): Promise<void> {
   const session = currentSession.select();
   const noAnswer = `${message('msgErrorCaseNotSavedServer')}\n${message('msg.device.offline')}`;
   await failingWith(noAnswer, async () => {
     await requireActiveHospital(session, openCase);
     await requireKnownItems(session, openCase);
   });
+}
+
+/** Rejects with the `NumberedError` that stops the save. Off line the server's part of it waits for the Case Sync. */
+export async function validateCase(openCase: OpenCase): Promise<void> {
+  await requireManufacturerCaseId(openCase);
+  if (isOnline()) await askServer(openCase);
+  // Nothing that is entered for a case that the server has is held up by what the server lacks.
+  else if (openCase.id >= upperBorderId) return;
   requireFields(openCase.record);
   await requireSalesRep(openCase);
 }

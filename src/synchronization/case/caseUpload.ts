@@ -29,6 +29,8 @@ export interface Upload {
   readonly caseId: number;
   /** The usage goes along even when the server has accepted every line: others may have been deleted. */
   readonly withUsage: boolean;
+  /** The case goes as not confirmed. On this device it stays confirmed until the server has it, and can't get lost. */
+  readonly isForCheck: boolean;
   /** Called when the server has the case and the tables its ids, before anything else can change there. */
   readonly onAccepted: (accepted: AcceptedCase) => void;
 }
@@ -166,7 +168,8 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   const { session } = upload;
   const { customer, userId, sessionId } = session;
   if (!(await caseSending.begin(userId, upload.caseId))) return { result: 'sent' };
-  const stored = await prepare(upload);
+  const prepared = await prepare(upload);
+  const stored = upload.isForCheck ? { ...prepared, isConfirmed: 0 } : prepared;
   const withUsage = await hasUsageToSend(upload, stored);
   const reply = await sendHeader(session, stored);
   if (readRefusal(reply)) return endRefused(session, stored, reply);

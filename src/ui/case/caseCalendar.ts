@@ -10,6 +10,7 @@ import { underOverlay } from '../../core/background.ts';
 import { packDate } from '../../core/dates.ts';
 import { errorAlert } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
+import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import type { ScheduledCase } from '../../synchronization/case/calendarHeadersDownload.ts';
@@ -18,6 +19,7 @@ import { icons } from '../icons.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel } from '../rows.ts';
 import { caseRows, type RowCase, showDay } from './caseRows.ts';
+import { postACase } from './postACase.ts';
 import { repLine } from './repLine.ts';
 import { weekStrip } from './weekStrip.ts';
 
@@ -57,6 +59,8 @@ const view = ({ week, cases }: CaseCalendar) => html`
     </div>
   </div>
   <footer class="tools">
+    <button id="btnPostCaseCalendarView" type="button" aria-label=${label('lbl_post_case')}
+      @click=${() => postACase('calendar')}>${icons.add}</button>
     <button id="btnRefreshCalendarView" type="button" aria-label="Refresh" @click=${refresh}>${icons.refresh}</button>
   </footer>
 `;

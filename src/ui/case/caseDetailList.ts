@@ -2,17 +2,23 @@
 import dayjs from 'dayjs';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type CaseSummary, noSummary, readCaseSummary } from '../../bl/case/caseSummary.ts';
+import { canCheckKits } from '../../bl/case/kitAvailability.ts';
 import { lockedFields } from '../../bl/case/lockedFields.ts';
-import type { OpenCase } from '../../bl/case/openCase.ts';
+import { isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { missingForUsage, requestFor, type UsageAnswer } from '../../bl/case/requiredFields.ts';
 import type { CaseField } from '../../bl/case/statusRules.ts';
 import { i18nDateFormatDisplayOnly } from '../../core/dates.ts';
+import { tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { icons } from '../icons.ts';
 import { classLabel, tapRow, valueRow } from '../rows.ts';
+import { checkAvailability } from './availability.ts';
 import { type CaseRow, caseRowGroups } from './caseFields.ts';
 import { caseNumber, casePage } from './casePage.ts';
+import { copyCase } from './copyCase.ts';
 import { leaveCase } from './leaveCase.ts';
+import { openSaveMenu } from './saveNewCase.ts';
 import { saveOpenCase } from './saveOpenCase.ts';
 
 interface Marks {
@@ -56,21 +62,37 @@ interface CaseDetail {
   readonly isSaving: boolean;
 }
 
-async function save(openCase: OpenCase): Promise<void> {
+async function saving(openCase: OpenCase, save: (openCase: OpenCase) => Promise<void>): Promise<void> {
   caseDetailListPage.change({ isSaving: true });
-  await saveOpenCase(openCase);
+  await tryCatch(() => save(openCase));
   caseDetailListPage.change({ isSaving: false });
 }
 
-function body(openCase: OpenCase, { summary, isSaving }: CaseDetail): TemplateResult {
+function saveButton(openCase: OpenCase, isSaving: boolean): TemplateResult {
+  const [id, save] = isNewCase(openCase)
+    ? ['btnCaseDetailListSavePostACase', openSaveMenu]
+    : ['btnCaseDetailListSaveCaseView', saveOpenCase];
+  return html`<button id=${id} type="button" class=${openCase.isUnsaved ? 'primary' : 'secondary'}
+    ?disabled=${isSaving} @click=${() => saving(openCase, save)}>${label('save')}</button>`;
+}
+
+function availabilityButton(openCase: OpenCase, { summary, isSaving }: CaseDetail) {
+  if (!summary.isOnline || !canCheckKits(openCase)) return nothing;
+  return html`<button id="btnAvailability" type="button" class="secondary" ?disabled=${isSaving}
+    @click=${() => saving(openCase, checkAvailability)}>Availability</button>`;
+}
+
+function body(openCase: OpenCase, record: CaseDetail): TemplateResult {
+  const { summary, isSaving } = record;
   const marks = {
     locked: lockedFields(openCase),
     // A new case has nothing to record usage for.
-    missing: openCase.id === 0 ? [] : missingForUsage(openCase),
+    missing: isNewCase(openCase) ? [] : missingForUsage(openCase),
   };
   return html`
     <div class="caseBar">
       <strong>${caseNumber(openCase)}</strong><span id="dateDetail">${dateLine(openCase)}</span>
+      ${availabilityButton(openCase, record)}
     </div>
     <div id="caseDetailListScrollWrapper" class="content">
       ${caseRowGroups.map(
@@ -82,8 +104,9 @@ function body(openCase: OpenCase, { summary, isSaving }: CaseDetail): TemplateRe
       )}
     </div>
     <footer class="bottom">
-      <button id="btnCaseDetailListSaveCaseView" type="button" class=${openCase.isUnsaved ? 'primary' : 'secondary'}
-        ?disabled=${isSaving} @click=${() => save(openCase)}>${label('save')}</button>
+      <button id="btnCopyCase" type="button" class="icon" aria-label="Copy" ?disabled=${isSaving || isNewCase(openCase)}
+        @click=${() => tryCatch(() => copyCase(openCase))}>${icons.copy}</button>
+      ${saveButton(openCase, isSaving)}
     </footer>
   `;
 }

@@ -6,7 +6,7 @@ import dayjs from 'dayjs';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { CaseSummary } from '../../bl/case/caseSummary.ts';
 import { signers } from '../../bl/case/caseSummary.ts';
-import type { OpenCase } from '../../bl/case/openCase.ts';
+import { isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
 import type { RequiredField, UsageAnswer } from '../../bl/case/requiredFields.ts';
 import { type CaseField, isLoanerCase, takesUsage } from '../../bl/case/statusRules.ts';
 import { app } from '../../bl/settings/app.ts';
@@ -17,6 +17,7 @@ import { openUsage } from '../usage/openUsage.ts';
 import { caseStatus } from './caseStatus.ts';
 import { openManufacturerCaseId } from './manufacturerCaseId.ts';
 import { companyPORows, poRow } from './purchaseOrderRows.ts';
+import { openSurgeryDate, openSurgeryTime } from './surgeryTime.ts';
 
 export interface CaseRow {
   readonly id: string;
@@ -42,6 +43,8 @@ const hasStatus =
   (...ids: readonly number[]) =>
   ({ original }: OpenCase) =>
     ids.includes(original.caseStatusID);
+/** What is recorded for a surgery needs a case that is there for everybody. */
+const isPosted = (openCase: OpenCase) => !isNewCase(openCase);
 const hasRevisionInfo = ({ settings }: OpenCase) => settings.revisionInfoEnabled;
 
 function surgeryDay({ record }: OpenCase): string {
@@ -89,6 +92,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: surgeryDay,
       isRequired: 'surgeryDate',
       field: 'surgeryDate',
+      opens: openSurgeryDate,
     },
     {
       id: 'caseDetailListSurgeryTime',
@@ -97,6 +101,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: surgeryTime,
       isRequired: 'surgeryTime',
       field: 'surgeryTime',
+      opens: openSurgeryTime,
     },
   ],
   [
@@ -107,6 +112,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: ({ record }) => record.salesRep.name,
       isRequired: 'salesRep',
       field: 'salesRep',
+      opens: '#caseDetailList_salesRep',
     },
     {
       id: 'caseDetailListHospital',
@@ -115,6 +121,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: ({ record }) => record.hospital.name,
       isRequired: 'hospital',
       field: 'hospital',
+      opens: '#caseDetailList_hospital',
     },
     {
       id: 'caseDetailListPhysician',
@@ -123,6 +130,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: ({ record }) => record.physician.name,
       isRequired: 'physician',
       field: 'physician',
+      opens: '#caseDetailList_physician',
     },
     {
       id: 'caseDetailListProcedure',
@@ -131,6 +139,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: ({ record }) => record.procedure.name,
       isRequired: 'procedure',
       field: 'procedure',
+      opens: '#caseDetailList_procedure',
     },
     {
       id: 'caseDetailListProductSystemCategory',
@@ -146,6 +155,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       valueId: 'lblCaseDetailListCoverageRep',
       value: ({ record }) => record.coverageRep.name,
       field: 'coverageRep',
+      opens: '#caseDetailList_coverageRep',
     },
   ],
   [
@@ -219,7 +229,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       name: 'lbl_assigned_kits',
       valueId: 'lblAssignedKitCount',
       value: (_, { kits }) => kits,
-      isShown: (openCase) => !hasStatus(CASE_STATUS_CODE.NEW)(openCase),
+      isShown: (openCase) => isPosted(openCase) && !hasStatus(CASE_STATUS_CODE.NEW)(openCase),
       field: 'assignedKits',
     },
     {
@@ -229,12 +239,19 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       isShown: takesUsage,
       opens: openUsage,
     },
-    { id: 'caseDetailListPricing', name: 'lbl_pricing', value: () => '', field: 'pricing' },
+    {
+      id: 'caseDetailListPricing',
+      name: 'lbl_pricing',
+      value: () => '',
+      isShown: isPosted,
+      field: 'pricing',
+    },
     {
       id: 'lnkCaseDetailListImaging',
       name: 'lbl_imaging',
       valueId: 'lbl_imaging_count',
       value: (_, { photos }) => (photos > 0 ? `(${photos})` : ''),
+      isShown: isPosted,
       field: 'imaging',
     },
     {

@@ -24,6 +24,7 @@ import { classLabel } from '../rows.ts';
 import { setPullActions, withPullStrips } from '../scrollLists.ts';
 import { showSyncNotices } from '../sync/syncNotices.ts';
 import { caseRows, showDay } from './caseRows.ts';
+import { postACase } from './postACase.ts';
 import { repLine } from './repLine.ts';
 
 const wrapper = 'caseViewScrollWrapper';
@@ -79,6 +80,8 @@ const view = ({ cases, isByDay, days, search, viewBy, isSearching, searchText }:
   </div>
   <footer class="tools">
     <button id="jumpToToday" type="button" @click=${showToday}>${label('lbl_jumpToToday')}</button>
+    <button id="btnPostCase" type="button" aria-label=${label('lbl_post_case')}
+      @click=${() => postACase('list')}>${icons.add}</button>
     <button id="btnSearch" type="button" aria-label=${label('txt_search')} aria-pressed=${isSearching}
       @click=${toggleSearch}>${icons.search}</button>
     <button id="btncaseViewCalendar" type="button" aria-label=${label('lbl_date_range')}

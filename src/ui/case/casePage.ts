@@ -4,7 +4,7 @@
  */
 import './case.css';
 import { html, type TemplateResult } from 'lit-html';
-import { currentCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { currentCase, isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { onScreen } from '../../bl/onScreen.ts';
 import { tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
@@ -12,7 +12,7 @@ import { log } from '../../core/log.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 
-interface Opened {
+export interface Opened {
   openCase: OpenCase | undefined;
 }
 
@@ -27,7 +27,7 @@ interface Description<Shown> {
   /** What the way back does. By itself it leads to the page before. */
   readonly back?: (openCase: OpenCase) => unknown;
   /** What stands at the right of the header. */
-  readonly action?: (openCase: OpenCase, record: Readonly<NoInfer<Shown>>) => TemplateResult;
+  readonly action?: (openCase: OpenCase, record: Readonly<NoInfer<Shown>>) => TemplateResult | undefined;
   /** Everything below the header. */
   readonly body: (openCase: OpenCase, record: Readonly<NoInfer<Shown>>) => TemplateResult;
   /** Reads what the page shows beside the case, each time it comes in. What cannot be read stays as it was. */
@@ -44,9 +44,9 @@ export interface CasePage<Shown> extends Page<Shown & Opened> {
 }
 
 /** In colour and with "*" while the server has not accepted a change. */
-export const caseNumber = ({ id, isUnsaved }: OpenCase): TemplateResult =>
-  html`<span class=${isUnsaved ? 'caseNumber unsaved' : 'caseNumber'}>${label('lbl_case_number')} <span
-    class="caseDetailListID">${id}</span>${isUnsaved ? ' *' : ''}</span>`;
+export const caseNumber = (openCase: OpenCase): TemplateResult =>
+  html`<span class=${openCase.isUnsaved ? 'caseNumber unsaved' : 'caseNumber'}>${label('lbl_case_number')} <span
+    class="caseDetailListID">${isNewCase(openCase) ? 0 : openCase.id}</span>${openCase.isUnsaved ? ' *' : ''}</span>`;
 
 export function casePage<Shown extends object>(description: Description<Shown>): CasePage<Shown> {
   const { id, record, title, backText, backId, back = pageFramework.goBack } = description;

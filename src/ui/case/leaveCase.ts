@@ -4,20 +4,29 @@ import { revertCase } from '../../bl/case/revertCase.ts';
 import { confirm } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { showRefreshed } from './caseList.ts';
 
-export function closeCase(to: OpenCase['openedFrom']): void {
+/** The list comes in as the case has left it; the calendar asks the server by itself. */
+export async function closeCase(to: OpenCase['openedFrom']): Promise<void> {
+  if (to === 'list') await showRefreshed();
   pageFramework.goToRight(to === 'calendar' ? '#caseCalendar' : '#caseView');
   currentCase.close();
 }
 
-/** What was entered since the case was opened, or stored, is lost; what waited to be sent before goes on waiting. */
+/**
+ * What was entered since the case was opened, or stored, is lost; what waited to be sent before goes on waiting. False
+ * when the user would rather stay.
+ */
+export async function giveUpChanges(openCase: OpenCase): Promise<boolean> {
+  const { id, record, original, unsavedGroups, updateUsages, isConfirmed } = openCase;
+  const hasChanged = record !== original || unsavedGroups.size > 0 || updateUsages || !isConfirmed;
+  // A case that was never stored has nothing to go back to.
+  if (id === 0 || !hasChanged) return true;
+  if (!(await confirm(2087, message('msgErrorPriceUpdateNotSaved')))) return false;
+  await revertCase(openCase);
+  return true;
+}
+
 export async function leaveCase(openCase: OpenCase): Promise<void> {
-  const { id, record, original, unsavedGroups, updateUsages } = openCase;
-  const hasChanged = record !== original || unsavedGroups.size > 0 || updateUsages;
-  // A new case has nothing to go back to.
-  if (id !== 0 && hasChanged) {
-    if (!(await confirm(2087, message('msgErrorPriceUpdateNotSaved')))) return;
-    await revertCase(openCase);
-  }
-  closeCase(openCase.openedFrom);
+  if (await giveUpChanges(openCase)) await closeCase(openCase.openedFrom);
 }

@@ -1,7 +1,7 @@
 /** What the Save button of a case does, and what the user hears of it. */
 import { downloadCase } from '../../bl/case/downloadCase.ts';
-import type { OpenCase } from '../../bl/case/openCase.ts';
-import { saveCase } from '../../bl/case/saveCase.ts';
+import { isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { type SaveResult, saveCase } from '../../bl/case/saveCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
 import { underOverlay } from '../../core/background.ts';
 import { confirmCustomLabels, showError } from '../../core/dialogs.ts';
@@ -35,25 +35,32 @@ async function validate(openCase: OpenCase, isStillHere: () => boolean): Promise
   }
 }
 
+/** Checks, stores and sends the case, and tells the user what came of it. */
+export async function saveAndTell(openCase: OpenCase): Promise<SaveResult> {
+  const tellSuccess = isNewCase(openCase) ? toastMsg.casePosted : toastMsg.caseUpdated;
+  await validate(openCase, pageFramework.thisVisit());
+  const { result, notice } = await saveCase(openCase);
+  if (notice) await showError(notice);
+  if (result === 'sent') tellSuccess(openCase.id);
+  return result;
+}
+
 async function save(openCase: OpenCase): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
   const formerId = openCase.id;
-  await validate(openCase, isStillHere);
-  const { result, notice } = await saveCase(openCase);
-  if (notice) await showError(notice);
-  if (result === 'sent') {
-    toastMsg.caseUpdated(openCase.id);
-    if (openCase.settings.isNationalProviderIdEnabled) await updateCaseModifiedDate(openCase.id).catch(log);
+  const result = await saveAndTell(openCase);
+  if (result === 'sent' && openCase.settings.isNationalProviderIdEnabled) {
+    await updateCaseModifiedDate(openCase.id).catch(log);
   }
   if (!isStillHere()) return;
   if (result === 'offLine' || result === 'notSent') {
-    closeCase('list');
+    await closeCase('list');
     return;
   }
   // The user has just learned that the server has other values, and sees them at once.
   if (result === 'refused') await downloadCase(openCase.id).catch(log);
   const hasNewNumber = openCase.id !== formerId;
-  if (!hasNewNumber && (await askToExit())) closeCase(openCase.openedFrom);
+  if (!hasNewNumber && (await askToExit())) await closeCase(openCase.openedFrom);
   else await showStoredCase(openCase.id, openCase.openedFrom);
 }
 

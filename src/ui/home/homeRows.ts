@@ -10,6 +10,7 @@ import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { openCaseCalendar } from '../case/caseCalendar.ts';
+import { postACase } from '../case/postACase.ts';
 import { icons } from '../icons.ts';
 
 export interface HomeRow {
@@ -51,6 +52,12 @@ export const homeRows: readonly HomeRow[] = [
     name: 'lbl_case_view',
     icon: icons.cases,
     onTap: openCaseView,
+  },
+  {
+    id: 'btnPostACase',
+    name: 'lbl_post_case',
+    icon: icons.add,
+    onTap: () => postACase('list'),
   },
   {
     id: 'btnManualSync',

@@ -1,0 +1,81 @@
+/** Asks the server whether the kits for a case will be there on its day, and when they will be. */
+import dayjs from 'dayjs';
+import { packDate } from '../../core/dates.ts';
+import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import type { Id } from '../../core/id.ts';
+import { productSystems } from '../../database/lists/productSystems.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { requestData, requestList } from '../../synchronization/download.ts';
+import type { OpenCase } from './openCase.ts';
+import { isLoanerCase } from './statusRules.ts';
+
+export type SurgeryTime = Pick<OpenCase['record'], 'surgeryDate' | 'surgeryTime'>;
+
+/** Only a case for which kits are still to be assigned has something to ask. */
+export function canCheckKits(openCase: OpenCase): boolean {
+  const { record, settings, isMobileAvailabilityCheckAllowed } = openCase;
+  const { surgeryDate, surgeryTime, productSystems, caseStatusID } = record;
+  const { availabilityCheckEnabled } = settings;
+  return (
+    (availabilityCheckEnabled === null || Number(availabilityCheckEnabled) !== 0) &&
+    isMobileAvailabilityCheckAllowed &&
+    isLoanerCase(openCase) &&
+    productSystems.length > 0 &&
+    caseStatusID === CASE_STATUS_CODE.NEW &&
+    surgeryDate !== '' &&
+    surgeryTime !== '' &&
+    !dayjs(`${surgeryDate}T${surgeryTime}`).isBefore(dayjs())
+  );
+}
+
+export interface Shortage {
+  readonly name: string;
+  readonly requested: number;
+  readonly available: number;
+}
+
+/** One for each kit that the case needs. */
+interface RequestedKit {
+  readonly productSystemId: Id;
+  readonly promised: number;
+}
+
+/** One that is not on the device has only its number to go by. */
+async function nameOf(productSystemId: string, { userId, branch }: OpenCase): Promise<string> {
+  const [found] = await productSystems.selectByProductsByBranchId(userId, productSystemId, branch.id);
+  return found?.name ?? productSystemId;
+}
+
+/** The product systems of which there are too few; the last one first. The server must have the case as it is now. */
+export async function checkKitsATPService(openCase: OpenCase): Promise<Shortage[]> {
+  const { customer, sessionId } = currentSession.select();
+  const kits = await requestList<RequestedKit>('checkKitsATPService', [customer, sessionId, openCase.id]);
+  const counts = new Map<string, { requested: number; available: number }>();
+  for (const { productSystemId, promised } of kits) {
+    const count = counts.get(String(productSystemId)) ?? { requested: 0, available: 0 };
+    counts.set(String(productSystemId), {
+      requested: count.requested + 1,
+      available: count.available + Number(promised),
+    });
+  }
+  const short = [...counts].filter(([, { requested, available }]) => requested > available).reverse();
+  return Promise.all(short.map(async ([id, count]) => ({ name: await nameOf(id, openCase), ...count })));
+}
+
+/** The next time at which all kits are there; nothing when there is none in the next months. */
+export async function getAdjustedSurgeryDateTime(
+  { id }: OpenCase,
+  { surgeryDate, surgeryTime }: SurgeryTime,
+): Promise<SurgeryTime | undefined> {
+  const { customer, sessionId } = currentSession.select();
+  const answer = await requestData<unknown>('getAdjustedSurgeryDateTime', [
+    customer,
+    sessionId,
+    id,
+    packDate(`${surgeryDate}T${surgeryTime}`),
+  ]);
+  if (String(answer) === 'false') return undefined;
+  const proposed = dayjs(String(answer));
+  if (!proposed.isValid()) throw new Error(`The server proposes "${answer}", which is no time.`);
+  return { surgeryDate: proposed.format('YYYY-MM-DD'), surgeryTime: proposed.format('HH:mm') };
+}

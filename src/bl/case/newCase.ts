@@ -1,0 +1,105 @@
+/** Begins a case: an empty one, one with the people of the case before, or a copy. */
+import { selectDateTimeFormats } from '../../core/dates.ts';
+import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { userPreferences } from '../../database/settings/userPreferences.ts';
+import { pickLists } from '../lists/pickLists.ts';
+import { app } from '../settings/app.ts';
+import { type CaseRecord, currentCase, type Named, type OpenCase } from './openCase.ts';
+
+/** A loaner case has kits sent for it; a consignment case takes what the hospital has in stock. */
+export type CaseType = 'loaner' | 'consignment';
+
+const firstStatus = { loaner: CASE_STATUS_CODE.NEW, consignment: CASE_STATUS_CODE.RECONCILED };
+
+/** The case to which a new one is like, as it was then. */
+export interface Model {
+  readonly like: OpenCase;
+  /** Otherwise only hospital, physician and procedure are the same. */
+  readonly isCopy: boolean;
+}
+
+const nothing: Named = { id: '', name: '' };
+
+const emptyRecord = {
+  caseCanceledCode: '',
+  survey: 0,
+  surgeryDate: '',
+  surgeryTime: '',
+  // Nobody has been chosen, which the server tells from "Not Specified".
+  coverageRep: { id: -1, name: '' },
+  hospital: nothing,
+  physician: nothing,
+  procedure: nothing,
+  productSystems: [],
+  requestedItems: [],
+  preference: nothing,
+  createPreference: 'No',
+  newPreferenceName: '',
+  caseIdentifier: { id: '', age: '', genderKey: 'U' },
+  isRevisionSurgery: null,
+  manufRevised: { id: null, name: '' },
+  manufacturerCaseId: '',
+  po: '',
+  notes: '',
+  freight: 0,
+  totalPrice: 0,
+  loanerBankRequest: undefined,
+  shippingInstructions: undefined,
+} satisfies Partial<CaseRecord>;
+
+/** The kits of a loaner case are of no use to a consignment case. */
+function copiedValues({ record }: OpenCase, type: CaseType): Partial<CaseRecord> {
+  const { surgeryDate, surgeryTime, salesRep, preference, productSystems, requestedItems } = record;
+  const kits = type === 'loaner' ? { productSystems, requestedItems } : {};
+  return { surgeryDate, surgeryTime, salesRep, preference, ...kits };
+}
+
+function valuesOf({ like, isCopy }: Model, type: CaseType): Partial<CaseRecord> {
+  const { hospital, physician, procedure } = like.record;
+  return { hospital, physician, procedure, ...(isCopy ? copiedValues(like, type) : {}) };
+}
+
+/** Makes it the open case. */
+export async function beginCase(
+  type: CaseType,
+  openedFrom: OpenCase['openedFrom'],
+  model?: Model,
+): Promise<void> {
+  const { userId } = currentSession.select();
+  const permissions = await userPreferences.select(userId);
+  const self = pickLists.salesReps.find(({ id }) => String(id) === String(userId));
+  const record: CaseRecord = {
+    ...emptyRecord,
+    caseStatusID: firstStatus[type],
+    salesRep: { id: userId, name: self?.name ?? '' },
+    ...(model ? valuesOf(model, type) : {}),
+  };
+  const like = model?.like;
+  const settings = like?.settings ?? app.customerSettings;
+  selectDateTimeFormats(settings.isoDateTimeFormat);
+  currentCase.set({
+    userId,
+    id: 0,
+    record,
+    original: record,
+    // These belong to the hospital and the procedure.
+    branch: like?.branch ?? nothing,
+    settings,
+    currency: like?.currency,
+    productSystemCategoryIds: like?.productSystemCategoryIds ?? [],
+    isMobileAvailabilityCheckAllowed: like?.isMobileAvailabilityCheckAllowed ?? true,
+    permissions: new Set(permissions.map(({ id }) => id)),
+    openedFrom,
+    usageStatus: 0,
+    primaryInvoiceId: 0,
+    isLooseItemsTempKitEnabled: true,
+    assignedProdSystems: model?.isCopy && type === 'loaner' ? model.like.assignedProdSystems : '',
+    isConfirmed: true,
+    isUnsaved: false,
+    wasUnsaved: false,
+    usageCopy: undefined,
+    unsavedGroups: new Set(),
+    updateUsages: false,
+  });
+}

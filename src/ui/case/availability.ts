@@ -1,0 +1,145 @@
+/**
+ * The check whether the kits of a case will be there. The case is saved first, since the server looks at what it has;
+ * then the user posts it as it is, or for the day that the server proposes.
+ */
+import dayjs from 'dayjs';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { sameChoices } from '../../bl/case/caseChoices.ts';
+import {
+  checkKitsATPService,
+  getAdjustedSurgeryDateTime,
+  type Shortage,
+  type SurgeryTime,
+} from '../../bl/case/kitAvailability.ts';
+import { changeCase, isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { saveCase } from '../../bl/case/saveCase.ts';
+import { validateCase } from '../../bl/case/validateCase.ts';
+import { underOverlay } from '../../core/background.ts';
+import { i18nDateFormatDisplayOnly, i18nTimeFormat } from '../../core/dates.ts';
+import { showError } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
+import { log } from '../../core/log.ts';
+import { message } from '../../core/messages.ts';
+import { toastMsg } from '../../core/toastMsg.ts';
+import { pickDay, pickTime } from '../dateTimePickers.ts';
+import { popup } from '../popup.ts';
+import { postCase } from './saveNewCase.ts';
+
+interface Answer extends SurgeryTime {
+  readonly text: string;
+  readonly isAvailable: boolean;
+  readonly shortages: readonly Shortage[];
+  /** Otherwise the server looks for another time. */
+  readonly isToPost: boolean;
+}
+
+/** Whether the server has the case as the page shows it. */
+async function saveForCheck(openCase: OpenCase): Promise<boolean> {
+  await validateCase(openCase);
+  const { result, notice } = await saveCase(openCase, 'check');
+  if (notice) await showError(notice);
+  if (result !== 'sent') return false;
+  if (!isNewCase(openCase)) toastMsg.caseUpdated(openCase.id);
+  return true;
+}
+
+async function askForKits(openCase: OpenCase): Promise<Answer | undefined> {
+  if (!(await saveForCheck(openCase))) return undefined;
+  const isSame = sameChoices(openCase);
+  const shortages = await checkKitsATPService(openCase).catch(log);
+  if (!shortages || !isSame()) return undefined;
+  const isAvailable = shortages.length === 0;
+  const { surgeryDate, surgeryTime } = openCase.record;
+  return {
+    surgeryDate,
+    surgeryTime,
+    text: message(isAvailable ? 'msgAllKitsAvailable' : 'msgKitsNotAvailable'),
+    isAvailable,
+    shortages,
+    isToPost: isAvailable,
+  };
+}
+
+/** Without an answer everything stays as it was. */
+async function askForTime(openCase: OpenCase, answer: Answer): Promise<Answer> {
+  try {
+    const proposed = await getAdjustedSurgeryDateTime(openCase, answer);
+    const text = message(proposed ? 'msgSurgeryDateKitsAvailable' : 'msgSurgeryDateKitsNotAvailable');
+    const isAvailable = proposed !== undefined;
+    return { ...answer, ...proposed, text, isAvailable, shortages: [], isToPost: isAvailable };
+  } catch (error) {
+    log(error);
+    return { ...answer, shortages: [] };
+  }
+}
+
+const shortageGrid = (shortages: readonly Shortage[]) => html`<table id="atpMessage">
+  <thead>
+    <tr>
+      ${['lbl_product_systems', 'lblRequested', 'lbl_available'].map((key) => html`<th>${label(key)}</th>`)}
+    </tr>
+  </thead>
+  <tbody>
+    ${shortages.map(
+      ({ name, requested, available }) => html`<tr>
+        <td>${name}</td><td>${requested}</td><td>${available}</td>
+      </tr>`,
+    )}
+  </tbody>
+</table>`;
+
+type Change = (values: Partial<Answer>) => void;
+
+function view({ surgeryDate, surgeryTime, text, isAvailable, shortages, isToPost }: Answer, change: Change) {
+  const caption = label('surgeryDateTimeAvail');
+  const openDay = async () => {
+    const day = await pickDay(caption, surgeryDate);
+    if (day) change({ surgeryDate: day });
+  };
+  const openTime = async () => {
+    const time = await pickTime(caption, surgeryTime);
+    if (time) change({ surgeryTime: time });
+  };
+  const choice = (id: string, isPost: boolean): TemplateResult => html`<label class="row">
+    <input id=${id} type="radio" name="availability" .checked=${isToPost === isPost}
+      @change=${() => change({ isToPost: isPost })} />
+    ${label(id)}
+  </label>`;
+  return html`
+    <p id="validationMsgAtp" class=${isAvailable ? 'validationMsgAvail' : 'validationMsgNA'}>${text}</p>
+    ${shortages.length > 0 ? shortageGrid(shortages) : nothing}
+    <p class="caption">${caption}</p>
+    <div id="inputSurgeryDateTime" class=${isAvailable ? 'setGreenBorders' : 'setRedBorders'}>
+      <button type="button" @click=${openDay}>${dayjs(surgeryDate).format(i18nDateFormatDisplayOnly())}</button>
+      <button type="button" @click=${openTime}>${dayjs(`2000-01-01T${surgeryTime}`).format(i18nTimeFormat())}</button>
+    </div>
+    ${choice('radioPostCase', true)} ${choice('radioFindSurgeryDateTime', false)}
+  `;
+}
+
+async function showAnswer(openCase: OpenCase, answer: Answer): Promise<void> {
+  const next = await popup<Answer>({
+    id: 'availabilityModalContent',
+    title: label('availabilityChk'),
+    record: { ...answer },
+    view,
+    okId: 'btnNextAvailability',
+    okText: 'btnNextAvailability',
+    cancelId: 'btnCancelAvailability',
+  });
+  if (!next) return;
+  if (next.isToPost) {
+    const { surgeryDate, surgeryTime } = next;
+    changeCase(openCase, { surgeryDate, surgeryTime });
+    await underOverlay(() => postCase(openCase, 'list'), message('msgCancellingRefresh'));
+    return;
+  }
+  const isSame = sameChoices(openCase);
+  const found = await underOverlay(() => askForTime(openCase, next));
+  if (found && isSame()) await showAnswer(openCase, found);
+}
+
+export async function checkAvailability(openCase: OpenCase): Promise<void> {
+  const answer = await underOverlay(() => askForKits(openCase), message('msgCancellingRefresh'));
+  if (answer) await showAnswer(openCase, answer);
+}

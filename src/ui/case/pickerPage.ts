@@ -1,0 +1,132 @@
+/**
+ * The page on which one of many is chosen for a case: a hospital, a physician, a procedure, a representative. It holds
+ * thousands of names, which the user narrows by typing.
+ */
+import './pickerPage.css';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { OpenCase } from '../../bl/case/openCase.ts';
+import { replaceBrokenJSON } from '../../core/inputFilters.ts';
+import { label } from '../../core/labels.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { inSight } from '../inSight.ts';
+import type { Page } from '../page.ts';
+import { choiceRow, idLabel } from '../rows.ts';
+import { casePage, type Opened } from './casePage.ts';
+
+export interface PickerRow {
+  readonly id: string;
+  readonly name: string;
+  /** Stands below the name, or at the end of its line. The search does not look there. */
+  readonly note?: string;
+  readonly value?: string;
+  readonly isChosen: () => boolean;
+  /** Leads back to the case. A failure keeps the user on the page. */
+  readonly onChoose: () => unknown;
+}
+
+/** As the search field takes it: it drops the characters that no request can carry. */
+const comparable = (text: string) => replaceBrokenJSON(text).toUpperCase();
+
+const comparableNames = new WeakMap<PickerRow, string>();
+
+/** Made once, since every key looks at thousands of names. */
+function comparableName(row: PickerRow): string {
+  const known = comparableNames.get(row) ?? comparable(row.name);
+  comparableNames.set(row, known);
+  return known;
+}
+
+export function narrowRows(rows: readonly PickerRow[], search: string): readonly PickerRow[] {
+  const wanted = comparable(search);
+  return wanted === '' ? rows : rows.filter((row) => comparableName(row).includes(wanted));
+}
+
+async function choose({ onChoose }: PickerRow): Promise<void> {
+  const isStillHere = pageFramework.thisVisit();
+  await onChoose();
+  if (isStillHere()) pageFramework.goBack();
+}
+
+function pickerRow(group: string, row: PickerRow): TemplateResult {
+  const { id, name, note, value, isChosen } = row;
+  return choiceRow({
+    id: `${group}${id}`,
+    group,
+    name: note ? html`<span>${name}<small>${note}</small></span>` : html`<span>${name}</span>`,
+    value,
+    isChosen: isChosen(),
+    onChoose: () => choose(row),
+  });
+}
+
+const rowsInPart = 50;
+
+/** Only the parts in sight are drawn. */
+export function pickerRows(listId: string, rows: readonly PickerRow[]): TemplateResult {
+  const parts = Array.from({ length: Math.ceil(rows.length / rowsInPart) }, (_, index) =>
+    rows.slice(index * rowsInPart, (index + 1) * rowsInPart),
+  );
+  return html`<div id=${listId} class="list parts" role="radiogroup">
+    ${parts.map(
+      (part) => html`<ul ${inSight(part.length, () => part.map((row) => pickerRow(listId, row)))}></ul>`,
+    )}
+    ${rows.length === 0 ? html`<p class="empty">${label('lbl_nothing_found_to_display')}</p>` : nothing}
+  </div>`;
+}
+
+interface Picker {
+  /** Key of the heading's label, and the heading's id. */
+  readonly heading: string;
+  /** The same for what stands at the end of the rows. */
+  readonly valueHeading?: string;
+  readonly listId: string;
+  readonly searchId: string;
+}
+
+export interface Picked {
+  readonly rows: readonly PickerRow[];
+  readonly search: string;
+}
+
+/** What is typed narrows the list at once. */
+export function pickerBody(
+  { heading, valueHeading, listId, searchId }: Picker,
+  { rows, search }: Picked,
+  onSearch: (search: string) => void,
+): TemplateResult {
+  const narrow = ({ currentTarget }: Event) => {
+    const field = currentTarget as HTMLInputElement;
+    onSearch(field.value);
+    // The first names that are left, wherever in the list the user was.
+    field.previousElementSibling?.scrollIntoView({ block: 'nearest' });
+  };
+  return html`
+    <h2 class="columns">${idLabel(heading)}${valueHeading && idLabel(valueHeading)}</h2>
+    <input id=${searchId} class="search" type="search" autocomplete="off" autocorrect="off" spellcheck="false"
+      enterkeyhint="search" placeholder=${label('txt_narrow_result')} aria-label=${label('txt_narrow_result')}
+      .value=${search} @input=${narrow} />
+    ${pickerRows(listId, narrowRows(rows, search))}
+  `;
+}
+
+interface Description extends Picker {
+  readonly id: string;
+  readonly backId: string;
+  /** Read each time that the page comes in. */
+  readonly read: (openCase: OpenCase) => Promise<readonly PickerRow[]>;
+}
+
+export function pickerPage({ id, backId, read, ...picker }: Description): Page<Picked & Opened> {
+  const self = casePage<Picked>({
+    id,
+    record: { rows: [], search: '' },
+    backId,
+    body: (_, picked) =>
+      html`<div class="content">${pickerBody(picker, picked, (search) => self.change({ search }))}</div>`,
+    read(openCase) {
+      self.change({ rows: [], search: '' });
+      return read(openCase).then((rows) => ({ rows }));
+    },
+  });
+  return self;
+}

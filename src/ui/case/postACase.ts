@@ -1,0 +1,55 @@
+/** Where a new case begins: its user says which kind of case it is. */
+import { html } from 'lit-html';
+import { beginCase, type CaseType, type Model } from '../../bl/case/newCase.ts';
+import type { OpenCase } from '../../bl/case/openCase.ts';
+import { label } from '../../core/labels.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { customerFooter } from '../customerFooter.ts';
+import { type Page, page, pageHeader } from '../page.ts';
+import { idLabel, tapRow } from '../rows.ts';
+
+interface Start {
+  /** Where the new case leads when it is left. */
+  from: OpenCase['openedFrom'];
+  model: Model | undefined;
+}
+
+async function begin(type: CaseType): Promise<void> {
+  const { from, model } = postACasePage.record;
+  try {
+    await beginCase(type, from, model);
+  } catch (cause) {
+    throw new NumberedError(1030, String(cause), { cause });
+  }
+  pageFramework.goToLeft('#caseDetailList');
+}
+
+const types = [
+  ['lbl_loaner_case', 'loaner'],
+  ['lbl_consignment', 'consignment'],
+] as const;
+
+export const postACasePage: Page<Start> = page({
+  id: 'postACase',
+  record: { from: 'list', model: undefined },
+  view: () => html`
+    ${pageHeader({
+      title: label('lbl_post_a_case'),
+      back: { id: 'btnPostACaseBack', onTap: pageFramework.goBack },
+    })}
+    <div class="content">
+      <h2>${idLabel('a_select_casetype')}</h2>
+      <ul class="list">
+        ${types.map(([id, type]) => tapRow({ id, name: label(id), kind: 'next', onTap: () => begin(type) }))}
+      </ul>
+    </div>
+    ${customerFooter()}
+  `,
+});
+
+/** Without a model the case begins empty. */
+export function postACase(from: OpenCase['openedFrom'], model?: Model): void {
+  postACasePage.change({ from, model });
+  pageFramework.goToLeft('#postACase');
+}

@@ -1,0 +1,48 @@
+/** What the Save button of a new case asks, and where it leads: to the next new case, or to the list. */
+import { html, render } from 'lit-html';
+import type { OpenCase } from '../../bl/case/openCase.ts';
+import { underOverlay } from '../../core/background.ts';
+import { packDate } from '../../core/dates.ts';
+import { showDialog } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { showDay } from './caseRows.ts';
+import { closeCase } from './leaveCase.ts';
+import { postACase } from './postACase.ts';
+import { saveAndTell } from './saveOpenCase.ts';
+
+/** The case after this one most likely has the same hospital, physician and procedure. */
+export async function postCase(openCase: OpenCase, next: 'other' | 'list'): Promise<void> {
+  const isStillHere = pageFramework.thisVisit();
+  const result = await saveAndTell(openCase);
+  if (!isStillHere()) return;
+  if (next === 'other' && result === 'sent') {
+    postACase(openCase.openedFrom, { like: openCase, isCopy: false });
+  } else {
+    // A case that is still to be sent is in the list, and not yet in the calendar.
+    await closeCase(result === 'sent' ? openCase.openedFrom : 'list');
+    showDay(packDate(openCase.record.surgeryDate, 'day'));
+  }
+}
+
+export async function openSaveMenu(openCase: OpenCase): Promise<void> {
+  const dialog = document.createElement('dialog');
+  dialog.id = 'caseDetailList_save';
+  dialog.setAttribute('aria-label', label('save'));
+  const choice = (id: string, value: string, kind = '') =>
+    html`<button id=${id} class=${kind} value=${value}>${label(id)}</button>`;
+  render(
+    html`<form method="dialog">
+      <menu class="choices">
+        ${choice('btnCaseDetailListSaveAndViewCases', 'list', 'primary')}
+        ${choice('btnCaseDetailListSaveAndPostOther', 'other')}
+        ${choice('btnCaseDetailListCancel', '')}
+      </menu>
+    </form>`,
+    dialog,
+  );
+  const next = await showDialog(dialog);
+  if (next !== 'list' && next !== 'other') return;
+  await underOverlay(() => postCase(openCase, next), message('msgCancellingRefresh'));
+}

@@ -1,0 +1,82 @@
+/** A calendar and a clock over the page, in the user's language and format. One tap chooses and closes them. */
+import './dateTimePickers.css';
+import dayjs, { type Dayjs } from 'dayjs';
+import { html, render, type TemplateResult } from 'lit-html';
+import { i18nTimeFormat } from '../core/dates.ts';
+import { showDialog } from '../core/dialogs.ts';
+import { label } from '../core/labels.ts';
+import { icons } from './icons.ts';
+
+const dayForm = 'YYYY-MM-DD';
+
+/** Each button that chooses has the chosen text for its value. Gives nothing when the user has chosen none. */
+function openPicker(id: string, title: string) {
+  const dialog = document.createElement('dialog');
+  dialog.id = id;
+  dialog.setAttribute('aria-label', title);
+  const draw = (choices: TemplateResult) =>
+    render(
+      html`<form class="picker" method="dialog">
+        ${choices}
+        <menu><button value="">${label('lbl_cancel')}</button></menu>
+      </form>`,
+      dialog,
+    );
+  const answer = async () => (await showDialog(dialog)) || undefined;
+  return { draw, answer };
+}
+
+/** Days are "YYYY-MM-DD". Without one the calendar opens on this month. */
+export function pickDay(title: string, day: string): Promise<string | undefined> {
+  const { draw, answer } = openPicker('dayPicker', title);
+  const today = dayjs().format(dayForm);
+  const showMonth = (month: Dayjs): void => {
+    // The week begins on the day that is usual in the user's language.
+    const weekStart = month.startOf('week');
+    const dayButton = (date: Dayjs) => {
+      const value = date.format(dayForm);
+      return html`<button value=${value} class=${value === today ? 'usual' : ''} aria-pressed=${value === day}
+        ?autofocus=${value === (day || today)}>${date.date()}</button>`;
+    };
+    const gap = month.diff(weekStart, 'day');
+    draw(html`
+      <div class="month">
+        <button type="button" aria-label="<" @click=${() => showMonth(month.subtract(1, 'month'))}>${icons.earlier}</button>
+        <h2 aria-live="polite">${month.format('MMMM YYYY')}</h2>
+        <button type="button" aria-label=">" @click=${() => showMonth(month.add(1, 'month'))}>${icons.later}</button>
+      </div>
+      <div class="days">
+        ${Array.from({ length: 7 }, (_, index) => html`<abbr>${weekStart.add(index, 'day').format('ddd')}</abbr>`)}
+        ${Array.from({ length: gap }, () => html`<span></span>`)}
+        ${Array.from({ length: month.daysInMonth() }, (_, index) => dayButton(month.add(index, 'day')))}
+      </div>
+    `);
+  };
+  showMonth(dayjs(day || undefined).startOf('month'));
+  return answer();
+}
+
+const halfHours = Array.from(
+  { length: 48 },
+  (_, index) => `${String(Math.floor(index / 2)).padStart(2, '0')}:${index % 2 ? '30' : '00'}`,
+);
+
+/** Times are "HH:mm". A surgery that has none yet most likely begins in the morning. */
+export function pickTime(title: string, time: string): Promise<string | undefined> {
+  const { draw, answer } = openPicker('timePicker', title);
+  const start = halfHours.includes(time) ? time : '07:00';
+  draw(html`
+    <h2>${title}</h2>
+    <div class="times">
+      ${halfHours.map(
+        (
+          value,
+        ) => html`<button value=${value} class=${value === start ? 'usual' : ''} aria-pressed=${value === time}
+          ?autofocus=${value === start}>
+          ${dayjs(`2000-01-01T${value}`).format(i18nTimeFormat())}
+        </button>`,
+      )}
+    </div>
+  `);
+  return answer();
+}

@@ -1,0 +1,194 @@
+import dayjs from 'dayjs';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import {
+  canCheckKits,
+  checkKitsATPService,
+  getAdjustedSurgeryDateTime,
+} from '../../src/bl/case/kitAvailability.ts';
+import { beginCase } from '../../src/bl/case/newCase.ts';
+import {
+  type CaseRecord,
+  changeCase,
+  currentCase,
+  isNewCase,
+  type OpenCase,
+} from '../../src/bl/case/openCase.ts';
+import { chooseRegistryPhysician } from '../../src/bl/case/registryPhysician.ts';
+import { saveCase } from '../../src/bl/case/saveCase.ts';
+import { customerSettings } from '../../src/bl/settings/customerSettings.ts';
+import { executeReader } from '../../src/database/commands.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
+import { searchRegistry } from '../../src/synchronization/lists/physicianRegistry.ts';
+import { referenceDownloads } from '../../src/synchronization/lists/referenceDownloads.ts';
+import { emptyTables } from './caseSample.ts';
+import { type Client, openClient } from './devserverClient.ts';
+import { sampleCase } from './openCaseSample.ts';
+
+vi.mock(import('../../src/core/dialogs.ts'), () => ({ showError: vi.fn(async () => undefined) }));
+
+const me = 1007;
+let company: Client;
+
+beforeAll(async () => {
+  company = await openClient();
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', (url: string, options: RequestInit) =>
+    fetch(new URL(url || '/proxy', company.url), options),
+  );
+});
+
+afterAll(() => company.close());
+
+beforeEach(async () => {
+  await company.dev('reset');
+  await emptyTables();
+  currentSession.save({ ...currentSession.select(), customer: 'north', userId: me, sessionId: `S${me}-1` });
+  setUp.set({ ...defaultPreferences, appMode: 'onLine' });
+});
+
+const tomorrow = dayjs().add(1, 'day').format('YYYY-MM-DD');
+const system = (id: number, quantity: number) => ({
+  id,
+  name: `System ${id}`,
+  categoryId: 301,
+  categoryName: 'Knees',
+  quantity,
+});
+
+async function begin(record: Partial<CaseRecord> = {}): Promise<OpenCase> {
+  const { sample } = company.company;
+  const [hospital, physician] = [sample.hospitals[0], sample.physicians[0]];
+  await beginCase('loaner', 'list');
+  const openCase = currentCase.get() as OpenCase;
+  openCase.branch = { id: hospital?.branchId ?? 0, name: '' };
+  changeCase(openCase, {
+    surgeryDate: tomorrow,
+    surgeryTime: '07:30',
+    hospital: { id: hospital?.id ?? 0, name: 'Hospital' },
+    physician: { id: physician?.id ?? 0, name: 'Physician' },
+    procedure: { id: 501, name: 'Total Knee' },
+    productSystems: [system(401, 1), system(403, 2)],
+    ...record,
+  });
+  return openCase;
+}
+
+const local = () =>
+  executeReader(
+    'customer',
+    `SELECT h.id, h.noSave, f.isConfirmed FROM caseHeaders h JOIN caseDetailFull f ON f.id = h.id`,
+  );
+
+test('a new case that is only checked is in no list, and is posted by its next save', async () => {
+  const openCase = await begin();
+  expect(await saveCase(openCase, 'check')).toMatchObject({ result: 'sent' });
+  const { id } = openCase;
+  expect(id).toBeGreaterThan(2000);
+  expect([isNewCase(openCase), openCase.isUnsaved]).toEqual([true, true]);
+  expect(await local()).toEqual([{ id, noSave: '', isConfirmed: 0 }]);
+  expect(company.company.sample.cases.get(id)?.isConfirmed).toBe(false);
+
+  // Off line, too, it is an ordinary case from the moment on in which it is stored.
+  setUp.set({ ...defaultPreferences, appMode: 'offLine' });
+  await saveCase(openCase);
+  expect(await local()).toEqual([{ id, noSave: '*', isConfirmed: 1 }]);
+  setUp.set({ ...defaultPreferences, appMode: 'onLine' });
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent' });
+  expect(openCase).toMatchObject({ id, isConfirmed: true, isUnsaved: false });
+  expect(company.company.sample.cases.get(id)?.isConfirmed).toBe(true);
+});
+
+test('when the check cannot be sent, an ordinary case remains on the device', async () => {
+  const openCase = await begin();
+  await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'before' });
+  expect(await saveCase(openCase, 'check')).toMatchObject({ result: 'notSent' });
+  expect(isNewCase(openCase)).toBe(false);
+  expect(await local()).toEqual([{ id: 1000, noSave: '*', isConfirmed: 1 }]);
+});
+
+test('each system with too few kits is named, and the server proposes another time', async () => {
+  const openCase = await begin();
+  await referenceDownloads.productSystems('north', me, currentSession.select().sessionId);
+  await saveCase(openCase, 'check');
+  expect(await checkKitsATPService(openCase)).toEqual([
+    { name: 'Orrin Partial Knee', requested: 2, available: 0 },
+  ]);
+  const body = [12, 12, 12, 14, 15].map((productSystemId, index) => ({
+    productSystemId,
+    promised: index % 2,
+  }));
+  await company.dev('reply', { service: 'checkKitsATPService', body });
+  expect(await checkKitsATPService(openCase)).toEqual([
+    { name: '15', requested: 1, available: 0 },
+    { name: '12', requested: 3, available: 1 },
+  ]);
+
+  const { record } = openCase;
+  const proposed = await getAdjustedSurgeryDateTime(openCase, record);
+  expect(proposed?.surgeryTime).toBe('07:30');
+  expect((proposed?.surgeryDate ?? '') > tomorrow).toBe(true);
+  await company.dev('reply', { service: 'getAdjustedSurgeryDateTime', body: 'false' });
+  expect(await getAdjustedSurgeryDateTime(openCase, record)).toBeUndefined();
+  await company.dev('reply', { service: 'getAdjustedSurgeryDateTime', body: 'soon' });
+  await expect(getAdjustedSurgeryDateTime(openCase, record)).rejects.toThrow('soon');
+});
+
+test.each<[string, Partial<CaseRecord>, Partial<OpenCase>, boolean]>([
+  ['a new loaner case with its systems', {}, {}, true],
+  ['no systems', { productSystems: [] }, {}, false],
+  ['no time', { surgeryTime: '' }, {}, false],
+  ['a time that is over', { surgeryDate: '2020-01-01' }, {}, false],
+  ['kits are assigned', { caseStatusID: 2 }, {}, false],
+  ['a procedure without the check', {}, { isMobileAvailabilityCheckAllowed: false }, false],
+  ['switched off', {}, { settings: { ...customerSettings(), availabilityCheckEnabled: 0 } }, false],
+])('the check is offered: %s', (_, record, values, isOffered) => {
+  const whole = { surgeryDate: tomorrow, productSystems: [system(401, 1)], ...record };
+  expect(canCheckKits(sampleCase(whole, { isMobileAvailabilityCheckAllowed: true, ...values }))).toBe(
+    isOffered,
+  );
+});
+
+const nobody = { number: '', first_name: '', last_name: '', city: '', state: '' };
+
+test('the registry is asked through the server, and whoever has no full name is left out', async () => {
+  const found = await searchRegistry({ ...nobody, last_name: ' Lee ' });
+  expect(found?.map(({ fullName }) => fullName)).toEqual(['Lee, Ann', 'Lee, Wren', 'Leeuwenhoek, Anneliese']);
+  const [request] = await company.requests();
+  expect(request?.parameters).toEqual({
+    path: '?number=&first_name=&last_name=Lee&city=&state=&limit=200&address_purpose=&version=2.1',
+  });
+  const results = [
+    { number: 1, basic: { first_name: 'A' } },
+    { number: 2, basic: { first_name: 'A', last_name: 'B' } },
+  ];
+  const reply = (body: unknown) => company.dev('reply', { service: 'getNPIData', body });
+  await reply(JSON.stringify({ results }));
+  expect(await searchRegistry(nobody)).toEqual([{ number: '2', fullName: 'B, A', field: '' }]);
+  await reply(JSON.stringify({ errors: [] }));
+  expect(await searchRegistry(nobody)).toBeUndefined();
+  await reply({ faultstring: 'Out of order' });
+  await expect(searchRegistry(nobody)).rejects.toThrow();
+});
+
+test('a physician from the registry gets one number from the server, also for the next case', async () => {
+  const openCase = await begin();
+  const [lee] = (await searchRegistry({ ...nobody, first_name: 'Wren' })) ?? [];
+  if (!lee) throw new Error('The registry has nobody.');
+  await chooseRegistryPhysician(openCase, lee);
+  expect(openCase.record.physician).toEqual({ id: lee.number, name: 'Lee, Wren' });
+  await saveCase(openCase);
+  const { id } = openCase.record.physician;
+  expect(id).not.toBe(lee.number);
+  await beginCase('loaner', 'list', { like: openCase, isCopy: false });
+  const next = currentCase.get() as OpenCase;
+  changeCase(next, { surgeryDate: tomorrow, surgeryTime: '10:00' });
+  await saveCase(next);
+  expect(next.record.physician.id).toBe(id);
+  const { physicians } = company.company.sample;
+  expect(physicians.filter(({ nationalProviderId }) => nationalProviderId === lee.number)).toHaveLength(1);
+
+  const again = await begin();
+  await expect(chooseRegistryPhysician(again, lee)).rejects.toThrow('2046');
+  expect(again.record.physician).toEqual({ id, name: 'Lee, Wren' });
+});

@@ -1,0 +1,222 @@
+import { beforeEach, expect, test } from 'vitest';
+import { createBranchSettings } from '../../devserver/data/branches.ts';
+import {
+  chooseHospital,
+  chooseProcedure,
+  chooseSalesRep,
+  sameChoices,
+} from '../../src/bl/case/caseChoices.ts';
+import { packProductSystems } from '../../src/bl/case/caseValues.ts';
+import { beginCase, type Model } from '../../src/bl/case/newCase.ts';
+import { currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
+import { pickLists } from '../../src/bl/lists/pickLists.ts';
+import { physician, procedure } from '../../src/bl/lists/referenceLookUps.ts';
+import { executeNonQuery } from '../../src/database/commands.ts';
+import type { Hospital } from '../../src/database/lists/hospitals.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { settings } from '../../src/database/settings/settings.ts';
+import { emptyTables } from './caseSample.ts';
+import { sampleCase } from './openCaseSample.ts';
+
+beforeEach(async () => {
+  await emptyTables();
+  currentSession.save({ ...currentSession.select(), customer: 'north', userId: 7, sessionId: 'S7' });
+  pickLists.salesReps = [{ id: 7, name: 'Maya' }];
+});
+
+async function begun(type: 'loaner' | 'consignment', model?: Model): Promise<OpenCase> {
+  await beginCase(type, 'list', model);
+  const openCase = currentCase.get();
+  if (!openCase) throw new Error('No case is open.');
+  return openCase;
+}
+
+const system = { id: '14', name: 'K2', categoryId: '9', categoryName: 'Knees', quantity: 2 };
+const item = {
+  caseId: 5001,
+  inventoryItemId: 3,
+  catNum: 'AB',
+  qty: 1,
+  description: '',
+  businessUnitId: null,
+};
+
+const like = () =>
+  sampleCase(
+    {
+      salesRep: { id: 8, name: 'Bart' },
+      productSystems: [system],
+      requestedItems: [item],
+      preference: { id: '901', name: 'Usual' },
+      coverageRep: { id: 4, name: 'Ruth' },
+      notes: 'Left side',
+      po: 'A1',
+    },
+    {
+      branch: { id: 5, name: 'Lakeshore' },
+      isMobileAvailabilityCheckAllowed: true,
+      assignedProdSystems: '14||K||9||2',
+    },
+  );
+
+test('an empty case belongs to its user, and has nothing of the case before', async () => {
+  currentCase.set(like());
+  const { id, record, branch, assignedProdSystems } = await begun('loaner');
+  expect([id, branch.id, assignedProdSystems]).toEqual([0, '', '']);
+  expect(record).toMatchObject({
+    caseStatusID: 1,
+    salesRep: { id: 7, name: 'Maya' },
+    coverageRep: { id: -1, name: '' },
+    hospital: { id: '' },
+    surgeryDate: '',
+    productSystems: [],
+    notes: '',
+  });
+});
+
+test('the next case keeps hospital, physician and procedure with all that they bring', async () => {
+  const { record, branch, isMobileAvailabilityCheckAllowed } = await begun('loaner', {
+    like: like(),
+    isCopy: false,
+  });
+  expect([branch.id, isMobileAvailabilityCheckAllowed]).toEqual([5, true]);
+  expect(record).toMatchObject({
+    salesRep: { id: 7 },
+    hospital: { id: 3 },
+    physician: { id: 4 },
+    procedure: { id: 5 },
+    surgeryDate: '',
+    productSystems: [],
+  });
+});
+
+test('a copy also has the time, the representative and the kits; a consignment case needs no kits', async () => {
+  const loaner = await begun('loaner', { like: like(), isCopy: true });
+  expect(loaner.record).toMatchObject({
+    caseStatusID: 1,
+    surgeryDate: '2030-03-05',
+    surgeryTime: '08:00',
+    salesRep: { id: 8 },
+    coverageRep: { id: -1 },
+    productSystems: [system],
+    requestedItems: [item],
+    preference: { id: '901' },
+    notes: '',
+    po: '',
+  });
+  const consignment = await begun('consignment', { like: like(), isCopy: true });
+  expect(consignment.record).toMatchObject({
+    caseStatusID: 7,
+    salesRep: { id: 8 },
+    procedure: { id: 5 },
+    productSystems: [],
+    requestedItems: [],
+  });
+  expect(packProductSystems(consignment)).toBe('');
+});
+
+const hospital = (branchId: number): Hospital => ({
+  id: 33,
+  name: 'Harbour',
+  branchId,
+  branchName: `Branch ${branchId}`,
+  currencyCode: 'EUR',
+  warehouseId: null,
+  billToNumber: null,
+  replAddresses: null,
+  shipAddresses: null,
+});
+
+test('a hospital of the same branch clears nothing; one of another branch all that belongs to the branch', async () => {
+  await settings.saveMultiple(7, createBranchSettings());
+  const openCase = like();
+  await chooseHospital(openCase, hospital(5));
+  expect(openCase.currency?.isoCode).toBe('EUR');
+  expect(openCase.record).toMatchObject({
+    hospital: { id: 33 },
+    physician: { id: 4 },
+    productSystems: [system],
+  });
+  expect(openCase.isUnsaved).toBe(true);
+
+  await chooseHospital(openCase, hospital(22));
+  expect([openCase.branch.name, openCase.settings.isoDateTimeFormat]).toEqual(['Branch 22', 4]);
+  expect(openCase.record).toMatchObject({
+    salesRep: { id: 8 },
+    hospital: { id: 33 },
+    physician: { id: '' },
+    procedure: { id: '' },
+    coverageRep: { id: '' },
+    preference: { id: '' },
+    productSystems: [],
+    requestedItems: [item],
+  });
+});
+
+test('another procedure takes the kits with it, also those that no page shows; the same one nothing', () => {
+  const openCase = like();
+  const choice = {
+    id: 5,
+    name: 'Total Knee',
+    productSystemCategoryIds: [9],
+    isMobileAvailabilityCheckAllowed: false,
+  };
+  chooseProcedure(openCase, choice);
+  expect([openCase.isUnsaved, openCase.record.productSystems]).toEqual([false, [system]]);
+  chooseProcedure(openCase, { ...choice, id: 6 });
+  expect(openCase.record).toMatchObject({ productSystems: [], requestedItems: [] });
+  expect(openCase.isMobileAvailabilityCheckAllowed).toBe(false);
+
+  const hidden = sampleCase({}, { assignedProdSystems: '14||K||9||2' });
+  expect(packProductSystems(hidden)).toBe('14||K||9||2');
+  chooseProcedure(hidden, { ...choice, id: 6 });
+  expect(packProductSystems(hidden)).toBe('');
+});
+
+test('another representative has other hospitals; the same one only another to cover for him', () => {
+  const openCase = like();
+  chooseSalesRep(openCase, { id: '8', name: 'Bart' });
+  expect(openCase.record).toMatchObject({ coverageRep: { id: '' }, hospital: { id: 3 } });
+  chooseSalesRep(openCase, { id: 7, name: 'Maya' });
+  expect(openCase.record).toMatchObject({ salesRep: { id: 7 }, hospital: { id: '' }, procedure: { id: '' } });
+});
+
+test('a late answer belongs to the case only while nothing of what it was asked for has changed', () => {
+  const openCase = like();
+  currentCase.set(openCase);
+  const isSame = sameChoices(openCase);
+  expect(isSame()).toBe(true);
+  chooseSalesRep(openCase, { id: 7, name: 'Maya' });
+  expect(isSame()).toBe(false);
+  const isStillOpen = sameChoices(openCase);
+  currentCase.close();
+  expect(isStillOpen()).toBe(false);
+});
+
+test("a representative's physicians of one branch and of all branches; procedures once, with all categories", async () => {
+  await executeNonQuery(
+    'customer',
+    `INSERT INTO salesReps (userId, salesRepID, originalSalesRepID, salesRepName, warehouseId, branchId,
+       hospitalIds, physicianIds, procedureIds)
+     VALUES (7, 7, 1, 'Maya', 1, 1, '3', '4,5', '50,51,52')`,
+  );
+  await executeNonQuery(
+    'customer',
+    `INSERT INTO physicians (userId, fullName, id, crossPhysicianId, branchId)
+     VALUES (7, 'Zuberi', 4, '', 0), (7, 'Amara', 5, '', 7), (7, 'Other', 6, '', 0)`,
+  );
+  await executeNonQuery(
+    'customer',
+    `INSERT INTO procedures (userId, active, id, name, productSystemCategoryIDs, branchId, isMobileAvailabilityCheckAllowed)
+     VALUES (7, 1, 50, 'beta', '3', 1, '0'), (7, 1, 50, 'beta', '5,7', 1, '1'), (7, 1, 51, 'Alpha', '3', 1, NULL),
+       (7, 0, 52, 'Gone', '3', 1, '1')`,
+  );
+  const names = async (branchId: number) =>
+    (await physician.selectPhysicianBySalesRepAndBranchId(7, branchId)).map(({ fullName }) => fullName);
+  expect([await names(1), await names(7)]).toEqual([['Zuberi'], ['Amara', 'Zuberi']]);
+  expect(await procedure.selectProcedureBySalesRepAndBranchId(7, 1)).toEqual([
+    { id: 51, name: 'Alpha', productSystemCategoryIds: [3], isMobileAvailabilityCheckAllowed: true },
+    { id: 50, name: 'beta', productSystemCategoryIds: [3, 5, 7], isMobileAvailabilityCheckAllowed: false },
+  ]);
+  expect(await physician.selectPhysicianBySalesRepAndBranchId(99, 1)).toEqual([]);
+});

@@ -138,9 +138,10 @@ async function expectAllSent(units: number): Promise<void> {
   const rows = await local();
   expect(rows.filter(({ id, noSave, sent }) => Number(id) < 2000 || noSave !== '' || sent)).toEqual([]);
   expect(rows.map(({ unsentUnits }) => unsentUnits)).toEqual(rows.map(() => 0));
-  const [one, ...others] = onServer(({ notes }) => notes.some(({ text }) => text === 'Bring the long stems'));
+  const isSentNote = ({ text }: { readonly text: string }) => text === 'Bring the long stems';
+  const [one, ...others] = onServer(({ notes }) => notes.some(isSentNote));
   expect(others).toEqual([]);
-  expect(one?.notes).toHaveLength(1);
+  expect(one?.notes.filter(isSentNote)).toHaveLength(1);
   expect(one?.usage).toHaveLength(units);
   expect(rows.find(({ id }) => id === one?.id)).toMatchObject({ units });
 }

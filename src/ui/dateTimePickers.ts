@@ -46,11 +46,13 @@ export function pickDay(title: string, day: string, limits?: Limits): Promise<st
         ?autofocus=${value === (day || today)}>${date.date()}</button>`;
     };
     const gap = month.diff(weekStart, 'day');
+    const monthButton = (other: Dayjs, icon: TemplateResult) =>
+      html`<button type="button" aria-label=${other.format('MMMM')} @click=${() => showMonth(other)}>${icon}</button>`;
     draw(html`
       <div class="month">
-        <button type="button" aria-label="<" @click=${() => showMonth(month.subtract(1, 'month'))}>${icons.earlier}</button>
+        ${monthButton(month.subtract(1, 'month'), icons.earlier)}
         <h2 aria-live="polite">${month.format('MMMM YYYY')}</h2>
-        <button type="button" aria-label=">" @click=${() => showMonth(month.add(1, 'month'))}>${icons.later}</button>
+        ${monthButton(month.add(1, 'month'), icons.later)}
       </div>
       <div class="days">
         ${Array.from({ length: 7 }, (_, index) => html`<abbr>${weekStart.add(index, 'day').format('ddd')}</abbr>`)}

@@ -1,8 +1,6 @@
 /** The rows of which most pages are made, and the texts that carry their label's key as class or id. */
-import dayjs from 'dayjs';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { i18nDateFormatDisplayOnly } from '../core/dates.ts';
 import { tryCatch } from '../core/dialogs.ts';
 import { label } from '../core/labels.ts';
 
@@ -112,25 +110,5 @@ export function fieldRow(row: FieldRow): TemplateResult {
       autocorrect="off" autocomplete="off" spellcheck="false" enterkeyhint="done" placeholder=${label('msgEnter')}
       .value=${value} ?disabled=${isLocked} @input=${filter ? keep(filter) : nothing}
       @change=${({ target }: Event) => tryCatch(() => onChange((target as HTMLInputElement).value.trim()))} />
-  </li>`;
-}
-
-interface DateRow {
-  readonly id: string;
-  readonly name: unknown;
-  /** "YYYY-MM-DD", or empty. */
-  readonly day: string;
-  readonly onChange: (day: string) => unknown;
-}
-
-export function dateRow({ id, name, day, onChange }: DateRow): TemplateResult {
-  // Otherwise some browsers open it only by a drawing that cannot be seen here.
-  const open = ({ target }: Event) => (target as HTMLInputElement).showPicker?.();
-  return html`<li>
-    <label class="row dated">
-      ${name}<span class="value">${day && dayjs(day).format(i18nDateFormatDisplayOnly())}</span>
-      <input id=${id} type="date" .value=${day} @click=${open}
-        @change=${({ target }: Event) => tryCatch(() => onChange((target as HTMLInputElement).value))} />
-    </label>
   </li>`;
 }

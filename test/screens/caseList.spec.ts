@@ -1,14 +1,14 @@
 /** The case list with its days, its views and its search, and the week calendar. */
 import type { Page } from '@playwright/test';
-import { answer, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
+import dayjs from 'dayjs';
+import { answer, chooseDay, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
 
 const rows = (page: Page) => page.locator('.page.current .case');
 
-const inputDay = (daysAhead: number) => {
-  const day = new Date();
-  day.setDate(day.getDate() + daysAhead);
-  return `${day.getFullYear()}-${String(day.getMonth() + 1).padStart(2, '0')}-${String(day.getDate()).padStart(2, '0')}`;
-};
+async function enterDay(page: Page, id: string, daysAhead: number): Promise<void> {
+  await page.locator(`#${id}`).click();
+  await chooseDay(page, dayjs().add(daysAhead, 'day'));
+}
 
 async function openCaseList(page: Page): Promise<void> {
   await signInWithData(page);
@@ -54,11 +54,11 @@ test('other days are reached by pulling, by keys and by a date range', async ({ 
   await expect(rows(page)).toHaveCount(5);
 
   await page.locator('#btncaseViewCalendar').click();
-  await page.locator('#dateEndCustom').fill(inputDay(9));
+  await enterDay(page, 'dateEndCustom', 9);
   await page.locator('#saveDateRange').click();
   await expect(dialog(page)).toContainText('1087');
   await answer(page, 'OK');
-  await page.locator('#dateEndCustom').fill(inputDay(8));
+  await enterDay(page, 'dateEndCustom', 8);
   await company.reply({ service: 'getCaseTimestamps', status: 500 });
   await page.locator('#saveDateRange').click();
   await expect(dialog(page)).toContainText('1074');
@@ -67,8 +67,8 @@ test('other days are reached by pulling, by keys and by a date range', async ({ 
   await expect(rows(page)).toHaveCount(5);
 
   await page.locator('#btncaseViewCalendar').click();
-  await page.locator('#dateStarCustom').fill(inputDay(1));
-  await page.locator('#dateEndCustom').fill(inputDay(5));
+  await enterDay(page, 'dateStarCustom', 1);
+  await enterDay(page, 'dateEndCustom', 5);
   await page.locator('#saveDateRange').click();
   await expectPage(page, 'caseView');
   await expect(rows(page)).toHaveCount(3);

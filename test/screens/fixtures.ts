@@ -4,6 +4,7 @@
  * the home page; `signIn` and the steps below it are for tests of the first sign-in itself.
  */
 import { type Browser, test as base, expect, type Page } from '@playwright/test';
+import type { Dayjs } from 'dayjs';
 import type { RecordedRequest, ReplyOrder } from '../../devserver/devSwitches.ts';
 import { type RunningCompany, serve } from '../../devserver/serve.ts';
 import { type DeviceState, leaveApp, readDeviceState, writeDeviceState } from './deviceState.ts';
@@ -177,6 +178,16 @@ export async function loseNetwork(page: Page): Promise<void> {
   await expect(dialog(page)).toContainText('2097');
   await answer(page, 'OK');
   await expectPage(page, 'login');
+}
+
+/** In the calendar that is open, on the month of a day that has passed or is near. */
+export async function chooseDay(page: Page, day: Dayjs): Promise<void> {
+  const picker = page.locator('#dayPicker');
+  const month = day.format('MMMM YYYY');
+  if ((await picker.getByRole('heading').textContent()) !== month) {
+    await picker.getByRole('button', { name: day.format('MMMM') }).click();
+  }
+  await picker.locator(`[value="${day.format('YYYY-MM-DD')}"]`).click();
 }
 
 /** Puts the app into the phone's background, or brings it back. */

@@ -1,17 +1,20 @@
 /** Where the user chooses up to nine days, whose cases are then downloaded and listed. */
+import dayjs from 'dayjs';
 import { html } from 'lit-html';
 import { allOrDays, countDays, today } from '../../bl/case/caseDays.ts';
 import { refreshCases } from '../../bl/case/refreshCases.ts';
 import { isOnline } from '../../bl/connectivity.ts';
 import { underOverlay } from '../../core/background.ts';
+import { i18nDateFormatDisplayOnly } from '../../core/dates.ts';
 import { errorAlert } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { caseWindow } from '../../synchronization/case/caseWindow.ts';
+import { pickDay } from '../dateTimePickers.ts';
 import { type Page, page, pageHeader } from '../page.ts';
-import { classLabel, dateRow, idLabel } from '../rows.ts';
+import { classLabel, idLabel, tapRow } from '../rows.ts';
 import { showSyncNotices } from '../sync/syncNotices.ts';
 import { caseListPage } from './caseList.ts';
 
@@ -23,6 +26,25 @@ interface DateRange {
   ends: string;
 }
 
+interface DayRow {
+  readonly id: string;
+  readonly nameKey: string;
+  readonly day: string;
+  readonly onChange: (day: string) => void;
+}
+
+const dayRow = ({ id, nameKey, day, onChange }: DayRow) =>
+  tapRow({
+    id,
+    name: idLabel(nameKey),
+    value: day && dayjs(day).format(i18nDateFormatDisplayOnly()),
+    kind: 'next',
+    async onTap() {
+      const chosen = await pickDay(label(nameKey), day);
+      if (chosen) onChange(chosen);
+    },
+  });
+
 const view = ({ starts, ends }: DateRange) => html`
   ${pageHeader({
     title: classLabel('lbl_case_view'),
@@ -33,16 +55,16 @@ const view = ({ starts, ends }: DateRange) => html`
   <div class="content">
     <h2 id="lbl_select_date_range">${label('lbl_select_date_range')}</h2>
     <ul class="list">
-      ${dateRow({
+      ${dayRow({
         id: 'dateStarCustom',
-        name: idLabel('lbl_starts'),
+        nameKey: 'lbl_starts',
         day: starts,
         // The range keeps at least this day.
         onChange: (day) => caseDateRangePage.change({ starts: day, ends: day > ends ? day : ends }),
       })}
-      ${dateRow({
+      ${dayRow({
         id: 'dateEndCustom',
-        name: idLabel('lbl_ends'),
+        nameKey: 'lbl_ends',
         day: ends,
         onChange: (day) => caseDateRangePage.change({ ends: day }),
       })}

@@ -42,6 +42,8 @@ interface CaseList {
   isSearching: boolean;
   /** What is being typed. */
   searchText: string;
+  /** To which the page scrolls when it comes in next; packed. Without one it is as the user left it. */
+  dayToShow: string | undefined;
 }
 
 const dayText = (day: CaseWindow['start'] | undefined) => day?.format('ddd, MMM DD');
@@ -124,12 +126,12 @@ const showToday = () => showDays(today());
 
 async function arrive(): Promise<void> {
   const from = pageFramework.currentPage;
-  const isFromHome = from === 'home';
-  // They may be another user's.
-  if (isFromHome) caseListPage.change({ cases: undefined });
+  // They may be another user's. The user comes to see today's cases, or the next ones; earlier ones lie above.
+  if (from === 'home') caseListPage.change({ cases: undefined, dayToShow: packDate(new Date(), 'day') });
+  const { dayToShow } = caseListPage.record;
   await getCaseHeaders('', from === 'caseViewCalendar' ? caseListPage.record.days : undefined);
-  // The user comes to see today's cases, or the next ones. Earlier ones lie above.
-  if (isFromHome) showDay(packDate(new Date(), 'day'));
+  if (dayToShow) showDay(dayToShow);
+  caseListPage.change({ dayToShow: undefined });
 }
 
 function toggleSearch(): void {
@@ -185,6 +187,7 @@ export const caseListPage: Page<CaseList> = page({
     viewBy: '',
     isSearching: false,
     searchText: '',
+    dayToShow: undefined,
   },
   view,
   arrive,

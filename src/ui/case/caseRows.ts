@@ -6,7 +6,7 @@ import { app } from '../../bl/settings/app.ts';
 import { i18nDateFormatDisplayOnly, i18nTimeFormat, unpackDate } from '../../core/dates.ts';
 import { label } from '../../core/labels.ts';
 import { character_limiter_ellipsis } from '../../core/text.ts';
-import { inSight } from '../inSight.ts';
+import { inParts, inSight } from '../inSight.ts';
 import { classLabel } from '../rows.ts';
 import { caseStatus } from './caseStatus.ts';
 import { openCaseDetail } from './openCaseDetail.ts';
@@ -86,12 +86,6 @@ function byDay(cases: readonly RowCase[]): RowCase[][] {
     else days.push([one]);
   }
   return days;
-}
-
-function inParts<T>(list: readonly T[], size: number): T[][] {
-  return Array.from({ length: Math.ceil(list.length / size) }, (_, index) =>
-    list.slice(index * size, (index + 1) * size),
-  );
 }
 
 /** Some rows at a time, so that the finger never waits for a whole day of a large company. */

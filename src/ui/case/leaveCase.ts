@@ -4,11 +4,8 @@ import { revertCase } from '../../bl/case/revertCase.ts';
 import { confirm } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { showRefreshed } from './caseList.ts';
 
-/** The list comes in as the case has left it; the calendar asks the server by itself. */
-export async function closeCase(to: OpenCase['openedFrom']): Promise<void> {
-  if (to === 'list') await showRefreshed();
+export function closeCase(to: OpenCase['openedFrom']): void {
   pageFramework.goToRight(to === 'calendar' ? '#caseCalendar' : '#caseView');
   currentCase.close();
 }
@@ -28,5 +25,5 @@ export async function giveUpChanges(openCase: OpenCase): Promise<boolean> {
 }
 
 export async function leaveCase(openCase: OpenCase): Promise<void> {
-  if (await giveUpChanges(openCase)) await closeCase(openCase.openedFrom);
+  if (await giveUpChanges(openCase)) closeCase(openCase.openedFrom);
 }

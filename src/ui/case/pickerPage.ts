@@ -8,7 +8,7 @@ import type { OpenCase } from '../../bl/case/openCase.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { inSight } from '../inSight.ts';
+import { inParts, inSight } from '../inSight.ts';
 import type { Page } from '../page.ts';
 import { choiceRow, idLabel } from '../rows.ts';
 import { casePage, type Opened } from './casePage.ts';
@@ -59,15 +59,10 @@ function pickerRow(group: string, row: PickerRow): TemplateResult {
   });
 }
 
-const rowsInPart = 50;
-
 /** Only the parts in sight are drawn. */
 export function pickerRows(listId: string, rows: readonly PickerRow[]): TemplateResult {
-  const parts = Array.from({ length: Math.ceil(rows.length / rowsInPart) }, (_, index) =>
-    rows.slice(index * rowsInPart, (index + 1) * rowsInPart),
-  );
   return html`<div id=${listId} class="list parts" role="radiogroup">
-    ${parts.map(
+    ${inParts(rows, 50).map(
       (part) => html`<ul ${inSight(part.length, () => part.map((row) => pickerRow(listId, row)))}></ul>`,
     )}
     ${rows.length === 0 ? html`<p class="empty">${label('lbl_nothing_found_to_display')}</p>` : nothing}

@@ -7,7 +7,7 @@ import { showDialog } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { showDay } from './caseRows.ts';
+import { caseListPage } from './caseList.ts';
 import { closeCase } from './leaveCase.ts';
 import { postACase } from './postACase.ts';
 import { saveAndTell } from './saveOpenCase.ts';
@@ -20,9 +20,10 @@ export async function postCase(openCase: OpenCase, next: 'other' | 'list'): Prom
   if (next === 'other' && result === 'sent') {
     postACase(openCase.openedFrom, { like: openCase, isCopy: false });
   } else {
+    // There the user looks for it.
+    caseListPage.change({ dayToShow: packDate(openCase.record.surgeryDate, 'day') });
     // A case that is still to be sent is in the list, and not yet in the calendar.
-    await closeCase(result === 'sent' ? openCase.openedFrom : 'list');
-    showDay(packDate(openCase.record.surgeryDate, 'day'));
+    closeCase(result === 'sent' ? openCase.openedFrom : 'list');
   }
 }
 

@@ -54,13 +54,13 @@ async function save(openCase: OpenCase): Promise<void> {
   }
   if (!isStillHere()) return;
   if (result === 'offLine' || result === 'notSent') {
-    await closeCase('list');
+    closeCase('list');
     return;
   }
   // The user has just learned that the server has other values, and sees them at once.
   if (result === 'refused') await downloadCase(openCase.id).catch(log);
   const hasNewNumber = openCase.id !== formerId;
-  if (!hasNewNumber && (await askToExit())) await closeCase(openCase.openedFrom);
+  if (!hasNewNumber && (await askToExit())) closeCase(openCase.openedFrom);
   else await showStoredCase(openCase.id, openCase.openedFrom);
 }
 

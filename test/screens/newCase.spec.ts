@@ -1,0 +1,141 @@
+/** A new case, from the first tap to the server: posted, copied, and checked for kits. */
+import type { Page } from '@playwright/test';
+import dayjs from 'dayjs';
+import { answer, chooseDay, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
+
+const date = dayjs().add(1, 'month').date(12);
+
+const value = (page: Page, field: string) => page.locator(`#lblCaseDetailList${field}`);
+
+async function choose(page: Page, field: string, name: string): Promise<void> {
+  await page.locator(`#caseDetailList${field}`).click();
+  await page
+    .locator(`#ulCaseDetailList${field}`)
+    .getByText(new RegExp(`^${name}`))
+    .click();
+  await expectPage(page, 'caseDetailList');
+  await expect(value(page, field)).toHaveText(name);
+}
+
+async function chooseTime(page: Page): Promise<void> {
+  await page.locator('#caseDetailListSurgeryDate').click();
+  await chooseDay(page, date);
+  await page.locator('#caseDetailListSurgeryTime').click();
+  await page.locator('#timePicker').getByText('07:30 AM').click();
+}
+
+async function save(page: Page, next: 'PostOther' | 'ViewCases'): Promise<void> {
+  await page.locator('#btnCaseDetailListSavePostACase').click();
+  await page.locator(`#btnCaseDetailListSaveAnd${next}`).click();
+}
+
+test('a case is posted in fourteen taps, and the next one keeps its people', async ({ page, company }) => {
+  await signInWithData(page);
+  await page.locator('#btnPostACase').click();
+  await page.locator('#lbl_loaner_case').click();
+  await chooseTime(page);
+  await choose(page, 'Hospital', 'Port Ellery General Hospital');
+  await choose(page, 'Physician', 'Quist, Nnamdi');
+  await choose(page, 'Procedure', 'Total Knee Replacement');
+  await save(page, 'PostOther');
+  await expectPage(page, 'postACase');
+  await expect(page.locator('.toast')).toContainText('posted successfully');
+  const [sent] = await company.requests('updateCaseHeaderNewV2');
+  expect(sent?.parameters).toMatchObject({
+    caseID: '1000',
+    caseStatusID: '1',
+    procDateTime: date.format('YYYY||MM||DD||07||30'),
+    procTypeID: '501',
+    isConfirmed: 'true',
+  });
+
+  await page.locator('#lbl_consignment').click();
+  await expect(value(page, 'Physician')).toHaveText('Quist, Nnamdi');
+  await expect(value(page, 'SurgeryTime')).toHaveText('Please select Surgery Time.');
+  // Another branch has other physicians and procedures.
+  await choose(page, 'Hospital', 'Harlan Springs Memorial');
+  await expect(value(page, 'Physician')).toHaveText('Please select Physician.');
+  await expect(value(page, 'Procedure')).toHaveText('Please select Procedure.');
+  await page.locator('#btnCaseDetailListBack').click();
+  await expectPage(page, 'caseView');
+  await expect(page.locator('[data-case="900002"]')).toBeVisible();
+});
+
+test('off line a case needs its fields as well, and two taps make one case', async ({ page, company }) => {
+  await signInWithData(page);
+  await page.locator('#btnSettings').click();
+  await page.locator('#settings .btnOffline').click();
+  await page.locator('#settings .back').click();
+  await page.locator('#btnPostACase').click();
+  await page.locator('#lbl_loaner_case').click();
+  await chooseTime(page);
+  await save(page, 'ViewCases');
+  await expect(dialog(page)).toContainText('Please select Hospital.');
+  await answer(page, 'OK');
+  await choose(page, 'Hospital', 'Port Ellery General Hospital');
+  await choose(page, 'Physician', 'Quist, Nnamdi');
+  await choose(page, 'Procedure', 'Total Knee Replacement');
+  await page.locator('#btnCaseDetailListSavePostACase').click();
+  await page.locator('#btnCaseDetailListSaveAndViewCases').dblclick();
+  await expect(dialog(page)).toContainText('1002');
+  await answer(page, 'OK');
+  await expectPage(page, 'caseView');
+  await expect(page.locator('[data-case="1000"]')).toBeVisible();
+  await expect(page.locator('[data-case="1001"]')).toHaveCount(0);
+  expect(await company.requests('updateCaseHeaderNewV2')).toEqual([]);
+});
+
+test('a copy whose kits are short is posted for the day that the server proposes', async ({
+  page,
+  company,
+}) => {
+  await signInWithData(page);
+  await page.locator('#btnCaseView').click();
+  await page.locator('[data-case="2103"]').click();
+  await expectPage(page, 'caseDetailList');
+  await page.locator('#btnCopyCase').click();
+  await page.locator('#lbl_loaner_case').click();
+  await expect(page.locator('#caseDetailList .caseBar')).toContainText('Case # 0');
+  await chooseTime(page);
+  await company.reply({ service: 'checkKitsATPService', body: [{ productSystemId: 412, promised: 0 }] });
+  await page.locator('#btnAvailability').click();
+  const popup = page.locator('#availabilityModalContent');
+  await expect(popup.locator('#atpMessage td')).toHaveText(['Talvia Acetabular Cup', '1', '0']);
+  await expect(page.locator('#caseDetailList .caseBar')).toContainText('Case # 0 *');
+  await page.locator('#btnNextAvailability').click();
+  await expect(popup).toContainText('All Kits are available');
+  await page.locator('#btnNextAvailability').click();
+  await expectPage(page, 'caseView');
+  await expect(page.locator('.toast')).toContainText('Case #900002 posted successfully');
+  const sent = await company.requests('updateCaseHeaderNewV2');
+  expect(sent.map(({ parameters }) => [parameters.caseID, parameters.isConfirmed])).toEqual([
+    ['1000', 'false'],
+    ['900002', 'true'],
+  ]);
+  expect(String(sent[1]?.parameters.procDateTime) > date.format('YYYY||MM||DD||07||30')).toBe(true);
+});
+
+test('the registry can be left while it is asked; whoever is found there goes into the case', async ({
+  page,
+  company,
+}) => {
+  await signInWithData(page);
+  await page.locator('#btnPostACase').click();
+  await page.locator('#lbl_loaner_case').click();
+  const search = async () => {
+    await page.locator('#caseDetailListPhysician').click();
+    await page.locator('#btnOpenAddNewPhysician').click();
+    await page.locator('#txt_PLastName').fill('lee');
+    await page.locator('#btnOpenAddNewPhysicianSearch').click();
+  };
+  await company.reply({ service: 'getNPIData', delay: 1, status: 500 });
+  await search();
+  await page.locator('#btnCaseDetailListPhysicianBack').click();
+  await expectPage(page, 'caseDetailList');
+  await page.waitForResponse((response) => (response.request().postData() ?? '').includes('getNPIData'));
+  await search();
+  await page.locator('#ulPhysicianNPPESResults').getByText('Lee, Wren').click();
+  await expectPage(page, 'caseDetailList');
+  await expect(value(page, 'Physician')).toHaveText('Lee, Wren');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+});

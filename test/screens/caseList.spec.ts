@@ -76,6 +76,7 @@ test('other days are reached by pulling, by keys and by a date range', async ({ 
 
 test("another representative's cases come with his view, and a refresh leaves them there", async ({
   page,
+  company,
 }) => {
   await openCaseList(page);
   await page.locator('#btnCaseViewSort').click();
@@ -84,9 +85,12 @@ test("another representative's cases come with his view, and a refresh leaves th
   await page.locator('#backBtnSortCaseBy').click();
   await expectPage(page, 'caseView');
   await expect(rows(page)).toHaveCount(2);
-  await expect(page.locator('#caseView .lblCaseViewSalesRep')).toHaveText('José Gómez');
+  await expect(page.locator('#caseView .lblCaseViewSalesRep')).toContainText('Featherstonehaugh');
+  const asked = async () => (await company.requests('getCaseTimestamps')).length;
+  const before = await asked();
   await page.locator('#btnRefreshCaseView').click();
-  await expect(page.locator('#mainBackground')).toHaveCount(1);
+  // For the user's own cases, and for those of the view.
+  await expect.poll(asked).toBe(before + 2);
   await expect(page.locator('#mainBackground')).toHaveCount(0);
   await expect(rows(page)).toHaveCount(2);
 });

@@ -131,6 +131,8 @@ async function prepareDevice(browser: Browser, userName: string, origin: string)
     viewport,
     baseURL: company.url,
     serviceWorkers: 'block',
+    // The labels have the address of the company for which the device is made, not of the one that fills it.
+    bypassCSP: true,
   });
   try {
     const page = await context.newPage();

@@ -33,9 +33,13 @@ async function back(openCase: OpenCase): Promise<void> {
   }
 }
 
-function systemRow(openCase: OpenCase, { id, name }: Named, move: typeof askForSystem): TemplateResult {
+/** The sign at its end says what a tap does. */
+function systemRow(openCase: OpenCase, { id, name }: Named, sign: '+' | '\u2212'): TemplateResult {
   const row = { id: `loanerBankSystem${id}`, name: html`<span>${name}</span>` };
-  return canMoveSystems(openCase) ? tapRow({ ...row, onTap: () => move(openCase, id) }) : valueRow(row);
+  const move = sign === '+' ? askForSystem : dropSystem;
+  return canMoveSystems(openCase)
+    ? tapRow({ ...row, value: sign, onTap: () => move(openCase, id) })
+    : valueRow(row);
 }
 
 function requestList(
@@ -46,7 +50,7 @@ function requestList(
   return html`
     <h2>${idLabel('lbl_LB_Product_Systems')}</h2>
     <ul id="LBshippingDetails" class="list">
-      ${asked.map((system) => systemRow(openCase, system, dropSystem))}
+      ${asked.map((system) => systemRow(openCase, system, '\u2212'))}
       ${shippingRows(openCase, {
         values: openCase.record.loanerBankRequest ?? {},
         addresses,
@@ -77,7 +81,7 @@ export const loanerBankPage = casePage<LoanerBank>({
     return html`<div class="content">
       <h2>${idLabel('a_selected_prod_systems_LB')}</h2>
       <ul id="ulProductSystemsSelected_LB" class="list">
-        ${left.map((system) => systemRow(openCase, system, askForSystem))}
+        ${left.map((system) => systemRow(openCase, system, '+'))}
         ${left.length === 0 ? html`<li class="empty">${label('lbl_nothing_found_to_display')}</li>` : nothing}
       </ul>
       ${openCase.settings.mobileLoanerBankRequests ? requestList(openCase, asked, lists) : nothing}

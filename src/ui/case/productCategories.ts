@@ -40,6 +40,9 @@ export const categoriesPage = casePage<Categories>({
   back: () => pageFramework.goToRight('#caseDetailList'),
   body(openCase, { categories, hasCards, ...lists }) {
     const { procedure } = openCase.record;
+    const heading = procedure.name
+      ? `${label('lbl_Product_Systems_for')} ${procedure.name}`
+      : label('a_prod_systems');
     const total = categories.flatMap(({ id }) => systemsOf(openCase, id));
     return html`<div class="content">
       ${
@@ -48,9 +51,7 @@ export const categoriesPage = casePage<Categories>({
               <ul id="ulAllPreferenceName" class="list">${preferenceRow(openCase)}</ul>`
           : nothing
       }
-      <h2 id="lblProdSystemProcedure">
-        ${procedure.name ? `${label('lbl_Product_Systems_for')} ${procedure.name}` : label('a_prod_systems')}
-      </h2>
+      <h2 id="lblProdSystemProcedure">${heading}</h2>
       <ul id="ulAllProductSystemsAvailable" class="list">
         ${categories.map((category) => categoryRow(openCase, category))}
         ${tapRow({

@@ -106,9 +106,16 @@ async function postCard(openCase: OpenCase): Promise<void> {
   }).catch(log);
 }
 
-/** Gives what the user is to read when there is no card: that the case itself is saved. */
-export async function createPreferenceCard(openCase: OpenCase): Promise<NumberedError | undefined> {
+/**
+ * Gives what the user is to read when there is no card: that the case itself is saved. The card waits for the people
+ * that are being downloaded: a new physician comes with them, and a list on its way would lack the card.
+ */
+export async function createPreferenceCard(
+  openCase: OpenCase,
+  people: Promise<void>,
+): Promise<NumberedError | undefined> {
   if (openCase.original.createPreference === 'No') return undefined;
+  await people.catch(log);
   try {
     await postCard(openCase);
     return undefined;

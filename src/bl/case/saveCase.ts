@@ -79,7 +79,7 @@ export async function saveCase(openCase: OpenCase, purpose: 'post' | 'check' = '
   });
   if (outcome.result === 'notSent') openCase.updateUsages = withUsage;
   const isPosted = outcome.result === 'sent' && !isForCheck;
-  const ofCard = isPosted ? await createPreferenceCard(openCase) : undefined;
+  const ofCard = isPosted ? await createPreferenceCard(openCase, refresh) : undefined;
   await updateMarks(openCase);
   if (isForCheck && outcome.result === 'sent') {
     openCase.isConfirmed = false;

@@ -18,7 +18,11 @@ export default defineConfig({
     viewport: { width: 390, height: 844 },
     // Pages come in at once.
     contextOptions: { reducedMotion: 'reduce' },
-    launchOptions: { executablePath: findChromium() },
+    launchOptions: {
+      executablePath: findChromium(),
+      // No test runs long enough to gain from a SQLite that the browser compiles a second time, for speed.
+      args: ['--js-flags=--no-wasm-tier-up --no-wasm-dynamic-tiering'],
+    },
     // Of the app's source, module by module. Tests of the built app take theirs from fixtures.ts.
     ...(process.env.TRELVO_SOURCE_URL && { baseURL: process.env.TRELVO_SOURCE_URL }),
     // The app's own files come from the server, where a test can change the answer.

@@ -29,7 +29,8 @@ const contentSecurityPolicy = [
   "script-src 'self' 'wasm-unsafe-eval'",
   "worker-src 'self'",
   "style-src 'self'",
-  "img-src 'self' data: blob:",
+  // The server keeps the pictures of signatures at an address of its own.
+  "img-src 'self' data: blob: https:",
   "media-src 'self' blob:",
   "connect-src 'self' https:",
   "manifest-src 'self'",

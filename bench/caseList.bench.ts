@@ -6,7 +6,7 @@ import { executeNonQuery } from '../src/database/commands.ts';
 import { createCustomer } from '../src/database/customerDatabase.ts';
 import { currentSession } from '../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../src/database/session/setUp.ts';
-import { caseListPage, showRefreshed } from '../src/ui/case/caseList.ts';
+import { caseListPage } from '../src/ui/case/caseList.ts';
 import { time } from './timing.ts';
 
 const userId = 1007;
@@ -53,10 +53,14 @@ export async function run(): Promise<string[]> {
   caseListPage.setUp(pages);
   pageFramework.showFirst(caseListPage.id);
   await seen();
+  const { cases } = caseListPage.record;
   caseListPage.change({ cases: undefined });
-  const shown = await time(() => showRefreshed().then(seen));
+  const drawn = await time(() => {
+    caseListPage.change({ cases });
+    return seen();
+  });
   return [
-    `${count} cases: query ${all.toFixed(0)} ms, on the page ${(shown - all).toFixed(0)} ms later (aim: below 100)`,
+    `${count} cases: query ${all.toFixed(0)} ms, on the page ${drawn.toFixed(0)} ms later (aim: below 100)`,
     `the query of a search that finds them all: ${search.toFixed(0)} ms`,
   ];
 }

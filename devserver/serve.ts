@@ -55,6 +55,8 @@ export async function serve({ port, root, ...options }: ServeOptions): Promise<R
     if (root) await sendFile(root, pathname, response);
     else send(response, 404, 'text/plain; charset=utf-8', `Nothing at ${pathname}`);
   });
+  // After seconds of hard work a client would still use a connection that is being closed for want of use.
+  server.keepAliveTimeout = 120_000;
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(port, '127.0.0.1', resolve);

@@ -291,15 +291,29 @@ function surgeryTime(today: Date, { day, time }: CasePlan): string {
   return localMinuteText(start);
 }
 
+/** What is rare, but must be seen: a kit of more than one page, a shipment called back, one without a number. */
+function addRareThings(surgicalCase: SurgicalCase): void {
+  const [kit, ...otherKits] = surgicalCase.kits;
+  const [shipment] = surgicalCase.shipments;
+  if (!kit || !shipment) return;
+  const more = Array.from({ length: 110 }, (_, index) => {
+    const like = kit.items[index % kit.items.length] as KitItem;
+    return { ...like, id: 190_000 + index, lotCode: `M${1000 + index}`, rfid: '' };
+  });
+  surgicalCase.kits = [{ ...kit, items: [...kit.items, ...more] }, ...otherKits];
+  surgicalCase.shipments.push(
+    { ...shipment, shipmentId: 790_001, shipmentStatus: 'Canceled', trackingNumber: 'SW790001' },
+    { ...shipment, shipmentId: 790_002, shipmentStatus: 'Scheduled', trackingNumber: '' },
+  );
+}
+
 export function createCases(
   plans: readonly CasePlan[],
   surroundings: CaseSurroundings,
 ): Map<number, SurgicalCase> {
   const maker = new CaseMaker(surroundings);
-  return new Map(
-    plans.map((plan, index) => {
-      const surgicalCase = maker.make(plan, index);
-      return [surgicalCase.id, surgicalCase];
-    }),
-  );
+  const cases = plans.map((plan, index) => maker.make(plan, index));
+  const shipped = cases.find(({ kits, shipments }) => kits.length > 0 && shipments.length > 0);
+  if (shipped) addRareThings(shipped);
+  return new Map(cases.map((surgicalCase) => [surgicalCase.id, surgicalCase]));
 }

@@ -26,8 +26,8 @@ function buttonClass(position: number, isDestructive = false): string {
 }
 
 /** Shows the dialog over everything until it is closed. Gives the value of the pressed button; empty without one. */
-export function showDialog(dialog: HTMLDialogElement): Promise<string> {
-  dialog.className = 'message';
+export function showDialog(dialog: HTMLDialogElement, look = 'message'): Promise<string> {
+  dialog.className = look;
   document.body.append(dialog);
   return new Promise((resolve) => {
     dialog.addEventListener('close', () => {

@@ -1,5 +1,6 @@
 /** Makes photos small enough for the server, and turns data URLs into files. */
 import { label } from '../core/labels.ts';
+import { log } from '../core/log.ts';
 import { toastMsg } from '../core/toastMsg.ts';
 
 export interface Size {
@@ -14,16 +15,29 @@ export function fitResolution({ width, height }: Size, maximum: Size): Size {
   return { width: pixels(width), height: pixels(height) };
 }
 
-async function decode(dataUrl: string): Promise<HTMLImageElement> {
+/** Upright, as the camera was held. Rejects for what is no picture, or one that the browser cannot read. */
+export async function decode(url: string): Promise<HTMLImageElement> {
   const picture = new Image();
-  picture.src = dataUrl;
-  try {
-    await picture.decode();
-    return picture;
-  } catch (error) {
-    toastMsg.showMsg(label('msg.img.validation'));
-    throw error;
-  }
+  picture.src = url;
+  await picture.decode();
+  return picture;
+}
+
+const jpegPrefix = 'data:image/jpeg;base64,';
+
+/** The address of a JPEG in base64. */
+export const jpegUrl = (base64: string): string => jpegPrefix + base64;
+
+/** The middle of the picture, filling a small square. The large one may go from memory then. */
+export async function thumbnail(url: string, length: number): Promise<string> {
+  const picture = await decode(url);
+  const side = Math.min(picture.naturalWidth, picture.naturalHeight);
+  const canvas = document.createElement('canvas');
+  Object.assign(canvas, { width: length, height: length });
+  const left = (picture.naturalWidth - side) / 2;
+  const top = (picture.naturalHeight - side) / 2;
+  canvas.getContext('2d')?.drawImage(picture, left, top, side, side, 0, 0, length, length);
+  return canvas.toDataURL('image/jpeg', 0.8);
 }
 
 function encode(canvas: HTMLCanvasElement, quality: number): Promise<Blob> {
@@ -49,15 +63,20 @@ const base64Length = (blob: Blob) => Math.ceil(blob.size / 3) * 4;
 
 /**
  * The picture as JPEG in base64, without the prefix of a data URL. The limit counts its characters. The quality
- * falls in steps of 0.1; a picture that exceeds the limit even at the lowest is still given.
+ * falls in steps of 0.1; a picture that exceeds the limit even at the lowest is still given. Gives nothing when the
+ * browser cannot read the picture, and tells the user so.
  */
 export async function compressUntilSizeAndResolutionLimit(
-  dataUrl: string,
+  url: string,
   sizeLimit: number,
   maximumResolution: Size,
   startingQuality: number,
-): Promise<string> {
-  const picture = await decode(dataUrl);
+): Promise<string | undefined> {
+  const picture = await decode(url).catch(log);
+  if (!picture) {
+    toastMsg.showMsg(label('msg.img.validation'));
+    return undefined;
+  }
   const { width, height } = fitResolution(
     { width: picture.naturalWidth, height: picture.naturalHeight },
     maximumResolution,

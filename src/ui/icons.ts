@@ -46,6 +46,24 @@ export const icons = {
   search: drawn(svg`
     <circle cx="10.500" cy="10.500" r="6.500" />
     <path d="M15.500 15.500 21 21" />`),
+  addPhoto: drawn(svg`
+    <path d="M4 8.500h3.500L9 6h6l1.500 2.500H20V19H4z" />
+    <path d="M12 11v5M9.500 13.500h5" />`),
+  zoomIn: drawn(svg`
+    <circle cx="10.500" cy="10.500" r="6.500" />
+    <path d="M15.500 15.500 21 21M10.500 8v5M8 10.500h5" />`),
+  zoomOut: drawn(svg`
+    <circle cx="10.500" cy="10.500" r="6.500" />
+    <path d="M15.500 15.500 21 21M8 10.500h5" />`),
+  wholePicture: drawn(svg`<path d="M4 9V4h5M15 4h5v5M20 15v5h-5M9 20H4v-5" />`),
+  turnLeft: drawn(svg`
+    <path d="M4 4v5h5" />
+    <path d="M4.500 9A8 8 0 1 1 4 13" />`),
+  turnRight: drawn(svg`
+    <path d="M20 4v5h-5" />
+    <path d="M19.500 9A8 8 0 1 0 20 13" />`),
+  flipSideways: drawn(svg`<path d="M12 3v18M9 7v10H3zM15 7v10h6z" />`),
+  flipOver: drawn(svg`<path d="M3 12h18M7 9h10V3zM7 15h10v6z" />`),
   refresh: drawn(svg`
     <path d="M20 12a8 8 0 1 1-2.600-5.900L20 8.500" />
     <path d="M20 3.500v5h-5" />`),

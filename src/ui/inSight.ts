@@ -9,15 +9,15 @@ import type { ElementPart } from 'lit-html/directive.js';
 /** Drawn ahead of the finger, above and below. */
 const margin = '800px 0px';
 
-/** What a row takes, as far as is known. */
-let rowHeight = 130;
+/** What a row takes in parts of each class, as far as is known. */
+const rowHeights = new Map<string, number>();
 
 /**
  * What stands in the place of rows that are not drawn. As a height of the part itself it would keep the browser from
  * holding on to what the user looks at while the rows above get their true heights.
  */
-function room(height: number): HTMLElement {
-  const element = document.createElement('div');
+function room({ tagName }: HTMLElement, height: number): HTMLElement {
+  const element = document.createElement(tagName === 'UL' ? 'li' : 'div');
   element.style.height = `${height}px`;
   return element;
 }
@@ -61,15 +61,18 @@ class InSight extends AsyncDirective {
     this.count = count;
     this.draw = draw;
     if (this.isDrawn) render(draw(), this.element);
-    else if (isOther) render(room(count * rowHeight), this.element);
+    else if (isOther) {
+      const rowHeight = rowHeights.get(this.element.className) ?? 130;
+      render(room(this.element, count * rowHeight), this.element);
+    }
     return noChange;
   }
 
   move(isInSight: boolean, height: number): void {
     if (!this.element || isInSight === this.isDrawn) return;
     this.isDrawn = isInSight;
-    if (!isInSight) rowHeight = height / this.count;
-    render(isInSight ? this.draw() : room(height), this.element);
+    if (!isInSight) rowHeights.set(this.element.className, height / this.count);
+    render(isInSight ? this.draw() : room(this.element, height), this.element);
   }
 
   override reconnected(): void {

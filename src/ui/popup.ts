@@ -13,11 +13,16 @@ interface Popup<Shown> {
   /** Key of its label, where the button says something else than "OK". */
   readonly okText?: string;
   readonly cancelId: string;
+  /** Key of its label, where the button says something else than "Cancel". */
+  readonly cancelText?: string;
+  /** OK waits until this holds. */
+  readonly isReady?: (record: Readonly<Shown>) => boolean;
 }
 
 /** Gives the record as it stands at OK; nothing when the user leaves it at that. */
 export async function popup<Shown extends object>(description: Popup<Shown>): Promise<Shown | undefined> {
-  const { id, title, record, view, okId, okText = 'lbl_OK', cancelId } = description;
+  const { id, title, record, view, isReady } = description;
+  const { okId, okText = 'lbl_OK', cancelId, cancelText = 'lbl_cancel' } = description;
   const dialog = document.createElement('dialog');
   dialog.id = id;
   dialog.setAttribute('aria-labelledby', `${id}_title`);
@@ -31,8 +36,9 @@ export async function popup<Shown extends object>(description: Popup<Shown>): Pr
         <h2 id="${id}_title">${title}</h2>
         ${view(record, change)}
         <menu>
-          <button id=${okId} class="primary" value="ok">${label(okText)}</button>
-          <button id=${cancelId} value="">${label('lbl_cancel')}</button>
+          <button id=${okId} class="primary" value="ok" ?disabled=${isReady?.(record) === false}
+            >${label(okText)}</button>
+          <button id=${cancelId} value="">${label(cancelText)}</button>
         </menu>
       </form>`,
       dialog,

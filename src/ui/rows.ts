@@ -64,14 +64,13 @@ interface ChoiceRow {
   /** The same for all rows of which one is chosen. */
   readonly group: string;
   readonly name: unknown;
-  readonly value?: unknown;
   readonly isChosen: boolean;
   readonly onChoose: () => unknown;
 }
 
-export function choiceRow({ id, group, name, value, isChosen, onChoose }: ChoiceRow): TemplateResult {
+export function choiceRow({ id, group, name, isChosen, onChoose }: ChoiceRow): TemplateResult {
   return html`<li id="${id}Li" role="none">
-    <label class="row">${name}<span class="value">${value}</span>
+    <label class="row">${name}<span class="value"></span>
       <input id=${id} type="radio" name=${group} .checked=${live(isChosen)} @click=${() => tryCatch(onChoose)} />
     </label>
   </li>`;

@@ -1,11 +1,13 @@
 /** Every page of the app. A new one takes its place here. */
 
+import { assignedKitsPage, kitContentsPage } from './case/assignedKits.ts';
 import { caseCalendarPage } from './case/caseCalendar.ts';
 import { caseDateRangePage } from './case/caseDateRange.ts';
 import { caseDetailListPage } from './case/caseDetailList.ts';
 import { caseIdentifierPage, genderPage } from './case/caseIdentifier.ts';
 import { caseListPage } from './case/caseList.ts';
 import { caseNotesPage } from './case/caseNotes.ts';
+import { casePhotosPage } from './case/casePhotos.ts';
 import { coverageRepPage, hospitalPage, procedurePage, salesRepPage } from './case/casePickers.ts';
 import { caseSortPage } from './case/caseSort.ts';
 import { createPreferencePage } from './case/createPreference.ts';
@@ -18,6 +20,7 @@ import { categoriesPage } from './case/productCategories.ts';
 import { productsPage } from './case/products.ts';
 import { itemRequestPage, requestedItemPage, requestedItemsPage } from './case/requestedItems.ts';
 import { manufRevisedPage, revisionSurgeryPage } from './case/revisionSurgery.ts';
+import { shipmentTrackingPage } from './case/shipmentTracking.ts';
 import { shippingChoicePages } from './case/shippingRows.ts';
 import { cancelCaseCodesPage, caseStatusPage } from './case/statusPicker.ts';
 import { homePage } from './home/home.ts';
@@ -115,4 +118,8 @@ export const screens: readonly Page[] = [
   lineInventoryLocationPage,
   lineShipToLocationPage,
   signaturePage,
+  casePhotosPage,
+  assignedKitsPage,
+  kitContentsPage,
+  shipmentTrackingPage,
 ];

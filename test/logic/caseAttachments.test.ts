@@ -134,7 +134,8 @@ test('shows the photos whose picture is on the device', async () => {
     { ...photo, photoID: 2 },
   ]);
   await casePhotoData.save(7, 2, 'jpeg');
-  expect(await casePhotoList.selectDataAllCat(7, 5001)).toMatchObject([{ photoID: 2, photoData: 'jpeg' }]);
+  expect(await casePhotoList.selectDataAllCat(7, 5001)).toEqual([2]);
+  expect(await casePhotoData.select(7, 2)).toBe('jpeg');
   await casePhotoList.deleteByImgId(7, 2);
   expect(await casePhotoList.selectIdAndImageSize(7)).toEqual([{ photoID: 1, imageSize: 5 }]);
 });

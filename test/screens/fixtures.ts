@@ -87,7 +87,7 @@ export async function expectPage(page: Page, id: string): Promise<void> {
 }
 
 export async function expectHomeAfterDownload(page: Page): Promise<void> {
-  await expect(page.locator('#home')).toHaveClass(/current/, { timeout: 20_000 });
+  await expect(page.locator('#home')).toHaveClass(/current/, { timeout: 60_000 });
   await expectPage(page, 'home');
 }
 

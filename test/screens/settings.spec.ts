@@ -115,8 +115,7 @@ test('who leaves the page before the server has answered is not led back to it',
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
   await page.locator('#btnSettingsLocalStorage').click();
   await expectPage(page, localData);
-  await isDone(page);
-  expect(await company.requests('getProdSystemCatsV4')).toHaveLength(1);
+  await expect.poll(() => company.requests('getProdSystemCatsV4')).toHaveLength(1);
 });
 
 test('the settings page works off line as far as it can, and empties the device only on line', async ({

@@ -1,8 +1,9 @@
 /** The pictures of the photos in `casePhotoList`. */
 import type { Id } from '../../core/id.ts';
+import { executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 
-export const casePhotoData = tableChanges({
+const changes = tableChanges({
   /** Takes a JPEG in base64. */
   save: (userId: Id, photoId: Id, photoData: string): Steps => [
     {
@@ -11,3 +12,14 @@ export const casePhotoData = tableChanges({
     },
   ],
 });
+
+export const casePhotoData = {
+  ...changes,
+
+  /** A JPEG in base64. */
+  async select(userId: Id, photoId: Id): Promise<string | undefined> {
+    const sql = 'SELECT photoData FROM casePhotoData WHERE userId = ? AND photoID = ?';
+    const [row] = await executeReader<{ photoData: string }>('customer', sql, [userId, photoId]);
+    return row?.photoData;
+  },
+};

@@ -15,25 +15,27 @@ export interface CasePhoto {
   readonly view: string | null;
 }
 
-export interface PhotoWithPicture extends Omit<CasePhoto, 'category'> {
-  readonly userId: number;
-  readonly caseId: number;
-  /** A JPEG in base64. */
-  readonly photoData: string;
-}
-
 const removeFromList = (userId: Id, photoId: Id): Steps => [
   { sql: 'DELETE FROM casePhotoList WHERE userId = ? AND photoID = ?', values: [userId, photoId] },
 ];
 
+const storeList = (userId: Id, caseId: Id, photos: readonly CasePhoto[] | null | undefined): Steps => [
+  replaceRows(
+    'casePhotoList',
+    { userId, caseId },
+    ['category', 'comments', 'data', 'imageSize', 'parts', 'photoID', 'side', 'view'],
+    photos,
+  ),
+];
+
 const changes = tableChanges({
-  saveMultiple: (userId: Id, caseId: Id, photos: readonly CasePhoto[] | null | undefined): Steps => [
-    replaceRows(
-      'casePhotoList',
-      { userId, caseId },
-      ['category', 'comments', 'data', 'imageSize', 'parts', 'photoID', 'side', 'view'],
-      photos,
-    ),
+  saveMultiple: storeList,
+
+  /** In the place of all photos on the device, whoever's they are. The server has every one of them. */
+  replaceAll: (userId: Id, caseId: Id, photos: readonly CasePhoto[]): Steps => [
+    { sql: 'DELETE FROM casePhotoData' },
+    { sql: 'DELETE FROM casePhotoList' },
+    ...storeList(userId, caseId, photos),
   ],
 
   deleteByImgId: removeFromList,
@@ -55,14 +57,12 @@ export const casePhotoList = {
     return executeReader('customer', sql, [userId]);
   },
 
-  /** The photos whose picture is on the device. */
-  selectDataAllCat(userId: Id, caseId: Id): Promise<PhotoWithPicture[]> {
+  /** The ids of the photos whose picture is on the device. A picture itself is too large to be read with others. */
+  async selectDataAllCat(userId: Id, caseId: Id): Promise<number[]> {
     const sql = `
-      SELECT
-        photo.userId, caseId, comments, data, imageSize, parts, photo.photoID, side, view, photoData
-      FROM casePhotoList photo
-        JOIN casePhotoData picture ON picture.userId = photo.userId AND picture.photoID = photo.photoID
-      WHERE photo.userId = ? AND caseId = ?`;
-    return executeReader('customer', sql, [userId, caseId]);
+      SELECT photoID FROM casePhotoList JOIN casePhotoData USING (userId, photoID)
+      WHERE userId = ? AND caseId = ? ORDER BY photoID`;
+    const rows = await executeReader<{ photoID: number }>('customer', sql, [userId, caseId]);
+    return rows.map(({ photoID }) => photoID);
   },
 };

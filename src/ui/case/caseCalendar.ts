@@ -84,7 +84,7 @@ async function refresh(): Promise<void> {
     const cases = schedule.map(shown).sort((a, b) => (a.procDateTime < b.procDateTime ? -1 : 1));
     const isFirst = caseCalendarPage.record.cases === undefined;
     caseCalendarPage.change({ cases });
-    if (isFirst) showDay(dayKey(today().start));
+    if (isFirst) await showDay(dayKey(today().start));
   });
 }
 

@@ -15,6 +15,7 @@ import { icons } from '../icons.ts';
 import { classLabel, tapRow, valueRow } from '../rows.ts';
 import { checkAvailability } from './availability.ts';
 import { type CaseRow, caseRowGroups } from './caseFields.ts';
+import { formButtons } from './caseForms.ts';
 import { caseNumber, casePage } from './casePage.ts';
 import { copyCase } from './copyCase.ts';
 import { leaveCase } from './leaveCase.ts';
@@ -106,6 +107,7 @@ function body(openCase: OpenCase, record: CaseDetail): TemplateResult {
     <footer class="bottom">
       <button id="btnCopyCase" type="button" class="icon" aria-label="Copy" ?disabled=${isSaving || isNewCase(openCase)}
         @click=${() => tryCatch(() => copyCase(openCase))}>${icons.copy}</button>
+      ${formButtons(openCase)}
       ${saveButton(openCase, isSaving)}
     </footer>
   `;

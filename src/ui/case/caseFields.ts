@@ -15,6 +15,7 @@ import { i18nDateFormatDisplayOnly, i18nTimeFormat } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { label } from '../../core/labels.ts';
 import { openUsage } from '../usage/openUsage.ts';
+import { openCasePhotos } from './casePhotos.ts';
 import { caseStatus } from './caseStatus.ts';
 import { openCreatePreference, preferenceLabels } from './createPreference.ts';
 import { openManufacturerCaseId } from './manufacturerCaseId.ts';
@@ -233,6 +234,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: (_, { kits }) => kits,
       isShown: (openCase) => isPosted(openCase) && !hasStatus(CASE_STATUS_CODE.NEW)(openCase),
       field: 'assignedKits',
+      opens: '#caseDetailList_assignedKits',
     },
     {
       id: 'caseDetailListUsage',
@@ -255,6 +257,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: (_, { photos }) => (photos > 0 ? `(${photos})` : ''),
       isShown: isPosted,
       field: 'imaging',
+      opens: openCasePhotos,
     },
     {
       id: 'caseDetailListTracking',
@@ -262,6 +265,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       valueId: 'lbl_track',
       value: () => label('lbl_track'),
       isShown: (_, { shipments }) => shipments > 0,
+      opens: '#caseDetailList_tracking',
     },
   ],
 ];

@@ -92,7 +92,7 @@ export const genderPage = casePage({
   backId: 'btnGenderBack',
   body: (openCase) => html`<div class="content">
     <h2>${idLabel('a_gender')}</h2>
-    <ul id="ulGenders" class="list">
+    <ul id="ulGenders" class="list" role="radiogroup" aria-labelledby="a_gender">
       ${genders.map(([key, name]) =>
         choiceRow({
           id: `gender${key}`,

@@ -130,7 +130,7 @@ async function arrive(): Promise<void> {
   if (from === 'home') caseListPage.change({ cases: undefined, dayToShow: packDate(new Date(), 'day') });
   const { dayToShow } = caseListPage.record;
   await getCaseHeaders('', from === 'caseViewCalendar' ? caseListPage.record.days : undefined);
-  if (dayToShow) showDay(dayToShow);
+  if (dayToShow) await showDay(dayToShow);
   caseListPage.change({ dayToShow: undefined });
 }
 

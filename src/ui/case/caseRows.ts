@@ -102,9 +102,14 @@ function dayRows(day: readonly RowCase[], shown: Shown): TemplateResult {
 }
 
 /** Scrolls to the cases of that day (packed) or, if it has none, of the next that has some. */
-export function showDay(day: string): void {
+export async function showDay(day: string): Promise<void> {
   const sections = [...document.querySelectorAll<HTMLElement>('.current [data-day]')];
-  sections.find(({ dataset }) => (dataset.day ?? '') >= day)?.scrollIntoView();
+  const section = sections.find(({ dataset }) => (dataset.day ?? '') >= day);
+  // The days before it get their true heights only now that they come into sight, part by part.
+  for (let frame = 0; frame < 12 && section; frame++) {
+    section.scrollIntoView();
+    await new Promise(requestAnimationFrame);
+  }
 }
 
 /** Each day stands under its heading. */

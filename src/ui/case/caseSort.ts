@@ -34,7 +34,7 @@ const view = ({ sortBy, viewBy }: CaseViewChoice) => html`
         choiceRow({
           id: key,
           group: 'sortBy',
-          name: label(name),
+          name: html`<span>${label(name)}</span>`,
           isChosen: key === sortBy,
           onChoose: () => caseSortPage.change({ sortBy: key }),
         }),
@@ -46,7 +46,7 @@ const view = ({ sortBy, viewBy }: CaseViewChoice) => html`
         choiceRow({
           id: `viewBy_${id}`,
           group: 'viewBy',
-          name,
+          name: html`<span>${name}</span>`,
           isChosen: String(id) === viewBy,
           onChoose: () => caseSortPage.change({ viewBy: String(id) }),
         }),

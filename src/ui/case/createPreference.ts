@@ -45,7 +45,7 @@ export const createPreferencePage = casePage({
     const isWanted = createPreference !== 'No';
     return html`<div class="content">
       <h2>${idLabel('a_create_prefs')}</h2>
-      <ul id="ulCreatePreferences" class="list">
+      <ul id="ulCreatePreferences" class="list" role="radiogroup" aria-labelledby="a_create_prefs">
         ${choices.map((choice) =>
           choiceRow({
             id: `createPreference${choice}`,

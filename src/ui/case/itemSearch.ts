@@ -87,8 +87,10 @@ export function itemSearch<Item extends object>(description: Description<Item>):
     const search = ++searches;
     const items = await failingWith([1016, 'msgErrorCaseDetailLoad'], () => find(openCase, texts, page));
     if (search !== searches || openCase !== self.record.openCase) return;
+    const isSameList = texts === self.record.texts && page === self.record.page;
     self.change({ texts, page, items });
-    scrollList(wrapperId).scrollTo(0);
+    // Who comes back from the details of an item looks for the next one below it.
+    if (!isSameList) scrollList(wrapperId).scrollTo(0);
   }
 
   function search(): void {
@@ -183,7 +185,7 @@ export function itemSearch<Item extends object>(description: Description<Item>):
     `,
     async read(openCase) {
       const { texts, page } = self.record;
-      if (isShownWhole) await load(openCase, texts, page);
+      if (isShownWhole) void tryCatch(() => load(openCase, texts, page));
       return { units: await countUnits(openCase) };
     },
     shown() {

@@ -52,8 +52,9 @@ function pickerRow(group: string, row: PickerRow): TemplateResult {
   return choiceRow({
     id: `${group}${id}`,
     group,
-    name: note ? html`<span>${name}<small>${note}</small></span>` : html`<span>${name}</span>`,
-    value,
+    name: html`<span class="named">
+      <span>${name}${note && html`<small>${note}</small>`}</span>${value && html`<strong>${value}</strong>`}
+    </span>`,
     isChosen: isChosen(),
     onChoose: () => choose(row),
   });
@@ -63,7 +64,8 @@ function pickerRow(group: string, row: PickerRow): TemplateResult {
 export function pickerRows(listId: string, rows: readonly PickerRow[]): TemplateResult {
   return html`<div id=${listId} class="list parts" role="radiogroup">
     ${inParts(rows, 50).map(
-      (part) => html`<ul ${inSight(part.length, () => part.map((row) => pickerRow(listId, row)))}></ul>`,
+      (part) =>
+        html`<ul class="names" role="none" ${inSight(part.length, () => part.map((row) => pickerRow(listId, row)))}></ul>`,
     )}
     ${rows.length === 0 ? html`<p class="empty">${label('lbl_nothing_found_to_display')}</p>` : nothing}
   </div>`;

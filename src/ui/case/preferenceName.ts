@@ -28,7 +28,7 @@ export const preferenceNamePage = casePage<Cards>({
   backId: 'backBtnCaseDetailList_productsSystemsCategory_preferenceName',
   body: (openCase, { cards }) => html`<div class="content">
     <h2>${idLabel('a_selected_prefer_name')}</h2>
-    <ul id="ulPreferenceNameDisplay" class="list">
+    <ul id="ulPreferenceNameDisplay" class="list" role="radiogroup" aria-labelledby="a_selected_prefer_name">
       ${[noCard, ...cards].map((card, index) =>
         choiceRow({
           id: `preferenceName${index}`,

@@ -34,7 +34,7 @@ export const revisionSurgeryPage = casePage({
   backId: 'btnRevisionSurgeryBack',
   body: (openCase) => html`<div class="content">
     <h2 id="lbl_revision_surgery">${label('lbl_revision_surgery')}</h2>
-    <ul id="ulRevisionSurgery" class="list">
+    <ul id="ulRevisionSurgery" class="list" role="radiogroup" aria-labelledby="lbl_revision_surgery">
       ${answers.map(({ id, name, isRevision, onChoose }) =>
         choiceRow({
           id,
@@ -84,7 +84,7 @@ export const manufRevisedPage = casePage({
   },
   body: (openCase, { choices }) => html`<div class="content">
     <h2 id="lbl_manuf_revised_title">${label('lbl_manuf_revised_title')}</h2>
-    <ul id="ulManufRevised" class="list">
+    <ul id="ulManufRevised" class="list" role="radiogroup" aria-labelledby="lbl_manuf_revised_title">
       ${choices.map((choice) =>
         choiceRow({
           id: `manufRevised${choice.id}`,

@@ -25,7 +25,8 @@ const askToExit = () =>
 const refusedItems: readonly unknown[] = [2200, 2201];
 
 /** The cart shows which items the server refuses. */
-async function validate(openCase: OpenCase, isStillHere: () => boolean): Promise<void> {
+async function validate(openCase: OpenCase): Promise<void> {
+  const isStillHere = pageFramework.thisVisit();
   try {
     await validateCase(openCase);
   } catch (error) {
@@ -38,7 +39,7 @@ async function validate(openCase: OpenCase, isStillHere: () => boolean): Promise
 /** Checks, stores and sends the case, and tells the user what came of it. */
 export async function saveAndTell(openCase: OpenCase): Promise<SaveResult> {
   const tellSuccess = isNewCase(openCase) ? toastMsg.casePosted : toastMsg.caseUpdated;
-  await validate(openCase, pageFramework.thisVisit());
+  await validate(openCase);
   const { result, notice } = await saveCase(openCase);
   if (notice) await showError(notice);
   if (result === 'sent') tellSuccess(openCase.id);

@@ -40,7 +40,7 @@ export const caseStatusPage = casePage({
     const offered = offeredStatuses(openCase, hasUsage);
     return html`<div class="content">
       <h2 id="lbl_status">${label('lbl_status')}</h2>
-      <ul id="ulCaseDetailListStatus" class="list">
+      <ul id="ulCaseDetailListStatus" class="list" role="radiogroup" aria-labelledby="lbl_status">
         ${pickLists.caseStatusCodes
           .filter(({ id }) => offered.includes(Number(id)))
           .map((status) =>
@@ -66,7 +66,7 @@ export const cancelCaseCodesPage = casePage({
   backId: 'btnCaseDetailListCancelCaseCodesBack',
   back: backToCase,
   body: (openCase) => html`<div class="content">
-    <ul id="ulCaseDetailListCancelCaseCodes" class="list">
+    <ul id="ulCaseDetailListCancelCaseCodes" class="list" role="radiogroup">
       ${pickLists.caseCancelCodes.map((reason) =>
         choiceRow({
           id: `cancelCaseCode${reason.id}`,

@@ -85,7 +85,7 @@ function cartLine(openCase: OpenCase, line: UsageLine, isSelected: boolean) {
   return html`<li class="line ${isSelected ? 'selected' : ''}">
     <button class="itemText" type="button" aria-pressed=${isSelected}
       @click=${() => cartPage.change({ selectedId: idsOf(line)[0] })}>${text}</button>
-    <span class="tools">
+    <span class="lineTools">
       ${
         isSelected
           ? stepper({

@@ -1,0 +1,29 @@
+/** The kits that the server has assigned to a case, and what is in them, page by page. */
+import { type AssignedKitRow, assignedKits } from '../../database/case/assignedKits.ts';
+import { type KitItemRow, KitItems } from '../../database/case/KitItems.ts';
+import type { OpenCase } from './openCase.ts';
+
+const pageSize = 50;
+
+export interface KitPage {
+  readonly kit: AssignedKitRow;
+  /** The number of items before it. */
+  readonly offset: number;
+  readonly items: readonly KitItemRow[];
+}
+
+export const getAssignedKits = ({ userId, id }: OpenCase): Promise<AssignedKitRow[]> =>
+  assignedKits.select(userId, id);
+
+export async function getKitItems(kit: AssignedKitRow, offset = 0): Promise<KitPage> {
+  return { kit, offset, items: await KitItems.select(kit.userId, pageSize, offset, kit.id) };
+}
+
+/** The last page again when there is no other. */
+export async function assignedKitsDetailNextPage({ kit, offset }: KitPage): Promise<KitPage> {
+  const next = offset + pageSize;
+  return getKitItems(kit, next < (await KitItems.selectCount(kit.userId, kit.id)) ? next : offset);
+}
+
+export const assignedKitsDetailPreviousPage = ({ kit, offset }: KitPage): Promise<KitPage> =>
+  getKitItems(kit, Math.max(0, offset - pageSize));

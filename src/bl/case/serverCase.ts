@@ -1,0 +1,11 @@
+/** Photos and forms hang on the server's number of a case. Another device may use the same one for its own new case. */
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { upperBorderId } from '../../database/unsentCases.ts';
+import type { OpenCase } from './openCase.ts';
+
+export const unsavedCaseError = () => new NumberedError(2066, message('msgErrorUnsaved'));
+
+export function requireServerCase({ id }: OpenCase): void {
+  if (id < upperBorderId) throw unsavedCaseError();
+}

@@ -1,0 +1,86 @@
+/**
+ * The photos of a case are the server's. The device holds those of one case at a time, fetched anew whenever they are
+ * shown; of all other cases it knows their number.
+ */
+import { STATUS_CODE } from '../../core/enums.ts';
+import type { Id } from '../../core/id.ts';
+import { log } from '../../core/log.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import type { Reply } from '../../core/requests.ts';
+import { caseHeaders } from '../../database/case/caseHeaders.ts';
+import { casePhotoData } from '../../database/case/casePhotoData.ts';
+import { type CasePhoto, casePhotoList } from '../../database/case/casePhotoList.ts';
+import { executeTransaction } from '../../database/commands.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
+import type { Session } from '../../database/session/currentSession.ts';
+import { methods } from '../methods.ts';
+
+/** Nothing when the server has sent an empty reply. */
+export async function requestPhotoList(
+  { customer, sessionId }: Session,
+  caseId: Id,
+): Promise<readonly CasePhoto[] | undefined> {
+  const { status, data } = await methods.getCasePhotoList([customer, sessionId, caseId]);
+  if (status === STATUS_CODE.WARNING) return undefined;
+  const { photoList } = (data ?? {}) as { readonly photoList?: readonly CasePhoto[] };
+  if (status !== STATUS_CODE.OK || !photoList) throw new Error('getCasePhotoList has failed.');
+  return photoList;
+}
+
+export async function casePhotoListByCaseId(session: Session, caseId: Id): Promise<void> {
+  const photos = await requestPhotoList(session, caseId);
+  if (!photos) return;
+  requireOpen(session.customer);
+  await executeTransaction('customer', [
+    ...casePhotoList.steps.replaceAll(session.userId, caseId, photos),
+    ...caseHeaders.steps.updateImageCount(session.userId, caseId, photos.length),
+  ]);
+}
+
+/** The pictures of the listed photos. One that the server does not give is left out. */
+export async function casePhotoDataOfList({ customer, userId, sessionId }: Session): Promise<void> {
+  const photos = await casePhotoList.selectIdAndImageSize(userId);
+  const fetchPicture = async ({ photoID, imageSize }: (typeof photos)[number]) => {
+    const { status, data } = await methods.getCasePhotoData([customer, sessionId, photoID, 0, imageSize]);
+    if (status !== STATUS_CODE.OK) return;
+    requireOpen(customer);
+    await casePhotoData.save(userId, photoID, (data as { photoData: string }).photoData);
+  };
+  await Promise.all(photos.filter(({ imageSize }) => imageSize > 0).map(fetchPicture));
+}
+
+/** What the server says of a photo that it has not taken, or not deleted. */
+function refusal(number: number, { data }: Reply): NumberedError {
+  const { faultstring = '' } = (data ?? {}) as { readonly faultstring?: string };
+  return new NumberedError(number, `${message('msgUpdatePhoto')}: ${faultstring}`);
+}
+
+/** The server has done its part; the number of photos comes again with the next list. */
+const storeCount = async ({ customer, userId }: Session, caseId: Id, count: number) => {
+  requireOpen(customer);
+  await caseHeaders.updateImageCount(userId, caseId, count);
+};
+
+/** Takes a JPEG in base64. */
+export async function updatePhoto(
+  session: Session,
+  caseId: Id,
+  categoryId: number,
+  picture: string,
+): Promise<void> {
+  const data = encodeURIComponent(picture);
+  const { customer, sessionId } = session;
+  // In the place of the photo's id, which only the server can give, stands the length.
+  const values = [customer, sessionId, caseId, categoryId, data.length + 1, 3, data] as const;
+  const reply = await methods.updatePhoto(values);
+  if (reply.status !== STATUS_CODE.OK) throw refusal(2037, reply);
+  await storeCount(session, caseId, (reply.data as { photoCount: number }).photoCount).catch(log);
+}
+
+export async function deletePhoto(session: Session, caseId: Id, photoId: Id): Promise<void> {
+  const { customer, sessionId } = session;
+  const reply = await methods.postDeletePhoto([customer, sessionId, caseId, photoId]);
+  if (reply.status !== STATUS_CODE.OK) throw refusal(2071, reply);
+  await storeCount(session, caseId, Number.parseInt(String(reply.data), 10)).catch(log);
+}

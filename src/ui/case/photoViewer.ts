@@ -1,0 +1,165 @@
+/** Shows one picture over everything. It can be moved, zoomed, turned and flipped, by finger, wheel and buttons. */
+import { html, render, type TemplateResult } from 'lit-html';
+import { showDialog } from '../../core/dialogs.ts';
+import { decode, type Size } from '../../platform/pictures.ts';
+import { icons } from '../icons.ts';
+
+interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** How the picture lies on the stage. */
+export interface PhotoView {
+  /** The picture's middle, seen from that of the stage. */
+  readonly middle: Point;
+  /** 1 shows the whole picture. */
+  readonly zoom: number;
+  /** Quarter turns, clockwise. */
+  readonly turns: number;
+  /** -1 for a picture that is seen in a mirror. */
+  readonly across: 1 | -1;
+  readonly upright: 1 | -1;
+}
+
+const centre: Point = { x: 0, y: 0 };
+export const wholePicture: PhotoView = { middle: centre, zoom: 1, turns: 0, across: 1, upright: 1 };
+
+const smallestZoom = 0.1;
+const largestZoom = 20;
+const step = 1.5;
+
+const asTurned = ({ width, height }: Size, turns: number): Size =>
+  turns % 2 === 0 ? { width, height } : { width: height, height: width };
+
+/** Screen pixels for a pixel of the picture, when the whole of it is shown. */
+export function fittingScale(picture: Size, stage: Size, turns: number): number {
+  const { width, height } = asTurned(picture, turns);
+  return Math.min(stage.width / width, stage.height / height);
+}
+
+/** What lies under `point` stays there. */
+export function zoomBy(view: PhotoView, factor: number, point: Point = centre): PhotoView {
+  const zoom = Math.min(largestZoom, Math.max(smallestZoom, view.zoom * factor));
+  const change = zoom / view.zoom;
+  const move = (axis: 'x' | 'y') => point[axis] + (view.middle[axis] - point[axis]) * change;
+  return { ...view, zoom, middle: { x: move('x'), y: move('y') } };
+}
+
+/** Turns what is seen: in a mirror, the picture itself goes the other way. */
+export function turnBy(view: PhotoView, quarters: 1 | -1): PhotoView {
+  const turns = view.turns + quarters * view.across * view.upright;
+  return { ...view, zoom: 1, middle: centre, turns };
+}
+
+/** A picture that is larger than the stage covers it, and a smaller one lies in its middle. */
+export function keepOnStage(view: PhotoView, picture: Size, stage: Size): PhotoView {
+  const { width, height } = asTurned(picture, view.turns);
+  const scale = fittingScale(picture, stage, view.turns) * view.zoom;
+  const limit = (place: number, shown: number, room: number) => {
+    const free = Math.max(0, (shown - room) / 2);
+    return Math.min(free, Math.max(-free, place));
+  };
+  return {
+    ...view,
+    middle: {
+      x: limit(view.middle.x, width * scale, stage.width),
+      y: limit(view.middle.y, height * scale, stage.height),
+    },
+  };
+}
+
+const middleOf = (points: readonly Point[]): Point => ({
+  x: points.reduce((sum, { x }) => sum + x, 0) / points.length,
+  y: points.reduce((sum, { y }) => sum + y, 0) / points.length,
+});
+
+const spreadOf = ([first, second]: readonly Point[]) =>
+  first && second ? Math.hypot(first.x - second.x, first.y - second.y) : 1;
+
+/** Follows one finger, which moves the picture, or two, which also zoom. */
+function follow(stage: HTMLElement, move: (from: readonly Point[], to: readonly Point[]) => void): void {
+  const fingers = new Map<number, Point>();
+  const place = ({ clientX, clientY }: PointerEvent): Point => {
+    const { left, top, width, height } = stage.getBoundingClientRect();
+    return { x: clientX - left - width / 2, y: clientY - top - height / 2 };
+  };
+  stage.addEventListener('pointerdown', (event) => {
+    stage.setPointerCapture(event.pointerId);
+    fingers.set(event.pointerId, place(event));
+  });
+  stage.addEventListener('pointermove', (event) => {
+    if (!fingers.has(event.pointerId)) return;
+    const from = [...fingers.values()];
+    fingers.set(event.pointerId, place(event));
+    move(from, [...fingers.values()]);
+  });
+  const lift = ({ pointerId }: PointerEvent) => fingers.delete(pointerId);
+  stage.addEventListener('pointerup', lift);
+  stage.addEventListener('pointercancel', lift);
+}
+
+/** One that leaves the viewer; `value` is what the viewer then gives. */
+export interface ViewerButton {
+  readonly id: string;
+  readonly value: string;
+  readonly text: string;
+}
+
+/** Gives the value of the button that has closed it. Rejects for a picture that cannot be read. */
+export async function showViewerFull(url: string, buttons: readonly ViewerButton[]): Promise<string> {
+  const picture = await decode(url);
+  picture.alt = '';
+  picture.draggable = false;
+  const size = { width: picture.naturalWidth, height: picture.naturalHeight };
+  const dialog = document.createElement('dialog');
+  let view = wholePicture;
+
+  const tool = (name: string, icon: unknown, change: () => PhotoView): TemplateResult =>
+    html`<button type="button" aria-label=${name} title=${name} @click=${() => show(change())}>${icon}</button>`;
+  render(
+    html`<form method="dialog" class="viewerBar">
+        ${buttons.map(({ id, value, text }) => html`<button id=${id} value=${value}>${text}</button>`)}
+      </form>
+      <div class="viewerStage">${picture}</div>
+      <div class="viewerBar">
+        ${tool('Zoom in', icons.zoomIn, () => zoomBy(view, step))}
+        ${tool('Zoom out', icons.zoomOut, () => zoomBy(view, 1 / step))}
+        ${tool('Actual size', '1:1', () => zoomBy(view, 1 / (fittingScale(size, room(), view.turns) * view.zoom)))}
+        ${tool('Reset', icons.wholePicture, () => wholePicture)}
+        ${tool('Rotate left', icons.turnLeft, () => turnBy(view, -1))}
+        ${tool('Rotate right', icons.turnRight, () => turnBy(view, 1))}
+        ${tool('Flip horizontally', icons.flipSideways, () => ({ ...view, across: view.across === 1 ? -1 : 1 }))}
+        ${tool('Flip vertically', icons.flipOver, () => ({ ...view, upright: view.upright === 1 ? -1 : 1 }))}
+      </div>`,
+    dialog,
+  );
+  const stage = dialog.querySelector<HTMLElement>('.viewerStage') ?? dialog;
+  const room = (): Size => ({ width: stage.clientWidth, height: stage.clientHeight });
+
+  function show(next: PhotoView): void {
+    view = keepOnStage(next, size, room());
+    const { middle, zoom, turns, across, upright } = view;
+    const scale = fittingScale(size, room(), turns) * zoom;
+    picture.style.transform = `translate(-50%, -50%) translate(${middle.x}px, ${middle.y}px)
+      scale(${scale * across}, ${scale * upright}) rotate(${turns * 90}deg)`;
+  }
+
+  follow(stage, (from, to) => {
+    const [start, end] = [middleOf(from), middleOf(to)];
+    const zoomed = zoomBy(view, spreadOf(to) / spreadOf(from), start);
+    const { x, y } = zoomed.middle;
+    show({ ...zoomed, middle: { x: x + end.x - start.x, y: y + end.y - start.y } });
+  });
+  stage.addEventListener('wheel', ({ deltaY }) => show(zoomBy(view, deltaY < 0 ? 1.1 : 1 / 1.1)), {
+    passive: true,
+  });
+  // A turned phone has another stage.
+  const observer = new ResizeObserver(() => show(view));
+  observer.observe(stage);
+  try {
+    return await showDialog(dialog, 'viewer');
+  } finally {
+    observer.disconnect();
+  }
+}

@@ -1,0 +1,174 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import {
+  assignedKitsDetailNextPage,
+  assignedKitsDetailPreviousPage,
+  getKitItems,
+} from '../../src/bl/case/assignedKits.ts';
+import { requestForm } from '../../src/bl/case/caseForms.ts';
+import {
+  deletePhoto,
+  getPhotoListAll,
+  imagingFromTheServer,
+  preparePhoto,
+  updatePhoto,
+  waitingPhotos,
+} from '../../src/bl/case/casePhotos.ts';
+import { type Tracking, trackingLink } from '../../src/bl/case/shipmentTracking.ts';
+import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
+import { KitItems } from '../../src/database/case/KitItems.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
+import { keepOnStage, turnBy, wholePicture, zoomBy } from '../../src/ui/case/photoViewer.ts';
+import { addCase, emptyTables } from './caseSample.ts';
+import { type Client, openClient } from './devserverClient.ts';
+import { sampleCase } from './openCaseSample.ts';
+
+const jpeg = btoa('a new photo');
+
+// Node has no pictures.
+vi.mock(import('../../src/platform/pictures.ts'), async (load) => ({
+  ...(await load()),
+  compressUntilSizeAndResolutionLimit: async () => jpeg,
+  thumbnail: async () => 'small',
+}));
+
+const caseId = 2101;
+const openCase = sampleCase({}, { userId: 1007, id: caseId });
+let company: Client;
+
+beforeAll(async () => {
+  company = await openClient();
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
+    fetch(new URL(url || '/proxy', company.url), init),
+  );
+});
+afterAll(() => company.close());
+
+beforeEach(async () => {
+  await company.dev('reset');
+  await emptyTables();
+  await addCase(1007, caseId);
+  currentSession.save({ ...currentSession.select(), customer: 'north', userId: 1007, sessionId: 'S1007-1' });
+  setUp.set({ ...defaultPreferences, appMode: 'onLine' });
+  await imagingFromTheServer(openCase);
+});
+
+const photos = () => company.company.sample.cases.get(caseId)?.photos ?? [];
+
+async function take() {
+  const photo = await preparePhoto(openCase, new Blob());
+  if (!photo) throw new Error('No photo.');
+  return photo;
+}
+
+test('a photo whose answer was lost is not stored twice', async () => {
+  const before = photos().length;
+  const photo = await take();
+  await company.dev('reply', { service: 'updatePhoto', drop: 'after' });
+  await expect(updatePhoto(photo)).rejects.toMatchObject({ number: 1006 });
+  expect(waitingPhotos(openCase)).toEqual([photo]);
+  expect(waitingPhotos(sampleCase({}, { userId: 1007, id: 2102 }))).toEqual([]);
+  await updatePhoto(photo);
+  expect([photos().length, waitingPhotos(openCase)]).toEqual([before + 1, []]);
+});
+
+test('a photo that was refused can be sent again', async () => {
+  const before = photos().length;
+  const photo = await take();
+  await company.dev('reply', { service: 'updatePhoto', body: { faultstring: 'Disk full' } });
+  await expect(updatePhoto(photo)).rejects.toMatchObject({ text: expect.stringContaining('Disk full') });
+  await Promise.all([updatePhoto(photo), updatePhoto(photo)]);
+  expect(photos()).toHaveLength(before + 1);
+  expect(await caseHeaders.selectImageCount(1007, caseId)).toBe(before + 1);
+});
+
+test('a photo leaves the device once the server has deleted it', async () => {
+  await updatePhoto(await take());
+  await imagingFromTheServer(openCase);
+  const ids = await getPhotoListAll(openCase);
+  const last = ids.at(-1) ?? 0;
+  await company.dev('reply', { service: 'postDeletePhoto', status: 500 });
+  await expect(deletePhoto(openCase, last)).rejects.toMatchObject({ number: 2071 });
+  expect(await getPhotoListAll(openCase)).toEqual(ids);
+  await deletePhoto(openCase, last);
+  expect(await getPhotoListAll(openCase)).toEqual(ids.slice(0, -1));
+  expect(await caseHeaders.selectImageCount(1007, caseId)).toBe(photos().length);
+});
+
+test('a form comes as PDF, and nobody asks for one off line', async () => {
+  const nobody = { companyIds: [], emailIds: [] };
+  const { name, content } = await requestForm(openCase, 'SurgeryEntryForm', nobody);
+  expect([name, atob(content.split(',')[1] ?? '').slice(0, 4)]).toEqual([
+    'CaseNo-2101-SurgeryEntryForm.pdf',
+    '%PDF',
+  ]);
+  setUp.set({ ...defaultPreferences, appMode: 'offLine' });
+  await expect(requestForm(openCase, 'SalesOrderForm', nobody)).rejects.toMatchObject({ number: 2007 });
+});
+
+test('a kit is turned over page by page, and ends with its last item', async () => {
+  const items = Array.from({ length: 51 }, (_, id) => ({
+    id,
+    kitId: 1,
+    catNum: String(100 + id),
+    desc: '',
+    lotCode: '',
+    listPrice: 1,
+    currencyCode: 'USD',
+    statusCode: 1,
+    rfid: '',
+  }));
+  await KitItems.saveMultiple(1007, items);
+  const kit = {
+    userId: 1007,
+    caseId,
+    id: 1,
+    name: 'Kit',
+    locationId: 1,
+    statusId: 1,
+    caseKitInstanceStatusId: 1,
+  };
+  const first = await getKitItems(kit);
+  const second = await assignedKitsDetailNextPage(first);
+  expect([first.items.length, second.items.map(({ catNum }) => catNum)]).toEqual([50, ['150']]);
+  expect(await assignedKitsDetailNextPage(second)).toEqual(second);
+  expect(await assignedKitsDetailPreviousPage(second)).toEqual(first);
+});
+
+const shipment: Tracking = {
+  caseId,
+  shipmentId: 1,
+  name: 'Ground',
+  kitsShipped: '',
+  shipmentStatus: 'Shipped',
+  statusKey: undefined,
+  trackingURL: 'https://carrier.example/?a=1 number=',
+  trackingNumber: 'X1',
+  country: null,
+};
+
+test.each([
+  [{}, 'https://carrier.example/?a=1&number=X1&'],
+  [{ country: 'US' }, 'https://carrier.example/?a=1&number=X1&US'],
+  [{ shipmentStatus: 'Canceled' }, undefined],
+  [{ trackingNumber: '' }, undefined],
+  [{ trackingURL: null }, undefined],
+  [{ trackingURL: 'file:///etc/' }, undefined],
+])('a shipment with %j is followed at %s', (values, link) => {
+  expect(trackingLink({ ...shipment, ...values })).toBe(link);
+});
+
+test('a picture stays on the stage, and what lies under the fingers stays there', () => {
+  const [picture, stage] = [
+    { width: 400, height: 200 },
+    { width: 200, height: 200 },
+  ];
+  const zoomed = zoomBy(wholePicture, 2, { x: 50, y: 0 });
+  expect(zoomed).toMatchObject({ zoom: 2, middle: { x: -50, y: 0 } });
+  expect(keepOnStage({ ...zoomed, middle: { x: -900, y: 30 } }, picture, stage).middle).toEqual({
+    x: -100,
+    y: 0,
+  });
+  expect(turnBy({ ...wholePicture, across: -1 }, 1).turns).toBe(-1);
+});

@@ -1,0 +1,109 @@
+/** Photos, forms, kits and shipments of a case. */
+import { readFileSync } from 'node:fs';
+import type { Page } from '@playwright/test';
+import { answer, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
+
+/** Shipped today, with a large kit and three shipments. */
+const shipped = 2101;
+
+const photoFile = {
+  name: 'knee.jpg',
+  mimeType: 'image/jpeg',
+  buffer: readFileSync(new URL('../../devserver/pictures/knee.jpg', import.meta.url)),
+};
+
+async function choosePhoto(page: Page, file = photoFile): Promise<void> {
+  await page.locator('#btnAddImg').click();
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.locator('#btnAddImgLibrary').click(),
+  ]);
+  await chooser.setFiles(file);
+}
+
+async function openCase(page: Page): Promise<void> {
+  await signInWithData(page);
+  await page.locator('#btnCaseView').click();
+  await page.locator(`[data-case="${shipped}"]`).click();
+  await expectPage(page, 'caseDetailList');
+}
+
+test('a photo that could not be sent is sent later, looked at and deleted', async ({ page, company }) => {
+  await openCase(page);
+  await page.locator('#lnkCaseDetailListImaging').click();
+  await expectPage(page, 'caseDetailList_imaging');
+  const thumbnails = page.locator('.photos img');
+  await company.reply({ service: 'updatePhoto', drop: true });
+  await choosePhoto(page);
+  await expect(dialog(page)).toContainText('1006');
+  await answer(page, 'OK');
+
+  await page.locator('.photos').getByText('Not sent').click();
+  await page.locator('#btnSendImg').click();
+  await expect(dialog(page)).toContainText('Upload photo successful.');
+  await answer(page, 'OK');
+  await expect(page.locator('.notSent')).toHaveCount(0);
+  await expect(thumbnails).toHaveCount(1);
+
+  await thumbnails.click();
+  const picture = page.locator('.viewerStage img');
+  const { width = 0, height = 0 } = (await picture.boundingBox()) ?? {};
+  await page.getByRole('button', { name: 'Rotate right' }).click();
+  const turned = await picture.boundingBox();
+  expect((turned?.width ?? 0) / (turned?.height ?? 1)).toBeCloseTo(height / width, 1);
+
+  await page.locator('#btnDeleteImg').click();
+  await expect(dialog(page)).toContainText('2070');
+  await answer(page, 'OK');
+  await expect(dialog(page)).toContainText('1040');
+  await answer(page, 'OK');
+  await expect(thumbnails).toHaveCount(0);
+});
+
+test('the user chooses whose form it is, and who gets it', async ({ page, company }) => {
+  await company.change('settings', { businessUnitIOEnabled: true });
+  await openCase(page);
+  await page.locator('#btnPDFSalesOrderForm').click();
+  const next = page.locator('#btnNextPDF');
+  await expect(next).toBeDisabled();
+  await page.locator('#addCompany_open fieldset input').nth(1).check();
+  await page.locator('#branchContactEmails').click();
+  const emails = page.locator('#multipleEmailSelect input');
+  const count = await emails.count();
+  await emails.first().uncheck();
+  await page.locator('#btnEmailDone').click();
+  const [download] = await Promise.all([page.waitForEvent('download'), next.click()]);
+  expect(download.suggestedFilename()).toBe(`CaseNo-${shipped}-SalesOrderForm.pdf`);
+  const [sent] = await company.requests('getCasePDF');
+  const { companyIds, email } = sent?.parameters ?? {};
+  expect(companyIds).toMatch(/^\d+$/);
+  expect(String(email).split('; ').filter(Boolean)).toHaveLength(count - 1);
+});
+
+test('a case with changes has no form before it is saved', async ({ page, company }) => {
+  await openCase(page);
+  await page.locator('#txtCaseDetailListPO').fill('PO 80');
+  await page.locator('#btnPDFSurgeryEntryForm').click();
+  await expect(dialog(page)).toContainText('2066');
+  expect(await company.requests('getCasePDFSEF')).toEqual([]);
+});
+
+test('a large kit is read page by page, and a shipment called back leads nowhere', async ({ page }) => {
+  await openCase(page);
+  await page.locator('#caseDetailListAssignedKits').click();
+  await page.locator('#ulCaseDetailListAssignedKits button').first().click();
+  await expectPage(page, 'caseDetailList_assignedKits_detail');
+  const items = page.locator('#ulCaseDetailListAssignedKitsDetail li');
+  await expect(items).toHaveCount(50);
+  const first = await items.first().textContent();
+  await page.locator('#pullUpAssignedKitsDetail').click();
+  await expect(items.first()).not.toHaveText(first ?? '');
+  await page.locator('#btnCaseDetailListAssignedKitsDetailBack').click();
+  await page.locator('#btnCaseDetailListAssignedKitsBack').click();
+
+  await page.locator('#caseDetailListTracking').click();
+  const shipments = page.locator('#ulCaseDetailListTracking button');
+  await expect(shipments).toHaveCount(3);
+  await shipments.filter({ hasText: 'Canceled' }).click();
+  await expect(page.locator('.toast')).toContainText('No tracking information available.');
+});

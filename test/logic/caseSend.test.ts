@@ -11,6 +11,7 @@ import { insertUsage, type UsageEntry } from '../../src/bl/usage/usage.ts';
 import { within } from '../../src/core/timeLimit.ts';
 import { executeReader } from '../../src/database/commands.ts';
 import { callEngine } from '../../src/database/connection.ts';
+import { physiciansPreference } from '../../src/database/lists/physiciansPreference.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
@@ -424,4 +425,39 @@ test('a sync leaves a case whose catalog numbers the server does not know, and m
   });
   expect(await local()).toMatchObject([{ noSave: '*', unsentUnits: 2 }]);
   expect(await executeReader('customer', 'SELECT catalog FROM usage WHERE isInValid = 1')).toHaveLength(2);
+});
+
+test('a saved case makes the card that its user has asked for, once; without a card the case is saved all the same', async () => {
+  const openCase = await begin();
+  const { userId, record, branch } = openCase;
+  const { physician, procedure, hospital } = record;
+  const wish = { createPreference: 'All', newPreferenceName: 'My knee ' } as const;
+  const productSystems = [{ id: 401, name: 'Knee', categoryId: 301, categoryName: 'Knees', quantity: 2 }];
+  changeCase(openCase, { ...wish, productSystems });
+  await company.dev('reply', { service: 'postPhysicianPrefV2', status: 500 });
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: { number: 1010 } });
+
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: undefined });
+  await saveCase(openCase);
+  const posted = (await company.requests()).filter(({ service }) => service === 'postPhysicianPrefV2');
+  expect(posted.slice(1).map(({ parameters }) => parameters)).toMatchObject([
+    {
+      hospitalId: '0',
+      productSystemIds: '401||2||301',
+      preferenceName: 'My knee',
+      caseId: String(openCase.id),
+    },
+  ]);
+  const cards = await physiciansPreference.selectPreferenceName(
+    physician.id,
+    branch.id,
+    userId,
+    hospital.id,
+    procedure.id,
+  );
+  const cardId = String(
+    cards.find(({ preferenceName }) => preferenceName === 'My knee')?.physicianPreferenceId,
+  );
+  expect([openCase.record.preference.id, openCase.isUnsaved]).toEqual([cardId, false]);
+  expect((await open(openCase.id)).record.preference.id).toBe(cardId);
 });

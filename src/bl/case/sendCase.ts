@@ -11,7 +11,7 @@ import type { Session } from '../../database/session/currentSession.ts';
 import { type UploadOutcome, uploadCaseDetail } from '../../synchronization/case/caseUpload.ts';
 import { Silence } from '../../synchronization/silence.ts';
 import { packNotes } from './caseValues.ts';
-import { type CaseRecord, currentCase, type OpenCase } from './openCase.ts';
+import { correctRecord, currentCase, type OpenCase } from './openCase.ts';
 
 export interface SendOutcome extends UploadOutcome {
   /** The server's, once it has the case. */
@@ -27,7 +27,8 @@ const sends = new Map<string, Promise<SendOutcome>>();
 function follow(openCase: OpenCase | undefined, userId: Session['userId'], accepted: AcceptedCase): void {
   const { formerId, caseId, notes, physician } = accepted;
   if (openCase?.id !== Number(formerId) || String(openCase.userId) !== String(userId)) return;
-  const update = (record: CaseRecord): CaseRecord => ({
+  openCase.id = caseId;
+  correctRecord(openCase, (record) => ({
     ...record,
     notes: packNotes(record.notes) === notes ? '' : record.notes,
     physician:
@@ -36,11 +37,7 @@ function follow(openCase: OpenCase | undefined, userId: Session['userId'], accep
         : record.physician,
     manufacturerCaseId:
       record.manufacturerCaseId === String(formerId) ? String(caseId) : record.manufacturerCaseId,
-  });
-  const isUnchanged = openCase.record === openCase.original;
-  openCase.id = caseId;
-  openCase.original = update(openCase.original);
-  openCase.record = isUnchanged ? openCase.original : update(openCase.record);
+  }));
 }
 
 export interface SendRequest {

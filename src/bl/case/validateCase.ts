@@ -13,6 +13,7 @@ import { usage } from '../../database/usage/usage.ts';
 import { requestData } from '../../synchronization/download.ts';
 import { invalidCatalogError, validateUsageCatalogNumber } from '../../synchronization/usage/catalogCheck.ts';
 import { isOnline } from '../connectivity.ts';
+import { validatePreferenceName } from './newPreferenceCard.ts';
 import type { OpenCase } from './openCase.ts';
 import { requireFields } from './requiredFields.ts';
 import { validateUsageRFIDs } from './rfidCheck.ts';
@@ -75,5 +76,6 @@ export async function validateCase(openCase: OpenCase): Promise<void> {
   // Nothing that is entered for a case that the server has is held up by what the server lacks.
   else if (openCase.id >= upperBorderId) return;
   requireFields(openCase.record);
+  if (isOnline()) await validatePreferenceName(openCase);
   await requireSalesRep(openCase);
 }

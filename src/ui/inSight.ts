@@ -19,6 +19,7 @@ const rowHeights = new Map<string, number>();
 function room({ tagName }: HTMLElement, height: number): HTMLElement {
   const element = document.createElement(tagName === 'UL' ? 'li' : 'div');
   element.style.height = `${height}px`;
+  element.ariaHidden = 'true';
   return element;
 }
 

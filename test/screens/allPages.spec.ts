@@ -1,10 +1,21 @@
 /** What holds for every page of the app, whichever is added. The app is served as single modules, to reach them all. */
-import { AxeBuilder } from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
+import axe from 'axe-core';
 import { expect, expectPage, signInWithData, test } from './fixtures.ts';
 import { longWords } from './longWords.ts';
 
 test.use({ baseURL: process.env.TRELVO_SOURCE_URL ?? '' });
+// There are many.
+test.describe.configure({ timeout: 600_000 });
+
+/** Of the page that is shown: what keeps people from using it. */
+async function findBarriers(): Promise<string[]> {
+  const { axe: checker } = window as unknown as { axe: typeof axe };
+  const { violations } = await checker.run('.page.current', { resultTypes: ['violations'] });
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ help, nodes }) => nodes.map((node) => `${help}: ${node.html}`));
+}
 
 /** Visits one page after the other, with a case open for those that show one. */
 async function visitAll(page: Page, look: (id: string) => Promise<void>): Promise<void> {
@@ -29,12 +40,8 @@ async function visitAll(page: Page, look: (id: string) => Promise<void>): Promis
 }
 
 test('a screen reader and weak eyes can use every page', async ({ page }) => {
-  await visitAll(page, async (id) => {
-    const { violations } = await new AxeBuilder({ page }).analyze();
-    const faults = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
-    const places = faults.flatMap((fault) => fault.nodes.map(({ html }) => `${fault.help}: ${html}`));
-    expect.soft(places, id).toEqual([]);
-  });
+  await page.addInitScript(axe.source);
+  await visitAll(page, async (id) => expect.soft(await page.evaluate(findBarriers), id).toEqual([]));
 });
 
 interface Faults {

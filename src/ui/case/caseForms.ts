@@ -200,9 +200,9 @@ async function openForm(openCase: OpenCase, form: CaseForm): Promise<void> {
 }
 
 const button = (openCase: OpenCase, form: CaseForm, id: string, letters: string) =>
-  html`<button id=${id} class="icon ${form}" type="button" aria-label=${label(`lbl_${form}`)}
+  html`<button id=${id} class="icon ${form}" type="button" aria-label="PDF ${letters} ${label(`lbl_${form}`)}"
     title=${label(`lbl_${form}`)} ?disabled=${isNewCase(openCase)}
-    @click=${() => tryCatch(() => openForm(openCase, form))}><small>PDF</small>${letters}</button>`;
+    @click=${() => tryCatch(() => openForm(openCase, form))}><small>PDF</small> ${letters}</button>`;
 
 /** A case that was never saved has no forms. */
 export const formButtons = (openCase: OpenCase): TemplateResult => html`

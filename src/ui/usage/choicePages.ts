@@ -30,10 +30,10 @@ function choicePage<Choice extends { readonly id: Id }>({ id, heading, read, tex
   return casePage<Shown<Choice>>({
     id,
     record: { chosenId: 0, onChoose: () => undefined, choices: undefined },
-    backId: `backBtn${id}`,
+    backId: `backBtn${id.replace('c', 'C')}`,
     body: (_, { chosenId, onChoose, choices }) => html`<div class="content">
       <h2 class=${heading}>${label(heading)}</h2>
-      <ul class="list">
+      <ul class="list" role="radiogroup" aria-label=${label(heading)}>
         ${choices?.map((choice) =>
           choiceRow({
             id: `${id}${choice.id}`,
@@ -46,7 +46,7 @@ function choicePage<Choice extends { readonly id: Id }>({ id, heading, read, tex
             },
           }),
         )}
-        ${choices?.length === 0 ? html`<li class="empty">${label('lbl_nothing_found_to_display')}</li>` : nothing}
+        ${choices?.length === 0 ? html`<li class="empty" role="none">${label('lbl_nothing_found_to_display')}</li>` : nothing}
       </ul>
     </div>`,
     async read(openCase) {
@@ -59,7 +59,7 @@ function choicePage<Choice extends { readonly id: Id }>({ id, heading, read, tex
   });
 }
 
-const addressPage = (id: string, heading: string, read: ChoiceList<Named>['read']) =>
+export const addressPage = (id: string, heading: string, read: ChoiceList<Named>['read']) =>
   choicePage({ id, heading, read, text: ({ name }) => name });
 
 const methodPage = (id: string) =>
@@ -67,7 +67,11 @@ const methodPage = (id: string) =>
     id,
     heading: 'lbl_repl_ship_methods',
     read: async ({ userId }) => [...(await replenShippingMethods.selectAll(userId)), noMethod],
-    text: ({ name, description }) => html`<span>${name}<br /><small>${description}</small></span>`,
+    // The blank entry has a name for those who hear it.
+    text: ({ id, name, description }) =>
+      id === noMethod.id
+        ? html`<span role="img" aria-label=${label('txt_not_applicable')}></span>`
+        : html`<span>${name}<br /><small>${description}</small></span>`,
   });
 
 /** Of Add Items. */
@@ -111,13 +115,14 @@ interface ChoiceLink<Choice> {
   readonly valueId: string;
   readonly list: CasePage<Shown<Choice>>;
   readonly chosen: Choice | undefined;
+  readonly isGreyed?: boolean;
   readonly onChoose: (choice: Choice) => void;
 }
 
 /** A row that shows what is chosen, and leads to the list. */
 export const choiceLink = <Choice extends { readonly id: Id; readonly name: string | null }>(
   openCase: OpenCase,
-  { id, name, valueId, list, chosen, onChoose }: ChoiceLink<Choice>,
+  { id, name, valueId, list, chosen, isGreyed = false, onChoose }: ChoiceLink<Choice>,
 ) =>
   tapRow({
     id,
@@ -125,6 +130,7 @@ export const choiceLink = <Choice extends { readonly id: Id; readonly name: stri
     value: chosen?.name,
     valueId,
     kind: 'next',
+    isGreyed,
     onTap: () => list.open(openCase, { chosenId: chosen?.id ?? '', onChoose }),
   });
 

@@ -65,7 +65,7 @@ export const selectionTypePage = casePage<SelectionType>({
     return html`
       <div class="content">
         <h2 class="a_selection_type">${label('a_selection_type')}</h2>
-        <ul class="list">
+        <ul class="list" role="radiogroup" aria-label=${label('a_selection_type')}>
           ${offered.map((one) =>
             choiceRow({
               id: one,

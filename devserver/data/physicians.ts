@@ -39,7 +39,7 @@ export function createPhysicians(count: number): Physician[] {
 }
 
 export function createPreferenceCards(physicians: readonly Physician[]): PreferenceCard[] {
-  return physicians.slice(0, 6).flatMap(({ id }, index) => [
+  const cards = physicians.slice(0, 6).flatMap(({ id }, index): PreferenceCard[] => [
     {
       physicianId: id,
       cardId: 0,
@@ -63,6 +63,11 @@ export function createPreferenceCards(physicians: readonly Physician[]): Prefere
       inventoryItems: '10001||2',
     },
   ]);
+  const hip = cards.find(({ cardId }) => cardId === 901);
+  // The first physician has other wishes in one of the hospitals.
+  return hip
+    ? [...cards, { ...hip, cardId: 911, name: 'Hip, Port Ellery', hospitalId: 2001, inventoryItems: '' }]
+    : cards;
 }
 
 /** Preference cards travel with their physicians, in entries of a few hundred physicians. */

@@ -1,4 +1,5 @@
 /** A case in the forms in which the app receives it: a line of the schedule, and the whole case with packed texts. */
+import { CASE_STATUS_CODE } from '../../src/core/enums.ts';
 import { branchName, loanerBankBranchId } from '../data/branches.ts';
 import { serverClock, serverStamp } from '../data/dateTexts.ts';
 import { currencyCode, procedures, systemsById } from '../data/products.ts';
@@ -121,6 +122,12 @@ export function signatureUrls({ id, salesRepSignature, accountSignature }: Surgi
   };
 }
 
+/** The only new case for which nothing but whole kits can be sent. */
+const kitsOnlyCase = 2111;
+
+const takesLooseItems = ({ id, statusId, kits }: SurgicalCase) =>
+  statusId === CASE_STATUS_CODE.NEW ? id !== kitsOnlyCase : kits.some((kit) => kit.name.startsWith('TEMP-'));
+
 function caseEntity(surgicalCase: SurgicalCase, names: Names, origin: string) {
   const { kits, systems, usage } = surgicalCase;
   const named = systems.map((system) => ({ ...system, ...systemsById.get(system.productSystemId) }));
@@ -148,7 +155,7 @@ function caseEntity(surgicalCase: SurgicalCase, names: Names, origin: string) {
     ageOfPatient: surgicalCase.age,
     isConfirmed: surgicalCase.isConfirmed ? 1 : 0,
     revisionSurgery: surgicalCase.revisionSurgery,
-    isLooseItemsTempKitEnabled: kits.some((kit) => kit.name.startsWith('TEMP-')) ? 1 : 0,
+    isLooseItemsTempKitEnabled: takesLooseItems(surgicalCase) ? 1 : 0,
     procDateTime: surgicalCase.surgeryTime,
     patient: surgicalCase.patient,
     dob: surgicalCase.birthDate,

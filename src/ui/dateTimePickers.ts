@@ -26,8 +26,13 @@ function openPicker(id: string, title: string) {
   return { draw, answer };
 }
 
+interface Limits {
+  readonly first: string;
+  readonly last: string;
+}
+
 /** Days are "YYYY-MM-DD". Without one the calendar opens on this month. */
-export function pickDay(title: string, day: string): Promise<string | undefined> {
+export function pickDay(title: string, day: string, limits?: Limits): Promise<string | undefined> {
   const { draw, answer } = openPicker('dayPicker', title);
   const today = dayjs().format(dayForm);
   const showMonth = (month: Dayjs): void => {
@@ -35,7 +40,9 @@ export function pickDay(title: string, day: string): Promise<string | undefined>
     const weekStart = month.startOf('week');
     const dayButton = (date: Dayjs) => {
       const value = date.format(dayForm);
+      const isBarred = limits && (value < limits.first || value > limits.last);
       return html`<button value=${value} class=${value === today ? 'usual' : ''} aria-pressed=${value === day}
+        ?disabled=${isBarred}
         ?autofocus=${value === (day || today)}>${date.date()}</button>`;
     };
     const gap = month.diff(weekStart, 'day');

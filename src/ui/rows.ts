@@ -83,25 +83,32 @@ interface FieldRow {
   readonly value: string;
   readonly maxLength?: number;
   readonly isNumber?: boolean;
+  /** What remains of a text while it is typed. */
+  readonly filter?: (text: string) => string;
   readonly isLocked?: boolean;
   /** The user has left the field. */
   readonly onChange: (value: string) => unknown;
 }
 
-function keepDigits({ target }: Event): void {
-  const field = target as HTMLInputElement;
-  const digits = field.value.replace(/\D/g, '');
-  if (digits !== field.value) field.value = digits;
-}
+const keepDigits = (text: string) => text.replace(/\D/g, '');
+
+const keep =
+  (filter: (text: string) => string) =>
+  ({ target }: Event) => {
+    const field = target as HTMLInputElement;
+    const kept = filter(field.value);
+    if (kept !== field.value) field.value = kept;
+  };
 
 /** Takes a short text, which stands where other rows have their values. */
 export function fieldRow(row: FieldRow): TemplateResult {
   const { id, name, value, maxLength, isNumber, isLocked, onChange } = row;
+  const filter = isNumber ? keepDigits : row.filter;
   return html`<li class="row">
     <label for=${id}>${name}</label>
     <input id=${id} class="value" type="text" maxlength=${maxLength ?? nothing} inputmode=${isNumber ? 'numeric' : 'text'}
       autocorrect="off" autocomplete="off" spellcheck="false" enterkeyhint="done" placeholder=${label('msgEnter')}
-      .value=${value} ?disabled=${isLocked} @input=${isNumber ? keepDigits : nothing}
+      .value=${value} ?disabled=${isLocked} @input=${filter ? keep(filter) : nothing}
       @change=${({ target }: Event) => tryCatch(() => onChange((target as HTMLInputElement).value.trim()))} />
   </li>`;
 }

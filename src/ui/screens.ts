@@ -10,10 +10,18 @@ import { caseNotesPage } from './case/caseNotes.ts';
 import { casePhotosPage } from './case/casePhotos.ts';
 import { coverageRepPage, hospitalPage, procedurePage, salesRepPage } from './case/casePickers.ts';
 import { caseSortPage } from './case/caseSort.ts';
+import { createPreferencePage } from './case/createPreference.ts';
+import { kitProfilePage } from './case/kitProfile.ts';
+import { loanerBankPage } from './case/loanerBank.ts';
 import { physicianPage } from './case/physicianPicker.ts';
 import { postACasePage } from './case/postACase.ts';
+import { preferenceNamePage } from './case/preferenceName.ts';
+import { categoriesPage } from './case/productCategories.ts';
+import { productsPage } from './case/products.ts';
+import { itemRequestPage, requestedItemPage, requestedItemsPage } from './case/requestedItems.ts';
 import { manufRevisedPage, revisionSurgeryPage } from './case/revisionSurgery.ts';
 import { shipmentTrackingPage } from './case/shipmentTracking.ts';
+import { shippingChoicePages } from './case/shippingRows.ts';
 import { cancelCaseCodesPage, caseStatusPage } from './case/statusPicker.ts';
 import { homePage } from './home/home.ts';
 import type { Page } from './page.ts';
@@ -79,6 +87,16 @@ export const screens: readonly Page[] = [
   revisionSurgeryPage,
   manufRevisedPage,
   caseNotesPage,
+  createPreferencePage,
+  categoriesPage,
+  preferenceNamePage,
+  productsPage,
+  kitProfilePage,
+  loanerBankPage,
+  ...shippingChoicePages,
+  itemRequestPage,
+  requestedItemsPage,
+  requestedItemPage,
   itemDetailPage,
   usageHubPage,
   usageLocationsPage,

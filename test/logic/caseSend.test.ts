@@ -8,14 +8,17 @@ import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { insertUsage, type UsageEntry } from '../../src/bl/usage/usage.ts';
+import { within } from '../../src/core/timeLimit.ts';
 import { executeReader } from '../../src/database/commands.ts';
 import { callEngine } from '../../src/database/connection.ts';
+import { physiciansPreference } from '../../src/database/lists/physiciansPreference.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { emptyTables, unit } from './caseSample.ts';
 import { type Client, openClient } from './devserverClient.ts';
 
+vi.mock(import('../../src/core/timeLimit.ts'), { spy: true });
 vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
 vi.mock(import('../../src/core/dialogs.ts'), () => ({
   alert: vi.fn(async () => undefined),
@@ -272,21 +275,47 @@ test('of thirty new cases one is rejected at every sync, the others are sent, an
   expect(onServer(({ surgeryTime }) => surgeryTime.startsWith('2031'))).toHaveLength(29);
 });
 
+const untilUnderWay = (service = 'updateCaseHeaderNewV2') =>
+  vi.waitFor(async () =>
+    expect(await company.requests()).toContainEqual(expect.objectContaining({ service })),
+  );
+
 test('what is changed while the case is on its way keeps the mark, and goes with the next send', async () => {
   const openCase = await begin();
   await company.dev('reply', { service: 'updateCaseHeaderNewV2', delay: 0.3 });
   const save = saveCase(openCase);
-  await vi.waitFor(async () =>
-    expect(await company.requests()).toContainEqual(
-      expect.objectContaining({ service: 'updateCaseHeaderNewV2' }),
-    ),
-  );
+  await untilUnderWay();
   changeCase(openCase, { po: 'late' });
   const second = saveCase(openCase);
   expect([await save, await second]).toMatchObject([{ result: 'sent' }, { result: 'sent' }]);
   expect(openCase.id).toBeGreaterThan(2000);
   expect(company.company.sample.cases.get(openCase.id)?.purchaseOrder).toBe('late');
   await expectAllSent(0);
+});
+
+test('a device that is emptied during a save takes no usage from the server', async () => {
+  const openCase = await download();
+  const usage = company.company.sample.cases.get(openCase.id)?.usage;
+  await insertUsage(openCase, screw);
+  await company.dev('reply', { service: 'updateCaseAdditionalMetaData', delay: 0.3 });
+  const save = saveCase(openCase);
+  await untilUnderWay('updateCaseAdditionalMetaData');
+  await emptyTables();
+  expect(await save).toMatchObject({ result: 'notSent' });
+  expect(company.company.sample.cases.get(openCase.id)?.usage).toEqual(usage);
+  expect((await company.requests()).map(({ service }) => service)).not.toContain('updateCaseUsageItemsV2');
+});
+
+test('a send that the server never answers holds up no later one', async () => {
+  const openCase = await download();
+  await company.dev('reply', { service: 'updateCaseHeaderNewV2', delay: 0.3 });
+  const save = saveCase(openCase);
+  await untilUnderWay();
+  vi.mocked(within).mockRejectedValueOnce(new Error('Too late.'));
+  expect(String(await uploadMarkedCases(session()))).toContain('1081');
+  expect(await local()).toMatchObject([{ noSave: '*' }]);
+  expect(await save).toMatchObject({ result: 'sent' });
+  expect(await local()).toMatchObject([{ noSave: '' }]);
 });
 
 test('going back takes away what was changed since the case was opened or stored', async () => {
@@ -396,4 +425,39 @@ test('a sync leaves a case whose catalog numbers the server does not know, and m
   });
   expect(await local()).toMatchObject([{ noSave: '*', unsentUnits: 2 }]);
   expect(await executeReader('customer', 'SELECT catalog FROM usage WHERE isInValid = 1')).toHaveLength(2);
+});
+
+test('a saved case makes the card that its user has asked for, once; without a card the case is saved all the same', async () => {
+  const openCase = await begin();
+  const { userId, record, branch } = openCase;
+  const { physician, procedure, hospital } = record;
+  const wish = { createPreference: 'All', newPreferenceName: 'My knee ' } as const;
+  const productSystems = [{ id: 401, name: 'Knee', categoryId: 301, categoryName: 'Knees', quantity: 2 }];
+  changeCase(openCase, { ...wish, productSystems });
+  await company.dev('reply', { service: 'postPhysicianPrefV2', status: 500 });
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: { number: 1010 } });
+
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: undefined });
+  await saveCase(openCase);
+  const posted = (await company.requests()).filter(({ service }) => service === 'postPhysicianPrefV2');
+  expect(posted.slice(1).map(({ parameters }) => parameters)).toMatchObject([
+    {
+      hospitalId: '0',
+      productSystemIds: '401||2||301',
+      preferenceName: 'My knee',
+      caseId: String(openCase.id),
+    },
+  ]);
+  const cards = await physiciansPreference.selectPreferenceName(
+    physician.id,
+    branch.id,
+    userId,
+    hospital.id,
+    procedure.id,
+  );
+  const cardId = String(
+    cards.find(({ preferenceName }) => preferenceName === 'My knee')?.physicianPreferenceId,
+  );
+  expect([openCase.record.preference.id, openCase.isUnsaved]).toEqual([cardId, false]);
+  expect((await open(openCase.id)).record.preference.id).toBe(cardId);
 });

@@ -1,14 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { createBranchSettings } from '../../devserver/data/branches.ts';
-import {
-  chooseHospital,
-  chooseProcedure,
-  chooseSalesRep,
-  sameChoices,
-} from '../../src/bl/case/caseChoices.ts';
+import { chooseHospital, chooseProcedure, chooseSalesRep } from '../../src/bl/case/caseChoices.ts';
 import { packProductSystems } from '../../src/bl/case/caseValues.ts';
 import { beginCase, type Model } from '../../src/bl/case/newCase.ts';
-import { currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
+import { currentCase, type OpenCase, sameChoices } from '../../src/bl/case/openCase.ts';
 import { pickLists } from '../../src/bl/lists/pickLists.ts';
 import { physician, procedure } from '../../src/bl/lists/referenceLookUps.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
@@ -153,7 +148,7 @@ test('a hospital of the same branch clears nothing; one of another branch all th
   });
 });
 
-test('another procedure takes the kits with it, also those that no page shows; the same one nothing', () => {
+test('another procedure takes the kits with it, also those that no page shows; the same one nothing', async () => {
   const openCase = like();
   const choice = {
     id: 5,
@@ -161,32 +156,32 @@ test('another procedure takes the kits with it, also those that no page shows; t
     productSystemCategoryIds: [9],
     isMobileAvailabilityCheckAllowed: false,
   };
-  chooseProcedure(openCase, choice);
+  await chooseProcedure(openCase, choice);
   expect([openCase.isUnsaved, openCase.record.productSystems]).toEqual([false, [system]]);
-  chooseProcedure(openCase, { ...choice, id: 6 });
+  await chooseProcedure(openCase, { ...choice, id: 6 });
   expect(openCase.record).toMatchObject({ productSystems: [], requestedItems: [] });
   expect(openCase.isMobileAvailabilityCheckAllowed).toBe(false);
 
   const hidden = sampleCase({}, { assignedProdSystems: '14||K||9||2' });
   expect(packProductSystems(hidden)).toBe('14||K||9||2');
-  chooseProcedure(hidden, { ...choice, id: 6 });
+  await chooseProcedure(hidden, { ...choice, id: 6 });
   expect(packProductSystems(hidden)).toBe('');
 });
 
-test('another representative has other hospitals; the same one only another to cover for him', () => {
+test('another representative has other hospitals; the same one only another to cover for him', async () => {
   const openCase = like();
-  chooseSalesRep(openCase, { id: '8', name: 'Bart' });
+  await chooseSalesRep(openCase, { id: '8', name: 'Bart' });
   expect(openCase.record).toMatchObject({ coverageRep: { id: '' }, hospital: { id: 3 } });
-  chooseSalesRep(openCase, { id: 7, name: 'Maya' });
+  await chooseSalesRep(openCase, { id: 7, name: 'Maya' });
   expect(openCase.record).toMatchObject({ salesRep: { id: 7 }, hospital: { id: '' }, procedure: { id: '' } });
 });
 
-test('a late answer belongs to the case only while nothing of what it was asked for has changed', () => {
+test('a late answer belongs to the case only while nothing of what it was asked for has changed', async () => {
   const openCase = like();
   currentCase.set(openCase);
   const isSame = sameChoices(openCase);
   expect(isSame()).toBe(true);
-  chooseSalesRep(openCase, { id: 7, name: 'Maya' });
+  await chooseSalesRep(openCase, { id: 7, name: 'Maya' });
   expect(isSame()).toBe(false);
   const isStillOpen = sameChoices(openCase);
   currentCase.close();

@@ -1,11 +1,18 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { downloadList, type ItemProgress } from '../../src/bl/sync/downloadList.ts';
+import { updateLanguage } from '../../src/bl/sync/updateData.ts';
+import { pageFramework } from '../../src/core/pageFramework.ts';
 import { defaultPreferences } from '../../src/database/session/setUp.ts';
 import { customerSelectPage } from '../../src/ui/session/customerSelect.ts';
 import { settingsPage } from '../../src/ui/settings/settings.ts';
 import { localDataPage } from '../../src/ui/sync/localData.ts';
 import { drawn } from './drawn.ts';
+
+vi.mock(import('../../src/bl/sync/updateData.ts'), () => ({
+  updateLanguage: vi.fn(async () => undefined),
+  updateLocalDatabase: vi.fn(async () => undefined),
+}));
 
 test('a device without customers offers only a new one, once it has a name', () => {
   const isReady = (newCustomer: string) =>
@@ -38,4 +45,15 @@ test('the local data page says what is still to come, and what has not come', ()
   expect(line(true)).toBe('Lists left: 2, 45,000 of 205,000 entries');
   items.set('downloadItemCatalog', { isMarked: true, state: 'failed' });
   expect(line(false)).toBe('Lists not loaded: 2');
+});
+
+test('new labels that come after the user has gone on lead nowhere', async () => {
+  document.body.innerHTML =
+    '<section class="page" id="settings"></section><section class="page" id="login"></section>';
+  pageFramework.showFirst('settings');
+  vi.mocked(updateLanguage).mockImplementationOnce(async () => pageFramework.goToLeft('#login'));
+  const done = vi.spyOn(pageFramework, 'goToRight');
+  drawn(settingsPage, {}).querySelector<HTMLButtonElement>('#btn_reset_lang')?.click();
+  await vi.waitFor(() => expect(document.querySelector('#mainBackground')).toBeNull());
+  expect([pageFramework.currentPage, done.mock.calls]).toEqual(['login', []]);
 });

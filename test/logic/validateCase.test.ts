@@ -84,6 +84,17 @@ test('a check without an answer says that the network failed; off line nothing i
   await validateCase(changed({ hospital: { id: '', name: '' } }));
 });
 
+test('a server that never answers does not hold the save for good', async () => {
+  await useTag('900', 'AB12', 'L1');
+  vi.mocked(requestData).mockReturnValue(new Promise(() => undefined));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const check = expect(validateCase(sampleCase())).rejects.toThrow('Network connection failed.');
+  await vi.waitFor(() => expect(asked()).toEqual(['getRFIDDetails']));
+  vi.runAllTimers();
+  vi.useRealTimers();
+  await check;
+});
+
 test('a user who is no sales representative has no case of his own', async () => {
   const own = sampleCase();
   await validateCase(own);

@@ -23,9 +23,12 @@ test('a second tap neither leaves the page nor answers the question that the fir
   await expect(dialog(page)).toContainText('2000');
 });
 
-test('a network that is lost again and again is told once', async ({ page, context }) => {
+test('a lost network is told once, and takes away what was asked', async ({ page, context }) => {
   await page.clock.install();
   await signIn(page);
+  await page.locator('#btnSettings').click();
+  await page.locator('#lnkSettingsResetEverythingThenReboot').click();
+  await expect(dialog(page)).toContainText('2000');
   for (let loss = 0; loss < 3; loss++) {
     await context.setOffline(true);
     await page.clock.runFor(5000);

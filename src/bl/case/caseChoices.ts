@@ -6,7 +6,9 @@ import type { Hospital } from '../../database/lists/hospitals.ts';
 import type { ProcedureChoice } from '../lists/referenceLookUps.ts';
 import { currencies } from '../pricing/currencies.ts';
 import { branchSettings } from '../settings/appSettings.ts';
-import { type CaseRecord, changeCase, currentCase, type Named, type OpenCase } from './openCase.ts';
+import { type CaseRecord, changeCase, type Named, type OpenCase } from './openCase.ts';
+import { getPhysicianPrefs } from './preferenceCards.ts';
+import { clearProductSystem } from './productSystems.ts';
 
 /** What the open case knows of its hospital and its procedure, beside their names. */
 type Surroundings = Pick<
@@ -18,35 +20,18 @@ const nobody: Named = { id: '', name: '' };
 
 const isSame = (a: Id, b: Id) => String(a) === String(b);
 
-/** A request that the server has stays. */
-const clearProductSystem = ({ loanerBankRequest }: CaseRecord): Partial<CaseRecord> => ({
-  productSystems: [],
-  loanerBankRequest: loanerBankRequest?.id ? loanerBankRequest : undefined,
-  shippingInstructions: undefined,
-});
-
 /**
  * Every other hospital, physician or procedure gets into the case here, and only here, so whatever is to follow from
- * one begins here.
+ * one begins here. Ends when the physician's preference card is in the case.
  */
-function applyChoice(
+async function applyChoice(
   openCase: OpenCase,
   values: Partial<CaseRecord>,
   surroundings: Partial<Surroundings> = {},
-): void {
+): Promise<void> {
   Object.assign(openCase, surroundings);
   changeCase(openCase, values);
-}
-
-/**
- * For an answer that comes late: whether it still belongs to the open case, with the hospital, the physician, the
- * procedure and the branch for which it was asked.
- */
-export function sameChoices(openCase: OpenCase): () => boolean {
-  const choices = ({ record, branch }: OpenCase) =>
-    [record.hospital, record.physician, record.procedure, branch].map(({ id }) => id).join('|');
-  const asked = choices(openCase);
-  return () => currentCase.get() === openCase && choices(openCase) === asked;
+  await getPhysicianPrefs(openCase, values.procedure !== undefined);
 }
 
 /** Another branch has other people, procedures and settings. */
@@ -64,23 +49,23 @@ export async function chooseHospital(openCase: OpenCase, hospital: Hospital): Pr
     ...clearProductSystem(record),
   };
   selectDateTimeFormats(settings.isoDateTimeFormat);
-  applyChoice(
+  await applyChoice(
     openCase,
     { hospital: { id, name }, ...(isSameBranch ? {} : ofOtherBranch) },
     { branch: { id: branchId, name: branchName }, settings, currency: currencies.get(currencyCode ?? '') },
   );
 }
 
-export function choosePhysician(openCase: OpenCase, { id, name }: Named): void {
-  if (!isSame(openCase.record.physician.id, id)) applyChoice(openCase, { physician: { id, name } });
+export async function choosePhysician(openCase: OpenCase, { id, name }: Named): Promise<void> {
+  if (!isSame(openCase.record.physician.id, id)) await applyChoice(openCase, { physician: { id, name } });
 }
 
 /** The product systems and loose items were those for the other procedure. */
-export function chooseProcedure(openCase: OpenCase, procedure: ProcedureChoice): void {
+export async function chooseProcedure(openCase: OpenCase, procedure: ProcedureChoice): Promise<void> {
   const { id, name, productSystemCategoryIds, isMobileAvailabilityCheckAllowed } = procedure;
   const { record } = openCase;
   if (isSame(record.procedure.id, id)) return;
-  applyChoice(
+  await applyChoice(
     openCase,
     { procedure: { id, name }, requestedItems: [], ...clearProductSystem(record) },
     { productSystemCategoryIds, isMobileAvailabilityCheckAllowed },
@@ -88,7 +73,7 @@ export function chooseProcedure(openCase: OpenCase, procedure: ProcedureChoice):
 }
 
 /** Each representative has hospitals, physicians and procedures of his own, and people who cover for him. */
-export function chooseSalesRep(openCase: OpenCase, { id, name }: Named): void {
+export async function chooseSalesRep(openCase: OpenCase, { id, name }: Named): Promise<void> {
   const { record } = openCase;
   const ofOther: Partial<CaseRecord> = {
     salesRep: { id, name },
@@ -98,7 +83,7 @@ export function chooseSalesRep(openCase: OpenCase, { id, name }: Named): void {
     ...clearProductSystem(record),
   };
   const isOther = !isSame(record.salesRep.id, id);
-  applyChoice(openCase, { coverageRep: nobody, ...(isOther ? ofOther : {}) });
+  await applyChoice(openCase, { coverageRep: nobody, ...(isOther ? ofOther : {}) });
 }
 
 export function chooseCoverageRep(openCase: OpenCase, { id, name }: Named): void {

@@ -162,3 +162,21 @@ export function changeCase(
   openCase.record = { ...openCase.record, ...values };
   markCaseAsNotSaved(openCase, ...groups);
 }
+
+/**
+ * For an answer that comes late: whether it still belongs to the open case, with the hospital, the physician, the
+ * procedure and the branch for which it was asked.
+ */
+export function sameChoices(openCase: OpenCase): () => boolean {
+  const choices = ({ record, branch }: OpenCase) =>
+    [record.hospital, record.physician, record.procedure, branch].map(({ id }) => id).join('|');
+  const asked = choices(openCase);
+  return () => currentCase.get() === openCase && choices(openCase) === asked;
+}
+
+/** What the server or the tables say of a stored case: no change of its user's. */
+export function correctRecord(openCase: OpenCase, correct: (record: CaseRecord) => CaseRecord): void {
+  const isUnchanged = openCase.record === openCase.original;
+  openCase.original = correct(openCase.original);
+  openCase.record = isUnchanged ? openCase.original : correct(openCase.record);
+}

@@ -4,8 +4,8 @@ import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { physicians } from '../../database/lists/physicians.ts';
 import type { RegisteredPhysician } from '../../synchronization/lists/physicianRegistry.ts';
-import { choosePhysician, sameChoices } from './caseChoices.ts';
-import type { OpenCase } from './openCase.ts';
+import { choosePhysician } from './caseChoices.ts';
+import { type OpenCase, sameChoices } from './openCase.ts';
 
 /**
  * One whom the server does not know yet goes by the registry's number, on this device and in the case, until the case
@@ -19,7 +19,7 @@ export async function chooseRegistryPhysician(
   const isSame = sameChoices(openCase);
   const knownId = await physicians.selectNewPId(userId, number);
   if (!isSame()) return;
-  choosePhysician(openCase, { id: knownId ?? number, name: fullName });
+  await choosePhysician(openCase, { id: knownId ?? number, name: fullName });
   if (knownId) throw new NumberedError(2046, message('msgErrorInsertPhysiciansNPPES'));
   // The case can do without: the upload takes name and number from itself.
   await physicians.save(userId, fullName, number, branch.id).catch(log);

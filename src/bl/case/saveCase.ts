@@ -7,6 +7,7 @@ import type { AcceptedCase } from '../../database/case/caseSending.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { syncNewPhysician, syncSalesReps } from '../../synchronization/lists/peopleRefresh.ts';
 import { isOnline } from '../connectivity.ts';
+import { createPreferenceCard } from './newPreferenceCard.ts';
 import { isNewCase, markCaseAsNotSaved, markCaseAsSaved, type OpenCase } from './openCase.ts';
 import { type SendOutcome, sendCase } from './sendCase.ts';
 import { storeCase } from './storeCase.ts';
@@ -77,11 +78,13 @@ export async function saveCase(openCase: OpenCase, purpose: 'post' | 'check' = '
     },
   });
   if (outcome.result === 'notSent') openCase.updateUsages = withUsage;
+  const isPosted = outcome.result === 'sent' && !isForCheck;
+  const ofCard = isPosted ? await createPreferenceCard(openCase, refresh) : undefined;
   await updateMarks(openCase);
   if (isForCheck && outcome.result === 'sent') {
     openCase.isConfirmed = false;
     markCaseAsNotSaved(openCase);
   }
   refresh.catch(showError);
-  return { result: outcome.result, notice: saveNotice(outcome) };
+  return { result: outcome.result, notice: saveNotice(outcome) ?? ofCard };
 }

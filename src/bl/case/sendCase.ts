@@ -1,19 +1,25 @@
 /**
  * Sends one case, whoever asks: the Save button, a Case Sync, the sync after a sign-in. A case is sent once at a time.
- * Who asks meanwhile waits, and then sends only what has been changed since.
+ * Who asks meanwhile waits, and then sends only what has been changed since. A server that never answers the first one
+ * must not hold up every sync and sign-in that follows, so the wait has an end; the case then keeps its mark.
  */
 import { failureError } from '../../core/failures.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
+import { within } from '../../core/timeLimit.ts';
 import type { AcceptedCase } from '../../database/case/caseSending.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { type UploadOutcome, uploadCaseDetail } from '../../synchronization/case/caseUpload.ts';
+import { Silence } from '../../synchronization/silence.ts';
 import { packNotes } from './caseValues.ts';
-import { type CaseRecord, currentCase, type OpenCase } from './openCase.ts';
+import { correctRecord, currentCase, type OpenCase } from './openCase.ts';
 
 export interface SendOutcome extends UploadOutcome {
   /** The server's, once it has the case. */
   readonly caseId: number;
 }
+
+/** Milliseconds. */
+const patience = 30_000;
 
 const sends = new Map<string, Promise<SendOutcome>>();
 
@@ -21,7 +27,8 @@ const sends = new Map<string, Promise<SendOutcome>>();
 function follow(openCase: OpenCase | undefined, userId: Session['userId'], accepted: AcceptedCase): void {
   const { formerId, caseId, notes, physician } = accepted;
   if (openCase?.id !== Number(formerId) || String(openCase.userId) !== String(userId)) return;
-  const update = (record: CaseRecord): CaseRecord => ({
+  openCase.id = caseId;
+  correctRecord(openCase, (record) => ({
     ...record,
     notes: packNotes(record.notes) === notes ? '' : record.notes,
     physician:
@@ -30,11 +37,7 @@ function follow(openCase: OpenCase | undefined, userId: Session['userId'], accep
         : record.physician,
     manufacturerCaseId:
       record.manufacturerCaseId === String(formerId) ? String(caseId) : record.manufacturerCaseId,
-  });
-  const isUnchanged = openCase.record === openCase.original;
-  openCase.id = caseId;
-  openCase.original = update(openCase.original);
-  openCase.record = isUnchanged ? openCase.original : update(openCase.record);
+  }));
 }
 
 export interface SendRequest {
@@ -47,11 +50,17 @@ export interface SendRequest {
   readonly onAccepted?: (accepted: AcceptedCase) => void;
 }
 
+const connectionIssue = (cause: unknown) => failureError([1081, 'msgErrorConnectionIssue'], cause);
+
 /** Never rejects: what went wrong is the outcome's notice. */
 export async function sendCase(session: Session, caseId: number, request: SendRequest): Promise<SendOutcome> {
   const key = (id: number) => `${session.customer}/${session.userId}/${id}`;
   const earlier = sends.get(key(caseId));
-  if (earlier) return sendCase(session, (await earlier).caseId, request);
+  if (earlier) {
+    const ended = await within(patience, earlier).catch(() => undefined);
+    if (ended) return sendCase(session, ended.caseId, request);
+    return { result: 'notSent', notice: connectionIssue(new Silence()), caseId };
+  }
 
   const { withUsage, isForCheck = false, openCase, onAccepted } = request;
   const ids = [caseId];
@@ -69,8 +78,7 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
   });
   const send = upload
     .catch((cause): UploadOutcome => {
-      const notice =
-        cause instanceof NumberedError ? cause : failureError([1081, 'msgErrorConnectionIssue'], cause);
+      const notice = cause instanceof NumberedError ? cause : connectionIssue(cause);
       return { result: 'notSent', notice };
     })
     .then((outcome) => ({ ...outcome, caseId: ids[0] ?? caseId }))

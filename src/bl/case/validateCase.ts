@@ -5,6 +5,7 @@ import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { isNullOrEmpty } from '../../core/text.ts';
+import { within } from '../../core/timeLimit.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
@@ -12,6 +13,7 @@ import { usage } from '../../database/usage/usage.ts';
 import { requestData } from '../../synchronization/download.ts';
 import { invalidCatalogError, validateUsageCatalogNumber } from '../../synchronization/usage/catalogCheck.ts';
 import { isOnline } from '../connectivity.ts';
+import { validatePreferenceName } from './newPreferenceCard.ts';
 import type { OpenCase } from './openCase.ts';
 import { requireFields } from './requiredFields.ts';
 import { validateUsageRFIDs } from './rfidCheck.ts';
@@ -55,21 +57,25 @@ async function requireSalesRep({ userId, record, updateUsages }: OpenCase): Prom
   }
 }
 
+/** Milliseconds for the server's part of the checks. Nothing is stored before they are over. */
+const timeLimit = 30_000;
+
 async function askServer(openCase: OpenCase): Promise<void> {
   const session = currentSession.select();
-  const noAnswer = `${message('msgErrorCaseNotSavedServer')}\n${message('msg.device.offline')}`;
-  await failingWith(noAnswer, async () => {
-    await requireActiveHospital(session, openCase);
-    await requireKnownItems(session, openCase);
-  });
+  await requireActiveHospital(session, openCase);
+  await requireKnownItems(session, openCase);
 }
 
 /** Rejects with the `NumberedError` that stops the save. Off line the server's part of it waits for the Case Sync. */
 export async function validateCase(openCase: OpenCase): Promise<void> {
   await requireManufacturerCaseId(openCase);
-  if (isOnline()) await askServer(openCase);
+  if (isOnline()) {
+    const noAnswer = `${message('msgErrorCaseNotSavedServer')}\n${message('msg.device.offline')}`;
+    await failingWith(noAnswer, () => within(timeLimit, askServer(openCase)));
+  }
   // Nothing that is entered for a case that the server has is held up by what the server lacks.
   else if (openCase.id >= upperBorderId) return;
   requireFields(openCase.record);
+  if (isOnline()) await validatePreferenceName(openCase);
   await requireSalesRep(openCase);
 }

@@ -114,8 +114,11 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
     usage.selectGroupSync(userId, caseId),
     caseDetailFull.selectUnConfirmed(userId, caseId),
   ]);
+  requireOpen(customer);
+  // The device was emptied since the case was sent. No lines would take away those that the server has.
+  if (!detail) throw new Error(`Case ${caseId} is not on this device any more.`);
   const lines = packUsage(rows);
-  let timestamp = detail?.usageTimestamp ?? '';
+  let timestamp = detail.usageTimestamp ?? '';
   let warning: NumberedError | undefined;
   for (let start = 0; start === 0 || start < lines.length; start += usageBatchSize) {
     const batch = {

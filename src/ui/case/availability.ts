@@ -4,14 +4,13 @@
  */
 import dayjs from 'dayjs';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { sameChoices } from '../../bl/case/caseChoices.ts';
 import {
   checkKitsATPService,
   getAdjustedSurgeryDateTime,
   type Shortage,
   type SurgeryTime,
 } from '../../bl/case/kitAvailability.ts';
-import { changeCase, isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { changeCase, isNewCase, type OpenCase, sameChoices } from '../../bl/case/openCase.ts';
 import { saveCase } from '../../bl/case/saveCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
 import { underOverlay } from '../../core/background.ts';
@@ -69,7 +68,7 @@ async function askForTime(openCase: OpenCase, answer: Answer): Promise<Answer> {
     return { ...answer, ...proposed, text, isAvailable, shortages: [], isToPost: isAvailable };
   } catch (error) {
     log(error);
-    return { ...answer, shortages: [] };
+    return answer;
   }
 }
 

@@ -7,6 +7,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import type { CaseSummary } from '../../bl/case/caseSummary.ts';
 import { signers } from '../../bl/case/caseSummary.ts';
 import { isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { countSystems } from '../../bl/case/productSystems.ts';
 import type { RequiredField, UsageAnswer } from '../../bl/case/requiredFields.ts';
 import { type CaseField, isLoanerCase, takesUsage } from '../../bl/case/statusRules.ts';
 import { app } from '../../bl/settings/app.ts';
@@ -16,6 +17,7 @@ import { label } from '../../core/labels.ts';
 import { openUsage } from '../usage/openUsage.ts';
 import { openCasePhotos } from './casePhotos.ts';
 import { caseStatus } from './caseStatus.ts';
+import { openCreatePreference, preferenceLabels } from './createPreference.ts';
 import { openManufacturerCaseId } from './manufacturerCaseId.ts';
 import { companyPORows, poRow } from './purchaseOrderRows.ts';
 import { openSurgeryDate, openSurgeryTime } from './surgeryTime.ts';
@@ -57,8 +59,6 @@ function surgeryTime({ record }: OpenCase): string {
 }
 
 const answer = (isYes: boolean | null) => (isYes === null ? '' : label(isYes ? 'lbl_yes' : 'lbl_no'));
-
-const preferenceLabels = { No: 'lbl_no', Single: 'lbl_for_this_hospital', All: 'lbl_for_all_hospitals' };
 
 const caseIdentifier = ({ record }: OpenCase) => record.caseIdentifier.id;
 
@@ -146,9 +146,10 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       id: 'caseDetailListProductSystemCategory',
       name: 'lbl_product_sys_category',
       valueId: 'lblCaseDetailListProductSystemCategory',
-      value: ({ record }) => `(${record.productSystems.reduce((sum, { quantity }) => sum + quantity, 0)})`,
+      value: ({ record }) => `(${countSystems(record.productSystems)})`,
       isShown: (openCase) => !hasStatus(CASE_STATUS_CODE.RECONCILED)(openCase),
       field: 'productSystems',
+      opens: '#caseDetailList_productsSystemsCategory',
     },
     {
       id: 'caseDetailListCoverageRep',
@@ -222,6 +223,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: ({ record }) => label(preferenceLabels[record.createPreference]),
       isShown: (_, { isOnline }) => isOnline,
       field: 'createPreference',
+      opens: openCreatePreference,
     },
   ],
   [

@@ -46,6 +46,8 @@ interface Description<Item> {
   readonly above?: (openCase: OpenCase) => TemplateResult;
   /** Each with the key of its label. */
   readonly fields: readonly { readonly id: string; readonly name: string }[];
+  /** The fields take nothing. */
+  readonly isLocked?: (openCase: OpenCase) => boolean;
   /** The list is short enough to be shown before anything was typed. */
   readonly isShownWhole?: boolean;
   /** Pages count from 0. */
@@ -70,6 +72,7 @@ export function itemSearch<Item extends object>(description: Description<Item>):
     heading,
     above,
     fields,
+    isLocked,
     isShownWhole = false,
     isTakenOnce,
   } = description;
@@ -132,11 +135,16 @@ export function itemSearch<Item extends object>(description: Description<Item>):
   };
   setPullActions(wrapperId, { pullDownAction: turnPage(-1), pullUpAction: turnPage(1) });
 
-  const field = ({ id: fieldId, name }: (typeof fields)[number], at: number, typed: readonly string[]) =>
+  const field = (
+    openCase: OpenCase,
+    at: number,
+    text: string,
+    { id: fieldId, name }: (typeof fields)[number],
+  ) =>
     html`<li class="row">
       <label for=${fieldId}>${label(name)}</label>
       <input id=${fieldId} class="value" type="text" maxlength="25" autocapitalize="off" autocorrect="off"
-        autocomplete="off" spellcheck="false" enterkeyhint="search" .value=${live(typed[at] ?? '')}
+        autocomplete="off" spellcheck="false" enterkeyhint="search" .value=${live(text)} ?disabled=${isLocked?.(openCase)}
         @input=${({ target }: Event) => onType(at, (target as HTMLInputElement).value)} />
     </li>`;
 
@@ -162,7 +170,7 @@ export function itemSearch<Item extends object>(description: Description<Item>):
       <div id=${wrapperId} class="content">
         <div ?hidden=${page > 0}>
           ${heading ? html`<h2 class=${heading}>${label(heading)}</h2>` : nothing} ${above?.(openCase) ?? nothing}
-          <ul class="list">${fields.map((one, at) => field(one, at, typed))}</ul>
+          <ul class="list">${fields.map((one, at) => field(openCase, at, typed[at] ?? '', one))}</ul>
           <button class="btnUsageSearchClear plain" type="button" @click=${() => tryCatch(() => clear(openCase))}
             >${label('btnUsageSearchClear')}</button>
         </div>

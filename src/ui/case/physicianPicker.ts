@@ -127,7 +127,7 @@ async function ownRows(openCase: OpenCase): Promise<readonly PickerRow[]> {
     isChosen: () => isChosen(openCase, id),
     onChoose() {
       warnOfTwins(rows, number, name);
-      choosePhysician(openCase, { id, name });
+      return choosePhysician(openCase, { id, name });
     },
   }));
 }

@@ -16,7 +16,7 @@ import { saveAndTell } from './saveOpenCase.ts';
 export async function postCase(openCase: OpenCase, next: 'other' | 'list'): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
   const result = await saveAndTell(openCase);
-  if (!isStillHere()) return;
+  if (!result || !isStillHere()) return;
   if (next === 'other' && result === 'sent') {
     postACase(openCase.openedFrom, { like: openCase, isCopy: false });
   } else {

@@ -1,6 +1,6 @@
 /** What the Save button of a case does, and what the user hears of it. */
 import { downloadCase } from '../../bl/case/downloadCase.ts';
-import { isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { currentCase, isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { type SaveResult, saveCase } from '../../bl/case/saveCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
 import { underOverlay } from '../../core/background.ts';
@@ -36,10 +36,12 @@ async function validate(openCase: OpenCase): Promise<void> {
   }
 }
 
-/** Checks, stores and sends the case, and tells the user what came of it. */
-export async function saveAndTell(openCase: OpenCase): Promise<SaveResult> {
+/** Checks, stores and sends the case, and tells the user what came of it. Gives nothing for a case given up meanwhile. */
+export async function saveAndTell(openCase: OpenCase): Promise<SaveResult | undefined> {
   const tellSuccess = isNewCase(openCase) ? toastMsg.casePosted : toastMsg.caseUpdated;
   await validate(openCase);
+  // A silent server has uncovered the page: the user has left the case, and may have signed out.
+  if (currentCase.get() !== openCase) return undefined;
   const { result, notice } = await saveCase(openCase);
   if (notice) await showError(notice);
   if (result === 'sent') tellSuccess(openCase.id);
@@ -50,10 +52,13 @@ async function save(openCase: OpenCase): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
   const formerId = openCase.id;
   const result = await saveAndTell(openCase);
+  if (!result) return;
   if (result === 'sent' && openCase.settings.isNationalProviderIdEnabled) {
     await updateCaseModifiedDate(openCase.id).catch(log);
   }
-  if (!isStillHere()) return;
+  // What was entered while a slow save went on is still to be saved.
+  const hasNewEntries = openCase.record !== openCase.original;
+  if (hasNewEntries || !isStillHere()) return;
   if (result === 'offLine' || result === 'notSent') {
     closeCase('list');
     return;
@@ -61,7 +66,10 @@ async function save(openCase: OpenCase): Promise<void> {
   // The user has just learned that the server has other values, and sees them at once.
   if (result === 'refused') await downloadCase(openCase.id).catch(log);
   const hasNewNumber = openCase.id !== formerId;
-  if (!hasNewNumber && (await askToExit())) closeCase(openCase.openedFrom);
+  const wantsToExit = !hasNewNumber && (await askToExit());
+  // A sign-out takes the question away, and answers nothing.
+  if (!isStillHere()) return;
+  if (wantsToExit) closeCase(openCase.openedFrom);
   else await showStoredCase(openCase.id, openCase.openedFrom);
 }
 

@@ -147,12 +147,13 @@ function submit(event: Event): void {
   void signIn();
 }
 
-/** Everything that lay over the pages belongs to the user who has gone. */
-function returnAfterTimeOut(number: number): void {
-  dismissAllNotification();
+/** Ends the user's work, and says why. Everything that lies over the pages belongs to it. */
+export function returnToSignIn(number: number, text: string): void {
+  // What is asked on the sign-in page is about the next sign-in.
+  if (pageFramework.currentPage !== loginPage.id) dismissAllNotification();
   uncoverAll();
-  void errorAlert(number, message('msgAppWasInactive'));
-  pageFramework.goToLeft('#login');
+  void errorAlert(number, text);
+  pageFramework.goToLeft(`#${loginPage.id}`);
 }
 
 /** A user for whom the server has no labels begins anew, with the customer. Who is signed in already stays so. */
@@ -162,7 +163,7 @@ function beginAnew(): void {
   startSignIn();
 }
 
-onScreen.timedOut.listen(returnAfterTimeOut);
+onScreen.timedOut.listen((number) => returnToSignIn(number, message('msgAppWasInactive')));
 onScreen.askForCustomer.listen(beginAnew);
 
 export const loginPage: Page<SignIn> = page({

@@ -105,14 +105,16 @@ function showRecords(): void {
 }
 
 async function resetLanguage(): Promise<void> {
+  const isStillHere = pageFramework.thisVisit();
   await updateLanguage();
   showLabels();
-  pageFramework.goToRight('#home');
+  if (isStillHere()) pageFramework.goToRight('#home');
 }
 
 async function resetThenSync(): Promise<void> {
+  const isStillHere = pageFramework.thisVisit();
   await updateLocalDatabase();
-  pageFramework.goToLeft('#loadingCaseFromTheServer');
+  if (isStillHere()) pageFramework.goToLeft('#loadingCaseFromTheServer');
 }
 
 function openLocalData(): void {

@@ -7,17 +7,16 @@ import { checkConnection, onNetworkLost } from '../../bl/connectivity.ts';
 import { onScreen } from '../../bl/onScreen.ts';
 import { idleTimeout } from '../../bl/session/idleTimeout.ts';
 import { takeNewerVersion } from '../../bl/session/newerVersion.ts';
-import { uncoverAll } from '../../core/background.ts';
 import { errorAlert } from '../../core/dialogs.ts';
 import { log, logFlags } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
-import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
 import { startDatabases } from '../../database/start.ts';
 import { device } from '../../platform/device.ts';
 import { onOnline, onResume, swallowBackKey } from '../../platform/lifecycle.ts';
 import { requestPermissions } from '../../platform/permissions.ts';
 import { keepFiles } from '../../platform/versions.ts';
+import { returnToSignIn } from '../session/login.ts';
 import { initView } from './initView.ts';
 import { showOpenElsewhere } from './openElsewhere.ts';
 
@@ -44,11 +43,13 @@ async function showBuildNumber(): Promise<void> {
  * Without a network nothing on the screen can be trusted to be the server's word; off line is a choice. But what the
  * user has just entered can still be saved on the device.
  */
-function returnToSignIn(): void {
-  void errorAlert(2097, message('msg.device.offline'));
-  if (currentCase.get()?.isUnsaved) return;
-  uncoverAll();
-  pageFramework.goToRight('#login');
+function endWithoutNetwork(): void {
+  const { activeElement } = document;
+  // A field reports what was typed into it when it is left.
+  if (activeElement instanceof HTMLElement && activeElement.closest('.page')) activeElement.blur();
+  const text = message('msg.device.offline');
+  if (currentCase.get()?.isUnsaved) void errorAlert(2097, text);
+  else returnToSignIn(2097, text);
 }
 
 /** Runs at each start, and again after a reset; every handler replaces the one of the run before. */
@@ -62,7 +63,7 @@ async function onDeviceReady(pages: HTMLElement): Promise<void> {
   } else {
     logFlags.isEnabled = true;
   }
-  onNetworkLost(returnToSignIn);
+  onNetworkLost(endWithoutNetwork);
   if ((await startDatabases()) === 'openElsewhere') {
     showOpenElsewhere(pages);
     return;

@@ -30,7 +30,7 @@ function choicePage<Choice extends { readonly id: Id }>({ id, heading, read, tex
   return casePage<Shown<Choice>>({
     id,
     record: { chosenId: 0, onChoose: () => undefined, choices: undefined },
-    backId: `backBtn${id}`,
+    backId: `backBtn${id.replace('c', 'C')}`,
     body: (_, { chosenId, onChoose, choices }) => html`<div class="content">
       <h2 class=${heading}>${label(heading)}</h2>
       <ul class="list" role="radiogroup" aria-label=${label(heading)}>
@@ -59,7 +59,7 @@ function choicePage<Choice extends { readonly id: Id }>({ id, heading, read, tex
   });
 }
 
-const addressPage = (id: string, heading: string, read: ChoiceList<Named>['read']) =>
+export const addressPage = (id: string, heading: string, read: ChoiceList<Named>['read']) =>
   choicePage({ id, heading, read, text: ({ name }) => name });
 
 const methodPage = (id: string) =>
@@ -115,13 +115,14 @@ interface ChoiceLink<Choice> {
   readonly valueId: string;
   readonly list: CasePage<Shown<Choice>>;
   readonly chosen: Choice | undefined;
+  readonly isGreyed?: boolean;
   readonly onChoose: (choice: Choice) => void;
 }
 
 /** A row that shows what is chosen, and leads to the list. */
 export const choiceLink = <Choice extends { readonly id: Id; readonly name: string | null }>(
   openCase: OpenCase,
-  { id, name, valueId, list, chosen, onChoose }: ChoiceLink<Choice>,
+  { id, name, valueId, list, chosen, isGreyed = false, onChoose }: ChoiceLink<Choice>,
 ) =>
   tapRow({
     id,
@@ -129,6 +130,7 @@ export const choiceLink = <Choice extends { readonly id: Id; readonly name: stri
     value: chosen?.name,
     valueId,
     kind: 'next',
+    isGreyed,
     onTap: () => list.open(openCase, { chosenId: chosen?.id ?? '', onChoose }),
   });
 

@@ -1,0 +1,67 @@
+/**
+ * What a case asks of the loaner bank: some of its product systems, with a shipping of their own. Once the server has
+ * the request, it can only be looked at.
+ */
+import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import type { Id } from '../../core/id.ts';
+import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts';
+import { productSystems } from '../../database/lists/productSystems.ts';
+import { isOnline } from '../connectivity.ts';
+import { changeCase, type Named, type OpenCase } from './openCase.ts';
+
+const askedIds = ({ record }: OpenCase): readonly string[] =>
+  (record.loanerBankRequest?.productSystemIds ?? '').split('||').filter(Boolean);
+
+export interface LoanerBankSystems {
+  readonly asked: readonly Named[];
+  /** All others of the case. */
+  readonly left: readonly Named[];
+}
+
+/** A system that stands under several categories is one here. `others`: those that only the request still names. */
+export function loanerBankSystems(openCase: OpenCase, others: readonly Named[]): LoanerBankSystems {
+  const ids = askedIds(openCase);
+  const chosen = new Map(openCase.record.productSystems.map((system) => [String(system.id), system]));
+  const known = new Map<string, Named>([...others.map((one) => [String(one.id), one] as const), ...chosen]);
+  return {
+    asked: ids.flatMap((id) => known.get(id) ?? []),
+    left: [...chosen.values()].filter(({ id }) => !ids.includes(String(id))),
+  };
+}
+
+export const readAskedSystems = (openCase: OpenCase): Promise<readonly Named[]> =>
+  productSystems.selectByProducts(openCase.userId, askedIds(openCase).join(','));
+
+const isWithServer = ({ record }: OpenCase) => Boolean(record.loanerBankRequest?.id);
+
+const closedStatuses: readonly number[] = [CASE_STATUS_CODE.KITS_ASSIGNED, CASE_STATUS_CODE.SHIPPED];
+
+export const canMoveSystems = (openCase: OpenCase): boolean =>
+  openCase.settings.mobileLoanerBankRequests &&
+  !closedStatuses.includes(openCase.record.caseStatusID) &&
+  !isWithServer(openCase) &&
+  isOnline();
+
+export const isShippingLocked = (openCase: OpenCase): boolean =>
+  isWithServer(openCase) || askedIds(openCase).length === 0 || !isOnline();
+
+export const changeRequest = (openCase: OpenCase, values: Partial<LoanerBankRequest>): void =>
+  changeCase(openCase, { loanerBankRequest: { ...openCase.record.loanerBankRequest, ...values } }, 'prodSys');
+
+export const askForSystem = (openCase: OpenCase, id: Id): void =>
+  changeRequest(openCase, { productSystemIds: [id, ...askedIds(openCase)].join('||') });
+
+export const dropSystem = (openCase: OpenCase, id: Id): void =>
+  changeRequest(openCase, {
+    productSystemIds: askedIds(openCase)
+      .filter((asked) => asked !== String(id))
+      .join('||'),
+  });
+
+/** The loaner bank takes no request that lacks any of it. */
+export function lacksShipping(openCase: OpenCase): boolean {
+  const { shipToAddressId, shippingMethodId, arriveByDate, attention } =
+    openCase.record.loanerBankRequest ?? {};
+  const isComplete = Number(shipToAddressId) && Number(shippingMethodId) && arriveByDate && attention;
+  return !isWithServer(openCase) && askedIds(openCase).length > 0 && !isComplete;
+}

@@ -1,0 +1,122 @@
+/**
+ * The product systems that a case asks for. Each stands under one category of the case's procedure; the same one can
+ * stand under several, and counts in each.
+ */
+import { appLanguage } from '../../core/appLanguage.ts';
+import type { Id } from '../../core/id.ts';
+import { sortByKeyDesc } from '../../core/lists.ts';
+import { cleanCSV } from '../../core/text.ts';
+import { type ProdSystemCat, prodSystemCats } from '../../database/lists/prodSystemCats.ts';
+import { productSystems } from '../../database/lists/productSystems.ts';
+import { salesReps } from '../../database/lists/salesReps.ts';
+import {
+  type CaseRecord,
+  type ChosenProductSystem,
+  changeCase,
+  type Named,
+  type OpenCase,
+} from './openCase.ts';
+
+const isSame = (a: Id, b: Id) => String(a) === String(b);
+
+export const noCard: Named = { id: '', name: '' };
+
+/** What is chosen by hand: the case then no longer follows the preference card that was applied to it. */
+export const changeNeeds = (openCase: OpenCase, values: Partial<CaseRecord>): void =>
+  changeCase(openCase, { ...values, preference: noCard }, 'prodSys');
+
+/** A request that the server has stays. */
+export const clearProductSystem = ({ loanerBankRequest }: CaseRecord): Partial<CaseRecord> => ({
+  productSystems: [],
+  loanerBankRequest: loanerBankRequest?.id ? loanerBankRequest : undefined,
+  shippingInstructions: undefined,
+});
+
+/** A system that the case no longer asks for is not asked of the loaner bank either. */
+export function withProductSystems(
+  { productSystems: former, loanerBankRequest: request }: CaseRecord,
+  chosen: readonly ChosenProductSystem[],
+): Pick<CaseRecord, 'productSystems' | 'loanerBankRequest'> {
+  const has = (list: readonly Named[], id: string) => list.some((system) => isSame(system.id, id));
+  const asked = request?.productSystemIds?.split('||') ?? [];
+  const left = asked.filter((id) => has(chosen, id) || !has(former, id));
+  const isUnsent = request && !request.id;
+  return {
+    productSystems: chosen,
+    loanerBankRequest: isUnsent ? { ...request, productSystemIds: left.join('||') } : request,
+  };
+}
+
+export const countSystems = (systems: readonly ChosenProductSystem[]): number =>
+  systems.reduce((sum, { quantity }) => sum + quantity, 0);
+
+export const systemsOf = ({ record }: OpenCase, categoryId: Id): readonly ChosenProductSystem[] =>
+  record.productSystems.filter((system) => isSame(system.categoryId, categoryId));
+
+/** Those of the procedure, in the branch's order. */
+export const readCategories = ({
+  userId,
+  branch,
+  productSystemCategoryIds,
+}: OpenCase): Promise<ProdSystemCat[]> =>
+  prodSystemCats.selectByProcedureCategory(userId, branch.id, productSystemCategoryIds.join(','));
+
+/** Ids joined by "," with blanks around them. */
+export const readIds = (text: string): readonly string[] => cleanCSV(text.replaceAll(' ', ''));
+
+/**
+ * What the representative may ask for in a category, and what the case asks for there already. The latter is in the
+ * list even when nobody offers it any more, and then has the name under which it was chosen.
+ */
+export async function readSystems(openCase: OpenCase, category: ProdSystemCat): Promise<readonly Named[]> {
+  const { userId, record, branch } = openCase;
+  const chosen = systemsOf(openCase, category.id);
+  const ofCategory = readIds(category.productSystemIDs);
+  const ofRep = readIds(await salesReps.selectProductSystemBySalesRepId(record.salesRep.id));
+  const offered = ofRep.filter((id) => ofCategory.includes(id)).join(',');
+  const lists = await Promise.all([
+    productSystems.selectByProductsByBranchId(userId, offered, branch.id),
+    productSystems.selectByProducts(userId, chosen.map(({ id }) => id).join(',')),
+  ]);
+  const found = new Map<string, Named>();
+  for (const { id, name } of [...lists.flat(), ...chosen]) {
+    if (!found.has(String(id))) found.set(String(id), { id, name });
+  }
+  return sortByKeyDesc([...found.values()], 'name', appLanguage());
+}
+
+const changeSystems = (openCase: OpenCase, chosen: readonly ChosenProductSystem[]): void =>
+  changeNeeds(openCase, withProductSystems(openCase.record, chosen));
+
+const stands =
+  (category: Named, { id }: Named) =>
+  (system: ChosenProductSystem) =>
+    isSame(system.categoryId, category.id) && isSame(system.id, id);
+
+export function addSystem(openCase: OpenCase, category: Named, { id, name }: Named): void {
+  const systems = openCase.record.productSystems;
+  if (systems.some(stands(category, { id, name }))) return;
+  const system = { id, name, categoryId: category.id, categoryName: category.name, quantity: 1 };
+  changeSystems(openCase, [...systems, system]);
+}
+
+export function removeSystem(openCase: OpenCase, category: Named, system: Named): void {
+  const isIt = stands(category, system);
+  changeSystems(
+    openCase,
+    openCase.record.productSystems.filter((one) => !isIt(one)),
+  );
+}
+
+export function setSystemQuantity(
+  openCase: OpenCase,
+  category: Named,
+  system: Named,
+  quantity: number,
+): void {
+  const isIt = stands(category, system);
+  changeSystems(
+    openCase,
+    openCase.record.productSystems.map((one) => (isIt(one) ? { ...one, quantity } : one)),
+  );
+}

@@ -1,0 +1,47 @@
+/** The single catalog items that a case asks for beside its kits. */
+
+import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import type { Id } from '../../core/id.ts';
+import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
+import type { CatalogItem } from '../../database/lists/inventoryItem.ts';
+import { isNewCase, type OpenCase } from './openCase.ts';
+import { changeNeeds } from './productSystems.ts';
+
+const isOf = (id: Id) => (item: RequestedItem) => String(item.inventoryItemId) === String(id);
+
+export const countItems = ({ record }: OpenCase): number =>
+  record.requestedItems.reduce((sum, { qty }) => sum + qty, 0);
+
+/** Once somebody packs the kits, what is on its way can no longer be called off here. */
+export const canRemoveItems = (openCase: OpenCase): boolean =>
+  isNewCase(openCase) || openCase.original.caseStatusID === CASE_STATUS_CODE.NEW;
+
+export const removeItem = (openCase: OpenCase, id: Id): void =>
+  changeNeeds(openCase, {
+    requestedItems: openCase.record.requestedItems.filter((item) => !isOf(id)(item)),
+  });
+
+/** Without a unit the item is gone. */
+export function setItemQuantity(openCase: OpenCase, id: Id, qty: number): void {
+  if (qty <= 0) {
+    removeItem(openCase, id);
+    return;
+  }
+  const requestedItems = openCase.record.requestedItems.map((item) =>
+    isOf(id)(item) ? { ...item, qty } : item,
+  );
+  changeNeeds(openCase, { requestedItems });
+}
+
+/** One more, if the case asks for it already. */
+export function addItem(openCase: OpenCase, item: CatalogItem): void {
+  const { id, catNum, description, businessUnitId } = item;
+  const items = openCase.record.requestedItems;
+  const known = items.find(isOf(id));
+  if (known) {
+    setItemQuantity(openCase, id, known.qty + 1);
+    return;
+  }
+  const added = { caseId: openCase.id, inventoryItemId: id, catNum, qty: 1, description, businessUnitId };
+  changeNeeds(openCase, { requestedItems: [...items, added] });
+}

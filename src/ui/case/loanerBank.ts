@@ -1,0 +1,94 @@
+/** The product systems of a case, and which of them are asked of the loaner bank. A tap moves one to the other list. */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import {
+  askForSystem,
+  canMoveSystems,
+  changeRequest,
+  dropSystem,
+  isShippingLocked,
+  lacksShipping,
+  loanerBankSystems,
+  readAskedSystems,
+} from '../../bl/case/loanerBank.ts';
+import type { Named, OpenCase } from '../../bl/case/openCase.ts';
+import { noShippingLists, readShippingLists, type ShippingLists } from '../../bl/case/shippingLists.ts';
+import { confirm } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { idLabel, tapRow, valueRow } from '../rows.ts';
+import { casePage } from './casePage.ts';
+import { loanerBankPages, shippingRows } from './shippingRows.ts';
+
+interface LoanerBank extends ShippingLists {
+  /** What the request names. */
+  readonly known: readonly Named[];
+}
+
+/** The request is left complete, or not at all. */
+async function back(openCase: OpenCase): Promise<void> {
+  if (!lacksShipping(openCase)) pageFramework.goBack();
+  else if (!(await confirm(2041, message('msgLBShippingRequired')))) {
+    changeRequest(openCase, { productSystemIds: '' });
+  }
+}
+
+/** The sign at its end says what a tap does. */
+function systemRow(openCase: OpenCase, { id, name }: Named, sign: '+' | '\u2212'): TemplateResult {
+  const row = { id: `loanerBankSystem${id}`, name: html`<span>${name}</span>` };
+  const move = sign === '+' ? askForSystem : dropSystem;
+  return canMoveSystems(openCase)
+    ? tapRow({ ...row, value: sign, onTap: () => move(openCase, id) })
+    : valueRow(row);
+}
+
+function requestList(
+  openCase: OpenCase,
+  asked: readonly Named[],
+  { addresses, loanerBankMethods }: ShippingLists,
+): TemplateResult {
+  return html`
+    <h2>${idLabel('lbl_LB_Product_Systems')}</h2>
+    <ul id="LBshippingDetails" class="list">
+      ${asked.map((system) => systemRow(openCase, system, '\u2212'))}
+      ${shippingRows(openCase, {
+        values: openCase.record.loanerBankRequest ?? {},
+        addresses,
+        methods: loanerBankMethods,
+        pages: loanerBankPages,
+        labels: 'lbl_LB',
+        ids: {
+          shipTo: 'btnLBshipTo',
+          shipVia: 'btnLBshipVia',
+          arriveBy: 'LBarriveBy',
+          arriveByValue: 'txtArriveBy',
+          attention: 'txtAttention',
+        },
+        isLocked: isShippingLocked(openCase),
+        onChange: (values) => changeRequest(openCase, values),
+      })}
+    </ul>
+  `;
+}
+
+export const loanerBankPage = casePage<LoanerBank>({
+  id: 'caseDetailList_productsSystemsCategory_products_LB',
+  record: { known: [], ...noShippingLists },
+  backId: 'backBtnCaseDetailList_productsSystemsCategory_products_LB',
+  back,
+  body(openCase, { known, ...lists }) {
+    const { asked, left } = loanerBankSystems(openCase, known);
+    return html`<div class="content">
+      <h2>${idLabel('a_selected_prod_systems_LB')}</h2>
+      <ul id="ulProductSystemsSelected_LB" class="list">
+        ${left.map((system) => systemRow(openCase, system, '+'))}
+        ${left.length === 0 ? html`<li class="empty">${label('lbl_nothing_found_to_display')}</li>` : nothing}
+      </ul>
+      ${openCase.settings.mobileLoanerBankRequests ? requestList(openCase, asked, lists) : nothing}
+    </div>`;
+  },
+  async read(openCase) {
+    const [known, lists] = await Promise.all([readAskedSystems(openCase), readShippingLists(openCase)]);
+    return { known, ...lists };
+  },
+});

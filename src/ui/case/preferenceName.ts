@@ -1,0 +1,59 @@
+/** Where one of the physician's preference cards is chosen for a case. */
+import { html, type TemplateResult } from 'lit-html';
+import { isNewCase, type Named, type OpenCase } from '../../bl/case/openCase.ts';
+import { chooseCard, listCards } from '../../bl/case/preferenceCards.ts';
+import { noCard } from '../../bl/case/productSystems.ts';
+import { underOverlay } from '../../core/background.ts';
+import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import { label } from '../../core/labels.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { toastMsg } from '../../core/toastMsg.ts';
+import { choiceRow, idLabel, tapRow } from '../rows.ts';
+import { casePage } from './casePage.ts';
+
+interface Cards {
+  readonly cards: readonly Named[];
+}
+
+const choose = (openCase: OpenCase, card: Named) =>
+  underOverlay(async () => {
+    const isStillHere = pageFramework.thisVisit();
+    await chooseCard(openCase, card);
+    if (isStillHere()) pageFramework.goBack();
+  });
+
+export const preferenceNamePage = casePage<Cards>({
+  id: 'caseDetailList_productsSystemsCategory_preferenceName',
+  record: { cards: [] },
+  backId: 'backBtnCaseDetailList_productsSystemsCategory_preferenceName',
+  body: (openCase, { cards }) => html`<div class="content">
+    <h2>${idLabel('a_selected_prefer_name')}</h2>
+    <ul id="ulPreferenceNameDisplay" class="list" role="radiogroup" aria-labelledby="a_selected_prefer_name">
+      ${[noCard, ...cards].map((card, index) =>
+        choiceRow({
+          id: `preferenceName${index}`,
+          group: 'preferenceName',
+          name: card.name || label('lbl_select_hyphen'),
+          isChosen: String(card.id) === String(openCase.record.preference.id),
+          onChoose: () => choose(openCase, card),
+        }),
+      )}
+    </ul>
+  </div>`,
+  read: async (openCase) => ({ cards: await listCards(openCase) }),
+});
+
+/** Kits that are being packed follow the card that the case had then. */
+function openCards(openCase: OpenCase): void {
+  const isOpenToChoice = isNewCase(openCase) || openCase.original.caseStatusID === CASE_STATUS_CODE.NEW;
+  if (isOpenToChoice) pageFramework.goToLeft('#caseDetailList_productsSystemsCategory_preferenceName');
+  else toastMsg.preferenceMsgDisplayOnCaseStatus();
+}
+
+export const preferenceRow = (openCase: OpenCase): TemplateResult =>
+  tapRow({
+    id: 'liPreferenceNameId',
+    name: html`<span>${openCase.record.preference.name || label('lbl_select_hyphen')}</span>`,
+    kind: 'next',
+    onTap: () => openCards(openCase),
+  });

@@ -1,0 +1,117 @@
+/** The product systems of one category: those that the case asks for, with their quantities, and those on offer. */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import type { Named, OpenCase } from '../../bl/case/openCase.ts';
+import {
+  addSystem,
+  readSystems,
+  removeSystem,
+  setSystemQuantity,
+  systemsOf,
+} from '../../bl/case/productSystems.ts';
+import { tryCatch } from '../../core/dialogs.ts';
+import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import { label } from '../../core/labels.ts';
+import type { ProdSystemCat } from '../../database/lists/prodSystemCats.ts';
+import { icons } from '../icons.ts';
+import { idLabel } from '../rows.ts';
+import { type CasePage, casePage } from './casePage.ts';
+import { showKitProfile } from './kitProfile.ts';
+
+interface Products {
+  readonly category: ProdSystemCat | undefined;
+  /** As they were when the page came in: what is taken out of the case stays on offer until then. */
+  readonly systems: readonly Named[];
+  readonly search: string;
+}
+
+const mostUnits = 25;
+
+/** Phones show the choices of such a field as a wheel. */
+function quantityField(openCase: OpenCase, category: Named, system: Named, quantity: number): TemplateResult {
+  const choices = Array.from({ length: Math.max(mostUnits, quantity) }, (_, index) => index + 1);
+  return html`<select id="btn_productquantity_${system.id}" class="units"
+    aria-label="${label('lbl_quantity')} ${system.name}"
+    @change=${({ target }: Event) =>
+      setSystemQuantity(openCase, category, system, Number((target as HTMLSelectElement).value))}>
+    ${choices.map((units) => html`<option value=${units} .selected=${units === quantity}>${units}</option>`)}
+  </select>`;
+}
+
+const profileButton = (openCase: OpenCase, system: Named) =>
+  html`<button id="btn_showitems_${system.id}" class="plain" type="button"
+    @click=${() => tryCatch(() => showKitProfile(openCase, system))}>${label('lbl_show_items')}</button>`;
+
+function selectedRow(
+  openCase: OpenCase,
+  category: Named,
+  system: Named,
+  quantity: number,
+  isLocked: boolean,
+) {
+  if (isLocked) {
+    return html`<li class="line"><span class="itemText">${system.name}</span><output>\u00D7${quantity}</output></li>`;
+  }
+  return html`<li class="line product">
+    <span class="itemText">${system.name}</span>
+    ${quantityField(openCase, category, system, quantity)}
+    <button id="btn_delete_${system.id}" class="icon trashDeleteIcon" type="button"
+      aria-label="${label('lbl_delete')} ${system.name}"
+      @click=${() => removeSystem(openCase, category, system)}>${icons.trash}</button>
+    ${profileButton(openCase, system)}
+  </li>`;
+}
+
+const offeredRow = (openCase: OpenCase, category: Named, system: Named, isLocked: boolean) =>
+  html`<li class="line product">
+    <span class="itemText">${system.name}</span>
+    ${
+      isLocked
+        ? nothing
+        : html`<button id="btn_select_${system.id}" class="secondary" type="button"
+              @click=${() => addSystem(openCase, category, system)}>${label('lbl_select')}</button>
+            ${profileButton(openCase, system)}`
+    }
+  </li>`;
+
+export const productsPage: CasePage<Products> = casePage<Products>({
+  id: 'caseDetailList_productsSystemsCategory_products',
+  record: { category: undefined, systems: [], search: '' },
+  backId: 'backBtnCaseDetailList_productsSystemsCategory_products',
+  body(openCase, { category, systems, search }) {
+    if (!category) return html``;
+    const isLocked = openCase.record.caseStatusID >= CASE_STATUS_CODE.KITS_ASSIGNED;
+    const quantities = new Map(
+      systemsOf(openCase, category.id).map(({ id, quantity }) => [String(id), quantity]),
+    );
+    const selected = systems.filter(({ id }) => quantities.has(String(id)));
+    const wanted = search.toUpperCase();
+    const offered = systems.filter(
+      ({ id, name }) => !quantities.has(String(id)) && name.toUpperCase().includes(wanted),
+    );
+    return html`<div class="content">
+      <h2>${idLabel('a_selected_prod_systems')}</h2>
+      <ul id="ulProductSystemsSelected" class="list">
+        ${selected.map((system) =>
+          selectedRow(openCase, category, system, quantities.get(String(system.id)) ?? 0, isLocked),
+        )}
+        ${selected.length === 0 ? html`<li class="empty">${label('lbl_Select_a_product_system')}</li>` : nothing}
+      </ul>
+      <h2>${idLabel('a_available_prod_systems')}</h2>
+      <input id="txt_narrow_result" class="search" type="search" autocomplete="off" autocorrect="off"
+        spellcheck="false" enterkeyhint="search" placeholder=${label('txt_narrow_result')}
+        aria-label=${label('txt_narrow_result')} .value=${search}
+        @input=${({ target }: Event) => productsPage.change({ search: (target as HTMLInputElement).value })} />
+      <ul id="ulProductSystemsAvailable" class="list">
+        ${offered.map((system) => offeredRow(openCase, category, system, isLocked))}
+        ${offered.length === 0 ? html`<li class="empty">${label('lbl_nothing_found_to_display')}</li>` : nothing}
+      </ul>
+    </div>`;
+  },
+  async read(openCase) {
+    const { category } = productsPage.record;
+    return category ? { systems: await readSystems(openCase, category) } : {};
+  },
+});
+
+export const openProducts = (openCase: OpenCase, category: ProdSystemCat): void =>
+  productsPage.open(openCase, { category });

@@ -1,0 +1,178 @@
+/** The single items that a case asks for: found in the catalog, gathered in a list, and changed one by one. */
+import { html, nothing } from 'lit-html';
+import type { OpenCase } from '../../bl/case/openCase.ts';
+import {
+  addItem,
+  canRemoveItems,
+  countItems,
+  removeItem,
+  setItemQuantity,
+} from '../../bl/case/requestedItems.ts';
+import { inventoryItem } from '../../bl/lists/inventoryItem.ts';
+import { confirmDestruction, tryCatch } from '../../core/dialogs.ts';
+import type { Id } from '../../core/id.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
+import { icons } from '../icons.ts';
+import { classLabel, fieldRow, tapRow, valueRow } from '../rows.ts';
+import { stepper } from '../usage/stepper.ts';
+import { backToCaseButton, cartButton } from './caseLinks.ts';
+import { type CasePage, casePage } from './casePage.ts';
+import { itemText } from './itemLine.ts';
+import { itemSearch, pageSize } from './itemSearch.ts';
+
+export const itemRequestPage = itemSearch({
+  id: 'case_requested_inventory_items',
+  backId: 'btn_case_requested_inventory_items',
+  wrapperId: 'case_requested_inventory_itemsScrollWrapper',
+  heading: 'a_request_inventory_items_search',
+  fields: [
+    { id: 'txt_catnum_request_inventory', name: 'lbl_catalog_number' },
+    { id: 'txt_desc_request_inventory', name: 'lbl_description' },
+  ],
+  isLocked: ({ isLooseItemsTempKitEnabled }) => !isLooseItemsTempKitEnabled,
+  find: async (_, [cat = '', desc = ''], page) =>
+    (await inventoryItem.getPageNoCapItem(cat, desc, page, pageSize)) ?? [],
+  line: ({ catNum, description }) => ({ catalog: catNum.toUpperCase(), description }),
+  onChoose: addItem,
+  countUnits: countItems,
+  cart: (units) =>
+    cartButton({
+      id: 'inventoryCart',
+      labelKey: 'a_cart_requested_inventory_items',
+      units,
+      countClass: 'inventoryCartCount',
+      opens: '#case_requested_inventory_items_view',
+    }),
+});
+
+/** True when the user has agreed. */
+async function remove(openCase: OpenCase, id: Id): Promise<boolean> {
+  const isMeant = await confirmDestruction(2005, message('msgRemoveInventoryEntry'));
+  if (isMeant) removeItem(openCase, id);
+  return isMeant;
+}
+
+const shownItem = ({ catNum, description }: RequestedItem) => ({
+  catalog: catNum.toUpperCase(),
+  description: description ?? '',
+});
+
+interface ItemList {
+  /** The item that the buttons change. */
+  readonly selectedId: Id | undefined;
+}
+
+function itemRow(openCase: OpenCase, item: RequestedItem, isSelected: boolean) {
+  const { inventoryItemId: id, qty } = item;
+  const { catalog, description } = shownItem(item);
+  return html`<li class="line ${isSelected ? 'selected' : ''}">
+    <button class="itemText" type="button" aria-pressed=${isSelected}
+      @click=${() => requestedItemsPage.change({ selectedId: id })}>${itemText({ catalog, description })}</button>
+    <span class="lineTools">
+      ${
+        isSelected && openCase.isLooseItemsTempKitEnabled
+          ? stepper({
+              id: 'spanInventoryItemDetailQty',
+              quantity: qty,
+              lessId: 'btnInventoryItemMinus',
+              moreId: 'btnInventoryItemPlus',
+              onStep: (steps) => setItemQuantity(openCase, id, qty + steps),
+            })
+          : html`<output>\u00D7${qty}</output>`
+      }
+      ${
+        canRemoveItems(openCase)
+          ? html`<button id="btn_delete_${id}" class="icon" type="button" aria-label="${label('lbl_delete')} ${catalog}"
+              @click=${() => tryCatch(() => remove(openCase, id))}>${icons.trash}</button>`
+          : html`<span></span>`
+      }
+      <button class="icon" type="button" aria-label="${label('lbl_description')} ${catalog}"
+        @click=${() => requestedItemPage.open(openCase, { item, quantity: qty })}>${icons.info}</button>
+    </span>
+  </li>`;
+}
+
+export const requestedItemsPage: CasePage<ItemList> = casePage<ItemList>({
+  id: 'case_requested_inventory_items_view',
+  record: { selectedId: undefined },
+  backId: 'btn_back_case_requested_inventory_items_view',
+  body(openCase, { selectedId }) {
+    const items = openCase.record.requestedItems;
+    return html`
+      <div class="content">
+        <h2 class="a_cart_requested_inventory_items">${label('a_cart_requested_inventory_items')}</h2>
+        <ul id="case_requested_inventory_items_list" class="list">
+          ${items.map((item) => itemRow(openCase, item, item.inventoryItemId === selectedId))}
+          ${items.length === 0 ? html`<li class="empty">${label('lbl_nothing_found_to_display')}</li>` : nothing}
+        </ul>
+      </div>
+      <footer class="bottom">${backToCaseButton()}</footer>
+    `;
+  },
+  leave: () => requestedItemsPage.change({ selectedId: undefined }),
+});
+
+interface ItemEdit {
+  readonly item: RequestedItem | undefined;
+  readonly quantity: number;
+}
+
+export const requestedItemPage: CasePage<ItemEdit> = casePage<ItemEdit>({
+  id: 'caseDetailList_inventory_addItems_catalog',
+  record: { item: undefined, quantity: 1 },
+  backId: 'btnBackInventoryAddItem',
+  body(openCase, { item, quantity }) {
+    if (!item) return html``;
+    const { catalog, description } = shownItem(item);
+    const { inventoryItemId: id } = item;
+    const canChange = openCase.isLooseItemsTempKitEnabled;
+    const save = () => {
+      setItemQuantity(openCase, id, requestedItemPage.record.quantity);
+      pageFramework.goBack();
+    };
+    const removeHere = async () => {
+      if (await remove(openCase, id)) pageFramework.goBack();
+    };
+    return html`
+      <div class="content">
+        <ul class="list">
+          ${valueRow({ name: classLabel('lbl_catalog'), value: catalog })}
+          ${valueRow({ name: classLabel('lbl_description'), value: description })}
+          ${fieldRow({
+            id: 'txtInventoryQuantity',
+            name: label('lbl_quantity'),
+            value: String(quantity),
+            maxLength: 4,
+            isNumber: true,
+            isLocked: !canChange,
+            // An emptied field means one; a typed 0 takes the item away.
+            onChange: (text) => requestedItemPage.change({ quantity: text === '' ? 1 : Number(text) }),
+          })}
+        </ul>
+        ${
+          canRemoveItems(openCase)
+            ? html`<ul class="list">
+                ${tapRow({
+                  id: 'lnkInventoryDeleteSingleEntry',
+                  name: label('lbl_delete'),
+                  kind: 'danger',
+                  onTap: removeHere,
+                })}
+              </ul>`
+            : nothing
+        }
+      </div>
+      ${
+        canChange
+          ? html`<footer class="bottom">
+              <button id="btnSaveInventoryCatalog" class="primary" type="button" @click=${save}
+                >${label('save')}</button>
+            </footer>`
+          : nothing
+      }
+    `;
+  },
+});

@@ -1,0 +1,203 @@
+import { beforeEach, expect, test } from 'vitest';
+import { chooseHospital, choosePhysician, chooseProcedure } from '../../src/bl/case/caseChoices.ts';
+import { dropSystem, lacksShipping, loanerBankSystems } from '../../src/bl/case/loanerBank.ts';
+import { validatePreferenceName } from '../../src/bl/case/newPreferenceCard.ts';
+import { type CaseRecord, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
+import { chooseCard, listCards } from '../../src/bl/case/preferenceCards.ts';
+import { addSystem, removeSystem, setSystemQuantity } from '../../src/bl/case/productSystems.ts';
+import { addItem, setItemQuantity } from '../../src/bl/case/requestedItems.ts';
+import { executeNonQuery } from '../../src/database/commands.ts';
+import type { Hospital } from '../../src/database/lists/hospitals.ts';
+import type { CatalogItem } from '../../src/database/lists/inventoryItem.ts';
+import { type PreferenceCard, physiciansPreference } from '../../src/database/lists/physiciansPreference.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { emptyTables } from './caseSample.ts';
+import { sampleCase } from './openCaseSample.ts';
+
+const card = (values: Partial<PreferenceCard>): PreferenceCard => ({
+  fullName: 'Dr. Quist',
+  id: 4,
+  crossPhysicianId: '',
+  procedureId: 5,
+  hospitalId: 0,
+  note: '',
+  productSystemId: '',
+  inventoryItems: '',
+  branchId: '',
+  preferenceName: 'Usual',
+  physicianPreferenceId: 0,
+  ...values,
+});
+
+beforeEach(async () => {
+  await emptyTables();
+  currentSession.save({ ...currentSession.select(), customer: 'north', userId: 7, sessionId: 'S7' });
+  const rows = [
+    `INSERT INTO salesReps (userId, salesRepID, originalSalesRepID, salesRepName, warehouseId, branchId, productSystemIds)
+     VALUES (7, 7, 1, 'Maya', 1, 1, '12, 15')`,
+    `INSERT INTO productSystems (userId, id, name, description, branchId)
+     VALUES (7, 12, 'Stem', '', 1), (7, 15, 'Cup', '', 1), (7, 16, 'Nail', '', 1)`,
+    `INSERT INTO prodSystemCats (userId, id, name, productSystemIDs, branchId, sequence)
+     VALUES (7, 8, 'Cemented', ' 12,  15', 1, 1), (7, 9, 'Hip', ' 12,  15,  16', 1, 2)`,
+    `INSERT INTO procedures (userId, active, id, name, productSystemCategoryIDs, branchId)
+     VALUES (7, 1, 5, 'Hip', '8', 1), (7, 1, 5, 'Hip', '9', 1)`,
+  ];
+  for (const sql of rows) await executeNonQuery('customer', sql);
+});
+
+const stem = { id: '12', name: 'Stem', categoryId: 9, categoryName: 'Hip', quantity: 2 };
+
+function opened(record: Partial<CaseRecord> = {}, values: Partial<OpenCase> = {}): OpenCase {
+  const openCase = sampleCase(record, values);
+  currentCase.set(openCase);
+  return openCase;
+}
+
+const systems = ({ record }: OpenCase) =>
+  record.productSystems.map(({ id, categoryId, quantity }) => [Number(id), categoryId, quantity].join(' '));
+const items = ({ record }: OpenCase) =>
+  record.requestedItems.map(({ inventoryItemId, qty }) => [inventoryItemId, qty].join(' '));
+
+test('the usual card fills a new case as soon as its physician is chosen, and a stored case keeps its own', async () => {
+  const usual = {
+    productSystemId: '12||2||9~~15||1~~16||1||9~~12||3||77',
+    inventoryItems: '501||2~~502',
+    note: 'Left',
+  };
+  await physiciansPreference.savePhysician(7, card(usual));
+  const nobody = { physician: { id: '', name: '' } };
+  const created = opened(nobody, { id: 0 });
+  await choosePhysician(created, { id: 4, name: 'Dr. Quist' });
+  // One system is not the representative's, one has a category that is not the procedure's.
+  expect(systems(created)).toEqual(['12 9 2', '15 9 1']);
+  expect(items(created)).toEqual(['501 2']);
+  expect(created.record.notes).toBe('Left');
+
+  const stored = opened({
+    ...nobody,
+    productSystems: [stem],
+    notes: 'Mine',
+    preference: { id: '66', name: 'His' },
+  });
+  await choosePhysician(stored, { id: 4, name: 'Dr. Quist' });
+  expect([systems(stored), stored.record.notes, stored.record.preference.id]).toEqual([
+    ['12 9 2'],
+    'Mine',
+    '',
+  ]);
+});
+
+test('who has no card brings nothing; the same choice again leaves all as it is', async () => {
+  const needs = { productSystems: [stem], notes: 'Mine' };
+  const created = opened(needs, { id: 0 });
+  await choosePhysician(created, { id: 4, name: 'Dr. Quist' });
+  expect(systems(created)).toEqual(['12 9 2']);
+  await choosePhysician(created, { id: 44, name: 'Dr. Lee' });
+  expect([systems(created), created.record.notes]).toEqual([[], 'Mine']);
+});
+
+test('an answer for a physician who is no longer in the case is dropped', async () => {
+  await physiciansPreference.savePhysician(7, card({ productSystemId: '12||2||9', note: 'Left' }));
+  const created = opened({ physician: { id: '', name: '' } }, { id: 0 });
+  await Promise.all([
+    choosePhysician(created, { id: 4, name: 'Dr. Quist' }),
+    choosePhysician(created, { id: 44, name: 'Dr. Lee' }),
+  ]);
+  expect([systems(created), created.record.notes]).toEqual([[], '']);
+});
+
+test('a card that is chosen takes the place of everything; a change by hand ends it', async () => {
+  await physiciansPreference.savePhysician(
+    7,
+    card({ physicianPreferenceId: 901, productSystemId: '15||1||9' }),
+  );
+  await physiciansPreference.savePhysician(
+    7,
+    card({ physicianPreferenceId: 902, preferenceName: 'Here', hospitalId: 3, inventoryItems: '501||1' }),
+  );
+  const openCase = opened({ productSystems: [stem], notes: 'Mine' });
+  const cards = await listCards(openCase);
+  expect(cards).toEqual([
+    { id: 902, name: 'Here' },
+    { id: 901, name: 'Usual' },
+  ]);
+  await chooseCard(openCase, { id: 901, name: 'Usual' });
+  expect([systems(openCase), openCase.record.notes]).toEqual([['15 9 1'], '']);
+  await chooseCard(openCase, { id: 902, name: 'Here' });
+  expect([systems(openCase), items(openCase), openCase.record.preference.id]).toEqual([[], ['501 1'], 902]);
+  setItemQuantity(openCase, 501, 4);
+  expect([items(openCase), openCase.record.preference.id]).toEqual([['501 4'], '']);
+
+  const hospital = { id: 33, name: 'Harbour', branchId: 1, branchName: 'Lakeshore', currencyCode: 'USD' };
+  await chooseHospital(openCase, hospital as Hospital);
+  expect(await listCards(openCase)).toEqual([{ id: 901, name: 'Usual' }]);
+});
+
+test('one system stands under two categories; the one that leaves the case leaves an unsent request too', () => {
+  const request = { productSystemIds: '12||15', attention: 'Ruth' };
+  const cup = { ...stem, id: '15', name: 'Cup' };
+  const openCase = opened({ productSystems: [stem, cup], loanerBankRequest: request });
+  const [hip, cemented] = [
+    { id: 9, name: 'Hip' },
+    { id: 8, name: 'Cemented' },
+  ];
+  addSystem(openCase, cemented, { id: 12, name: 'Stem' });
+  setSystemQuantity(openCase, cemented, stem, 5);
+  expect(systems(openCase)).toEqual(['12 9 2', '15 9 2', '12 8 5']);
+  removeSystem(openCase, hip, stem);
+  expect(openCase.record.loanerBankRequest?.productSystemIds).toBe('12||15');
+  removeSystem(openCase, cemented, stem);
+  expect(openCase.record.loanerBankRequest?.productSystemIds).toBe('15');
+
+  const sent = opened({ productSystems: [stem], loanerBankRequest: { ...request, id: 1 } });
+  removeSystem(sent, hip, stem);
+  expect(sent.record.loanerBankRequest?.productSystemIds).toBe('12||15');
+});
+
+test('a request without its shipping is asked for it, one that is empty or sent is not', () => {
+  const openCase = opened({ productSystems: [stem], loanerBankRequest: { productSystemIds: '12||' } });
+  expect(lacksShipping(openCase)).toBe(true);
+  expect(loanerBankSystems(openCase, [])).toMatchObject({ asked: [{ id: '12' }], left: [] });
+  dropSystem(openCase, 12);
+  expect([lacksShipping(openCase), openCase.isUnsaved]).toEqual([false, true]);
+  expect(lacksShipping(opened({ loanerBankRequest: { id: 1, productSystemIds: '12' } }))).toBe(false);
+});
+
+test('an item is one entry, however often it is taken, and gone without a unit', () => {
+  const openCase = opened();
+  const item = { id: 501, catNum: 'A', description: '' } as CatalogItem;
+  addItem(openCase, item);
+  addItem(openCase, item);
+  expect(items(openCase)).toEqual(['501 2']);
+  setItemQuantity(openCase, '501', 0);
+  expect(items(openCase)).toEqual([]);
+});
+
+test.each([
+  ['Single', 'Usual', true],
+  ['Single', 'Here', true],
+  ['All', 'Here', false],
+  ['Single', 'usual', false],
+  ['No', 'Usual', false],
+] as const)('for "%s", the name "%s" is taken: %s', async (createPreference, newPreferenceName, isTaken) => {
+  await physiciansPreference.savePhysician(7, card({ physicianPreferenceId: 901 }));
+  await physiciansPreference.savePhysician(
+    7,
+    card({ physicianPreferenceId: 902, preferenceName: 'Here', hospitalId: 3 }),
+  );
+  const check = validatePreferenceName(opened({ createPreference, newPreferenceName }));
+  if (isTaken) await expect(check).rejects.toMatchObject({ number: 1033 });
+  else await check;
+});
+
+test('the procedure brings its card to a stored case, too', async () => {
+  await physiciansPreference.savePhysician(7, card({ productSystemId: '12||2||9' }));
+  const openCase = opened({ procedure: { id: 6, name: 'Knee' }, notes: 'Mine' });
+  await chooseProcedure(openCase, {
+    id: 5,
+    name: 'Hip',
+    productSystemCategoryIds: [8, 9],
+    isMobileAvailabilityCheckAllowed: true,
+  });
+  expect([systems(openCase), openCase.record.notes]).toEqual([['12 9 2'], '']);
+});

@@ -1,0 +1,31 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import { loanerBankPage } from '../../src/ui/case/loanerBank.ts';
+import { productsPage } from '../../src/ui/case/products.ts';
+import { drawn } from './drawn.ts';
+import { sampleCase } from './openCaseSample.ts';
+
+const stem = { id: '12', name: 'Stem', categoryId: 9, categoryName: 'Hip', quantity: 2 };
+
+test('from the day on which kits are assigned, the systems can only be looked at', () => {
+  const category = { userId: 7, id: 9, name: 'Hip', productSystemIDs: '12,15' };
+  const shown = (caseStatusID: number) =>
+    drawn(productsPage, {
+      openCase: sampleCase({ caseStatusID, productSystems: [stem] }),
+      category,
+      systems: [stem, { id: 15, name: 'Cup' }],
+    }).querySelectorAll('li :is(button, select)').length;
+  expect([shown(1), shown(2)]).toEqual([5, 0]);
+});
+
+test('a customer without a loaner bank sees the systems alone', () => {
+  const { settings } = sampleCase();
+  const hasRequest = (mobileLoanerBankRequests: boolean) =>
+    drawn(loanerBankPage, {
+      openCase: sampleCase(
+        { productSystems: [stem] },
+        { settings: { ...settings, mobileLoanerBankRequests } },
+      ),
+    }).querySelector('#LBshippingDetails') !== null;
+  expect([hasRequest(true), hasRequest(false)]).toEqual([true, false]);
+});

@@ -1,0 +1,93 @@
+/** What a case asks the company for, from an empty selection to the server, and nothing of it in the next case. */
+import type { Page } from '@playwright/test';
+import dayjs from 'dayjs';
+import { chooseDay, expect, expectPage, signInWithData, test } from './fixtures.ts';
+
+const date = dayjs().add(1, 'month').date(12);
+
+async function choose(page: Page, field: string, name: string): Promise<void> {
+  await page.locator(`#caseDetailList${field}`).click();
+  await page.locator(`#ulCaseDetailList${field}`).getByText(name).click();
+  await expectPage(page, 'caseDetailList');
+}
+
+async function beginHip(page: Page): Promise<void> {
+  await page.locator('#btnPostACase').click();
+  await page.locator('#lbl_loaner_case').click();
+  await page.locator('#caseDetailListSurgeryDate').click();
+  await chooseDay(page, date);
+  await page.locator('#caseDetailListSurgeryTime').click();
+  await page.locator('#timePicker').getByText('07:30 AM').click();
+  await choose(page, 'Hospital', 'Port Ellery General Hospital');
+  await choose(page, 'Physician', 'Abernathy-Castellanos');
+  await choose(page, 'Procedure', 'Total Hip Replacement');
+}
+
+const back = (page: Page) => page.locator('.page.current .back').click();
+const count = (page: Page) => page.locator('#lblCaseDetailListProductSystemCategory');
+
+test('a card, a change of it, loose items and a loaner request reach the server; the next case has none of them', async ({
+  page,
+  company,
+}) => {
+  test.slow();
+  await signInWithData(page);
+  await beginHip(page);
+  await page.locator('#caseDetailListProductSystemCategory').click();
+  await page.locator('#liPreferenceNameId').click();
+  await page.locator('#ulPreferenceNameDisplay').getByText('Hip, Port Ellery').click();
+  await expectPage(page, 'caseDetailList_productsSystemsCategory');
+  await expect(page.locator('#liPreferenceNameId')).toContainText('Hip, Port Ellery');
+  await expect(page.locator('#totalSelectedProductSystems')).toHaveText('(2)');
+
+  await page.locator('#productCategory302').click();
+  await page.locator('#btn_showitems_411').click();
+  await expectPage(page, 'caseDetailList_productsSystems_showItems');
+  await expect(page.locator('#ulMainShowItemns')).toContainText('Morrowby Hip Stem');
+  await back(page);
+  await page.locator('#btn_productquantity_411').selectOption('3');
+  await back(page);
+  await expect(page.locator('#totalSelectedProductSystems')).toHaveText('(4)');
+  await expect(page.locator('#liPreferenceNameId')).toContainText('- Select -');
+
+  await page.locator('#li_request_inventory_items').click();
+  await page.locator('#txt_catnum_request_inventory').fill('70000');
+  await page.getByRole('button', { name: /^700001/ }).click();
+  await page.getByRole('button', { name: /^700002/ }).click();
+  await expect(page.locator('.page.current .inventoryCartCount')).toHaveText('2');
+  await back(page);
+
+  await page.locator('#liTotalSelectedProductSystems').click();
+  await page.locator('#loanerBankSystem412').click();
+  await page.locator('#btnLBshipTo').click();
+  await page.locator('#caseDetailList_LB_shipLocations li').nth(1).click();
+  await page.locator('#btnLBshipVia').click();
+  await page.locator('#caseDetailList_LB_shipMethods li').first().click();
+  await page.locator('#LBarriveBy').click();
+  await chooseDay(page, dayjs());
+  await page.locator('#txtAttention').fill('Ruth');
+  await back(page);
+  await expectPage(page, 'caseDetailList_productsSystemsCategory');
+  await back(page);
+  await expect(count(page)).toHaveText('(4)');
+  await page.locator('#btnCaseDetailListSavePostACase').click();
+  await page.locator('#btnCaseDetailListSaveAndViewCases').click();
+  await expectPage(page, 'caseView');
+
+  const [sent] = await company.requests('updateCaseHeaderNewV2');
+  expect(sent?.parameters).toMatchObject({
+    productSystems: '411||null||302||3~~412||null||302||1',
+    inventoryItemIds: [10186, 1, 10187, 1],
+    physicianPreferenceId: '0',
+  });
+  const [request] = await company.requests('addLoanerBankRequest');
+  expect(request?.parameters).toMatchObject({ attention: 'Ruth', productSystemIds: '412' });
+
+  await back(page);
+  await beginHip(page);
+  await expect(count(page)).toHaveText('(0)');
+  await page.locator('#caseDetailListProductSystemCategory').click();
+  await expect(page.locator('#span_request_inventory_items')).toHaveText('(0)');
+  await page.locator('#liTotalSelectedProductSystems').click();
+  await expect(page.locator('#txtAttention')).toHaveValue('');
+});

@@ -90,6 +90,13 @@ test('a scan neither answers a question nor presses a button', async ({ page }) 
   await scan(page, barcode(3));
   await expect(page.locator('.answer')).toContainText('L3 \u00D72');
   await expect(cartCount(page)).toHaveText(String(Number(count) + 2));
+
+  // Nor does the message about a refused scan swallow the one that follows it.
+  await scan(page, '0100999999999993');
+  await expect(dialog(page)).toContainText('2022');
+  await answer(page, 'OK');
+  await scan(page, barcode(4));
+  await expect(page.locator('.answer')).toContainText('L4');
 });
 
 test('the cart is changed, signed, and sent with its case', async ({ page, company }) => {

@@ -25,6 +25,20 @@ function buttonClass(position: number, isDestructive = false): string {
   return position === (isDestructive ? 1 : 0) ? 'primary' : '';
 }
 
+/**
+ * The page from which the dialog was opened may have gone in the meantime, and the focus with it. A field gets it back
+ * from the browser, but without a caret once a button was tapped: all that is typed or scanned into it would be lost.
+ */
+function returnFocus(): void {
+  const { activeElement } = document;
+  if (activeElement === document.body) {
+    document.querySelector<HTMLElement>('.page.current')?.focus();
+  } else if (activeElement instanceof HTMLInputElement || activeElement instanceof HTMLTextAreaElement) {
+    activeElement.blur();
+    activeElement.focus({ preventScroll: true });
+  }
+}
+
 /** Shows the dialog over everything until it is closed. Gives the value of the pressed button; empty without one. */
 export function showDialog(dialog: HTMLDialogElement, look = 'message'): Promise<string> {
   dialog.className = look;
@@ -32,9 +46,7 @@ export function showDialog(dialog: HTMLDialogElement, look = 'message'): Promise
   return new Promise((resolve) => {
     dialog.addEventListener('close', () => {
       dialog.remove();
-      // The page from which it was opened may have gone in the meantime, and the focus with it.
-      if (document.activeElement === document.body)
-        document.querySelector<HTMLElement>('.page.current')?.focus();
+      returnFocus();
       resolve(dialog.returnValue);
     });
     dialog.showModal();

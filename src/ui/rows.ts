@@ -82,6 +82,8 @@ interface FieldRow {
   readonly name: string;
   readonly value: string;
   readonly maxLength?: number;
+  /** An empty field is no answer: it shows its value again. */
+  readonly isRequired?: boolean;
   readonly isNumber?: boolean;
   /** What remains of a text while it is typed. */
   readonly filter?: (text: string) => string;
@@ -102,13 +104,22 @@ const keep =
 
 /** Takes a short text, which stands where other rows have their values. */
 export function fieldRow(row: FieldRow): TemplateResult {
-  const { id, name, value, maxLength, isNumber, isLocked, onChange } = row;
+  const { id, name, value, maxLength, isRequired, isNumber, isLocked, onChange } = row;
   const filter = isNumber ? keepDigits : row.filter;
+  const onLeave = ({ target }: Event) => {
+    const field = target as HTMLInputElement;
+    const text = field.value.trim();
+    const isBarcode = isNumber && maxLength !== undefined && text.length > maxLength;
+    if (isBarcode || (isRequired && text === '')) field.value = value;
+    else void tryCatch(() => onChange(text));
+  };
+  // Cut short, a scanned barcode would be a number like any other.
+  const cutAt = isNumber ? nothing : (maxLength ?? nothing);
   return html`<li class="row">
     <label for=${id}>${name}</label>
-    <input id=${id} class="value" type="text" maxlength=${maxLength ?? nothing} inputmode=${isNumber ? 'numeric' : 'text'}
+    <input id=${id} class="value" type="text" maxlength=${cutAt} inputmode=${isNumber ? 'numeric' : 'text'}
       autocorrect="off" autocomplete="off" spellcheck="false" enterkeyhint="done" placeholder=${label('msgEnter')}
       .value=${value} ?disabled=${isLocked} @input=${filter ? keep(filter) : nothing}
-      @change=${({ target }: Event) => tryCatch(() => onChange((target as HTMLInputElement).value.trim()))} />
+      @change=${onLeave} />
   </li>`;
 }

@@ -253,6 +253,24 @@ test('units that two users enter in one case are all on the server', async () =>
   expect(await local()).toMatchObject([{ noSave: '', units, unsentUnits: 0 }]);
 });
 
+test('units whose upload was never answered are there once, also when a colleague has changed the usage since', async () => {
+  const mine = await download();
+  const units = Number((await local())[0]?.units);
+  await insertUsage(mine, screw, screw, { ...screw, lotCode: 'late' });
+  await company.dev('reply', { service: 'updateCaseUsageItemsV2', drop: 'after' });
+  await company.dev('reply', { service: 'updateCaseUsageItemsV2', drop: 'before', times: 25 });
+  expect(await saveCase(mine)).toMatchObject({ result: 'notSent' });
+  signIn(other);
+  const theirs = await download(other);
+  await insertUsage(theirs, screw);
+  expect(await saveCase(theirs)).toMatchObject({ result: 'sent' });
+  signIn();
+  await insertUsage(mine, screw);
+  expect(await saveCase(mine)).toMatchObject({ result: 'sent' });
+  expect(company.company.sample.cases.get(mine.id)?.usage).toHaveLength(units + 5);
+  expect(await local()).toMatchObject([{ noSave: '', units: units + 5, unsentUnits: 0 }]);
+});
+
 test('of thirty new cases one is rejected at every sync, the others are sent, and one message names it', async () => {
   const first = await begin();
   signIn(me, 'offLine');

@@ -16,7 +16,7 @@ import {
 import { chooseRegistryPhysician } from '../../src/bl/case/registryPhysician.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { customerSettings } from '../../src/bl/settings/customerSettings.ts';
-import { executeReader } from '../../src/database/commands.ts';
+import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { searchRegistry } from '../../src/synchronization/lists/physicianRegistry.ts';
@@ -88,6 +88,15 @@ test('a new case that is only checked is in no list, and is posted by its next s
   expect([isNewCase(openCase), openCase.isUnsaved]).toEqual([true, true]);
   expect(await local()).toEqual([{ id, noSave: '', isConfirmed: 0 }]);
   expect(company.company.sample.cases.get(id)?.isConfirmed).toBe(false);
+
+  // On a full device it stays what it is.
+  await executeNonQuery(
+    'customer',
+    "CREATE TRIGGER fullDevice BEFORE UPDATE ON caseHeaders BEGIN SELECT raise(ABORT, 'full'); END",
+  );
+  await expect(saveCase(openCase)).rejects.toMatchObject({ number: 1078 });
+  await executeNonQuery('customer', 'DROP TRIGGER fullDevice');
+  expect(isNewCase(openCase)).toBe(true);
 
   // Off line, too, it is an ordinary case from the moment on in which it is stored.
   setUp.set({ ...defaultPreferences, appMode: 'offLine' });

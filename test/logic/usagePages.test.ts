@@ -5,6 +5,7 @@ import type { OpenCase } from '../../src/bl/case/openCase.ts';
 import type { UsageLine } from '../../src/database/usage/usageReads.ts';
 import { cartPage } from '../../src/ui/usage/cart.ts';
 import { itemDetailPage } from '../../src/ui/usage/itemDetail.ts';
+import { lineEditPage } from '../../src/ui/usage/lineEdit.ts';
 import { usageHubPage } from '../../src/ui/usage/usageHub.ts';
 import { unit } from './caseSample.ts';
 import { drawn } from './drawn.ts';
@@ -74,4 +75,17 @@ test('the details of an item leave out what its list does not know', () => {
     'Kit Name',
     'Available0',
   ]);
+});
+
+test('an emptied quantity deletes no line, and a barcode scanned there is no number of units', () => {
+  const page = drawn(lineEditPage, { openCase: sampleCase(), line: line({}), quantity: 2 });
+  const field = page.querySelector<HTMLInputElement>('#lblUsageQuantity');
+  if (!field) throw new Error('The page has no field for the quantity.');
+  const entered = ['12', '', '0100888123456', '0'].map((text) => {
+    field.value = text;
+    field.dispatchEvent(new Event('change'));
+    return lineEditPage.record.quantity;
+  });
+  expect(entered).toEqual([12, 12, 12, 0]);
+  expect(field.maxLength).toBe(-1);
 });

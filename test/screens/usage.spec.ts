@@ -90,6 +90,28 @@ test('a scan neither answers a question nor presses a button', async ({ page }) 
   await scan(page, barcode(3));
   await expect(page.locator('.answer')).toContainText('L3 \u00D72');
   await expect(cartCount(page)).toHaveText(String(Number(count) + 2));
+
+  // Nor does the message about a refused scan swallow the one that follows it.
+  await scan(page, '0100999999999993');
+  await expect(dialog(page)).toContainText('2022');
+  await answer(page, 'OK');
+  await scan(page, barcode(4));
+  await expect(page.locator('.answer')).toContainText('L4');
+
+  // What was refused stands in the fields again. The next scan is no part of it.
+  for (const _ of ['accepted', 'refused']) {
+    await page.locator('#txtUsageCatalog').fill('OPK-F01');
+    await page.locator('#txtUsageLotCode').fill('TAGGED');
+    await page.locator('#txtRFIDNUmber').fill('3034257BF7194E4000001A85');
+    await page.locator('#btnUsageSubmit').click();
+    await expect(page.locator('#txtRFIDNUmber')).toHaveValue('');
+    await expect(page.locator('.answer')).toContainText('TAGGED');
+  }
+  await expect(dialog(page)).toContainText('2033');
+  await answer(page, 'OK');
+  await expect(page.locator('#txtUsageCatalog')).toHaveValue('OPK-F01');
+  await scan(page, barcode(5));
+  await expect(page.locator('.answer')).toContainText('L5');
 });
 
 test('the cart is changed, signed, and sent with its case', async ({ page, company }) => {

@@ -58,11 +58,15 @@ async function updateMarks(openCase: OpenCase): Promise<void> {
  */
 export async function saveCase(openCase: OpenCase, purpose: 'post' | 'check' = 'post'): Promise<SaveOutcome> {
   const session = currentSession.select();
-  const { userId, id } = openCase;
+  const { userId, id, isConfirmed } = openCase;
   const isForCheck = purpose === 'check' && isNewCase(openCase);
-  openCase.isConfirmed = true;
   const withUsage = openCase.updateUsages || (await caseHeaders.selectNoSaveUsage(userId, id));
-  await storeCase(openCase);
+  openCase.isConfirmed = true;
+  await storeCase(openCase).catch((error: unknown) => {
+    // Nothing may be recorded for a case that no list shows yet.
+    openCase.isConfirmed = isConfirmed;
+    throw error;
+  });
   openCase.updateUsages = false;
   if (!isOnline())
     return { result: 'offLine', notice: failureError([1002, 'msgCaseInOfflineMode'], undefined) };

@@ -67,6 +67,12 @@ export interface KitLink {
   readonly kitItemId: number;
 }
 
+/** A unit of this device, and the server's line for it. */
+export interface ArrivedUnit {
+  readonly id: number;
+  readonly usageItemId: Id;
+}
+
 export interface PricedUsage {
   readonly id: Id;
   readonly unitSellingPrice: string;
@@ -170,15 +176,38 @@ const changes = tableChanges({
   ],
 
   /**
-   * For the lines of a server that has others than this device had thought. Those that were entered or changed here
-   * stay, also in the place of the same line, tag or kit item.
+   * Before an upload: from now on the server may have these units, under ids that nobody has told this device. With
+   * null it has refused them.
    */
-  replaceCommitted: (userId: Id, caseId: Id, lines: readonly DownloadedUsage[]): Steps => [
+  setSent: (units: readonly Pick<UsageRow, 'id'>[], usageItemId: 0 | null): Steps => [
+    {
+      sql: 'UPDATE usage SET usageItemId = ? WHERE id = ? AND ifnull(usageItemId, 0) = 0',
+      data: units,
+      params: [usageItemId],
+      properties: ['id'],
+    },
+  ],
+
+  /**
+   * For the lines of a server that has others than this device had thought. Those that were entered or changed here
+   * stay, also in the place of the same line, tag or kit item. `arrived`: which of them the server has after all.
+   */
+  replaceCommitted: (
+    userId: Id,
+    caseId: Id,
+    lines: readonly DownloadedUsage[],
+    arrived: readonly ArrivedUnit[],
+  ): Steps => [
     {
       sql: 'DELETE FROM usage WHERE userId = ? AND caseId = ? AND committedToServer = 1',
       values: [userId, caseId],
     },
     ...saveMultiple(userId, caseId, lines, 1),
+    {
+      sql: 'UPDATE usage SET usageItemId = ? WHERE id = ?',
+      data: arrived,
+      properties: ['usageItemId', 'id'],
+    },
     { sql: removeDoubled, values: [userId, caseId] },
   ],
 

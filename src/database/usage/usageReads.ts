@@ -44,7 +44,7 @@ interface UsageColumns {
 /** One used unit. */
 export interface UsageRow extends UsageColumns {
   readonly id: number;
-  /** The server's id of the line. */
+  /** The server's id of the line; 0 while the server may have the unit, and has not said so. */
   readonly usageItemId: number | null;
   /** 0 entered or scanned, 1 from an assigned kit; 2 and 3 come from the server. */
   readonly usageTypeId: number | null;

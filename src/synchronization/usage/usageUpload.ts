@@ -13,8 +13,8 @@ import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import type { Steps } from '../../database/steps.ts';
-import { usage } from '../../database/usage/usage.ts';
-import type { SentUsage } from '../../database/usage/usageReads.ts';
+import { type ArrivedUnit, type DownloadedUsage, usage } from '../../database/usage/usage.ts';
+import type { SentUsage, UsageRow } from '../../database/usage/usageReads.ts';
 import { keepAwake } from '../../platform/keepAwake.ts';
 import type { CaseReply } from '../case/caseReply.ts';
 import { requestList } from '../download.ts';
@@ -118,6 +118,8 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
   // The device was emptied since the case was sent. No lines would take away those that the server has.
   if (!detail) throw new Error(`Case ${caseId} is not on this device any more.`);
   const lines = packUsage(rows);
+  const newUnits = rows.filter(({ usageItemId }) => usageItemId === null);
+  await executeTransaction('customer', usage.steps.setSent(newUnits, 0));
   let timestamp = detail.usageTimestamp ?? '';
   let warning: NumberedError | undefined;
   for (let start = 0; start === 0 || start < lines.length; start += usageBatchSize) {
@@ -133,7 +135,11 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
     const reply = answer.data as UsageReply;
     const [number, key = ''] = warnings[reply.errorMessage ?? ''] ?? [];
     if (number) warning ??= new NumberedError(number, message(key));
-    if (String(reply.errorCode) !== '0') throw refusal(reply, answer.sends);
+    if (String(reply.errorCode) !== '0') {
+      const hasNone = start === 0 && answer.sends === 1;
+      if (hasNone) await executeTransaction('customer', usage.steps.setSent(newUnits, null));
+      throw refusal(reply, answer.sends);
+    }
     timestamp = newTimestamp(reply);
   }
   requireOpen(customer);
@@ -149,6 +155,26 @@ const storeTimestamp = (userId: Session['userId'], caseId: number, timestamp: st
   ...caseDetailFull.steps.updateUsageTimestamp(userId, caseId, timestamp),
 ];
 
+/**
+ * An upload whose answer was lost may have arrived before somebody else changed the usage. Its units then stand among
+ * the server's lines, where this device sees them for the first time.
+ */
+function findArrived(
+  units: readonly Pick<UsageRow, 'id' | 'usageItemId' | 'catalog' | 'lotCode'>[],
+  lines: readonly Pick<DownloadedUsage, 'id' | 'catalog' | 'lotCode'>[],
+): ArrivedUnit[] {
+  const item = ({ catalog, lotCode }: Pick<DownloadedUsage, 'catalog' | 'lotCode'>) =>
+    `${catalog ?? ''}|${lotCode ?? ''}`.toUpperCase();
+  const taken = new Set(units.map(({ usageItemId }) => Number(usageItemId)));
+  return units.flatMap((unit) => {
+    if (unit.usageItemId !== 0) return [];
+    const line = lines.find(({ id, ...one }) => !taken.has(Number(id)) && item(one) === item(unit));
+    if (!line) return [];
+    taken.add(Number(line.id));
+    return [{ id: unit.id, usageItemId: line.id }];
+  });
+}
+
 /** The server's lines take the places of those that it had accepted; what was entered here since stays. */
 async function takeOverUsage({ customer, userId, sessionId }: Session, caseId: number): Promise<void> {
   const replies = await requestList<CaseReply>('getCaseService', [customer, sessionId, caseId]);
@@ -156,9 +182,10 @@ async function takeOverUsage({ customer, userId, sessionId }: Session, caseId: n
   if (!reply) throw new Error(`The server does not send case ${caseId}.`);
   const { assignedInventoryItems, usageTimestamp } = reply.caseServiceEntityWS;
   const { rows } = mapUsage(reply.caseUsageFull, assignedInventoryItems);
+  const arrived = findArrived(await usage.selectUsagesByCaseId(userId, caseId), rows);
   requireOpen(customer);
   await executeTransaction('customer', [
-    ...usage.steps.replaceCommitted(userId, caseId, rows),
+    ...usage.steps.replaceCommitted(userId, caseId, rows, arrived),
     ...storeTimestamp(userId, caseId, usageTimestamp),
   ]);
 }

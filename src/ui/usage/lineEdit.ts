@@ -104,8 +104,8 @@ export const lineEditPage: CasePage<LineEditPage> = casePage<LineEditPage>({
             id: 'lblUsageQuantity',
             name: label('lbl_quantity'),
             value: String(quantity),
-            // A barcode that is scanned here must not become a number of units.
             maxLength: 4,
+            isRequired: true,
             isNumber: true,
             // A tag is one unit.
             isLocked: isLocked || line.rfid !== '',

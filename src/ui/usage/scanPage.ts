@@ -37,6 +37,8 @@ interface ScanPage {
   readonly entry: ScanEntry;
   /** A GTIN whose lot is still to come. The catalog field shows the number for which it stands. */
   readonly waiting: { readonly scan: string; readonly catalog: string } | undefined;
+  /** What stands in the fields again after it was refused. */
+  readonly givenBack: ScanEntry | undefined;
   readonly answers: readonly Answer[];
   readonly lines: readonly UsageLine[];
 }
@@ -59,7 +61,7 @@ function answer(text: string, isRefusal: boolean): void {
 /** The user can mend what was refused, unless the next scan has begun. */
 async function giveBack(openCase: OpenCase, left: ScanEntry | undefined): Promise<void> {
   if (!left || !isEmpty(scanPage.record.entry)) return;
-  scanPage.change({ entry: left });
+  scanPage.change({ entry: left, givenBack: left });
   if (left.catalog && !left.lot) await waitForLot(openCase, left.catalog);
 }
 
@@ -87,7 +89,7 @@ async function tell(openCase: OpenCase, entry: ScanEntry, outcome: ScanOutcome):
 async function submit(openCase: OpenCase, next: Field = 'catalog'): Promise<void> {
   const { entry: shown, waiting } = scanPage.record;
   const entry = waiting?.catalog === shown.catalog ? { ...shown, catalog: waiting.scan } : shown;
-  scanPage.change({ entry: nothingEntered, waiting: undefined });
+  scanPage.change({ entry: nothingEntered, waiting: undefined, givenBack: undefined });
   focus(next);
   const outcome = await submitScan(openCase, entry);
   // Another case may be open by now.
@@ -110,7 +112,18 @@ async function waitForLot(openCase: OpenCase, scan: string): Promise<void> {
   }
 }
 
+/** The scanner writes the next item behind what was given back, whose place it takes. */
+function dropGivenBack(openCase: OpenCase, field: Field): void {
+  const { entry, givenBack } = scanPage.record;
+  const before = givenBack?.[field];
+  if (!before || !entry[field].startsWith(before)) return;
+  const text = entry[field].slice(before.length);
+  if (!isItem(openCase, text)) return;
+  scanPage.change({ entry: { ...nothingEntered, [field]: text }, waiting: undefined, givenBack: undefined });
+}
+
 async function onEnter(openCase: OpenCase, field: Field): Promise<void> {
+  dropGivenBack(openCase, field);
   const { entry } = scanPage.record;
   const text = entry[field];
   if (field === 'rfid') {
@@ -174,7 +187,7 @@ const enteredLine = (openCase: OpenCase, line: UsageLine) => html`<li>
 
 export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
   id: 'caseDetailList_usage_addItems',
-  record: { entry: nothingEntered, waiting: undefined, answers: [], lines: [] },
+  record: { entry: nothingEntered, waiting: undefined, givenBack: undefined, answers: [], lines: [] },
   backId: 'backBtnCaseDetailList_usage_addItems',
   action: (_, { lines }) => usageCart.cart(lines.reduce((sum, { quantity }) => sum + quantity, 0)),
   body(openCase, record) {
@@ -224,5 +237,5 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
   },
   read: async (openCase) => ({ lines: await getEntries(openCase) }),
   shown: () => focus('catalog'),
-  leave: () => scanPage.change({ entry: nothingEntered, waiting: undefined }),
+  leave: () => scanPage.change({ entry: nothingEntered, waiting: undefined, givenBack: undefined }),
 });

@@ -106,6 +106,15 @@ test('an answer for a physician who is no longer in the case is dropped', async 
   expect([systems(created), created.record.notes]).toEqual([[], '']);
 });
 
+test('what was chosen by hand before the card came stays', async () => {
+  await physiciansPreference.savePhysician(7, card({ productSystemId: '15||1||9', note: 'Left' }));
+  const created = opened({ physician: { id: '', name: '' } }, { id: 0 });
+  const choice = choosePhysician(created, { id: 4, name: 'Dr. Quist' });
+  addSystem(created, { id: 9, name: 'Hip' }, { id: 12, name: 'Stem' });
+  await choice;
+  expect([systems(created), created.record.notes]).toEqual([['12 9 1'], '']);
+});
+
 test('a card that is chosen takes the place of everything; a change by hand ends it', async () => {
   await physiciansPreference.savePhysician(
     7,

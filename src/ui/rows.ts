@@ -118,7 +118,8 @@ export function fieldRow(row: FieldRow): TemplateResult {
   return html`<li class="row">
     <label for=${id}>${name}</label>
     <input id=${id} class="value" type="text" maxlength=${cutAt} inputmode=${isNumber ? 'numeric' : 'text'}
-      autocorrect="off" autocomplete="off" spellcheck="false" enterkeyhint="done" placeholder=${label('msgEnter')}
+      autocorrect="off" autocomplete="off" spellcheck="false" enterkeyhint="done"
+      placeholder=${isLocked ? nothing : label('msgEnter')}
       .value=${value} ?disabled=${isLocked} @input=${filter ? keep(filter) : nothing}
       @change=${onLeave} />
   </li>`;

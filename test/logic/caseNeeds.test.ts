@@ -1,10 +1,20 @@
 import { beforeEach, expect, test } from 'vitest';
-import { chooseHospital, choosePhysician, chooseProcedure } from '../../src/bl/case/caseChoices.ts';
+import {
+  chooseHospital,
+  choosePhysician,
+  chooseProcedure,
+  chooseSalesRep,
+} from '../../src/bl/case/caseChoices.ts';
 import { dropSystem, lacksShipping, loanerBankSystems } from '../../src/bl/case/loanerBank.ts';
 import { validatePreferenceName } from '../../src/bl/case/newPreferenceCard.ts';
 import { type CaseRecord, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { chooseCard, listCards } from '../../src/bl/case/preferenceCards.ts';
-import { addSystem, removeSystem, setSystemQuantity } from '../../src/bl/case/productSystems.ts';
+import {
+  addSystem,
+  readCategories,
+  removeSystem,
+  setSystemQuantity,
+} from '../../src/bl/case/productSystems.ts';
 import { addItem, setItemQuantity } from '../../src/bl/case/requestedItems.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import type { Hospital } from '../../src/database/lists/hospitals.ts';
@@ -104,6 +114,21 @@ test('an answer for a physician who is no longer in the case is dropped', async 
     choosePhysician(created, { id: 44, name: 'Dr. Lee' }),
   ]);
   expect([systems(created), created.record.notes]).toEqual([[], '']);
+});
+
+test('what was chosen by hand before the card came stays', async () => {
+  await physiciansPreference.savePhysician(7, card({ productSystemId: '15||1||9', note: 'Left' }));
+  const created = opened({ physician: { id: '', name: '' } }, { id: 0 });
+  const choice = choosePhysician(created, { id: 4, name: 'Dr. Quist' });
+  addSystem(created, { id: 9, name: 'Hip' }, { id: 12, name: 'Stem' });
+  await choice;
+  expect([systems(created), created.record.notes]).toEqual([['12 9 1'], '']);
+});
+
+test('another representative has to choose the procedure before its product systems', async () => {
+  const openCase = opened({ salesRep: { id: 7, name: 'Maya' } }, { productSystemCategoryIds: [8, 9] });
+  await chooseSalesRep(openCase, { id: 8, name: 'Noor' });
+  expect(await readCategories(openCase)).toEqual([]);
 });
 
 test('a card that is chosen takes the place of everything; a change by hand ends it', async () => {

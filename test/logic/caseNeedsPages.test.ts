@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
 import { loanerBankPage } from '../../src/ui/case/loanerBank.ts';
+import { categoriesPage } from '../../src/ui/case/productCategories.ts';
 import { productsPage } from '../../src/ui/case/products.ts';
 import { drawn } from './drawn.ts';
 import { sampleCase } from './openCaseSample.ts';
@@ -16,6 +17,17 @@ test('from the day on which kits are assigned, the systems can only be looked at
       systems: [stem, { id: 15, name: 'Cup' }],
     }).querySelectorAll('li :is(button, select)').length;
   expect([shown(1), shown(2)]).toEqual([5, 0]);
+});
+
+test('the categories of the procedure before are not offered, however late those of this one come', () => {
+  const category = (id: number) => ({ userId: 7, id, name: `Category ${id}`, productSystemIDs: '' });
+  const shown = drawn(categoriesPage, {
+    openCase: sampleCase({}, { productSystemCategoryIds: [9] }),
+    categories: [category(8), category(9)],
+  });
+  expect([...shown.querySelectorAll('[id^=productCategory]')].map(({ id }) => id)).toEqual([
+    'productCategory9',
+  ]);
 });
 
 test('a customer without a loaner bank sees the systems alone', () => {

@@ -73,6 +73,17 @@ test('a photo whose answer was lost is not stored twice', async () => {
   expect([photos().length, waitingPhotos(openCase)]).toEqual([before + 1, []]);
 });
 
+test('photos that come late do not take the place of those of the next case', async () => {
+  const next = { ...openCase, id: 2102 };
+  const picture = Buffer.from(jpeg, 'base64');
+  company.company.sample.cases.get(next.id)?.photos.push({ id: 77, picture, category: 0, comments: '' });
+  await company.dev('reply', { service: 'getCasePhotoList', delay: 0.3 });
+  const late = imagingFromTheServer(openCase);
+  await imagingFromTheServer(next);
+  await late;
+  expect(await getPhotoListAll(next)).toContain(77);
+});
+
 test('a photo that was refused can be sent again', async () => {
   const before = photos().length;
   const photo = await take();

@@ -1,6 +1,7 @@
 import dayjs from 'dayjs';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
+import { chooseProcedure } from '../../src/bl/case/caseChoices.ts';
 import { changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { readCase } from '../../src/bl/case/openStoredCase.ts';
 import { revertCase } from '../../src/bl/case/revertCase.ts';
@@ -338,11 +339,13 @@ test('a send that the server never answers holds up no later one', async () => {
 
 test('going back takes away what was changed since the case was opened or stored', async () => {
   const openCase = await download();
-  const opened = { record: openCase.record, rows: await local() };
-  changeCase(openCase, { po: 'typed' });
+  const { productSystemCategoryIds } = openCase;
+  const opened = { record: openCase.record, productSystemCategoryIds, rows: await local() };
+  const hip = { id: 1, name: 'Hip', productSystemCategoryIds: [9], isMobileAvailabilityCheckAllowed: true };
+  await chooseProcedure(openCase, hip);
   await insertUsage(openCase, screw);
   await revertCase(openCase);
-  expect({ record: openCase.record, rows: await local() }).toEqual(opened);
+  expect({ ...openCase, rows: await local() }).toMatchObject(opened);
   expect(openCase.isUnsaved).toBe(false);
 
   signIn(me, 'offLine');

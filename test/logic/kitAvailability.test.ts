@@ -13,6 +13,7 @@ import {
   isNewCase,
   type OpenCase,
 } from '../../src/bl/case/openCase.ts';
+import { clearProductSystem } from '../../src/bl/case/productSystems.ts';
 import { chooseRegistryPhysician } from '../../src/bl/case/registryPhysician.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { customerSettings } from '../../src/bl/settings/customerSettings.ts';
@@ -106,6 +107,25 @@ test('a new case that is only checked is in no list, and is posted by its next s
   expect(await saveCase(openCase)).toMatchObject({ result: 'sent' });
   expect(openCase).toMatchObject({ id, isConfirmed: true, isUnsaved: false });
   expect(company.company.sample.cases.get(id)?.isConfirmed).toBe(true);
+});
+
+test('what the loaner bank was asked with the check stays as it has it', async () => {
+  const loanerBankRequest = {
+    productSystemIds: '401',
+    shipToAddressId: 11,
+    shippingMethodId: 91,
+    attention: 'Ruth',
+    arriveByDate: '2030||01||02||00||00',
+  };
+  const openCase = await begin({ loanerBankRequest });
+  await saveCase(openCase, 'check');
+  const { id } = company.company.sample.cases.get(openCase.id)?.loanerBankRequest ?? {};
+  expect(openCase.record.loanerBankRequest?.id).toBe(id);
+  changeCase(openCase, clearProductSystem(openCase.record));
+  await saveCase(openCase);
+  expect(await executeReader('customer', 'SELECT id, attention FROM loanerBankRequest')).toEqual([
+    { id, attention: 'Ruth' },
+  ]);
 });
 
 test('when the check cannot be sent, an ordinary case remains on the device', async () => {

@@ -29,7 +29,9 @@ async function applyChoice(
   values: Partial<CaseRecord>,
   surroundings: Partial<Surroundings> = {},
 ): Promise<void> {
-  Object.assign(openCase, surroundings);
+  // Without a procedure there is nothing to choose from.
+  const categories = values.procedure === nobody ? { productSystemCategoryIds: [] } : {};
+  Object.assign(openCase, surroundings, categories);
   changeCase(openCase, values);
   await getPhysicianPrefs(openCase, values.procedure !== undefined);
 }

@@ -169,6 +169,18 @@ async function applyUsualCard(openCase: OpenCase, hasCards: boolean): Promise<Pa
   };
 }
 
+/** For a card that nobody has chosen: whether it still finds what the case needed when it was looked for. */
+function sameNeeds(openCase: OpenCase): () => boolean {
+  const needs = ({ record }: OpenCase) => [
+    record.productSystems,
+    record.requestedItems,
+    record.preference,
+    record.notes,
+  ];
+  const found = needs(openCase);
+  return () => needs(openCase).every((need, index) => need === found[index]);
+}
+
 /**
  * After another hospital, physician or procedure was chosen. A stored case keeps what it asks for, unless the procedure
  * is another; but it cannot follow a card that is not for it.
@@ -176,7 +188,8 @@ async function applyUsualCard(openCase: OpenCase, hasCards: boolean): Promise<Pa
 export async function getPhysicianPrefs(openCase: OpenCase, isOtherProcedure: boolean): Promise<void> {
   const { physician, procedure, preference } = openCase.record;
   if (!physician.id || !procedure.id) return;
-  const isSame = sameChoices(openCase);
+  const [hasSameChoices, hasSameNeeds] = [sameChoices(openCase), sameNeeds(openCase)];
+  const isSame = () => hasSameChoices() && hasSameNeeds();
   try {
     const cards = await listCards(openCase);
     if (isNewCase(openCase) || isOtherProcedure) {

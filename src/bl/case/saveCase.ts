@@ -4,11 +4,12 @@ import { failureError } from '../../core/failures.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import type { AcceptedCase } from '../../database/case/caseSending.ts';
+import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { syncNewPhysician, syncSalesReps } from '../../synchronization/lists/peopleRefresh.ts';
 import { isOnline } from '../connectivity.ts';
 import { createPreferenceCard } from './newPreferenceCard.ts';
-import { isNewCase, markCaseAsNotSaved, markCaseAsSaved, type OpenCase } from './openCase.ts';
+import { correctRecord, isNewCase, markCaseAsNotSaved, markCaseAsSaved, type OpenCase } from './openCase.ts';
 import { type SendOutcome, sendCase } from './sendCase.ts';
 import { storeCase } from './storeCase.ts';
 import { copyUsage } from './usageCopy.ts';
@@ -41,6 +42,12 @@ function saveNotice({ result, notice }: SendOutcome): NumberedError | undefined 
   return result === 'notSent' && isAboutCase
     ? failureError([1081, 'msgErrorConnectionIssue'], notice)
     : notice;
+}
+
+/** What the loaner bank has been asked can only be looked at, also by a user who stays in the case. */
+async function lockLoanerBankRequest(openCase: OpenCase): Promise<void> {
+  const request = await loanerBankRequest.select(openCase.userId, openCase.id);
+  if (request.id) correctRecord(openCase, (record) => ({ ...record, loanerBankRequest: request }));
 }
 
 /** What is unsaved now was changed after the save had begun. */
@@ -84,6 +91,7 @@ export async function saveCase(openCase: OpenCase, purpose: 'post' | 'check' = '
   if (outcome.result === 'notSent') openCase.updateUsages = withUsage;
   const isPosted = outcome.result === 'sent' && !isForCheck;
   const ofCard = isPosted ? await createPreferenceCard(openCase, refresh) : undefined;
+  await lockLoanerBankRequest(openCase);
   await updateMarks(openCase);
   if (isForCheck && outcome.result === 'sent') {
     openCase.isConfirmed = false;

@@ -28,9 +28,13 @@ export async function requestPhotoList(
   return photoList;
 }
 
+let lists = 0;
+
+/** The list that was asked for last counts: an earlier one may be that of a case that the user has left. */
 export async function casePhotoListByCaseId(session: Session, caseId: Id): Promise<void> {
+  const list = ++lists;
   const photos = await requestPhotoList(session, caseId);
-  if (!photos) return;
+  if (!photos || list !== lists) return;
   requireOpen(session.customer);
   await executeTransaction('customer', [
     ...casePhotoList.steps.replaceAll(session.userId, caseId, photos),

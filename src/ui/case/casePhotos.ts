@@ -58,8 +58,9 @@ async function loadPhotoList(openCase: OpenCase): Promise<void> {
   }
 }
 
-/** What cannot be fetched leaves the page as it is. */
+/** What cannot be fetched leaves the page as it is. The device may hold the photos of another case by now. */
 async function reloadGallery(openCase: OpenCase): Promise<void> {
+  if (!isShown(openCase)) return;
   await imagingFromTheServer(openCase).catch(log);
   await loadPhotoList(openCase);
 }

@@ -9,7 +9,7 @@ import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
 import { choiceRow, idLabel, tapRow } from '../rows.ts';
-import { casePage } from './casePage.ts';
+import { type CasePage, casePage } from './casePage.ts';
 
 interface Cards {
   readonly cards: readonly Named[];
@@ -22,7 +22,7 @@ const choose = (openCase: OpenCase, card: Named) =>
     if (isStillHere()) pageFramework.goBack();
   });
 
-export const preferenceNamePage = casePage<Cards>({
+export const preferenceNamePage: CasePage<Cards> = casePage<Cards>({
   id: 'caseDetailList_productsSystemsCategory_preferenceName',
   record: { cards: [] },
   backId: 'backBtnCaseDetailList_productsSystemsCategory_preferenceName',
@@ -40,7 +40,11 @@ export const preferenceNamePage = casePage<Cards>({
       )}
     </ul>
   </div>`,
-  read: async (openCase) => ({ cards: await listCards(openCase) }),
+  async read(openCase) {
+    // Those of the physician before must not be chosen for this one.
+    preferenceNamePage.change({ cards: [] });
+    return { cards: await listCards(openCase) };
+  },
 });
 
 /** Kits that are being packed follow the card that the case had then. */

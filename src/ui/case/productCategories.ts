@@ -18,6 +18,7 @@ import { preferenceRow } from './preferenceName.ts';
 import { openProducts } from './products.ts';
 
 interface Categories extends ShippingLists {
+  /** Until the page has read them anew, they may be those of the procedure before. */
   readonly categories: readonly ProdSystemCat[];
   readonly hasCards: boolean;
 }
@@ -38,8 +39,9 @@ export const categoriesPage = casePage<Categories>({
   record: { categories: [], hasCards: false, ...noShippingLists },
   backId: 'backBtnCaseDetailList_productsSystemsCategory',
   back: () => pageFramework.goToRight('#caseDetailList'),
-  body(openCase, { categories, hasCards, ...lists }) {
+  body(openCase, { categories: known, hasCards, ...lists }) {
     const { procedure } = openCase.record;
+    const categories = known.filter(({ id }) => openCase.productSystemCategoryIds.includes(Number(id)));
     const heading = procedure.name
       ? `${label('lbl_Product_Systems_for')} ${procedure.name}`
       : label('a_prod_systems');

@@ -1,4 +1,4 @@
-/** The server's replies, kept in the page's memory: downloaded once more from there, all time is the app's own. */
+/** The server's replies, kept by the browser: downloaded once more from there, nearly all time is the app's own. */
 
 export interface RecordedReplies {
   /** How long each reply took to arrive, in milliseconds. */
@@ -11,11 +11,11 @@ export interface RecordedReplies {
 
 export function recordReplies(): RecordedReplies {
   const request = globalThis.fetch;
-  const replies = new Map<string, ArrayBuffer>();
+  const replies = new Map<string, Blob>();
   const times: number[] = [];
   globalThis.fetch = async (url, options) => {
     const start = performance.now();
-    const reply = await (await request(url, options)).arrayBuffer();
+    const reply = await (await request(url, options)).blob();
     times.push(performance.now() - start);
     replies.set(String(options?.body), reply);
     return new Response(reply);

@@ -15,8 +15,3 @@ export function sortByKeyDesc<Row>(rows: Row[], member: keyof Row, language: str
   const text = (row: Row) => String(row[member] ?? '');
   return rows.sort((a, b) => compare(text(a), text(b)));
 }
-
-/** The position of the first record with that value, or -1. A number equals its text. */
-export function getArrayIndexForKey<Row>(rows: readonly Row[], member: keyof Row, value: unknown): number {
-  return rows.findIndex((row) => String(row[member]) === String(value));
-}

@@ -27,6 +27,3 @@ export function readDevice(userAgent: string): Device {
 }
 
 export const device = readDevice(typeof navigator === 'undefined' ? '' : navigator.userAgent);
-
-/** The oldest system on which the camera scans barcodes; part of the scanning disclaimer. */
-export const minRequirement = { Android: 'Android 5.1', iOS: 'iOS 11', PC: '' }[device.platform];

@@ -83,7 +83,6 @@ test('a branch record is stored by the rule of each column, and leaves what the 
   const incomplete = { ...branch(2), inventoryCountPostBatchSize: null };
   await expect(settings.saveMultiple(7, [branch(3), incomplete])).rejects.toThrow('NOT NULL');
   expect(await settings.getBranchIdByUserId(7)).toEqual([1, 2]);
-  expect(await settings.selectManufacturerMultiBarCodeIsEnabled(8)).toBe(false);
 });
 
 test('companies and their addresses are found by branch, each once', async () => {

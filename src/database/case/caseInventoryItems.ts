@@ -32,13 +32,6 @@ const changes = tableChanges({
   deleteItems: (userId: Id, caseId: Id): Steps => [
     { sql: 'DELETE FROM caseInventoryItems WHERE userId = ? AND caseId = ?', values: [userId, caseId] },
   ],
-
-  deleteItemsById: (userId: Id, caseId: Id, inventoryItemId: Id): Steps => [
-    {
-      sql: 'DELETE FROM caseInventoryItems WHERE userId = ? AND caseId = ? AND inventoryItemId = ?',
-      values: [userId, caseId, inventoryItemId],
-    },
-  ],
 });
 
 export const caseInventoryItems = {

@@ -38,9 +38,4 @@ export const caseNotes = {
     const sql = 'SELECT * FROM caseNotes WHERE userId = ? AND caseId = ? ORDER BY noteId';
     return executeReader('customer', sql, [userId, caseId]);
   },
-
-  selectForEmail(userId: Id, caseId: Id): Promise<Pick<CaseNoteRow, 'notes'>[]> {
-    const sql = 'SELECT notes FROM caseNotes WHERE userId = ? AND caseId = ? ORDER BY noteId';
-    return executeReader('customer', sql, [userId, caseId]);
-  },
 };

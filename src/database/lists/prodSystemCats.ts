@@ -45,17 +45,6 @@ export const prodSystemCats = {
     removeError: [1090, 'msgErrorDownloadingProdSysCats'],
   }),
 
-  /** With a row for each branch. */
-  select(userId: Id): Promise<ProdSystemCat[]> {
-    const sql = `
-      SELECT userId, id, name, productSystemIDs FROM prodSystemCats WHERE userId = ? ORDER BY sequence`;
-    return executeReader('customer', sql, [userId]);
-  },
-
-  selectByBranchId(userId: Id, branchId: Id): Promise<ProdSystemCat[]> {
-    return executeReader('customer', select(''), [userId, branchId]);
-  },
-
   /** `categoryIds` are ids joined by ",". */
   selectByProcedureCategory(
     userId: Id,

@@ -12,7 +12,7 @@ import { label } from '../core/labels.ts';
 
 type Side = 'down' | 'up';
 
-export interface PullActions {
+interface PullActions {
   pullDownAction(wrapperId: string): void | Promise<void>;
   pullUpAction(wrapperId: string): void | Promise<void>;
 }

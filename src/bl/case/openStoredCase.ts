@@ -23,7 +23,7 @@ import { noDate, unpackNotes } from './caseValues.ts';
 import { type CaseRecord, type ChosenProductSystem, currentCase, type OpenCase } from './openCase.ts';
 import { copyUsage } from './usageCopy.ts';
 
-export function readProductSystems(text: string | null): ChosenProductSystem[] {
+function readProductSystems(text: string | null): ChosenProductSystem[] {
   return unpackRecords(text).map(([categoryId = '', categoryName = '', id = '', name = '', quantity]) => ({
     categoryId,
     categoryName,

@@ -40,7 +40,7 @@ function follow(openCase: OpenCase | undefined, userId: Session['userId'], accep
   }));
 }
 
-export interface SendRequest {
+interface SendRequest {
   /** The usage goes along even when the server has accepted every line that there is. */
   readonly withUsage: boolean;
   /** The server keeps a new case out of all lists, and only tells whether its kits are free. */

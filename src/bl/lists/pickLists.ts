@@ -35,7 +35,7 @@ async function salesRepChoices(userId: Id): Promise<Choice[]> {
 }
 
 /** Whose cases the case list can show: everyone's, the user's own, each other representative's, the covered ones. */
-export function viewByChoices(reps: readonly Choice[], userId: Id): Choice[] {
+function viewByChoices(reps: readonly Choice[], userId: Id): Choice[] {
   const isOwn = ({ id }: Choice) => Number(id) === Number(userId);
   return [
     { id: 'all', name: label('lbl_all_sales_reps') },

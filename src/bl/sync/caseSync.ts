@@ -27,7 +27,7 @@ import { downloadItems } from './items.ts';
 import { uploadMarkedCases } from './uploadMarkedCases.ts';
 
 /** The last is the page that comes after a sign-in. */
-export type CaseSyncOrigin = 'refresh' | 'daterange' | 'manualsync' | 'loadingCaseFromTheServer';
+type CaseSyncOrigin = 'refresh' | 'daterange' | 'manualsync' | 'loadingCaseFromTheServer';
 
 export interface CaseSyncResult {
   /**

@@ -6,7 +6,7 @@ import { referenceDownloads as lists } from '../../synchronization/lists/referen
 import type { UserSettings } from '../settings/settings.ts';
 import { composedDownloads } from './composedDownloads.ts';
 
-export interface DownloadItem {
+interface DownloadItem {
   /** Also that of its row on the page. */
   readonly id: string;
   readonly download: Download;

@@ -27,7 +27,7 @@ export interface KitItemRow extends KitItem {
   readonly userId: number;
 }
 
-export interface CaseKitItem extends KitItemRow {
+interface CaseKitItem extends KitItemRow {
   readonly caseId: number;
 }
 

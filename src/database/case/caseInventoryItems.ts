@@ -13,7 +13,7 @@ export interface RequestedItem {
   readonly businessUnitId?: Id | null;
 }
 
-export interface RequestedItemRow extends Required<RequestedItem> {
+interface RequestedItemRow extends Required<RequestedItem> {
   readonly userId: number;
   readonly caseId: number;
   readonly inventoryItemId: number;

@@ -11,7 +11,7 @@ export interface CaseNote {
   readonly notes: string | null;
 }
 
-export interface CaseNoteRow {
+interface CaseNoteRow {
   readonly userId: number;
   readonly noteId: number;
   readonly caseId: number;

@@ -11,7 +11,7 @@ export interface ShippingInstructions {
   readonly shippingMethodId?: Id | null;
 }
 
-export interface ShippingInstructionsRow extends Required<ShippingInstructions> {
+interface ShippingInstructionsRow extends Required<ShippingInstructions> {
   readonly userId: number;
   /** The case's. */
   readonly id: number;

@@ -23,7 +23,7 @@ export interface LoanerBankRequest extends LocalLoanerBankRequest {
   readonly caseStatusId: number | null;
 }
 
-export interface LoanerBankRequestRow extends LoanerBankRequest {
+interface LoanerBankRequestRow extends LoanerBankRequest {
   readonly userId: number;
 }
 

@@ -7,7 +7,7 @@ import { label } from '../../core/labels.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
 
-export interface PriceExceptionCode {
+interface PriceExceptionCode {
   readonly id: number;
   readonly name: string;
   readonly branchId: Id;

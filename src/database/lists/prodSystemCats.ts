@@ -7,7 +7,7 @@ import { executeReader } from '../commands.ts';
 import { idList, storedIds } from '../idList.ts';
 import { referenceTable } from '../referenceTable.ts';
 
-export interface ProdSystemCatRecord {
+interface ProdSystemCatRecord {
   readonly id: number;
   readonly name: string;
   readonly productSystemIDs?: readonly number[] | null;

@@ -59,7 +59,7 @@ const editedColumns = [
   'kitItemId',
 ] as const satisfies readonly (keyof UsageRow)[];
 
-export type EditedUsage = Readonly<Record<(typeof editedColumns)[number], SqlValue>>;
+type EditedUsage = Readonly<Record<(typeof editedColumns)[number], SqlValue>>;
 
 export interface KitLink {
   /** The unit's row. */

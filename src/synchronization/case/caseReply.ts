@@ -46,7 +46,7 @@ type SameName =
   | 'assignedProdSystems'
   | 'productSystems';
 
-export interface CaseEntity extends Pick<FullCase, SameName> {
+interface CaseEntity extends Pick<FullCase, SameName> {
   /** "Male", "Female", or a code as it was uploaded. */
   readonly sex: string | null;
   readonly coverageRepID: number | null;

@@ -10,7 +10,7 @@ import { decimalTohexdecimal } from '../../core/text.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { icons } from '../icons.ts';
 
-export interface ItemLine {
+interface ItemLine {
   readonly catalog: string;
   /** Left out where an item is shown without its lot. */
   readonly lotCode?: string;

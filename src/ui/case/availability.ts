@@ -68,7 +68,7 @@ async function askForTime(openCase: OpenCase, answer: Answer): Promise<Answer> {
     return { ...answer, ...proposed, text, isAvailable, shortages: [], isToPost: isAvailable };
   } catch (error) {
     log(error);
-    return { ...answer, shortages: [] };
+    return answer;
   }
 }
 

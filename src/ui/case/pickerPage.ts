@@ -62,7 +62,7 @@ function pickerRow(group: string, row: PickerRow): TemplateResult {
 
 /** Only the parts in sight are drawn. */
 export function pickerRows(listId: string, rows: readonly PickerRow[]): TemplateResult {
-  return html`<div id=${listId} class="list parts" role="radiogroup">
+  return html`<div id=${listId} class="list" role="radiogroup">
     ${inParts(rows, 50).map(
       (part) =>
         html`<ul class="names" role="none" ${inSight(part.length, () => part.map((row) => pickerRow(listId, row)))}></ul>`,

@@ -71,7 +71,7 @@ function itemRow(openCase: OpenCase, item: RequestedItem, isSelected: boolean) {
   return html`<li class="line ${isSelected ? 'selected' : ''}">
     <button class="itemText" type="button" aria-pressed=${isSelected}
       @click=${() => requestedItemsPage.change({ selectedId: id })}>${itemText({ catalog, description })}</button>
-    <span class="tools">
+    <span class="lineTools">
       ${
         isSelected && openCase.isLooseItemsTempKitEnabled
           ? stepper({

@@ -1,4 +1,4 @@
-/** Finds and sorts records by one of their members. */
+/** Puts lists in order, and divides them. */
 
 function collator(language: string): Intl.Collator {
   try {
@@ -14,4 +14,11 @@ export function sortByKeyDesc<Row>(rows: Row[], member: keyof Row, language: str
   const { compare } = collator(language);
   const text = (row: Row) => String(row[member] ?? '');
   return rows.sort((a, b) => compare(text(a), text(b)));
+}
+
+/** So many to a part, with the rest in the last one. */
+export function inParts<T>(list: readonly T[], size: number): T[][] {
+  return Array.from({ length: Math.ceil(list.length / size) }, (_, index) =>
+    list.slice(index * size, (index + 1) * size),
+  );
 }

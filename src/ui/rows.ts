@@ -112,3 +112,17 @@ export function fieldRow(row: FieldRow): TemplateResult {
       @change=${({ target }: Event) => tryCatch(() => onChange((target as HTMLInputElement).value.trim()))} />
   </li>`;
 }
+
+/** What a list says that has no rows. */
+export const emptyRow = (rows: readonly unknown[], key = 'lbl_nothing_found_to_display') =>
+  rows.length === 0 ? html`<li class="empty">${label(key)}</li>` : nothing;
+
+/** What is typed narrows the list below it at once. */
+export const searchField = (
+  id: string,
+  search: string,
+  onType: (field: HTMLInputElement) => void,
+): TemplateResult =>
+  html`<input id=${id} class="search" type="search" autocomplete="off" autocorrect="off" spellcheck="false"
+    enterkeyhint="search" placeholder=${label('txt_narrow_result')} aria-label=${label('txt_narrow_result')}
+    .value=${search} @input=${({ currentTarget }: Event) => onType(currentTarget as HTMLInputElement)} />`;

@@ -20,7 +20,7 @@ import {
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { caseWindow } from '../../src/synchronization/case/caseWindow.ts';
 import { addCase, column, emptyTables, removeFullRow } from './caseSample.ts';
-import { type Client, openClient } from './devserverClient.ts';
+import { type Client, openCompany } from './devserverClient.ts';
 
 // How the downloads go while nothing can be sent.
 vi.mock(import('../../src/bl/sync/uploadMarkedCases.ts'), () => ({
@@ -77,11 +77,7 @@ async function hasSent(service: string, times = 1): Promise<void> {
 }
 
 beforeAll(async () => {
-  company = await openClient();
-  const { fetch } = globalThis;
-  vi.stubGlobal('fetch', (url: string, options: RequestInit) =>
-    fetch(new URL(url || '/proxy', company.url), options),
-  );
+  company = await openCompany();
 });
 
 afterAll(() => company.close());

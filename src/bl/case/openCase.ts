@@ -18,6 +18,9 @@ export interface Named {
   readonly name: string;
 }
 
+/** Stands where nobody and nothing is chosen. */
+export const noChoice: Named = { id: '', name: '' };
+
 /** A product system that the case needs. */
 export interface ChosenProductSystem extends Named {
   readonly categoryId: Id;

@@ -1,7 +1,6 @@
 /** Opens a case from what the device has of it. */
-
 import { selectDateTimeFormats, unpackDate } from '../../core/dates.ts';
-import type { Id } from '../../core/id.ts';
+import { type Id, isSameId } from '../../core/id.ts';
 import { unpackRecords } from '../../core/packedTexts.ts';
 import { substitudeAmpersands } from '../../core/text.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
@@ -131,7 +130,7 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
   if (currentSession.select().sessionId !== sessionId) return undefined;
   const { preferenceName, ...ofLists } = lists;
   const nameOf = (id: Id | null, list: readonly { id: Id; name: string | null }[]) =>
-    list.findLast((one) => String(one.id) === String(id))?.name ?? '';
+    list.findLast((one) => isSameId(one.id, id))?.name ?? '';
   const salesRepNames = reps.map(({ salesRepID, salesRepName }) => ({ id: salesRepID, name: salesRepName }));
   const ownRecord = ownValues(stored);
   const revisionId = ownRecord.isRevisionSurgery ? stored.manufacturerRevisionId : null;

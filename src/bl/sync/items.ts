@@ -1,5 +1,4 @@
 /** What the download list can fetch, in the order in which it fetches it. */
-
 import type { Download } from '../../synchronization/download.ts';
 import { catalogDownloads } from '../../synchronization/lists/catalogDownload.ts';
 import { referenceDownloads as lists } from '../../synchronization/lists/referenceDownloads.ts';

@@ -1,5 +1,4 @@
 /** A whole case as the server sends it. */
-
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { CaseHeader, FullCase, reportNumbers, reportTexts } from '../../database/case/caseRecords.ts';
 import type { Shipment } from '../../database/case/caseShipmentTracking.ts';

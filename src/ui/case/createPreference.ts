@@ -7,7 +7,7 @@ import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { choiceRow, fieldRow, idLabel } from '../rows.ts';
+import { choiceRow, fieldRow } from '../rows.ts';
 import { casePage } from './casePage.ts';
 
 export const preferenceLabels: Readonly<Record<CaseRecord['createPreference'], string>> = {
@@ -44,7 +44,7 @@ export const createPreferencePage = casePage({
     const { createPreference, newPreferenceName } = openCase.record;
     const isWanted = createPreference !== 'No';
     return html`<div class="content">
-      <h2>${idLabel('a_create_prefs')}</h2>
+      <h2 id="a_create_prefs">${label('a_create_prefs')}</h2>
       <ul id="ulCreatePreferences" class="list" role="radiogroup" aria-labelledby="a_create_prefs">
         ${choices.map((choice) =>
           choiceRow({

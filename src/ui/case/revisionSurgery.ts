@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { manufRevised } from '../../bl/lists/manufRevised.ts';
 import { errorAlert } from '../../core/dialogs.ts';
+import { isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -66,7 +67,7 @@ function warn({ settings }: OpenCase): void {
 }
 
 function choose(openCase: OpenCase, { id, name }: RevisedChoice): void {
-  if (String(openCase.record.manufRevised.id) !== String(id)) {
+  if (!isSameId(openCase.record.manufRevised.id, id)) {
     changeCase(openCase, { manufRevised: { id, name: name ?? '' } });
   }
   warn(openCase);

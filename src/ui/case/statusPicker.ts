@@ -5,6 +5,7 @@ import { offeredStatuses } from '../../bl/case/statusRules.ts';
 import { type Choice, pickLists } from '../../bl/lists/pickLists.ts';
 import { confirmCustomLabels } from '../../core/dialogs.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import { isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
@@ -72,7 +73,7 @@ export const cancelCaseCodesPage = casePage({
           id: `cancelCaseCode${reason.id}`,
           group: 'cancelCaseCode',
           name: reason.name,
-          isChosen: String(reason.id) === String(openCase.record.caseCanceledCode),
+          isChosen: isSameId(reason.id, openCase.record.caseCanceledCode),
           onChoose() {
             changeCase(openCase, { caseCanceledCode: reason.id });
             backToCase();

@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import type { OpenCase } from '../../src/bl/case/openCase.ts';
 import { warehouses as stockLocations } from '../../src/bl/lists/warehouses.ts';
 import { activateBundle } from '../../src/core/labels.ts';
-import { executeNonQuery, executeTransaction } from '../../src/database/commands.ts';
+import { executeNonQuery, executeReader, executeTransaction } from '../../src/database/commands.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { type AddressRecord, addresses } from '../../src/database/lists/addresses.ts';
 import { caseStatusCodes } from '../../src/database/lists/caseStatusCodes.ts';
@@ -293,12 +293,14 @@ test('price codes: the own code 0 comes with every list', async () => {
     code(3, 'Other', '0', 9),
     code(4, 'No', '1'),
   ];
+  const codeIds = () =>
+    ids(executeReader('customer', 'SELECT id FROM priceExceptionCodes WHERE userId = 7 ORDER BY id'));
   await priceExceptionCodes.replaceAll(7, codes);
   await priceExceptionCodes.replaceAll(7, codes);
   expect(await priceExceptionCodes.count(7)).toBe(4);
-  expect(await ids(priceExceptionCodes.select(7))).toEqual([4, 0, 3, 1, 2]);
+  expect(await codeIds()).toEqual([0, 1, 2, 3, 4]);
   await priceExceptionCodes.replaceAll(7, []);
-  expect(await ids(priceExceptionCodes.select(7))).toEqual([0]);
+  expect(await codeIds()).toEqual([0]);
 });
 
 test('a list that cannot be removed is named by its own message and number, and nothing is lost', async () => {

@@ -3,7 +3,6 @@ import { selectDateTimeFormats } from '../../core/dates.ts';
 import { isSameId } from '../../core/id.ts';
 import type { Hospital } from '../../database/lists/hospitals.ts';
 import type { ProcedureChoice } from '../lists/referenceLookUps.ts';
-import { currencies } from '../pricing/currencies.ts';
 import { branchSettings } from '../settings/appSettings.ts';
 import { type CaseRecord, changeCase, type Named, noChoice, type OpenCase } from './openCase.ts';
 import { getPhysicianPrefs } from './preferenceCards.ts';
@@ -12,7 +11,7 @@ import { clearProductSystem } from './productSystems.ts';
 /** What the open case knows of its hospital and its procedure, beside their names. */
 type Surroundings = Pick<
   OpenCase,
-  'branch' | 'settings' | 'currency' | 'productSystemCategoryIds' | 'isMobileAvailabilityCheckAllowed'
+  'branch' | 'settings' | 'productSystemCategoryIds' | 'isMobileAvailabilityCheckAllowed'
 >;
 
 /**
@@ -31,7 +30,7 @@ async function applyChoice(
 
 /** Another branch has other people, procedures and settings. */
 export async function chooseHospital(openCase: OpenCase, hospital: Hospital): Promise<void> {
-  const { id, name, branchId, branchName, currencyCode } = hospital;
+  const { id, name, branchId, branchName } = hospital;
   const settings = await branchSettings(branchId);
   const { record, branch } = openCase;
   const isSameBranch = isSameId(branch.id, branchId);
@@ -47,7 +46,7 @@ export async function chooseHospital(openCase: OpenCase, hospital: Hospital): Pr
   await applyChoice(
     openCase,
     { hospital: { id, name }, ...(isSameBranch ? {} : ofOtherBranch) },
-    { branch: { id: branchId, name: branchName }, settings, currency: currencies.get(currencyCode ?? '') },
+    { branch: { id: branchId, name: branchName }, settings },
   );
 }
 

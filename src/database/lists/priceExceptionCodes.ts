@@ -4,7 +4,6 @@
  */
 import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
-import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
 
 interface PriceExceptionCode {
@@ -34,9 +33,4 @@ export const priceExceptionCodes = {
   ...table,
   saveMultiple: (userId: Id, codes: List) => table.saveMultiple(userId, withLocalCode(codes)),
   replaceAll: (userId: Id, codes: List) => table.replaceAll(userId, withLocalCode(codes)),
-
-  select(userId: Id): Promise<Pick<PriceExceptionCode, 'id' | 'name'>[]> {
-    const sql = 'SELECT DISTINCT id, name FROM priceExceptionCodes WHERE userId = ? ORDER BY name';
-    return executeReader('customer', sql, [userId]);
-  },
 };

@@ -68,7 +68,7 @@ interface ChoiceRow {
   readonly onChoose: () => unknown;
 }
 
-/** Stands in a list with the role "radiogroup". */
+/** Stands in a `choiceList`, or another list with the role "radiogroup". */
 export function choiceRow({ id, group, name, isChosen, onChoose }: ChoiceRow): TemplateResult {
   return html`<li id="${id}Li" role="none">
     <label class="row">${name}<span class="value"></span>
@@ -76,6 +76,16 @@ export function choiceRow({ id, group, name, isChosen, onChoose }: ChoiceRow): T
     </label>
   </li>`;
 }
+
+/** Rows of which one is chosen, under the label of that key. */
+export const choiceList = (
+  heading: string,
+  id: string,
+  rows: readonly TemplateResult[],
+): TemplateResult => html`
+  <h2 id=${heading}>${label(heading)}</h2>
+  <ul id=${id} class="list" role="radiogroup" aria-labelledby=${heading}>${rows}</ul>
+`;
 
 interface FieldRow {
   readonly id: string;

@@ -8,7 +8,7 @@ import { isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
-import { choiceRow, tapRow } from '../rows.ts';
+import { choiceList, choiceRow, tapRow } from '../rows.ts';
 import { casePage } from './casePage.ts';
 
 interface Cards {
@@ -27,9 +27,10 @@ export const preferenceNamePage = casePage<Cards>({
   record: { cards: [] },
   backId: 'backBtnCaseDetailList_productsSystemsCategory_preferenceName',
   body: (openCase, { cards }) => html`<div class="content">
-    <h2 id="a_selected_prefer_name">${label('a_selected_prefer_name')}</h2>
-    <ul id="ulPreferenceNameDisplay" class="list" role="radiogroup" aria-labelledby="a_selected_prefer_name">
-      ${[noChoice, ...cards].map((card, index) =>
+    ${choiceList(
+      'a_selected_prefer_name',
+      'ulPreferenceNameDisplay',
+      [noChoice, ...cards].map((card, index) =>
         choiceRow({
           id: `preferenceName${index}`,
           group: 'preferenceName',
@@ -37,8 +38,8 @@ export const preferenceNamePage = casePage<Cards>({
           isChosen: isSameId(card.id, openCase.record.preference.id),
           onChoose: () => choose(openCase, card),
         }),
-      )}
-    </ul>
+      ),
+    )}
   </div>`,
   read: async (openCase) => ({ cards: await listCards(openCase) }),
 });

@@ -10,7 +10,7 @@ import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { usage } from '../../database/usage/usage.ts';
-import { choiceRow } from '../rows.ts';
+import { choiceList, choiceRow } from '../rows.ts';
 import { casePage } from './casePage.ts';
 
 const askToCancel = () =>
@@ -40,9 +40,10 @@ export const caseStatusPage = casePage({
   body(openCase, { hasUsage }) {
     const offered = offeredStatuses(openCase, hasUsage);
     return html`<div class="content">
-      <h2 id="lbl_status">${label('lbl_status')}</h2>
-      <ul id="ulCaseDetailListStatus" class="list" role="radiogroup" aria-labelledby="lbl_status">
-        ${pickLists.caseStatusCodes
+      ${choiceList(
+        'lbl_status',
+        'ulCaseDetailListStatus',
+        pickLists.caseStatusCodes
           .filter(({ id }) => offered.includes(Number(id)))
           .map((status) =>
             choiceRow({
@@ -52,8 +53,8 @@ export const caseStatusPage = casePage({
               isChosen: Number(status.id) === openCase.record.caseStatusID,
               onChoose: () => chooseStatus(openCase, status),
             }),
-          )}
-      </ul>
+          ),
+      )}
     </div>`;
   },
   read: async ({ userId, id }) => ({ hasUsage: id !== 0 && (await usage.count(userId, id)) !== null }),

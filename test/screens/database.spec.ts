@@ -24,7 +24,7 @@ async function countNotes(page: Page): Promise<unknown> {
   });
 }
 
-/** Stores one note, then starts on 100,000 more and leaves them unfinished. */
+/** Stores one note, then starts on 30,000 more and leaves them unfinished. */
 async function writeUntilHalfway(page: Page): Promise<void> {
   await page.evaluate(async () => {
     const { createCustomer } = await import('../../src/database/customerDatabase.ts');
@@ -32,14 +32,16 @@ async function writeUntilHalfway(page: Page): Promise<void> {
     await createCustomer('north');
     const insert = 'INSERT OR REPLACE INTO caseNotes (userId, noteId, caseId, notes) VALUES (7, ?, 1, ?)';
     await executeNonQueryMultiple('customer', insert, [{ noteId: 1 }], [], ['noteId'], ['kept secret']);
-    const rows = Array.from({ length: 100_000 }, (_, index) => ({ noteId: index + 1 }));
-    await new Promise<void>((resolve) => {
-      const text = (_: unknown, index: number) => {
-        if (index === 60_000) resolve();
-        return 'half written '.repeat(20);
-      };
-      void executeNonQueryMultiple('customer', insert, rows, [], ['noteId'], [text]);
-    });
+    const rows = Array.from({ length: 30_000 }, (_, index) => ({ noteId: index + 1 }));
+    void executeNonQueryMultiple('customer', insert, rows, [], ['noteId'], ['half written '.repeat(20)]);
+    const root = await navigator.storage.getDirectory();
+    const pool = await (await root.getDirectoryHandle('.trelvo')).getDirectoryHandle('.opaque');
+    for (let size = 0; size < 2_000_000; ) {
+      size = 0;
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      for await (const handle of pool.values())
+        size += (await (handle as FileSystemFileHandle).getFile()).size;
+    }
   });
 }
 

@@ -182,6 +182,7 @@ export const settingsScr = {
       'downloadLanguage',
       'downloadItemUserPreferences',
     ];
-    downloadList.change(alwaysMarked, { isMarked: true });
+    // A download that is still under way takes the mark of each list that it ends.
+    void downloader.settled().then(() => downloadList.change(alwaysMarked, { isMarked: true }));
   },
 };

@@ -22,7 +22,7 @@ import {
 } from './surgicalCase.ts';
 import { fullName, type User } from './users.ts';
 
-export interface CaseSurroundings {
+interface CaseSurroundings {
   readonly today: Date;
   readonly users: readonly User[];
   readonly hospitals: readonly Hospital[];

@@ -14,7 +14,7 @@ export function localMinuteText(date: Date): string {
   return [localDayText(date), pad(date.getHours()), pad(date.getMinutes())].join(separator);
 }
 
-export function localDayText(date: Date): string {
+function localDayText(date: Date): string {
   return [date.getFullYear(), pad(date.getMonth() + 1), pad(date.getDate())].join(separator);
 }
 

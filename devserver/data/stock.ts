@@ -2,7 +2,7 @@
 import { Random } from './random.ts';
 import type { Sample } from './sample.ts';
 
-export interface StockLine {
+interface StockLine {
   readonly catNum: string;
   readonly description: string;
   readonly listPrice: number;

@@ -21,7 +21,7 @@ export interface Kit {
   readonly items: readonly KitItem[];
 }
 
-export interface RequestedSystem {
+interface RequestedSystem {
   readonly productSystemId: number;
   readonly categoryId: number;
   readonly quantity: number;

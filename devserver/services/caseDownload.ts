@@ -44,7 +44,7 @@ function askedCases(parameters: Parameters, { sample, user }: Context): Surgical
   );
 }
 
-export function casesById(sample: Sample, ids: readonly number[]): SurgicalCase[] {
+function casesById(sample: Sample, ids: readonly number[]): SurgicalCase[] {
   return ids.flatMap((id) => {
     const surgicalCase = sample.cases.get(id);
     return surgicalCase && !surgicalCase.isHidden ? [surgicalCase] : [];

@@ -1,7 +1,7 @@
 /** The app packs records into texts: "||" between the fields of one, "~~" between records. */
 
 export const fieldSeparator = '||';
-export const recordSeparator = '~~';
+const recordSeparator = '~~';
 
 export function pack(
   records: readonly (readonly (string | number)[])[],

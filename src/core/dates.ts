@@ -13,28 +13,19 @@ interface DateTimeFormats {
   readonly time: string;
   /** With the month as a short name. */
   readonly dayDisplayOnly: string;
-  readonly month: string;
-  /** In the notation of the week calendar. */
-  readonly calendar: string;
 }
 
 const yearFirst = {
   day: 'YYYY-MM-DD',
   dayDisplayOnly: 'YYYY-MMM-DD',
-  month: 'YYYY-MM',
-  calendar: 'yyyy M dd',
 };
 const monthFirst = {
   day: 'MM-DD-YYYY',
   dayDisplayOnly: 'MMM-DD-YYYY',
-  month: 'MM-YYYY',
-  calendar: 'M dd yyyy',
 };
 const dayFirst = {
   day: 'DD-MM-YYYY',
   dayDisplayOnly: 'DD-MMM-YYYY',
-  month: 'MM-YYYY',
-  calendar: 'dd M yyyy',
 };
 const hours24 = { time: 'HH:mm' };
 const hours12 = { time: 'hh:mm A' };
@@ -59,9 +50,6 @@ export function selectDateTimeFormats(setting: unknown): void {
 export const i18nDateFormat = () => formats.day;
 export const i18nDateFormatDisplayOnly = () => formats.dayDisplayOnly;
 export const i18nTimeFormat = () => formats.time;
-export const i18nMonthFormat = () => formats.month;
-export const i18nCalendarFormat = () => formats.calendar;
-
 const packed = { day: 'YYYY||MM||DD', minute: 'YYYY||MM||DD||HH||mm', second: 'YYYY||MM||DD||HH||mm||ss' };
 
 /** The form in which dates go to the server and into the local tables. */
@@ -80,13 +68,6 @@ export function unpackDate(text: string | null | undefined): Dayjs | undefined {
     .map((field) => Number(field ?? 0));
   const date = new Date(year, month - 1, day, hour, minute, second);
   return date.getMonth() === month - 1 && date.getDate() === day ? dayjs(date) : undefined;
-}
-
-/** Keeps the day of the month; days that the month lacks run over: 31 March less a month is 3 March. */
-export function addMonths(date: ConfigType, months: number): Dayjs {
-  const moved = dayjs(date).toDate();
-  moved.setMonth(moved.getMonth() + months);
-  return dayjs(moved);
 }
 
 /** Whether the United States have daylight-saving time on this day, counted in whole days. */

@@ -1,4 +1,4 @@
-/** Finds and sorts records by one of their members. */
+/** Puts lists in order, and divides them. */
 
 function collator(language: string): Intl.Collator {
   try {
@@ -16,7 +16,9 @@ export function sortByKeyDesc<Row>(rows: Row[], member: keyof Row, language: str
   return rows.sort((a, b) => compare(text(a), text(b)));
 }
 
-/** The position of the first record with that value, or -1. A number equals its text. */
-export function getArrayIndexForKey<Row>(rows: readonly Row[], member: keyof Row, value: unknown): number {
-  return rows.findIndex((row) => String(row[member]) === String(value));
+/** So many to a part, with the rest in the last one. */
+export function inParts<T>(list: readonly T[], size: number): T[][] {
+  return Array.from({ length: Math.ceil(list.length / size) }, (_, index) =>
+    list.slice(index * size, (index + 1) * size),
+  );
 }

@@ -5,7 +5,7 @@
  * A navigation raises a start event for the page that leaves ("out") and for the page that comes ("in"), while the
  * old page still counts as current, and an end event for both once the slide is over.
  */
-export type Direction = 'in' | 'out';
+type Direction = 'in' | 'out';
 type PageHandler = (direction: Direction) => void;
 type Phase = 'start' | 'end';
 

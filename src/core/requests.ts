@@ -36,7 +36,7 @@ const serviceVersions: Record<string, string> = {
 };
 
 /** The server knows the version of its services, not the app's. */
-export function getServiceVersion(appVersion: string): string {
+function getServiceVersion(appVersion: string): string {
   return serviceVersions[appVersion] ?? '7.1.0';
 }
 
@@ -57,7 +57,7 @@ export async function postRequest(url: string, request: object, timeLimit: numbe
 }
 
 /** Adds the version of the services, which they all want. */
-export function syncAjax(url: string, requestText: string, timeLimit = requestTimeout): Promise<unknown> {
+function syncAjax(url: string, requestText: string, timeLimit = requestTimeout): Promise<unknown> {
   const request = JSON.parse(requestText) as Record<string, unknown>;
   if (!('appVersion' in request)) request.appVersion = getServiceVersion(version);
   return postRequest(url, request, timeLimit);
@@ -67,7 +67,7 @@ export function syncAjax(url: string, requestText: string, timeLimit = requestTi
  * "&" separates fields in texts that are sent back later, so no text and no name of a reply keeps one. The
  * reply is changed before it is parsed, since some replies are megabytes long; an "&" may arrive escaped.
  */
-export function parseReply(json: string): unknown {
+function parseReply(json: string): unknown {
   const plain = json.replaceAll('&', ' ');
   const escaped = /\\(?:u0026|.)/g;
   return JSON.parse(
@@ -75,7 +75,7 @@ export function parseReply(json: string): unknown {
   );
 }
 
-export function readStatus(reply: unknown): StatusCode {
+function readStatus(reply: unknown): StatusCode {
   if (reply === null) return STATUS_CODE.WARNING;
   if (typeof reply !== 'object') return reply ? STATUS_CODE.OK : STATUS_CODE.ERROR;
   const { faultstring } = reply as { faultstring?: unknown };

@@ -1,5 +1,5 @@
 /** Something that happens in one module and that others, which it does not know, want to hear of. */
-export interface Signal<Values extends readonly unknown[] = []> {
+interface Signal<Values extends readonly unknown[] = []> {
   listen(listener: (...values: Values) => unknown): void;
   /** Resolves when every listener has done its work. */
   raise(...values: Values): Promise<void>;

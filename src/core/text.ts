@@ -27,19 +27,6 @@ export function character_limiter_ellipsis(text: string | null | undefined, limi
   return `${start.includes(' ') ? start.slice(0, start.lastIndexOf(' ')) : start}\u2026`;
 }
 
-const amount = new Intl.NumberFormat('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
-
-/** The same form for every language; what is not a number gives 0.00. */
-export function number_to_currency(value: unknown): string {
-  const number = Number(value);
-  return `${number < 0 ? '-' : ''}${amount.format(Number.isFinite(number) ? Math.abs(number) : 0)}`;
-}
-
-/** Reads only digits and points, so a sign is lost; nothing to read gives no value. */
-export function currency_to_float(text: unknown): number | undefined {
-  return isNullOrEmpty(text) ? undefined : Number(String(text).replace(/[^\d.]/g, ''));
-}
-
 /** RFID numbers are longer than a number can hold exactly. What is not a decimal integer stays as it is. */
 export function decimalTohexdecimal<Text extends string | null | undefined>(text: Text): Text | string {
   return text && /^\d+$/.test(text) ? BigInt(text).toString(16) : text;
@@ -62,24 +49,6 @@ export function isSameRFID(one: string, other: string): boolean {
   return areNumbers ? BigInt(one) === BigInt(other) : one === other;
 }
 
-const letter = 'a-z\\u00A0-\\uD7FF\\uF900-\\uFDCF\\uFDF0-\\uFFEF';
-const userCharacter = `(?:[${letter}\\d\\-._~!$&'()*+,;=:]|%[\\da-f]{2})`;
-const segmentCharacter = `(?:${userCharacter}|@)`;
-const byte = '(?:25[0-5]|2[0-4]\\d|1\\d\\d|[1-9]?\\d)';
-const inLabel = `[${letter}\\d\\-._~]*`;
-// A label may hold points itself, so all labels but the last are read as one.
-const domain = `[${letter}\\d](?:${inLabel}[${letter}\\d])?\\.[${letter}](?:${inLabel}[${letter}])?\\.?`;
-const url = new RegExp(
-  `^(?:https?|s?ftp)://(?:${userCharacter}*@)?(?:${byte}(?:\\.${byte}){3}|${domain})(?::\\d*)?` +
-    `(?:/(?:${segmentCharacter}(?:${segmentCharacter}|/)*)?)?` +
-    `(?:\\?(?:${segmentCharacter}|[/?\\uE000-\\uF8FF])*)?(?:#(?:${segmentCharacter}|[/?])*)?$`,
-  'i',
-);
-
-export function isUrlValid(text: string): boolean {
-  return url.test(text);
-}
-
 /** The items of a list joined by ",", each once, without the empty ones. */
 export function cleanCSV(text: string | null | undefined): string[] {
   return [...new Set((text ?? '').split(',').filter((item) => item !== ''))];
@@ -92,33 +61,4 @@ export function multiPOsFormat(text: string | null | undefined): string {
 
 export function substitudeAmpersands(text: string | null | undefined): string {
   return (text ?? '').replaceAll('&', ',');
-}
-
-/** A random id that looks like a UUID. */
-export function guid(): string {
-  const runs = [...crypto.getRandomValues(new Uint16Array(8))].map((run) =>
-    run.toString(16).padStart(4, '0'),
-  );
-  const [a, b, c, d, e, ...rest] = runs;
-  return `${a}${b}-${c}-${d}-${e}-${rest.join('')}`;
-}
-
-/**
- * The lines of a long name in a pick list. Blanks do not count towards the length of a line, and a word that is
- * longer than a line has one of its own.
- */
-export function wrapLongTextRow(rowLength: number, text: string): string[] {
-  const lines: string[] = [];
-  let line: string[] = [];
-  let letters = 0;
-  for (const word of text.split(' ')) {
-    if (line.length > 0 && letters + word.length > rowLength) {
-      lines.push(line.join(' '));
-      line = [];
-      letters = 0;
-    }
-    line.push(word);
-    letters += word.length;
-  }
-  return [...lines, line.join(' ')];
 }

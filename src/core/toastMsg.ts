@@ -31,7 +31,6 @@ export const toastMsg = {
   productSystemKitFamilyLink: (productSystem: string) =>
     showMsg(`${label('txt_NoKitFamilyLinkedTo')} ${productSystem}`),
   preferenceMsgDisplayOnCaseStatus: () => showMsg(label('lbl_preference_case_status')),
-  noCatalogValidation: () => showMsg(label('lbl_no_catalog')),
   noTrackingInfo: () => showMsg(label('msgNoTrackingInfoAvailable')),
   caseCheckedInStatusSelectUsageScr: () => showMsg(label('lbl_CaseStatusAsCheckedIn')),
   showVersionNumber: (build: { readonly buildNumber: string }) =>

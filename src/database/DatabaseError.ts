@@ -1,5 +1,5 @@
 /** SQLite's own result codes, and what can go wrong before SQLite is reached. */
-export type DatabaseErrorCode =
+type DatabaseErrorCode =
   | number
   /** No customer has signed in yet. */
   | 'notOpen'

@@ -45,7 +45,8 @@ async function clearEverything(): Promise<void> {
 }
 
 /**
- * With the session, the data of every customer go, unsent work too, and the next start begins afresh. Without it, what can be downloaded again goes, of all users; the session and all unsent work stay.
+ * With the session, the data of every customer go, unsent work too, and the next start begins afresh. Without it,
+ * what can be downloaded again goes, of all users; the session and all unsent work stay.
  */
 export async function clearDatabase(deleteCurrentSession: boolean): Promise<void> {
   await (deleteCurrentSession ? clearEverything() : clearDownloads());

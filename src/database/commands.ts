@@ -13,7 +13,7 @@ export type { BulkStatement, CustomParam, DatabaseName, SqlValue };
 
 export type Row = Record<string, string | number | null>;
 
-export interface Result<R> {
+interface Result<R> {
   readonly rows: R[];
   readonly rowsAffected: number;
   /** Row id of the last inserted row. */

@@ -11,7 +11,7 @@ export type DatabaseName = 'default' | 'customer';
 /** What a statement takes. A list is stored as its elements joined by ",", true and false as 1 and 0. */
 export type SqlValue = string | number | boolean | null | undefined | readonly (string | number)[];
 
-export interface StatementResult {
+interface StatementResult {
   readonly columns: string[];
   readonly rows: NativeValue[][];
   readonly rowsAffected: number;

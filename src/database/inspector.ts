@@ -2,7 +2,7 @@
 import { localEntries } from '../platform/localStorage.ts';
 import { executeReader } from './commands.ts';
 
-export interface TableSize {
+interface TableSize {
   readonly table: string;
   readonly rows: number;
 }

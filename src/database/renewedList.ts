@@ -10,7 +10,7 @@ import { type CustomerTable, createTable } from './schema/tables.ts';
 import type { Steps } from './steps.ts';
 
 /** One download of the list, with all its interruptions. */
-export interface Renewal {
+interface Renewal {
   /** Up to this row the table is old. */
   readonly lastOldRow: number;
   /** Batches count from 1. */

@@ -16,7 +16,7 @@ import { defaultDatabase, defaultTables } from './schema/defaultTables.ts';
 import { customers } from './session/customers.ts';
 import { versionSchema } from './versionSchema.ts';
 
-export type StartOutcome =
+type StartOutcome =
   /** The data on the device belong to this version. */
   | 'ready'
   /** First start, or the first of another version: nothing is stored but the list of customers and unsent work. */

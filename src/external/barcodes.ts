@@ -10,7 +10,7 @@ export interface ScanSettings extends Gs1Lists {
 }
 
 /** The first scan of an item. Lot and expiry date (YYMMDD) are empty where the barcode has none. */
-export type Scan =
+type Scan =
   /** The catalog number is still to be looked up. */
   | { readonly kind: 'GTIN'; readonly gtin: string; readonly lot: string; readonly expirationDate: string }
   | {

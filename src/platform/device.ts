@@ -1,8 +1,8 @@
 /** What this device is. One build serves phones and desktop browsers, and some screens differ between them. */
 
-export type PlatformName = 'Android' | 'iOS' | 'PC';
+type PlatformName = 'Android' | 'iOS' | 'PC';
 
-export interface Device {
+interface Device {
   readonly platform: PlatformName;
   /** Version of the operating system, as far as the browser tells it; empty otherwise. */
   readonly version: string;
@@ -12,7 +12,7 @@ export interface Device {
 const iosModels = ['iphone', 'ipad', 'ipod', 'macintosh'];
 
 /** An iPad may present itself as a desktop Mac, so every Mac counts as iOS. */
-export function readDevice(userAgent: string): Device {
+function readDevice(userAgent: string): Device {
   const text = userAgent.toLowerCase();
   if (text.includes('android')) {
     const [, version = '', model = ''] = /android ([\d.]+)(?:; ([^;)]+))?/i.exec(userAgent) ?? [];
@@ -27,6 +27,3 @@ export function readDevice(userAgent: string): Device {
 }
 
 export const device = readDevice(typeof navigator === 'undefined' ? '' : navigator.userAgent);
-
-/** The oldest system on which the camera scans barcodes; part of the scanning disclaimer. */
-export const minRequirement = { Android: 'Android 5.1', iOS: 'iOS 11', PC: '' }[device.platform];

@@ -1,4 +1,4 @@
-/** What the server is told about this device after a sign-in, and whether its camera can scan. */
+/** What the server is told about this device after a sign-in. */
 import { device } from './device.ts';
 import { localEntries } from './localStorage.ts';
 
@@ -9,15 +9,4 @@ export function getUserMetrics(): void {
   localEntries.setItem('device', device.model);
   // A browser does not name the SIM's carrier; this is what a device without one reports.
   localEntries.setItem('carrier', 'WiFi');
-}
-
-/** False on a desktop, without a camera, and once the user has refused it. */
-export async function isCameraScanOffered(): Promise<boolean> {
-  if (device.platform === 'PC' || !navigator.mediaDevices) return false;
-  try {
-    return (await navigator.permissions.query({ name: 'camera' })).state !== 'denied';
-  } catch {
-    // This browser does not tell before it is asked for the camera itself.
-    return true;
-  }
 }

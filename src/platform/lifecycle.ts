@@ -1,7 +1,7 @@
 /**
- * The moments in an app's life that the platform reports: going to the background and coming back, the network
- * going and coming, a turned screen, the back key. Each `on…` replaces the handler given before, so that a
- * second start-up leaves exactly one of each.
+ * The moments in an app's life that the platform reports: coming back from the background, the network
+ * going and coming, the back key. Each `on…` replaces the handler given before, so that a second start-up leaves
+ * exactly one of each.
  */
 type Handler = () => void;
 
@@ -15,16 +15,10 @@ function listen(name: string, install: (signal: AbortSignal) => void): void {
 }
 
 /** A web page is in the background while it is hidden. */
-function onVisibility(name: string, state: DocumentVisibilityState, handler: Handler): void {
-  listen(name, (signal) =>
-    document.addEventListener('visibilitychange', () => document.visibilityState === state && handler(), {
-      signal,
-    }),
-  );
+export function onResume(handler: Handler): void {
+  const onChange = () => document.visibilityState === 'visible' && handler();
+  listen('resume', (signal) => document.addEventListener('visibilitychange', onChange, { signal }));
 }
-
-export const onPause = (handler: Handler) => onVisibility('pause', 'hidden', handler);
-export const onResume = (handler: Handler) => onVisibility('resume', 'visible', handler);
 
 export function onOffline(handler: Handler): void {
   listen('offline', (signal) => window.addEventListener('offline', handler, { signal }));
@@ -32,15 +26,6 @@ export function onOffline(handler: Handler): void {
 
 export function onOnline(handler: Handler): void {
   listen('online', (signal) => window.addEventListener('online', handler, { signal }));
-}
-
-export function onOrientationChange(handler: (orientation: 'landscape' | 'portrait') => void): void {
-  const landscape = window.matchMedia('(orientation: landscape)');
-  listen('orientation', (signal) =>
-    landscape.addEventListener('change', () => handler(landscape.matches ? 'landscape' : 'portrait'), {
-      signal,
-    }),
-  );
 }
 
 /**

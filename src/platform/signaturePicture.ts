@@ -1,5 +1,4 @@
 /** Draws a signature off the screen, from its strokes as the pad on the signature page has recorded them. */
-
 import { signatureSize } from './signaturePad.ts';
 
 const prefix = 'data:image/png;base64,';

@@ -37,7 +37,7 @@ const sounds = {
   ],
 } as const satisfies Record<string, readonly Tone[]>;
 
-export type Sound = keyof typeof sounds;
+type Sound = keyof typeof sounds;
 
 const volume = 0.25;
 const pause = 0.05;
@@ -67,17 +67,9 @@ export function playBeside(sound: Sound): void {
   if (device.platform !== 'PC') play(sounds[sound]).catch(log);
 }
 
-function playOrSay(sound: Sound, invalidText: () => string): void {
-  playBeside(sound);
-  if (device.platform === 'PC' && sound === invalidSound) void errorAlert(2016, invalidText());
-}
-
-/** A desktop is silent and shows a message for an invalid item. */
-export function playAudio(sound: Sound): void {
-  playOrSay(sound, () => message('msgInvalidCatorLotCode'));
-}
-
-/** The same, with a message that names the item. */
+/** A desktop is silent, and shows a message that names an invalid item. */
 export function playAudioWithValidation(sound: Sound, catalog: string, lotCode: string): void {
-  playOrSay(sound, () => message('msgInvalidCatalogLotCodeList', catalog, lotCode));
+  playBeside(sound);
+  if (device.platform === 'PC' && sound === invalidSound)
+    void errorAlert(2016, message('msgInvalidCatalogLotCodeList', catalog, lotCode));
 }

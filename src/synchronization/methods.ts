@@ -22,7 +22,7 @@ type Methods = {
 /** A build that is released talks to the production server, whatever it runs on. */
 const release = { prod: true };
 
-export function chooseEndpoint(prod: boolean, platform: string, page: { port: string; hostname: string }) {
+function chooseEndpoint(prod: boolean, platform: string, page: { port: string; hostname: string }) {
   if (prod) return buildSettings.productionProxy;
   const testPage = page.port === '8081' || page.hostname === buildSettings.testWebHost;
   return platform === 'PC' && !testPage ? buildSettings.developmentProxy : buildSettings.testProxy;
@@ -40,7 +40,7 @@ function encodeValue(value: ServiceValue): string | (string | number)[] {
   return Array.isArray(value) ? [...value] : String(value);
 }
 
-export function processMethod(service: ServiceName, values: readonly ServiceValue[]): ServiceRequest {
+function processMethod(service: ServiceName, values: readonly ServiceValue[]): ServiceRequest {
   const request: Record<string, unknown> = { service };
   for (const [position, name] of services[service].entries()) {
     if (position < values.length) request[name] = encodeValue(values[position]);

@@ -10,18 +10,7 @@ import { keepScansInFields } from './scannerKeys.ts';
 const signInFields = new Set(['txtUserName', 'txtPassword', 'txtCustomer']);
 
 /** Fields that take barcodes. */
-const scanFields = new Set([
-  'txtUsageCatalog',
-  'txtUsageLotCode',
-  'lblInventoryCatalog',
-  'lblInventoryCountLotCode',
-  'txtInventoryCountCatalog',
-  'txtInventoryCountLotCode',
-  'txtInventoryCountWarehouseCatalog',
-  'txtInventoryCountWarehouseLotCode',
-  'lblInventoryCountWarehouseCatalog',
-  'lblInventoryCountWarehouseLotCode',
-]);
+const scanFields = new Set(['txtUsageCatalog', 'txtUsageLotCode']);
 
 const textInputs = new Set(['text', 'search', 'password', 'tel', 'url', 'email']);
 

@@ -94,10 +94,3 @@ class InSight extends AsyncDirective {
 
 /** For the element that holds so many rows and nothing else: `<ul ${inSight(rows.length, () => rows.map(row))}></ul>`. */
 export const inSight = directive(InSight);
-
-/** So many rows to a part, with the rest in the last one. */
-export function inParts<T>(list: readonly T[], size: number): T[][] {
-  return Array.from({ length: Math.ceil(list.length / size) }, (_, index) =>
-    list.slice(index * size, (index + 1) * size),
-  );
-}

@@ -68,7 +68,7 @@ interface ChoiceRow {
   readonly onChoose: () => unknown;
 }
 
-/** Stands in a list with the role "radiogroup". */
+/** Stands in a `choiceList`, or another list with the role "radiogroup". */
 export function choiceRow({ id, group, name, isChosen, onChoose }: ChoiceRow): TemplateResult {
   return html`<li id="${id}Li" role="none">
     <label class="row">${name}<span class="value"></span>
@@ -76,6 +76,16 @@ export function choiceRow({ id, group, name, isChosen, onChoose }: ChoiceRow): T
     </label>
   </li>`;
 }
+
+/** Rows of which one is chosen, under the label of that key. */
+export const choiceList = (
+  heading: string,
+  id: string,
+  rows: readonly TemplateResult[],
+): TemplateResult => html`
+  <h2 id=${heading}>${label(heading)}</h2>
+  <ul id=${id} class="list" role="radiogroup" aria-labelledby=${heading}>${rows}</ul>
+`;
 
 interface FieldRow {
   readonly id: string;
@@ -124,3 +134,17 @@ export function fieldRow(row: FieldRow): TemplateResult {
       @change=${onLeave} />
   </li>`;
 }
+
+/** What a list says that has no rows. */
+export const emptyRow = (rows: readonly unknown[], key = 'lbl_nothing_found_to_display') =>
+  rows.length === 0 ? html`<li class="empty">${label(key)}</li>` : nothing;
+
+/** What is typed narrows the list below it at once. */
+export const searchField = (
+  id: string,
+  search: string,
+  onType: (field: HTMLInputElement) => void,
+): TemplateResult =>
+  html`<input id=${id} class="search" type="search" autocomplete="off" autocorrect="off" spellcheck="false"
+    enterkeyhint="search" placeholder=${label('txt_narrow_result')} aria-label=${label('txt_narrow_result')}
+    .value=${search} @input=${({ currentTarget }: Event) => onType(currentTarget as HTMLInputElement)} />`;

@@ -1,5 +1,4 @@
 /** Every page of the app. A new one takes its place here. */
-
 import { assignedKitsPage, kitContentsPage } from './case/assignedKits.ts';
 import { caseCalendarPage } from './case/caseCalendar.ts';
 import { caseDateRangePage } from './case/caseDateRange.ts';

@@ -12,7 +12,7 @@ import { label } from '../core/labels.ts';
 
 type Side = 'down' | 'up';
 
-export interface PullActions {
+interface PullActions {
   pullDownAction(wrapperId: string): void | Promise<void>;
   pullUpAction(wrapperId: string): void | Promise<void>;
 }
@@ -40,8 +40,6 @@ const stripNames = {
   caseDetailList_usage_catalogScrollWrapper: 'UsageCatalog',
   caseDetailList_usage_locationScrollWrapper: 'UsageLocation',
   caseDetailList_assignedKits_detailScrollWrapper: 'AssignedKitsDetail',
-  inventoryCountWarehouse_newEntryScrollWrapper: 'InventoryCountWarehouseShowAll',
-  inventoryCount_newEntryScrollWrapper: 'InventoryCountShowAll',
   case_requested_inventory_itemsScrollWrapper: 'RequestInventory',
 };
 export type PullListId = keyof typeof stripNames;

@@ -56,16 +56,6 @@ test('finds the items of the kits of a case', async () => {
   expect([await KitItems.count(7), await KitItems.getKitInstanceCount(7)]).toEqual([4, 3]);
   expect(await KitItems.selectCount(7, 1)).toBe(3);
   expect((await KitItems.select(7, 2, 1, 1)).map(({ id }) => id)).toEqual([11, 12]);
-  expect(await assignedKits.count(7)).toBe(2);
-  expect(await assignedKits.selectOnlyId(7, [5001, 5002])).toEqual([1, 2]);
-
-  await executeNonQuery(
-    'customer',
-    `INSERT INTO warehouses (userId, id, replAddresses, includeInAudit, warehouseTypeId, branchId, branchName)
-     VALUES (7, 3, '4,5', 1, 1, 1, 'N')`,
-  );
-  expect(await KitItems.selectById(7, 11)).toMatchObject({ id: 11, replAddresses: '4,5' });
-  expect(await KitItems.selectById(7, 99)).toBeUndefined();
 });
 
 test('a download keeps the strokes that were drawn on the device', async () => {
@@ -129,7 +119,7 @@ test('each shipment stands once, with the name of its carrier', async () => {
 
 test('shows the photos whose picture is on the device', async () => {
   const photo = { category: 0, comments: null, data: '', imageSize: 5, parts: null, side: null, view: null };
-  await casePhotoList.saveMultiple(7, 5001, [
+  await casePhotoList.replaceAll(7, 5001, [
     { ...photo, photoID: 1 },
     { ...photo, photoID: 2 },
   ]);

@@ -9,7 +9,7 @@ import { hospitals } from '../../src/database/lists/hospitals.ts';
 import { procedures } from '../../src/database/lists/procedures.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { caseWindow } from '../../src/synchronization/case/caseWindow.ts';
-import { addCase, emptyTables } from './caseSample.ts';
+import { addCase, emptyTables, removeFullRow } from './caseSample.ts';
 
 const me = 7;
 const at = (time: string) => ({ procDateTime: packDate(`2030-03-${time}`) });
@@ -23,7 +23,7 @@ async function addCases(): Promise<void> {
   await caseDetailFull.updateIsConfirmed(me, 5004, 0);
   await addCase(8, 5005, { ...at('05 08:00'), salesRepID: me, coverageRepId: me });
   await addCase(me, 5006, at('05 08:00'));
-  await caseDetailFull.removeById(me, 5006);
+  await removeFullRow(me, 5006);
   const hospital = {
     warehouseId: 1,
     billToNumber: '',

@@ -20,7 +20,7 @@ import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { keepOnStage, turnBy, wholePicture, zoomBy } from '../../src/ui/case/photoViewer.ts';
 import { addCase, emptyTables } from './caseSample.ts';
-import { type Client, openClient } from './devserverClient.ts';
+import { type Client, openCompany } from './devserverClient.ts';
 import { sampleCase } from './openCaseSample.ts';
 
 const jpeg = btoa('a new photo');
@@ -37,11 +37,7 @@ const openCase = sampleCase({}, { userId: 1007, id: caseId });
 let company: Client;
 
 beforeAll(async () => {
-  company = await openClient();
-  const { fetch } = globalThis;
-  vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
-    fetch(new URL(url || '/proxy', company.url), init),
-  );
+  company = await openCompany();
 });
 afterAll(() => company.close());
 

@@ -2,10 +2,10 @@
 import { packDate } from '../../src/core/dates.ts';
 import { caseDetailFull } from '../../src/database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
-import { executeReader, executeTransaction } from '../../src/database/commands.ts';
+import { executeNonQuery, executeReader, executeTransaction } from '../../src/database/commands.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { customerTableNames } from '../../src/database/schema/tables.ts';
-import type { NewUsage } from '../../src/database/usage/usage.ts';
+import { type NewUsage, usage } from '../../src/database/usage/usage.ts';
 
 /** A used unit that the server does not have. */
 export const unit: NewUsage = {
@@ -47,6 +47,20 @@ export async function addCase(userId: number, id: number, values: Record<string,
   const record = { id, branchId: 1, procDateTime, isConfirmed: 1, noSave: '', ...values };
   await caseHeaders.insert(userId, record);
   await caseDetailFull.insert(userId, record);
+}
+
+/** As if the case had not been downloaded in full yet. */
+export async function removeFullRow(userId: number, caseId: number) {
+  await executeNonQuery('customer', 'DELETE FROM caseDetailFull WHERE userId = ? AND id = ?', [
+    userId,
+    caseId,
+  ]);
+}
+
+/** Stores a used unit, and gives the id of its row. */
+export async function addUnit(values: Partial<NewUsage> = {}) {
+  await usage.insertMultiple([{ ...unit, ...values }]);
+  return (await column('SELECT max(id) FROM usage'))[0] as number;
 }
 
 /** One column of a statement's rows. */

@@ -12,11 +12,12 @@ import { KitItems } from '../../src/database/case/KitItems.ts';
 import { loanerBankRequest } from '../../src/database/case/loanerBankRequest.ts';
 import { nextLocalId } from '../../src/database/case/localCaseIds.ts';
 import { purgeCases } from '../../src/database/case/purgeCases.ts';
+import { removeCases } from '../../src/database/case/removeCases.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { caseSyncStates } from '../../src/database/sync/caseSyncStates.ts';
 import { changeUnlessUnsent } from '../../src/database/sync/changeUnlessUnsent.ts';
 import { usage } from '../../src/database/usage/usage.ts';
-import { addCase, column, emptyTables, unit } from './caseSample.ts';
+import { addCase, addUnit, column, emptyTables, removeFullRow } from './caseSample.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), () => ({ alert: vi.fn(async () => undefined) }));
 
@@ -41,12 +42,14 @@ const kitItem = (id: number, kitId: number) => ({
   rfid: null,
 });
 
+const storedPO = async (userId: number, caseId: number) =>
+  (await column('SELECT po FROM caseDetailFull WHERE userId = ? AND id = ?', userId, caseId))[0];
+
 test('two users of a device each read their own row of a case that both hold', async () => {
   await addCase(7, 5001, { po: 'A', patient: 'seven', hospitalID: 3 });
   await addCase(8, 5001, { po: 'B', patient: 'eight', hospitalID: 4 });
   expect(await caseDetailFull.select(7, 5001)).toMatchObject({ userId: 7, po: 'A', patient: 'seven' });
-  expect(await caseDetailFull.selectForSync(8)).toMatchObject([{ userId: 8, po: 'B', patient: 'eight' }]);
-  expect(await caseHeaders.selectHospitalID(8, 5001)).toBe(4);
+  expect(await caseDetailFull.select(8, 5001)).toMatchObject({ userId: 8, po: 'B', patient: 'eight' });
 
   await caseDetailFull.updateIsConfirmed(7, 5001, 0);
   expect(await caseDetailFull.select(7, 5001)).toBeNull();
@@ -56,43 +59,41 @@ test('two users of a device each read their own row of a case that both hold', a
 test("a user without a full row reads another's, and works on a copy of it", async () => {
   await addCase(7, 5001, { po: 'A', notes: 'of 7' });
   await addCase(8, 5001, { po: 'B' });
-  await caseDetailFull.removeById(8, 5001);
-  expect(await caseDetailFull.selectForSync(8)).toMatchObject([{ userId: 8, po: 'A' }]);
+  await removeFullRow(8, 5001);
+  expect(await caseDetailFull.select(8, 5001)).toMatchObject({ userId: 8, po: 'A' });
 
   const shown = await caseDetailFull.selectUnConfirmed(8, 5001);
   await caseDetailFull.updateById(8, 5001, { ...(shown as NonNullable<typeof shown>), po: 'C' });
-  expect(await caseDetailFull.selectCasePOs(7, 5001)).toBe('A');
-  expect(await caseDetailFull.selectCasePOs(8, 5001)).toBe('C');
+  expect(await storedPO(7, 5001)).toBe('A');
+  expect(await storedPO(8, 5001)).toBe('C');
 
   await addCase(8, 5002, { po: 'D' });
-  await caseDetailFull.removeById(8, 5002);
+  await removeFullRow(8, 5002);
   await addCase(7, 5002, { po: 'E' });
   await caseHeaders.updateNoSave(8, 5002, 5002, '*');
-  await caseDetailFull.removeById(7, 5002);
+  await removeFullRow(7, 5002);
   expect(await caseDetailFull.select(8, 5002)).toMatchObject({ po: 'E' });
 });
 
 test("another user's unsent changes never stand in", async () => {
-  await addCase(7, 5001, { po: 'unsent', hospitalID: 3, freight: 9 });
+  await addCase(7, 5001, { po: 'unsent' });
   await caseHeaders.updateNoSave(7, 5001, 5001, '*');
-  await caseHeaders.saveMultiple(8, [{ id: 5001, branchId: 1, hospitalID: 4 }]);
+  await caseHeaders.saveMultiple(8, [{ id: 5001, branchId: 1 }]);
   expect(await caseDetailFull.selectUnConfirmed(8, 5001)).toBeNull();
-  expect(await caseDetailFull.selectOnlyFreight(8, 5001)).toBeUndefined();
-  expect(await caseHeaders.selectHospitalID(9, 5001)).toBe(4);
   await caseHeaders.updateNoSave(8, 5001, 5001, '*');
-  expect(await caseDetailFull.selectCaseIfExistInFullDetail(8, 5001)).toBe(false);
+  expect(await column('SELECT userId FROM caseDetailFull')).toEqual([7]);
 });
 
 test("the first change takes over another user's accepted usage and requested items, once", async () => {
   const item = { caseId: 5001, inventoryItemId: 1, catNum: 'A', qty: 1 };
   await addCase(7, 5001, { usageTimestamp: 'of 7' });
-  await usage.insertUsage({ ...unit, userId: 7, catalog: 'accepted', committedToServer: 1 });
-  await usage.insertUsage({ ...unit, userId: 7, catalog: 'not sent', committedToServer: 0 });
+  await addUnit({ userId: 7, catalog: 'accepted', committedToServer: 1 });
+  await addUnit({ userId: 7, catalog: 'not sent', committedToServer: 0 });
   await caseInventoryItems.saveMultiple(7, [item]);
   // Left over from a time when user 8 had the case.
   await caseHeaders.saveMultiple(8, [{ id: 5001, branchId: 1, usageTimestamp: 'newer' }]);
-  await usage.insertUsage({ ...unit, userId: 8, catalog: 'outdated', committedToServer: 1 });
-  await usage.insertUsage({ ...unit, userId: 8, catalog: 'mine', committedToServer: 0 });
+  await addUnit({ userId: 8, catalog: 'outdated', committedToServer: 1 });
+  await addUnit({ userId: 8, catalog: 'mine', committedToServer: 0 });
   await caseInventoryItems.saveMultiple(8, [{ ...item, inventoryItemId: 2 }]);
 
   const read = async () => ({
@@ -116,7 +117,7 @@ test("a copy of another user's row never counts as current", async () => {
   const shown = await caseDetailFull.selectUnConfirmed(8, 5001);
   await caseDetailFull.updateById(8, 5001, { ...(shown as NonNullable<typeof shown>), po: 'C' });
   expect(await caseSyncStates.select(8)).toMatchObject([{ id: 5001, fullRowTime: null }]);
-  expect(await caseDetailFull.selectCasePOs(8, 5001)).toBe('C');
+  expect(await storedPO(8, 5001)).toBe('C');
 });
 
 test("a download for one user leaves the other's notes and requested items of the case alone", async () => {
@@ -129,7 +130,7 @@ test("a download for one user leaves the other's notes and requested items of th
   }
   expect(await caseNotes.select(7, 5001)).toHaveLength(1);
   expect(await caseInventoryItems.getItems(7, 5001)).toMatchObject([{ qty: 7 }]);
-  await caseInventoryItems.deleteItemsById(7, 5001, 1);
+  await caseInventoryItems.deleteItems(7, 5001);
   expect(await caseInventoryItems.getItems(7, 5001)).toBeNull();
   expect(await caseInventoryItems.getItems(8, 5001)).toMatchObject([{ qty: 8 }]);
 });
@@ -139,22 +140,9 @@ const past = { procDateTime: packDate('2020-01-01') };
 
 test.each<[string, () => Promise<unknown>]>([
   ['the purge by days', () => purgeCases(7, '2029-01-01', '2031-01-01')],
-  ['the purge after the calendar', () => assignedKits.removeOldFromCalendar(7, '2029-01-01', '2031-01-01')],
-  ['the purge of a range', () => caseHeaders.removeAllOldInRange(7, '20200101', '202001012359')],
-  ['the clearing of headers', () => caseHeaders.remove(7)],
-  ['the clearing of full cases', () => caseDetailFull.remove(7)],
-  ['the clearing of kits', () => assignedKits.remove(7)],
-  ['the clearing of kit items', () => KitItems.remove(7)],
-  ['the clearing of requests', () => loanerBankRequest.remove(7)],
-  ['the removal of kits from the download', () => KitItems.deleteMultipleKits(7, '1005,5001,5002')],
-  ['the removal of cases from the download', () => KitItems.deleteByCaseId(7, '1005,5001,5002')],
-  [
-    'the removal of unlisted cases',
-    () =>
-      Promise.all(
-        [1005, 5001, 5002].flatMap((id) => [caseHeaders.removeById(7, id), caseDetailFull.removeById(7, id)]),
-      ),
-  ],
+  ['the download of kit items of some cases', () => KitItems.deleteByCaseId(7, '1005,5001,5002')],
+  ['the download of kit items of some days', () => KitItems.removeOfDays(7, '2019-01-01', '2021-01-01')],
+  ['the removal of unlisted cases', () => removeCases(7, [1005, 5001, 5002])],
 ])('%s spares unsent cases and those of the other user', async (_, remove) => {
   const cases = [
     [7, 1005, ''],
@@ -189,7 +177,7 @@ test('the purge keeps whole days, and a case goes or stays with its kits and the
   }
   // Rescheduled into the days to keep, with the new time in one table only.
   await addCase(7, 5005, { procDateTime: packDate('2030-04-01 08:00') });
-  await caseHeaders.updateSurgeryDateTime(7, 5005, packDate('2030-03-06 08:00'));
+  await caseHeaders.updateCustom(7, 5005, { timestamp: new Date('2030-03-06T08:00').valueOf() });
 
   await purgeCases(7, '2030-03-04T23:59:59.999', '2030-03-08');
   const kept = [5002, 5003];
@@ -211,7 +199,6 @@ test('a new case gets the number after the greatest, then the lowest free one, t
   await addCase(7, 1005);
   await addCase(8, 1700);
   await addCase(8, 5001);
-  expect(await caseHeaders.selectLastUnsavedId()).toBe(1700);
   expect(await nextLocalId()).toBe(1701);
   await addCase(7, 1999);
   await fill(1000, 1003);
@@ -220,18 +207,6 @@ test('a new case gets the number after the greatest, then the lowest free one, t
   await fill(1006, 1699);
   await fill(1701, 1998);
   await expect(nextLocalId()).rejects.toMatchObject({ number: 1078 });
-});
-
-test.each([
-  ['"12||null","2||null"', '2||null', '"12||null","2||N1"'],
-  ['"12||null","3||null"', '2||null', '"12||null","3||null"'],
-  ['"2||null","9||A","2||null"', '2||null', '"2||N1","9||A","2||N1"'],
-  ['2||null', '2||null', '2||N1'],
-  ['', '2||null', ''],
-])('in the POs %s the entry %s is replaced whole', async (po, oldEntry, expected) => {
-  await addCase(7, 5001, { po });
-  await caseDetailFull.updatePOByOrder(7, 5001, '2||N1', oldEntry);
-  expect(await caseDetailFull.selectCasePOs(7, 5001)).toBe(expected);
 });
 
 test('a downloaded header takes the place of the stored one, unless that has unsent changes', async () => {
@@ -253,7 +228,7 @@ test('a downloaded header takes the place of the stored one, unless that has uns
       timestamp: new Date('2030-03-06T10:00').valueOf(),
     },
   ]);
-  expect(await caseHeaders.selectForUpdateDetail(7)).toEqual([5002]);
+  expect(await column('SELECT id FROM caseHeaders WHERE updateDetail = 1')).toEqual([5002]);
 });
 
 test('a downloaded case is stored whole or not at all, and never over unsent changes', async () => {
@@ -267,18 +242,18 @@ test('a downloaded case is stored whole or not at all, and never over unsent cha
   ];
   const store = (name: string | null) => changeUnlessUnsent(7, [{ id: 5001, steps: steps(name) }]);
   expect(await store(null)).toMatchObject([{ code: expect.anything() }]);
-  expect(await caseHeaders.selectForUpdateDetail(7)).toEqual([5001]);
-  expect(await caseDetailFull.selectCasePOs(7, 5001)).toBe('old');
+  expect(await column('SELECT id FROM caseHeaders WHERE updateDetail = 1')).toEqual([5001]);
+  expect(await storedPO(7, 5001)).toBe('old');
 
   void caseHeaders.updateNoSave(7, 5001, 5001, '*');
   expect(await store('Kit')).toEqual([]);
-  expect(await caseDetailFull.selectCasePOs(7, 5001)).toBe('old');
+  expect(await storedPO(7, 5001)).toBe('old');
 
-  await caseHeaders.removeUsageMarkOnCancel(7, 5001);
+  await caseHeaders.updateNoSave(7, 5001, 5001, '');
   await caseHeaders.changeUpdateDetail(7, 5001, 1);
   expect(await store('Kit')).toEqual([]);
-  expect(await caseHeaders.selectForUpdateDetail(7)).toEqual([]);
-  expect(await caseDetailFull.selectCasePOs(7, 5001)).toBe('new');
+  expect(await column('SELECT id FROM caseHeaders WHERE updateDetail = 1')).toEqual([]);
+  expect(await storedPO(7, 5001)).toBe('new');
 });
 
 test('the user is told when the device has no room for a downloaded case', async () => {
@@ -356,35 +331,10 @@ test('an edit of a case sets the flags and texts that its record leaves open', a
 });
 
 test('finds the cases of a range of days', async () => {
-  const times = { 5001: '03-05 00:00', 5002: '03-06 23:59', 5003: '03-07 00:00' };
+  const times = { 5001: '03-05 23:59', 5002: '03-06 00:00', 5003: '03-07 00:00', 5004: '03-07 00:01' };
   for (const [id, time] of Object.entries(times)) {
     await addCase(7, Number(id), { procDateTime: packDate(`2030-${time}`) });
   }
-  await caseDetailFull.removeById(7, 5001);
-  expect(await caseHeaders.selectCaseIdsInRange('20300305', '20300307', 7)).toEqual([5001, 5002]);
-  expect(await caseHeaders.selectOnlyId(7, '2030-03-06', '2030-03-07', false)).toEqual([5002, 5003]);
-  expect(await caseHeaders.selectOnlyId(7, null, null, false)).toHaveLength(3);
-  expect(await caseHeaders.selectOnlyId(7, null, null, true)).toEqual([5002, 5003]);
-  expect(await caseHeaders.selectOnlyId(8, null, null, true)).toEqual([]);
-});
-
-test("the sales order form takes the user's own signatures, and is refused without a procedure", async () => {
-  await addCase(7, 5001, { hospitalID: 1, physicianID: 2, procTypeID: 3, salesRepID: 4, po: 'A' });
-  const insert = (sql: string) => executeNonQuery('customer', `INSERT INTO ${sql}`);
-  await insert("hospitals (userId, id, name, branchId, branchName) VALUES (7, 1, 'H', 1, 'N')");
-  await insert("physicians (userId, id, fullName, crossPhysicianId, branchId) VALUES (7, 2, 'P', '', 1)");
-  await insert(
-    "salesReps (userId, branchId, salesRepID, originalSalesRepID, salesRepName, warehouseId) VALUES (7, 1, 4, 5, 'S', 1)",
-  );
-  await insert("caseSignatures (userId, caseId, accountSignatureName) VALUES (8, 5001, 'of 8')");
-  await expect(caseHeaders.selectForSOF(7, 5001)).rejects.toThrow('5001');
-  await insert("procedures (userId, active, id, name) VALUES (7, 1, 3, 'Q')");
-  expect(await caseHeaders.selectForSOF(7, 5001)).toMatchObject({
-    hospitalName: 'H',
-    physicianName: 'P',
-    procedureName: 'Q',
-    salesRepName: 'S',
-    po: 'A',
-    accountSignatureName: null,
-  });
+  expect(await caseHeaders.selectOnlyId(7, '2030-03-06', '2030-03-07')).toEqual([5002, 5003]);
+  expect(await caseHeaders.selectOnlyId(8, '2030-03-06', '2030-03-07')).toEqual([]);
 });

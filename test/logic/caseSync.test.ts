@@ -19,8 +19,8 @@ import {
 } from '../../src/synchronization/case/calendarHeadersDownload.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { caseWindow } from '../../src/synchronization/case/caseWindow.ts';
-import { addCase, column, emptyTables } from './caseSample.ts';
-import { type Client, openClient } from './devserverClient.ts';
+import { addCase, column, emptyTables, removeFullRow } from './caseSample.ts';
+import { type Client, openCompany } from './devserverClient.ts';
 
 // How the downloads go while nothing can be sent.
 vi.mock(import('../../src/bl/sync/uploadMarkedCases.ts'), () => ({
@@ -77,11 +77,7 @@ async function hasSent(service: string, times = 1): Promise<void> {
 }
 
 beforeAll(async () => {
-  company = await openClient();
-  const { fetch } = globalThis;
-  vi.stubGlobal('fetch', (url: string, options: RequestInit) =>
-    fetch(new URL(url || '/proxy', company.url), options),
-  );
+  company = await openCompany();
 });
 
 afterAll(() => company.close());
@@ -263,7 +259,7 @@ test('a case that is saved here while its details are on their way stays as it w
   // On line a save leaves no "*"; the server accepts it before the older case arrives.
   await caseDetailFull.updateById(me, saved, { ...shown, po: 'typed' });
   await download;
-  expect(await caseDetailFull.selectCasePOs(me, saved)).toBe('typed');
+  expect(await caseDetailFull.select(me, saved)).toMatchObject({ po: 'typed' });
   expect(await flagged()).toEqual([saved]);
 });
 
@@ -327,7 +323,7 @@ test('a named case is fetched alone, whatever is flagged', async () => {
   signIn(me);
   await refresh();
   const [named, flaggedCase] = (await headers()) as [number, number];
-  await caseDetailFull.removeById(me, named);
+  await removeFullRow(me, named);
   await caseHeaders.changeUpdateDetail(me, flaggedCase, 1);
   await requested();
   expect(await caseDetailService('north', me, 's', undefined, named)).toEqual([named]);

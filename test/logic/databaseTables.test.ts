@@ -1,11 +1,10 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { version } from '../../src/core/version.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { idList } from '../../src/database/idList.ts';
 import { type Hospital, hospitals } from '../../src/database/lists/hospitals.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
-import { customers } from '../../src/database/session/customers.ts';
 import { historyLogin } from '../../src/database/session/historyLogin.ts';
 import { type LoginRecord, login } from '../../src/database/session/login.ts';
 import { defaultPreferences, setUp, summarisePreferences } from '../../src/database/session/setUp.ts';
@@ -97,21 +96,6 @@ test('a user is new to the device until the lists have come, and again after ano
   await userVersion.save(7, version);
   expect([await isFirstLogin(7), await isFirstLogin(8), await isFirstLogin(7)]).toEqual([false, true, true]);
   expect(await isFirstLogin(7)).toBe(true);
-});
-
-test('the single sign-on of a customer is opened, completed by a user, and ended by that user only', async () => {
-  vi.setSystemTime(1_733_000_000_000);
-  const read = () => customers.selectCustomerSSO('north');
-  await customers.updateSSOTimeOut('north', 'rep7', 900);
-  expect(await read()).toBeNull();
-  await customers.saveCustomerSSO('north', 'https://sso.example.com', 1800);
-  await customers.updateSSOTimeOut('north', 'rep7', 900);
-  const signedOn = { ssoTimeout: '900', userId: 'rep7', lastLogin: '1733000000000' };
-  await customers.deleteByCustomerUserSSO('north', 'rep8');
-  expect(await read()).toMatchObject(signedOn);
-  await customers.deleteByCustomerUserSSO('north', 'rep7');
-  expect(await read()).toMatchObject({ ssoURL: 'https://sso.example.com', ssoTimeout: '', userId: '' });
-  vi.useRealTimers();
 });
 
 test('the preferences keep their stored form and what a change leaves out', () => {

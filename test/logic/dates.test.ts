@@ -1,13 +1,10 @@
 import dayjs from 'dayjs';
 import { afterEach, expect, test } from 'vitest';
 import {
-  addMonths,
   convertToServerTimeZone,
   dst,
-  i18nCalendarFormat,
   i18nDateFormat,
   i18nDateFormatDisplayOnly,
-  i18nMonthFormat,
   i18nTimeFormat,
   packDate,
   selectDateTimeFormats,
@@ -17,19 +14,13 @@ import {
 afterEach(() => selectDateTimeFormats(1));
 
 test.each([
-  [2, ['YYYY-MM-DD', 'hh:mm A', 'YYYY-MMM-DD', 'YYYY-MM', 'yyyy M dd']],
-  [4, ['MM-DD-YYYY', 'hh:mm A', 'MMM-DD-YYYY', 'MM-YYYY', 'M dd yyyy']],
-  [5, ['DD-MM-YYYY', 'HH:mm', 'DD-MMM-YYYY', 'MM-YYYY', 'dd M yyyy']],
-  ['4', ['YYYY-MM-DD', 'HH:mm', 'YYYY-MMM-DD', 'YYYY-MM', 'yyyy M dd']],
+  [2, ['YYYY-MM-DD', 'hh:mm A', 'YYYY-MMM-DD']],
+  [4, ['MM-DD-YYYY', 'hh:mm A', 'MMM-DD-YYYY']],
+  [5, ['DD-MM-YYYY', 'HH:mm', 'DD-MMM-YYYY']],
+  ['4', ['YYYY-MM-DD', 'HH:mm', 'YYYY-MMM-DD']],
 ])('setting %j chooses all formats at once', (setting, expected) => {
   selectDateTimeFormats(setting);
-  const formats = [
-    i18nDateFormat,
-    i18nTimeFormat,
-    i18nDateFormatDisplayOnly,
-    i18nMonthFormat,
-    i18nCalendarFormat,
-  ];
+  const formats = [i18nDateFormat, i18nTimeFormat, i18nDateFormatDisplayOnly];
   expect(formats.map((read) => read())).toEqual(expected);
 });
 
@@ -42,14 +33,6 @@ test('packed dates come back as they were written', () => {
 
 test.each(['', null, 'null', '2024||02||31', '2024||05', '2024-05-01'])('%j is no packed date', (text) => {
   expect(unpackDate(text)).toBeUndefined();
-});
-
-test.each([
-  ['2023-03-31', -1, '2023-03-03'],
-  ['2024-03-31', -1, '2024-03-02'],
-  ['2023-11-15', 3, '2024-02-15'],
-])('%s plus %i months is %s', (date, months, expected) => {
-  expect(addMonths(date, months).format('YYYY-MM-DD')).toBe(expected);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 /** Talks to the sample company as the app does: every single value is sent as a text. */
+import { vi } from 'vitest';
 import { type RunningCompany, type ServeOptions, serve } from '../../devserver/serve.ts';
 
 type Values = Record<string, string | readonly (string | number)[]>;
@@ -44,4 +45,14 @@ export async function openClient(options: Partial<ServeOptions> = {}): Promise<C
   const user = await client.call('login', { username: 'rep7~1027', password: 'Secret12' });
   sessionId = user.sessionId;
   return client;
+}
+
+/** For the code of the app itself: its requests reach the company too. The tests' build names no server. */
+export async function openCompany(): Promise<Client> {
+  const company = await openClient();
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', (url: string, options: RequestInit) =>
+    fetch(new URL(url || '/proxy', company.url), options),
+  );
+  return company;
 }

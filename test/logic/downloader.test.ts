@@ -14,7 +14,7 @@ import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { downloadStatus } from '../../src/database/sync/downloadStatus.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
 import { addCase, emptyTables } from './caseSample.ts';
-import { type Client, openClient } from './devserverClient.ts';
+import { type Client, openCompany } from './devserverClient.ts';
 
 const me = 1007;
 const onFailure = vi.fn();
@@ -37,12 +37,7 @@ async function open(): Promise<void> {
 }
 
 beforeAll(async () => {
-  company = await openClient();
-  const { fetch } = globalThis;
-  // The tests' build names no server.
-  vi.stubGlobal('fetch', (url: string, options: RequestInit) =>
-    fetch(url || `${company.url}/proxy`, options),
-  );
+  company = await openCompany();
   const record = readLoginReply(
     await company.call('login', { username: 'rep7~1027', password: 'Secret12' }),
     ['north'],

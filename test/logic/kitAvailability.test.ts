@@ -23,7 +23,7 @@ import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { searchRegistry } from '../../src/synchronization/lists/physicianRegistry.ts';
 import { referenceDownloads } from '../../src/synchronization/lists/referenceDownloads.ts';
 import { emptyTables } from './caseSample.ts';
-import { type Client, openClient } from './devserverClient.ts';
+import { type Client, openCompany } from './devserverClient.ts';
 import { sampleCase } from './openCaseSample.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), () => ({ showError: vi.fn(async () => undefined) }));
@@ -32,11 +32,7 @@ const me = 1007;
 let company: Client;
 
 beforeAll(async () => {
-  company = await openClient();
-  const { fetch } = globalThis;
-  vi.stubGlobal('fetch', (url: string, options: RequestInit) =>
-    fetch(new URL(url || '/proxy', company.url), options),
-  );
+  company = await openCompany();
 });
 
 afterAll(() => company.close());

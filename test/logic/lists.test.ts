@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getArrayIndexForKey, sortByKeyDesc } from '../../src/core/lists.ts';
+import { sortByKeyDesc } from '../../src/core/lists.ts';
 
 test('sorts from A to Z by the language, with a missing name first', () => {
   const rows = [{ name: 'Zo\u00eb' }, { name: '\u00c4rzte' }, { name: null }, { name: 'berlin' }];
@@ -10,9 +10,4 @@ test('sorts from A to Z by the language, with a missing name first', () => {
     'Zo\u00eb',
   ]);
   expect(sortByKeyDesc([{ name: 'z' }, { name: 'a' }], 'name', 'en_US')[0]?.name).toBe('a');
-});
-
-test('a number finds its text', () => {
-  expect(getArrayIndexForKey([{ id: '7' }, { id: '12' }], 'id', 12)).toBe(1);
-  expect(getArrayIndexForKey([{ id: '7' }], 'id', 1)).toBe(-1);
 });

@@ -10,7 +10,7 @@ import { productSystems } from '../../src/database/lists/productSystems.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { referenceDownloads } from '../../src/synchronization/lists/referenceDownloads.ts';
 import { getSalesRepList } from '../../src/synchronization/lists/salesRepRefresh.ts';
-import { type Client, openClient } from './devserverClient.ts';
+import { type Client, openCompany } from './devserverClient.ts';
 
 type ListName = keyof typeof referenceDownloads;
 
@@ -21,11 +21,7 @@ const download = (name: ListName, onUpdate?: () => void) =>
 let company: Client;
 
 beforeAll(async () => {
-  company = await openClient();
-  const { fetch } = globalThis;
-  vi.stubGlobal('fetch', (url: string, options: RequestInit) =>
-    fetch(new URL(url || '/proxy', company.url), options),
-  );
+  company = await openCompany();
   currentSession.save({ ...currentSession.select(), customer: 'north', userId, sessionId: 's1' });
   await createCustomer('north');
 });

@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import type { OpenCase } from '../../src/bl/case/openCase.ts';
 import { warehouses as stockLocations } from '../../src/bl/lists/warehouses.ts';
 import { activateBundle } from '../../src/core/labels.ts';
-import { executeNonQuery, executeTransaction } from '../../src/database/commands.ts';
+import { executeNonQuery, executeReader, executeTransaction } from '../../src/database/commands.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { type AddressRecord, addresses } from '../../src/database/lists/addresses.ts';
 import { caseStatusCodes } from '../../src/database/lists/caseStatusCodes.ts';
@@ -19,7 +19,6 @@ import { type SalesRepRecord, salesReps } from '../../src/database/lists/salesRe
 import { type WarehouseRecord, warehouses } from '../../src/database/lists/warehouses.ts';
 import { customerTableNames } from '../../src/database/schema/tables.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
-import { type LoginRecord, login } from '../../src/database/session/login.ts';
 
 const ids = async (rows: Promise<readonly { readonly id: number }[]>) => (await rows).map(({ id }) => id);
 
@@ -92,12 +91,9 @@ test('physicians come by branch; one from the registry is found by number and go
   expect(await physicians.selectPhysicianBySalesRepAndBranchId('', 6)).toEqual([]);
   expect(await physicians.count(7)).toBe(3);
 
-  expect(await physicians.selectPId(7, '1900000001')).toEqual([]);
   await physicians.save(7, 'New, Ida', '1900000001', '');
-  expect(await physicians.selectPId(7, 1_900_000_001)).toHaveLength(1);
   expect(await physicians.selectNewPId(7, '1900000001')).toBe(1_900_000_001);
   expect(await physicians.selectCrossPId(7, 2)).toHaveLength(2);
-  expect(await physicians.selectPrefs(7, 99)).toBeUndefined();
 
   await physiciansPreference.saveMultiple(7, [card(1)]);
   await physicians.remove(7);
@@ -180,7 +176,7 @@ test('procedures lead to the categories, and those to the product systems', asyn
   });
   const categories = [category(33, 2, []), category(32, 10, [12, 34]), category(31, 1, [112, 340])];
   await prodSystemCats.saveMultiple(7, [...categories, ...categories, category(31, 1, [112, 340], 5)]);
-  expect(await ids(prodSystemCats.selectByBranchId(7, 4))).toEqual([31, 32, 33]);
+  expect(await ids(prodSystemCats.selectByProcedureCategory(7, 4, '33,32,31'))).toEqual([31, 32, 33]);
   expect(await ids(prodSystemCats.selectByProcedureCategory(7, 4, '33,31'))).toEqual([31, 33]);
   const holding = (system: number | string) =>
     ids(prodSystemCats.selectByProcedureCategoryByProductSystemsAndProcedure(7, 4, 2, system));
@@ -236,11 +232,6 @@ test('addresses: shared ones and the own ones of a representative, and those tha
   expect(await ids(addresses.selectShipToByBranchIdBySalesRep(7, '4', '507'))).toEqual([3, 12, 7]);
   expect((await addresses.selectBlankAddressByUserIdBranchId(7, 4))?.id).toBe(12);
   expect(await addresses.selectBlankAddressByUserIdBranchId(7, 6)).toBeUndefined();
-  await login.save({
-    ...{ customer: 'north', userId: 7, sessionId: 's', parameters: '' },
-    blankWarehouseAddressId: '13',
-  } as LoginRecord);
-  expect((await addresses.selectBlankAddress(7))?.id).toBe(13);
 
   const hospital = { id: 20, name: 'H', branchId: 4, branchName: 'North' } as Hospital;
   await hospitals.saveMultiple(7, [
@@ -255,7 +246,7 @@ test('addresses: shared ones and the own ones of a representative, and those tha
   expect(await ids(addresses.selectWarehouseShipTo(7, 1))).toEqual([7]);
 });
 
-test('stock locations: of a representative, for a count, and for a pair of addresses', async () => {
+test('stock locations: of a representative, and for a pair of addresses', async () => {
   await warehouses.saveMultiple(7, [
     warehouse(1, { name: 'b' }),
     warehouse(2, { name: 'a', replAddresses: 12, shipAddresses: 8 }),
@@ -268,7 +259,6 @@ test('stock locations: of a representative, for a count, and for a pair of addre
     ({ branch: { id: 4 }, record: { salesRep: { id: salesRepId } } }) as OpenCase;
   expect(await ids(stockLocations.getAllByBranchId(caseOf(7)))).toEqual([2, 1]);
   expect(await stockLocations.getAllByBranchId(caseOf(99))).toEqual([]);
-  expect(await ids(warehouses.selectForAudit(7))).toEqual([3, 2, 1]);
   expect((await warehouses.selectByAddresses(7, 12, '8'))?.id).toBe(2);
   expect(await warehouses.selectByAddresses(7, 1, 7)).toBeUndefined();
   await warehouses.saveInventoryDate(7, 1, '3/4/25');
@@ -291,7 +281,7 @@ test('the replenishment method offered first is an active default', async () => 
   expect(await replenShippingMethods.selectById(7, 'none')).toBeUndefined();
 });
 
-test('price codes: the own code 0 comes with every list, and the lookup offers what suits the company', async () => {
+test('price codes: the own code 0 comes with every list', async () => {
   activateBundle('txt_not_applicable=Not Applicable');
   const code = (id: number, name: string, type: string, businessUnitId: number | null = null) => ({
     ...{ id, name, type, businessUnitId },
@@ -303,15 +293,14 @@ test('price codes: the own code 0 comes with every list, and the lookup offers w
     code(3, 'Other', '0', 9),
     code(4, 'No', '1'),
   ];
+  const codeIds = () =>
+    ids(executeReader('customer', 'SELECT id FROM priceExceptionCodes WHERE userId = 7 ORDER BY id'));
   await priceExceptionCodes.replaceAll(7, codes);
   await priceExceptionCodes.replaceAll(7, codes);
   expect(await priceExceptionCodes.count(7)).toBe(4);
-  expect(await ids(priceExceptionCodes.select(7))).toEqual([4, 0, 3, 1, 2]);
-  expect(await ids(priceExceptionCodes.selectPriceExceptionForPriceLookup(7, 83))).toEqual([2, 0, 1]);
-  expect(await ids(priceExceptionCodes.selectPriceExceptionForPriceLookup(7))).toEqual([0, 1]);
-  expect(await priceExceptionCodes.getPriceExceptionNameById(7, '0')).toBe('Not Applicable');
+  expect(await codeIds()).toEqual([0, 1, 2, 3, 4]);
   await priceExceptionCodes.replaceAll(7, []);
-  expect(await ids(priceExceptionCodes.select(7))).toEqual([0]);
+  expect(await codeIds()).toEqual([0]);
 });
 
 test('a list that cannot be removed is named by its own message and number, and nothing is lost', async () => {

@@ -13,7 +13,7 @@ import { settings } from '../../src/database/settings/settings.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
 import { listDownload } from '../../src/synchronization/download.ts';
 import { settingsDownloads } from '../../src/synchronization/settings/settingsDownloads.ts';
-import { type Client, openClient } from './devserverClient.ts';
+import { type Client, openCompany } from './devserverClient.ts';
 
 const session = ['north', 7, 's1'] as const;
 let company: Client;
@@ -29,12 +29,7 @@ const branch = (branchId: number, more: object = {}) => ({
 });
 
 beforeAll(async () => {
-  company = await openClient();
-  const { fetch } = globalThis;
-  // The tests' build names no server.
-  vi.stubGlobal('fetch', (url: string, options: RequestInit) =>
-    fetch(url || `${company.url}/proxy`, options),
-  );
+  company = await openCompany();
   currentSession.save({ ...currentSession.select(), customer: 'north', userId: 7, userName: 'rep7' });
   await login.save({
     customer: 'north',
@@ -83,7 +78,6 @@ test('a branch record is stored by the rule of each column, and leaves what the 
   const incomplete = { ...branch(2), inventoryCountPostBatchSize: null };
   await expect(settings.saveMultiple(7, [branch(3), incomplete])).rejects.toThrow('NOT NULL');
   expect(await settings.getBranchIdByUserId(7)).toEqual([1, 2]);
-  expect(await settings.selectManufacturerMultiBarCodeIsEnabled(8)).toBe(false);
 });
 
 test('companies and their addresses are found by branch, each once', async () => {

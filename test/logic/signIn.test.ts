@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { cancelSignIn, handleSignIn } from '../../src/bl/session/signIn.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
-import { type Client, openClient } from './devserverClient.ts';
+import { type Client, openCompany } from './devserverClient.ts';
 
 let company: Client;
 
@@ -14,11 +14,7 @@ async function requests(service: string): Promise<number> {
 }
 
 beforeAll(async () => {
-  company = await openClient();
-  const { fetch } = globalThis;
-  vi.stubGlobal('fetch', (url: string, options: RequestInit) =>
-    fetch(new URL(url || '/proxy', company.url), options),
-  );
+  company = await openCompany();
   setUp.set(defaultPreferences);
 });
 

@@ -1,10 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { unchangedUsage } from '../../src/database/usage/unchangedUsage.ts';
-import { type NewUsage, usage } from '../../src/database/usage/usage.ts';
-import { column, emptyTables, unit } from './caseSample.ts';
-
-const add = (changes: Partial<NewUsage> = {}) => usage.insertUsage({ ...unit, ...changes });
+import { usage } from '../../src/database/usage/usage.ts';
+import { addUnit, column, emptyTables, unit } from './caseSample.ts';
 
 beforeEach(emptyTables);
 
@@ -14,10 +12,10 @@ test('units that are alike stand in one line, whatever their letter case', async
     `INSERT INTO addresses (userId, id, name, shipTo, branchId, salesRepId)
      VALUES (7, 1, 'Shelf', 1, 1, 0), (7, 2, 'Dock', 1, 1, 0)`,
   );
-  const ids = [await add(), await add({ catalog: 'ab-1' }), await add()];
-  const tagged = await add({ rfid: '900' });
-  const priced = await add({ unitActualPrice: '0', committedToServer: 1 });
-  await add({ userId: 8 });
+  const ids = [await addUnit(), await addUnit({ catalog: 'ab-1' }), await addUnit()];
+  const tagged = await addUnit({ rfid: '900' });
+  const priced = await addUnit({ unitActualPrice: '0', committedToServer: 1 });
+  await addUnit({ userId: 8 });
   const lines = await usage.selectGroup(7, 5001);
   expect(lines.map(({ id, quantity }) => [id, quantity])).toEqual([
     [String(priced), 1],
@@ -25,7 +23,6 @@ test('units that are alike stand in one line, whatever their letter case', async
     [ids.join(','), 3],
   ]);
   expect(lines[2]).toMatchObject({ inventoryLocation: 'Shelf', shipToLocation: 'Dock', unitListPrice: 12.5 });
-  expect(await usage.selectGroupCommitted(7, 5001)).toMatchObject([{ id: String(priced) }]);
   expect(await usage.getNotCommittedCountByUserIdCaseId(7, 5001)).toBe(4);
   expect(await usage.selectGroupSync(7, 5001)).toHaveLength(5);
   expect(await usage.count(7, 5001)).toBe(5);
@@ -33,19 +30,14 @@ test('units that are alike stand in one line, whatever their letter case', async
 });
 
 test('changes reach the rows that are named, and no row id is given twice', async () => {
-  const ids = [await add(), await add(), await add({ kitItemId: 4 })];
+  const ids = [await addUnit(), await addUnit(), await addUnit({ kitItemId: 4 })];
   await usage.updateUsage({ ...unit, inventoryLoc: 9, kitItemId: '' }, ids.slice(0, 2).join(','));
   await usage.updateUsage({ ...unit, inventoryLoc: 9, kitItemId: 4 }, ids.slice(2));
   expect(await column('SELECT externalInventoryLoc FROM usage ORDER BY id')).toEqual([9, 9, 0]);
   await usage.updateInvalidCatalogFlag(7, 5001, ['ab-1', "x' OR 1"]);
-  await usage.updatePricingUsageItems([
-    { id: ids[0] as number, unitSellingPrice: '12.50', notes: 'n', discrepancyCode: 3 },
-  ]);
-  expect(await usage.selectUsagesById(ids[0] as number)).toMatchObject([
-    { isInValid: 1, unitActualPrice: '12.50', notes: 'n', priceException: 3 },
-  ]);
+  expect(await usage.selectUsagesById(ids[0] as number)).toMatchObject([{ isInValid: 1 }]);
   await usage.removeByIds(ids);
-  expect(await add()).toBe((ids[2] as number) + 1);
+  expect(await addUnit()).toBe((ids[2] as number) + 1);
 });
 
 test('the lines of the server keep their ids there, and lack neither currency nor tag', async () => {
@@ -57,13 +49,12 @@ test('the lines of the server keep their ids there, and lack neither currency no
 });
 
 test('leaving a case unsaved brings back its usage, prices as they were written, or changes nothing', async () => {
-  await add({ unitActualPrice: '12.50', committedToServer: 1 });
-  await add({ unitActualPrice: '12' });
-  await add({ userId: 8 });
-  await unchangedUsage.save(7, 5001);
+  await addUnit({ unitActualPrice: '12.50', committedToServer: 1 });
+  await addUnit({ unitActualPrice: '12' });
+  await addUnit({ userId: 8 });
+  await unchangedUsage.renew(7, 5001);
   await usage.removeByCaseId(7, 5001);
-  const edited = await add({ catalog: 'edited' });
-  await unchangedUsage.save(7, 5001);
+  const edited = await addUnit({ catalog: 'edited' });
 
   await executeNonQuery(
     'customer',

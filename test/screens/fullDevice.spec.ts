@@ -34,9 +34,9 @@ test('a sign-in that cannot be stored costs nobody his unsent work', async ({ pa
   await setRoom(page);
   await enter(page);
   await expectPage(page, 'home');
-  const mark = await page.evaluate(async () => {
+  const isMarked = await page.evaluate(async () => {
     const { caseHeaders } = await import('../../src/database/case/caseHeaders.ts');
-    return caseHeaders.selectNoSave(1007, 1000);
+    return caseHeaders.selectNoSaveUsage(1007, 1000);
   });
-  expect(mark).toBe('*');
+  expect(isMarked).toBe(true);
 });

@@ -1,24 +1,18 @@
 /** What else changes in a case when its people, its hospital or its procedure are chosen. */
-
 import { selectDateTimeFormats } from '../../core/dates.ts';
-import type { Id } from '../../core/id.ts';
+import { isSameId } from '../../core/id.ts';
 import type { Hospital } from '../../database/lists/hospitals.ts';
 import type { ProcedureChoice } from '../lists/referenceLookUps.ts';
-import { currencies } from '../pricing/currencies.ts';
 import { branchSettings } from '../settings/appSettings.ts';
-import { type CaseRecord, changeCase, type Named, type OpenCase } from './openCase.ts';
+import { type CaseRecord, changeCase, type Named, noChoice, type OpenCase } from './openCase.ts';
 import { getPhysicianPrefs } from './preferenceCards.ts';
 import { clearProductSystem } from './productSystems.ts';
 
 /** What the open case knows of its hospital and its procedure, beside their names. */
 type Surroundings = Pick<
   OpenCase,
-  'branch' | 'settings' | 'currency' | 'productSystemCategoryIds' | 'isMobileAvailabilityCheckAllowed'
+  'branch' | 'settings' | 'productSystemCategoryIds' | 'isMobileAvailabilityCheckAllowed'
 >;
-
-const nobody: Named = { id: '', name: '' };
-
-const isSame = (a: Id, b: Id) => String(a) === String(b);
 
 /**
  * Every other hospital, physician or procedure gets into the case here, and only here, so whatever is to follow from
@@ -38,35 +32,35 @@ async function applyChoice(
 
 /** Another branch has other people, procedures and settings. */
 export async function chooseHospital(openCase: OpenCase, hospital: Hospital): Promise<void> {
-  const { id, name, branchId, branchName, currencyCode } = hospital;
+  const { id, name, branchId, branchName } = hospital;
   const settings = await branchSettings(branchId);
   const { record, branch } = openCase;
-  const isSameBranch = isSame(branch.id, branchId);
-  if (isSameBranch && isSame(record.hospital.id, id)) return;
+  const isSameBranch = isSameId(branch.id, branchId);
+  if (isSameBranch && isSameId(record.hospital.id, id)) return;
   const ofOtherBranch: Partial<CaseRecord> = {
-    physician: nobody,
-    procedure: nobody,
-    coverageRep: nobody,
-    preference: nobody,
+    physician: noChoice,
+    procedure: noChoice,
+    coverageRep: noChoice,
+    preference: noChoice,
     ...clearProductSystem(record),
   };
   selectDateTimeFormats(settings.isoDateTimeFormat);
   await applyChoice(
     openCase,
     { hospital: { id, name }, ...(isSameBranch ? {} : ofOtherBranch) },
-    { branch: { id: branchId, name: branchName }, settings, currency: currencies.get(currencyCode ?? '') },
+    { branch: { id: branchId, name: branchName }, settings },
   );
 }
 
 export async function choosePhysician(openCase: OpenCase, { id, name }: Named): Promise<void> {
-  if (!isSame(openCase.record.physician.id, id)) await applyChoice(openCase, { physician: { id, name } });
+  if (!isSameId(openCase.record.physician.id, id)) await applyChoice(openCase, { physician: { id, name } });
 }
 
 /** The product systems and loose items were those for the other procedure. */
 export async function chooseProcedure(openCase: OpenCase, procedure: ProcedureChoice): Promise<void> {
   const { id, name, productSystemCategoryIds, isMobileAvailabilityCheckAllowed } = procedure;
   const { record } = openCase;
-  if (isSame(record.procedure.id, id)) return;
+  if (isSameId(record.procedure.id, id)) return;
   await applyChoice(
     openCase,
     { procedure: { id, name }, requestedItems: [], ...clearProductSystem(record) },
@@ -79,15 +73,15 @@ export async function chooseSalesRep(openCase: OpenCase, { id, name }: Named): P
   const { record } = openCase;
   const ofOther: Partial<CaseRecord> = {
     salesRep: { id, name },
-    hospital: nobody,
-    physician: nobody,
-    procedure: nobody,
+    hospital: noChoice,
+    physician: noChoice,
+    procedure: noChoice,
     ...clearProductSystem(record),
   };
-  const isOther = !isSame(record.salesRep.id, id);
-  await applyChoice(openCase, { coverageRep: nobody, ...(isOther ? ofOther : {}) });
+  const isOther = !isSameId(record.salesRep.id, id);
+  await applyChoice(openCase, { coverageRep: noChoice, ...(isOther ? ofOther : {}) });
 }
 
 export function chooseCoverageRep(openCase: OpenCase, { id, name }: Named): void {
-  if (!isSame(openCase.record.coverageRep.id, id)) changeCase(openCase, { coverageRep: { id, name } });
+  if (!isSameId(openCase.record.coverageRep.id, id)) changeCase(openCase, { coverageRep: { id, name } });
 }

@@ -44,7 +44,7 @@ export interface FormRequest {
   readonly emailIds: readonly number[];
 }
 
-export interface CasePDF {
+interface CasePDF {
   readonly name: string;
   /** A data URL. */
   readonly content: string;

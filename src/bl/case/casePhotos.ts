@@ -3,6 +3,7 @@
  * until it is sent or given up.
  */
 import { failingWith } from '../../core/failures.ts';
+import { isSameId } from '../../core/id.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { casePhotoData } from '../../database/case/casePhotoData.ts';
@@ -70,7 +71,7 @@ let waiting: readonly WaitingPhoto[] = [];
 export function waitingPhotos({ userId, id }: OpenCase): readonly WaitingPhoto[] {
   const { customer } = currentSession.select();
   return waiting.filter(
-    (photo) => photo.customer === customer && String(photo.userId) === String(userId) && photo.caseId === id,
+    (photo) => photo.customer === customer && isSameId(photo.userId, userId) && photo.caseId === id,
   );
 }
 

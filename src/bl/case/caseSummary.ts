@@ -5,6 +5,7 @@ import { caseShipmentTracking } from '../../database/case/caseShipmentTracking.t
 import { type CaseSignatures, caseSignatures } from '../../database/case/caseSignatures.ts';
 import { usage } from '../../database/usage/usage.ts';
 import { isOnline } from '../connectivity.ts';
+import type { Signer } from './caseSignatures.ts';
 import type { OpenCase } from './openCase.ts';
 import { type Company, selectOrderingCompanies } from './purchaseOrders.ts';
 
@@ -33,7 +34,7 @@ export const noSummary: CaseSummary = {
 };
 
 /** Whose signature the branch wants. */
-export function signers({ settings }: OpenCase): readonly ('salesRep' | 'account')[] {
+export function signers({ settings }: OpenCase): readonly Signer[] {
   return [
     ...(Number(settings.usageSignatureCaptureSalesRep) === 1 ? (['salesRep'] as const) : []),
     ...(Number(settings.usageSignatureCaptureAccountRep) === 1 ? (['account'] as const) : []),
@@ -41,7 +42,7 @@ export function signers({ settings }: OpenCase): readonly ('salesRep' | 'account
 }
 
 function isSigned(openCase: OpenCase, signatures: CaseSignatures | null): boolean {
-  const hasSigned = (signer: 'salesRep' | 'account') =>
+  const hasSigned = (signer: Signer) =>
     (['Name', 'Data', 'Url'] as const).some((part) => signatures?.[`${signer}Signature${part}`]);
   return signers(openCase).every(hasSigned);
 }

@@ -2,6 +2,7 @@
 import dayjs from 'dayjs';
 import { packDate } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import { isSameId } from '../../core/id.ts';
 import { unpackRecords } from '../../core/packedTexts.ts';
 import type { FullCaseValues } from '../../database/case/caseDetailFull.ts';
 import type { HeaderValues } from '../../database/case/caseHeaderRows.ts';
@@ -11,7 +12,7 @@ import type { CaseRecord, OpenCase } from './openCase.ts';
 /** The tables hold this day for a case without a date. */
 export const noDate = '1900-01-01';
 
-const surgeryTime = ({ surgeryDate, surgeryTime }: CaseRecord) =>
+export const surgeryMoment = ({ surgeryDate, surgeryTime }: CaseRecord): string =>
   `${surgeryDate || noDate} ${surgeryTime || '00:00'}`;
 
 /** "||" would make it look like the notes that come from the server. */
@@ -24,7 +25,7 @@ export function packProductSystems({ record, original, assignedProdSystems }: Op
   // A case may come with a selection that the pages don't show. It stays with its procedure until another is made, or
   // one is taken away.
   if (record.productSystems.length === 0) {
-    const isSameProcedure = String(record.procedure.id) === String(original.procedure.id);
+    const isSameProcedure = isSameId(record.procedure.id, original.procedure.id);
     return isSameProcedure && original.productSystems.length === 0 ? assignedProdSystems : '';
   }
   const descriptions = new Map(unpackRecords(assignedProdSystems).map(([id, name]) => [id, name]));
@@ -74,7 +75,7 @@ export function packCase(openCase: OpenCase, id: number) {
     caseStatusID: record.caseStatusID,
     salesRepID: record.salesRep.id,
     coverageRepId: record.coverageRep.id || 0,
-    procDateTime: packDate(surgeryTime(record)),
+    procDateTime: packDate(surgeryMoment(record)),
     hospitalID: record.hospital.id,
     hospitalName: record.hospital.name,
     physicianID: record.physician.id,

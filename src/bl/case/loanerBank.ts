@@ -12,7 +12,7 @@ import { changeCase, type Named, type OpenCase } from './openCase.ts';
 const askedIds = ({ record }: OpenCase): readonly string[] =>
   (record.loanerBankRequest?.productSystemIds ?? '').split('||').filter(Boolean);
 
-export interface LoanerBankSystems {
+interface LoanerBankSystems {
   readonly asked: readonly Named[];
   /** All others of the case. */
   readonly left: readonly Named[];

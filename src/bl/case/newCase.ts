@@ -1,11 +1,12 @@
 /** Begins a case: an empty one, one with the people of the case before, or a copy. */
 import { selectDateTimeFormats } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import { isSameId } from '../../core/id.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { userPreferences } from '../../database/settings/userPreferences.ts';
 import { pickLists } from '../lists/pickLists.ts';
 import { app } from '../settings/app.ts';
-import { type CaseRecord, currentCase, type Named, type OpenCase } from './openCase.ts';
+import { type CaseRecord, currentCase, noChoice, type OpenCase } from './openCase.ts';
 
 /** A loaner case has kits sent for it; a consignment case takes what the hospital has in stock. */
 export type CaseType = 'loaner' | 'consignment';
@@ -19,8 +20,6 @@ export interface Model {
   readonly isCopy: boolean;
 }
 
-const nothing: Named = { id: '', name: '' };
-
 const emptyRecord = {
   caseCanceledCode: '',
   survey: 0,
@@ -28,12 +27,12 @@ const emptyRecord = {
   surgeryTime: '',
   // Nobody has been chosen, which the server tells from "Not Specified".
   coverageRep: { id: -1, name: '' },
-  hospital: nothing,
-  physician: nothing,
-  procedure: nothing,
+  hospital: noChoice,
+  physician: noChoice,
+  procedure: noChoice,
   productSystems: [],
   requestedItems: [],
-  preference: nothing,
+  preference: noChoice,
   createPreference: 'No',
   newPreferenceName: '',
   caseIdentifier: { id: '', age: '', genderKey: 'U' },
@@ -68,7 +67,7 @@ export async function beginCase(
 ): Promise<void> {
   const { userId } = currentSession.select();
   const permissions = await userPreferences.select(userId);
-  const self = pickLists.salesReps.find(({ id }) => String(id) === String(userId));
+  const self = pickLists.salesReps.find(({ id }) => isSameId(id, userId));
   const record: CaseRecord = {
     ...emptyRecord,
     caseStatusID: firstStatus[type],
@@ -84,15 +83,13 @@ export async function beginCase(
     record,
     original: record,
     // These belong to the hospital and the procedure.
-    branch: like?.branch ?? nothing,
+    branch: like?.branch ?? noChoice,
     settings,
-    currency: like?.currency,
     productSystemCategoryIds: like?.productSystemCategoryIds ?? [],
     isMobileAvailabilityCheckAllowed: like?.isMobileAvailabilityCheckAllowed ?? true,
     permissions: new Set(permissions.map(({ id }) => id)),
     openedFrom,
     usageStatus: 0,
-    primaryInvoiceId: 0,
     isLooseItemsTempKitEnabled: true,
     assignedProdSystems: model?.isCopy && type === 'loaner' ? model.like.assignedProdSystems : '',
     isConfirmed: true,

@@ -1,7 +1,6 @@
 /** Opens a case from what the device has of it. */
-
 import { selectDateTimeFormats, unpackDate } from '../../core/dates.ts';
-import type { Id } from '../../core/id.ts';
+import { type Id, isSameId } from '../../core/id.ts';
 import { unpackRecords } from '../../core/packedTexts.ts';
 import { substitudeAmpersands } from '../../core/text.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
@@ -10,20 +9,18 @@ import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
 import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { coverageReps } from '../../database/lists/coverageReps.ts';
-import { hospitals } from '../../database/lists/hospitals.ts';
 import { manufRevisedChoises } from '../../database/lists/manufRevisedChoises.ts';
 import { physiciansPreference } from '../../database/lists/physiciansPreference.ts';
 import { procedures } from '../../database/lists/procedures.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { userPreferences } from '../../database/settings/userPreferences.ts';
-import { currencies } from '../pricing/currencies.ts';
 import { branchSettings } from '../settings/appSettings.ts';
 import { noDate, unpackNotes } from './caseValues.ts';
 import { type CaseRecord, type ChosenProductSystem, currentCase, type OpenCase } from './openCase.ts';
 import { copyUsage } from './usageCopy.ts';
 
-export function readProductSystems(text: string | null): ChosenProductSystem[] {
+function readProductSystems(text: string | null): ChosenProductSystem[] {
   return unpackRecords(text).map(([categoryId = '', categoryName = '', id = '', name = '', quantity]) => ({
     categoryId,
     categoryName,
@@ -74,12 +71,11 @@ function ownValues(stored: UnconfirmedCase) {
   } satisfies Partial<CaseRecord>;
 }
 
-/** What the lists on the device say of the case's hospital, procedure and preference card. */
+/** What the lists on the device say of the case's procedure and preference card. */
 async function lookUp(userId: Id, stored: UnconfirmedCase) {
   const { branchId } = stored;
   const [hospitalID, procTypeID] = [stored.hospitalID ?? '', stored.procTypeID ?? ''];
-  const [[hospital], allProcedures, cards] = await Promise.all([
-    hospitals.select(userId, hospitalID),
+  const [allProcedures, cards] = await Promise.all([
     procedures.select(userId),
     physiciansPreference.selectPreferenceName(
       stored.physicianID ?? '',
@@ -91,7 +87,6 @@ async function lookUp(userId: Id, stored: UnconfirmedCase) {
   ]);
   const ofCase = allProcedures.filter(({ id }) => id === procTypeID);
   return {
-    currency: currencies.get(hospital?.currencyCode ?? ''),
     productSystemCategoryIds: ofCase
       .filter((procedure) => procedure.branchId === branchId)
       .map(({ productSystemCategoryIDs }) => Number(productSystemCategoryIDs)),
@@ -131,7 +126,7 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
   if (currentSession.select().sessionId !== sessionId) return undefined;
   const { preferenceName, ...ofLists } = lists;
   const nameOf = (id: Id | null, list: readonly { id: Id; name: string | null }[]) =>
-    list.findLast((one) => String(one.id) === String(id))?.name ?? '';
+    list.findLast((one) => isSameId(one.id, id))?.name ?? '';
   const salesRepNames = reps.map(({ salesRepID, salesRepName }) => ({ id: salesRepID, name: salesRepName }));
   const ownRecord = ownValues(stored);
   const revisionId = ownRecord.isRevisionSurgery ? stored.manufacturerRevisionId : null;
@@ -157,7 +152,6 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
     permissions: new Set(permissions.map(({ id }) => id)),
     openedFrom: 'list',
     usageStatus: stored.usageStatus ?? 0,
-    primaryInvoiceId: stored.primaryInvoiceId ?? 0,
     isLooseItemsTempKitEnabled: Number(stored.isLooseItemsTempKitEnabled) !== 0,
     assignedProdSystems: stored.assignedProdSystems ?? '',
     isConfirmed: true,

@@ -2,8 +2,9 @@
  * The physician's preference cards in the open case. A card brings product systems, loose items and a note; the case
  * follows it until one of the former is changed by hand. Card 0 applies by itself.
  */
-import type { Id } from '../../core/id.ts';
+import { type Id, isSameId } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
+import { inParts } from '../../core/lists.ts';
 import { log } from '../../core/log.ts';
 import { unpackRecords } from '../../core/packedTexts.ts';
 import { isNullOrEmpty } from '../../core/text.ts';
@@ -19,10 +20,11 @@ import {
   changeCase,
   isNewCase,
   type Named,
+  noChoice,
   type OpenCase,
   sameChoices,
 } from './openCase.ts';
-import { clearProductSystem, noCard, readIds, withProductSystems } from './productSystems.ts';
+import { clearProductSystem, readIds, withProductSystems } from './productSystems.ts';
 import { isLoanerCase } from './statusRules.ts';
 
 const usualCard = 0;
@@ -31,8 +33,9 @@ const usualCard = 0;
 function readEntries(text: string, size: number): string[][] {
   return unpackRecords(text)
     .flatMap((fields) =>
-      Array.from({ length: Math.ceil(fields.length / size) }, (_, index) =>
-        fields.slice(index * size, (index + 1) * size).map((field) => field.trim()),
+      inParts(
+        fields.map((field) => field.trim()),
+        size,
       ),
     )
     .filter(([id, quantity]) => id && quantity);
@@ -152,7 +155,7 @@ export async function chooseCard(openCase: OpenCase, card: Named): Promise<void>
   const emptied = { ...openCase.record, ...clearProductSystem(openCase.record) };
   const values = {
     ...emptied,
-    preference: Number(card.id) ? card : noCard,
+    preference: Number(card.id) ? card : noChoice,
     requestedItems: contents.requestedItems,
     ...kitsOf(openCase, contents, emptied),
   };
@@ -160,10 +163,10 @@ export async function chooseCard(openCase: OpenCase, card: Named): Promise<void>
 }
 
 async function applyUsualCard(openCase: OpenCase, hasCards: boolean): Promise<Partial<CaseRecord>> {
-  if (!hasCards) return { preference: noCard, requestedItems: [], ...clearProductSystem(openCase.record) };
+  if (!hasCards) return { preference: noChoice, requestedItems: [], ...clearProductSystem(openCase.record) };
   const contents = await readCard(openCase, usualCard);
   return {
-    preference: noCard,
+    preference: noChoice,
     requestedItems: contents.requestedItems,
     ...kitsOf(openCase, contents),
   };
@@ -195,8 +198,8 @@ export async function getPhysicianPrefs(openCase: OpenCase, isOtherProcedure: bo
     if (isNewCase(openCase) || isOtherProcedure) {
       const values = await applyUsualCard(openCase, cards.length > 0);
       if (isSame()) changeCase(openCase, values);
-    } else if (preference.id && !cards.some(({ id }) => String(id) === String(preference.id)) && isSame()) {
-      changeCase(openCase, { preference: noCard });
+    } else if (preference.id && !cards.some(({ id }) => isSameId(id, preference.id)) && isSame()) {
+      changeCase(openCase, { preference: noChoice });
     }
   } catch (error) {
     // The case can do without a card.

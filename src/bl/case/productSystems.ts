@@ -3,7 +3,7 @@
  * stand under several, and counts in each.
  */
 import { appLanguage } from '../../core/appLanguage.ts';
-import type { Id } from '../../core/id.ts';
+import { type Id, isSameId } from '../../core/id.ts';
 import { sortByKeyDesc } from '../../core/lists.ts';
 import { cleanCSV } from '../../core/text.ts';
 import { type ProdSystemCat, prodSystemCats } from '../../database/lists/prodSystemCats.ts';
@@ -14,16 +14,13 @@ import {
   type ChosenProductSystem,
   changeCase,
   type Named,
+  noChoice,
   type OpenCase,
 } from './openCase.ts';
 
-const isSame = (a: Id, b: Id) => String(a) === String(b);
-
-export const noCard: Named = { id: '', name: '' };
-
 /** What is chosen by hand: the case then no longer follows the preference card that was applied to it. */
 export const changeNeeds = (openCase: OpenCase, values: Partial<CaseRecord>): void =>
-  changeCase(openCase, { ...values, preference: noCard }, 'prodSys');
+  changeCase(openCase, { ...values, preference: noChoice }, 'prodSys');
 
 /** A request that the server has stays. */
 export const clearProductSystem = ({ loanerBankRequest }: CaseRecord): Partial<CaseRecord> => ({
@@ -37,7 +34,7 @@ export function withProductSystems(
   { productSystems: former, loanerBankRequest: request }: CaseRecord,
   chosen: readonly ChosenProductSystem[],
 ): Pick<CaseRecord, 'productSystems' | 'loanerBankRequest'> {
-  const has = (list: readonly Named[], id: string) => list.some((system) => isSame(system.id, id));
+  const has = (list: readonly Named[], id: string) => list.some((system) => isSameId(system.id, id));
   const asked = request?.productSystemIds?.split('||') ?? [];
   const left = asked.filter((id) => has(chosen, id) || !has(former, id));
   const isUnsent = request && !request.id;
@@ -51,7 +48,7 @@ export const countSystems = (systems: readonly ChosenProductSystem[]): number =>
   systems.reduce((sum, { quantity }) => sum + quantity, 0);
 
 export const systemsOf = ({ record }: OpenCase, categoryId: Id): readonly ChosenProductSystem[] =>
-  record.productSystems.filter((system) => isSame(system.categoryId, categoryId));
+  record.productSystems.filter((system) => isSameId(system.categoryId, categoryId));
 
 /** Those of the procedure, in the branch's order. */
 export const readCategories = ({
@@ -91,7 +88,7 @@ const changeSystems = (openCase: OpenCase, chosen: readonly ChosenProductSystem[
 const stands =
   (category: Named, { id }: Named) =>
   (system: ChosenProductSystem) =>
-    isSame(system.categoryId, category.id) && isSame(system.id, id);
+    isSameId(system.categoryId, category.id) && isSameId(system.id, id);
 
 export function addSystem(openCase: OpenCase, category: Named, { id, name }: Named): void {
   const systems = openCase.record.productSystems;

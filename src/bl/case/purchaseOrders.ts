@@ -5,7 +5,7 @@
 import { settings } from '../../database/settings/settings.ts';
 import type { OpenCase } from './openCase.ts';
 
-export interface CompanyPO {
+interface CompanyPO {
   readonly companyId: string;
   readonly po: string;
 }

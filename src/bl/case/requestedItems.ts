@@ -1,13 +1,12 @@
 /** The single catalog items that a case asks for beside its kits. */
-
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
-import type { Id } from '../../core/id.ts';
+import { type Id, isSameId } from '../../core/id.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { CatalogItem } from '../../database/lists/inventoryItem.ts';
 import { isNewCase, type OpenCase } from './openCase.ts';
 import { changeNeeds } from './productSystems.ts';
 
-const isOf = (id: Id) => (item: RequestedItem) => String(item.inventoryItemId) === String(id);
+const isOf = (id: Id) => (item: RequestedItem) => isSameId(item.inventoryItemId, id);
 
 export const countItems = ({ record }: OpenCase): number =>
   record.requestedItems.reduce((sum, { qty }) => sum + qty, 0);

@@ -3,6 +3,7 @@ import dayjs from 'dayjs';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { isNullOrEmpty } from '../../core/text.ts';
+import { surgeryMoment } from './caseValues.ts';
 import type { CaseRecord, OpenCase } from './openCase.ts';
 
 export type RequiredField =
@@ -36,7 +37,7 @@ export type UsageAnswer = 'caseIdentifier' | 'revisionSurgery' | 'manufacturerCa
 
 /** A branch can want an answer for the surgeries from a day on; without a day it wants none. */
 export function missingForUsage({ record, settings }: OpenCase): readonly UsageAnswer[] {
-  const surgeryTime = dayjs(`${record.surgeryDate || '1900-01-01'}T${record.surgeryTime || '00:00'}`);
+  const surgeryTime = dayjs(surgeryMoment(record));
   const isAfter = (activation: string | number | null) =>
     !!activation && surgeryTime.isAfter(activation, 'second');
   const answers: readonly (readonly [UsageAnswer, isMissing: boolean])[] = [

@@ -32,15 +32,16 @@ export interface UnitFaults {
   readonly rfid?: string;
 }
 
-const isOther = (entered: string | null, ofTag: string | null) =>
+/** Of a catalog number or a lot that was entered, against what the tag says. */
+export const isOtherCode = (entered: string | null, ofTag: string | null): boolean =>
   !!entered && plain(entered) !== plain(ofTag);
 
 export function tagFaults({ rfid, catalog, lotCode }: TaggedUnit, tags: readonly Tag[]): UnitFaults {
   const known = tags.filter(({ RFID }) => String(RFID) === String(rfid));
   const refused = known.find(({ statusId }) => !goodStatuses.includes(Number(statusId)));
   return {
-    ...(known.some(({ catNum }) => isOther(catalog, catNum)) && { catalog: label('lbl_rfid_mismatch') }),
-    ...(known.some((tag) => isOther(lotCode, tag.lotCode)) && { lotCode: label('lbl_rfid_mismatch') }),
+    ...(known.some(({ catNum }) => isOtherCode(catalog, catNum)) && { catalog: label('lbl_rfid_mismatch') }),
+    ...(known.some((tag) => isOtherCode(lotCode, tag.lotCode)) && { lotCode: label('lbl_rfid_mismatch') }),
     ...(refused && { rfid: message('lbl_rfid_invalid_status', refused.status ?? refused.statusId) }),
     ...(known.length === 0 && { rfid: label('lbl_rfid_invalid') }),
   };

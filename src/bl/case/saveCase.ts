@@ -22,7 +22,7 @@ import { copyUsage } from './usageCopy.ts';
  */
 export type SaveResult = SendOutcome['result'] | 'offLine';
 
-export interface SaveOutcome {
+interface SaveOutcome {
   readonly result: SaveResult;
   /** What the user is to read, in the place of any word of success. */
   readonly notice: NumberedError | undefined;

@@ -4,6 +4,7 @@
  * must not hold up every sync and sign-in that follows, so the wait has an end; the case then keeps its mark.
  */
 import { failureError } from '../../core/failures.ts';
+import { isSameId } from '../../core/id.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { within } from '../../core/timeLimit.ts';
 import type { AcceptedCase } from '../../database/case/caseSending.ts';
@@ -26,13 +27,13 @@ const sends = new Map<string, Promise<SendOutcome>>();
 /** The open case goes by the server's ids too, and its note is with the server. */
 function follow(openCase: OpenCase | undefined, userId: Session['userId'], accepted: AcceptedCase): void {
   const { formerId, caseId, notes, physician } = accepted;
-  if (openCase?.id !== Number(formerId) || String(openCase.userId) !== String(userId)) return;
+  if (openCase?.id !== Number(formerId) || !isSameId(openCase.userId, userId)) return;
   openCase.id = caseId;
   correctRecord(openCase, (record) => ({
     ...record,
     notes: packNotes(record.notes) === notes ? '' : record.notes,
     physician:
-      physician && String(record.physician.id) === String(physician.formerId)
+      physician && isSameId(record.physician.id, physician.formerId)
         ? { ...record.physician, id: physician.id }
         : record.physician,
     manufacturerCaseId:
@@ -40,7 +41,7 @@ function follow(openCase: OpenCase | undefined, userId: Session['userId'], accep
   }));
 }
 
-export interface SendRequest {
+interface SendRequest {
   /** The usage goes along even when the server has accepted every line that there is. */
   readonly withUsage: boolean;
   /** The server keeps a new case out of all lists, and only tells whether its kits are free. */

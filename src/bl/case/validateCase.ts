@@ -1,6 +1,7 @@
 /** The checks that a case passes before it is saved. The first that fails is what the user hears of. */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { failingWith } from '../../core/failures.ts';
+import { isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -27,7 +28,7 @@ async function requireManufacturerCaseId({ userId, id, settings, record }: OpenC
 async function requireActiveHospital({ customer, sessionId }: Session, openCase: OpenCase): Promise<void> {
   const { id, record, original } = openCase;
   const hospitalId = record.hospital.id;
-  if (!hospitalId || (id !== 0 && String(hospitalId) === String(original.hospital.id))) return;
+  if (!hospitalId || (id !== 0 && isSameId(hospitalId, original.hospital.id))) return;
   const { hospitalAvailable } = await requestData<{ hospitalAvailable?: unknown }>(
     'checkCaseEntityAvailability',
     [customer, sessionId, hospitalId],
@@ -50,9 +51,9 @@ async function requireKnownItems(session: Session, openCase: OpenCase): Promise<
 async function requireSalesRep({ userId, record, updateUsages }: OpenCase): Promise<void> {
   const isOnlyUsage =
     updateUsages && record.caseStatusID === CASE_STATUS_CODE.SHIPPED && Number(record.survey) === 0;
-  if (isOnlyUsage || String(record.salesRep.id) !== String(userId)) return;
+  if (isOnlyUsage || !isSameId(record.salesRep.id, userId)) return;
   const reps = await salesReps.selectAllSalesReps(userId);
-  if (!reps.some(({ salesRepID }) => String(salesRepID) === String(userId))) {
+  if (!reps.some(({ salesRepID }) => isSameId(salesRepID, userId))) {
     throw new NumberedError(1031, message('msgSelectSalesRep'));
   }
 }

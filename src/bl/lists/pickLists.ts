@@ -1,5 +1,5 @@
 /**
- * What the case, sort and pricing pages offer to choose from, whichever case is open. Lists that depend on the open
+ * What the case and sort pages offer to choose from, whichever case is open. Lists that depend on the open
  * case's branch are read when a case is opened.
  */
 import { appLanguage } from '../../core/appLanguage.ts';
@@ -10,7 +10,6 @@ import { log } from '../../core/log.ts';
 import { caseCancelCodes } from '../../database/lists/caseCancelCodes.ts';
 import { caseStatusCodes } from '../../database/lists/caseStatusCodes.ts';
 import type { LabelledCode } from '../../database/lists/labelledCodes.ts';
-import { priceExceptionCodes } from '../../database/lists/priceExceptionCodes.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 
@@ -35,7 +34,7 @@ async function salesRepChoices(userId: Id): Promise<Choice[]> {
 }
 
 /** Whose cases the case list can show: everyone's, the user's own, each other representative's, the covered ones. */
-export function viewByChoices(reps: readonly Choice[], userId: Id): Choice[] {
+function viewByChoices(reps: readonly Choice[], userId: Id): Choice[] {
   const isOwn = ({ id }: Choice) => Number(id) === Number(userId);
   return [
     { id: 'all', name: label('lbl_all_sales_reps') },
@@ -51,7 +50,6 @@ export const pickLists = {
   caseCancelCodes: [] as readonly Choice[],
   salesReps: [] as readonly Choice[],
   viewBy: [] as readonly Choice[],
-  discrepancyCodes: [] as readonly Choice[],
 };
 
 /** The word for a case's status, which some lists give with other text around its number. */
@@ -68,17 +66,15 @@ export async function loadListCaseView(): Promise<void> {
       log(error);
       return [];
     });
-  const [statusCodes, cancelCodes, reps, discrepancyCodes] = await Promise.all([
+  const [statusCodes, cancelCodes, reps] = await Promise.all([
     orNone(codeChoices(caseStatusCodes.select(userId))),
     orNone(codeChoices(caseCancelCodes.select(userId))),
     orNone(salesRepChoices(userId)),
-    orNone(priceExceptionCodes.select(userId)),
   ]);
   Object.assign(pickLists, {
     caseStatusCodes: statusCodes,
     caseCancelCodes: cancelCodes,
     salesReps: reps,
     viewBy: viewByChoices(reps, userId),
-    discrepancyCodes,
   });
 }

@@ -32,7 +32,7 @@ export function readLoginReply(reply: object, values: readonly string[]): LoginR
 }
 
 const admittedRoles = { 1: 'salesRep', 8: 'techRep' } as const;
-export type Role = (typeof admittedRoles)[keyof typeof admittedRoles];
+type Role = (typeof admittedRoles)[keyof typeof admittedRoles];
 
 /** The first role with which a user may work here; none for those who may not. */
 export function admittedRole({ roles }: LoginRecord): Role | undefined {

@@ -3,6 +3,7 @@
  * the last accepted sign-in left, and the login record in the customer's own database.
  */
 import { confirm } from '../../core/dialogs.ts';
+import { isSameId } from '../../core/id.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { createCustomer } from '../../database/customerDatabase.ts';
@@ -51,7 +52,7 @@ export async function signInOffLine(credentials: Credentials, number: number): P
   account.set(record);
   const session = currentSession.select();
   // The last session may be another customer's, whose user of the same name has the same password.
-  if (session.customer !== record.customer || String(session.userId) !== String(record.userId)) {
+  if (session.customer !== record.customer || !isSameId(session.userId, record.userId)) {
     openSession(record, credentials.userName);
   }
   return 'offLine';

@@ -16,7 +16,7 @@ import { parallelDownload } from './signInPreferences.ts';
 const forgotten = ['lastCatDownloaded', 'lastSync', 'checkLoginInfo'];
 
 /** Which users have signed on through the customer's own sign-on page. */
-export function clearFirstLoginKeys(): void {
+function clearFirstLoginKeys(): void {
   for (const key of localEntries.keys()) if (key.startsWith('firstLogin')) localEntries.removeItem(key);
 }
 

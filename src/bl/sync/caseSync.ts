@@ -27,7 +27,7 @@ import { downloadItems } from './items.ts';
 import { uploadMarkedCases } from './uploadMarkedCases.ts';
 
 /** The last is the page that comes after a sign-in. */
-export type CaseSyncOrigin = 'refresh' | 'daterange' | 'manualsync' | 'loadingCaseFromTheServer';
+type CaseSyncOrigin = 'refresh' | 'daterange' | 'manualsync' | 'loadingCaseFromTheServer';
 
 export interface CaseSyncResult {
   /**
@@ -69,7 +69,7 @@ async function needsDownloadList(session: Session): Promise<'resetAll' | 'unsucc
 /** Downloads the headers of the window, and removes the cases that the server no longer has in it. */
 async function syncHeaders({ customer, userId, sessionId }: Session, { start, end }: CaseWindow) {
   const { caseDownloads } = setUp.get() ?? defaultPreferences;
-  const local = await table.selectOnlyId(userId, start, end, false);
+  const local = await table.selectOnlyId(userId, start, end);
   const listed = await caseHeaders(customer, userId, sessionId, caseDownloads, start, end);
   await removeUnlisted(customer, userId, local, listed);
 }

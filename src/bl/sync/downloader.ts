@@ -16,7 +16,7 @@ import { compareCounts } from './compareCounts.ts';
 import { downloadList } from './downloadList.ts';
 import { downloadItems } from './items.ts';
 
-export type RunOutcome =
+type RunOutcome =
   /** The device has all that the server has for the user. */
   | 'complete'
   | 'incomplete'

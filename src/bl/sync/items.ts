@@ -1,12 +1,11 @@
 /** What the download list can fetch, in the order in which it fetches it. */
-
 import type { Download } from '../../synchronization/download.ts';
 import { catalogDownloads } from '../../synchronization/lists/catalogDownload.ts';
 import { referenceDownloads as lists } from '../../synchronization/lists/referenceDownloads.ts';
 import type { UserSettings } from '../settings/settings.ts';
 import { composedDownloads } from './composedDownloads.ts';
 
-export interface DownloadItem {
+interface DownloadItem {
   /** Also that of its row on the page. */
   readonly id: string;
   readonly download: Download;

@@ -5,7 +5,6 @@ import { currentSession } from '../../database/session/currentSession.ts';
 import { login } from '../../database/session/login.ts';
 import { manualDownload } from '../../database/sync/manualDownload.ts';
 import { isOnline } from '../connectivity.ts';
-import { account } from '../session/account.ts';
 import { languages, localeName } from '../session/languages.ts';
 import { signedIn } from '../session/signedIn.ts';
 import { settings } from '../settings/settings.ts';
@@ -19,7 +18,6 @@ export async function updateLanguage(): Promise<void> {
   await languages.resetLabels(userName, password);
   const session = currentSession.select();
   const record = await login.select(session.userId);
-  account.country = record.country ?? '';
   currentSession.save({ ...session, locale: localeName(record), language: record.language ?? '' });
 }
 

@@ -9,7 +9,7 @@ import type { OpenCase } from '../case/openCase.ts';
 import { insertUsage, newPrices, type UsageEntry } from './usage.ts';
 import { type Destination, usageChoices } from './usageChoices.ts';
 
-export interface UsedItem {
+interface UsedItem {
   readonly catalog: string;
   readonly lotCode: string;
   readonly currencyCode: string;

@@ -5,6 +5,7 @@ import { KitItems } from '../../database/case/KitItems.ts';
 import { warehouseInventory } from '../../database/lists/warehouseInventory.ts';
 import { warehouses } from '../../database/lists/warehouses.ts';
 import type { OpenCase } from '../case/openCase.ts';
+import { isOtherCode } from '../case/rfidCheck.ts';
 import type { Destination } from './usageChoices.ts';
 
 export interface EnteredItem {
@@ -30,9 +31,6 @@ async function findTaggedItem(
   return stock;
 }
 
-const plain = (code: string) => code.toUpperCase().replaceAll('-', '');
-const isOther = (entered: string, known: string) => entered !== '' && plain(entered) !== plain(known);
-
 interface Completed {
   readonly item: EnteredItem;
   /** What was entered against what the tag says. */
@@ -54,8 +52,8 @@ export async function validateRFIDLocal(
   return {
     item: { catalog: catalog || known.catalog, lotCode: lotCode || known.lotCode },
     mismatches: [
-      ...(isOther(catalog, known.catalog) ? [mismatch(2030, 'msgRFIDCatalogMismatch', catalog)] : []),
-      ...(isOther(lotCode, known.lotCode) ? [mismatch(2031, 'msgRFIDLotCodeMismatch', lotCode)] : []),
+      ...(isOtherCode(catalog, known.catalog) ? [mismatch(2030, 'msgRFIDCatalogMismatch', catalog)] : []),
+      ...(isOtherCode(lotCode, known.lotCode) ? [mismatch(2031, 'msgRFIDLotCodeMismatch', lotCode)] : []),
     ],
   };
 }

@@ -30,7 +30,7 @@ async function change(openCase: OpenCase, group: ViewGroup, steps: () => Steps):
 }
 
 /** Gives the units that were taken from the case's kits the ids of their kit items. No link is ever taken away. */
-export async function updateCaseUsages({ userId, id }: Pick<OpenCase, 'userId' | 'id'>): Promise<void> {
+async function updateCaseUsages({ userId, id }: Pick<OpenCase, 'userId' | 'id'>): Promise<void> {
   const [units, items] = await Promise.all([
     table.selectUsagesByCaseId(userId, id),
     KitItems.selectByCaseId(userId, id),
@@ -60,7 +60,7 @@ export async function addUsagesById(openCase: OpenCase, id: Id): Promise<void> {
 }
 
 /** What the user can change in a line. */
-export interface LineEdit {
+interface LineEdit {
   readonly quantity: number;
   readonly inventoryLoc: Id;
   readonly shipTo: Id;

@@ -33,7 +33,7 @@ export interface UsageChoices {
   method: ReplenMethod | undefined;
 }
 
-export const noPlace: Named = { id: 0, name: '' };
+const noPlace: Named = { id: 0, name: '' };
 export const noMethod: ReplenMethod = { id: 0, name: '', description: '' };
 export const nowhere: Destination = { replenishTo: noPlace, shipTo: noPlace };
 

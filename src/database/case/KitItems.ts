@@ -27,14 +27,8 @@ export interface KitItemRow extends KitItem {
   readonly userId: number;
 }
 
-export interface CaseKitItem extends KitItemRow {
+interface CaseKitItem extends KitItemRow {
   readonly caseId: number;
-}
-
-export interface LocatedKitItem extends KitItemRow {
-  /** Ids of the addresses of the kit's warehouse, as the warehouse has them. */
-  readonly replAddresses: string | null;
-  readonly shipAddresses: string | null;
 }
 
 /** The items of the case's kits. CROSS makes SQLite begin with the few kits, not with all items of the device. */
@@ -66,16 +60,6 @@ const changes = tableChanges({
 
   // Every removal leaves out the kits of cases that the server does not have in full.
 
-  /** Kit ids joined by ",", or a list. */
-  deleteMultipleKits: (userId: Id, kitIds: string | readonly Id[]): Steps => [
-    {
-      sql: `
-        DELETE FROM kitItems
-        WHERE userId = ? AND kitId IN (SELECT value FROM json_each(?)) AND NOT (${unsent.kitItems})`,
-      values: [userId, idList(kitIds)],
-    },
-  ],
-
   /** Case ids joined by ",", or a list. */
   deleteByCaseId: (userId: Id, caseIds: string | readonly Id[]): Steps => [
     {
@@ -86,10 +70,6 @@ const changes = tableChanges({
           WHERE userId = ?1 AND caseId IN (SELECT value FROM json_each(?2)))`,
       values: [userId, idList(caseIds)],
     },
-  ],
-
-  remove: (userId: Id): Steps => [
-    { sql: `DELETE FROM kitItems WHERE userId = ? AND NOT (${unsent.kitItems})`, values: [userId] },
   ],
 
   /** All but the items of kits that a case of another day has. */
@@ -143,16 +123,6 @@ export const KitItems = {
   },
 
   count: (userId: Id) => countRows('kitItems', userId),
-
-  async selectById(userId: Id, id: Id): Promise<LocatedKitItem | undefined> {
-    const sql = `
-      SELECT items.*, warehouses.replAddresses, warehouses.shipAddresses FROM kitItems items
-        LEFT JOIN assignedKits kits ON kits.userId = items.userId AND kits.id = items.kitId
-        LEFT JOIN warehouses ON warehouses.id = kits.locationId
-      WHERE items.userId = ? AND items.id = ? LIMIT 1`;
-    const [item] = await executeReader<LocatedKitItem>('customer', sql, [userId, id]);
-    return item;
-  },
 
   selectByCaseId(userId: Id, caseId: Id): Promise<CaseKitItem[]> {
     return executeReader('customer', `${ofCase} ${inOrder}`, [userId, caseId]);

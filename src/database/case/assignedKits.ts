@@ -2,10 +2,7 @@
 import type { ConfigType } from 'dayjs';
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
-import { countRows } from '../countRows.ts';
-import { idList } from '../idList.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
-import { unsent } from '../unsentCases.ts';
 import { caseHeaders } from './caseHeaders.ts';
 import { goingCases, outsideDays, type SparedDays } from './purgeWindow.ts';
 
@@ -41,26 +38,11 @@ const changes = tableChanges({
     { sql: 'DELETE FROM assignedKits WHERE userId = ? AND caseId = ?', values: [userId, caseId] },
   ],
 
-  remove: (userId: Id): Steps => [
-    { sql: `DELETE FROM assignedKits WHERE userId = ? AND NOT (${unsent.assignedKits})`, values: [userId] },
-  ],
-
   /** See `purgeCases`. */
   removeOld: (userId: Id, lower: ConfigType, upper: ConfigType, spared?: SparedDays): Steps => [
     {
       sql: `DELETE FROM assignedKits WHERE userId = ?1 AND caseId IN (${goingCases})`,
       values: outsideDays(userId, lower, upper, spared),
-    },
-  ],
-
-  /** Takes the kits of cases without a header as well. */
-  removeOldFromCalendar: (userId: Id, lower: ConfigType, upper: ConfigType): Steps => [
-    {
-      sql: `
-        DELETE FROM assignedKits
-        WHERE userId = ?1 AND NOT (${unsent.assignedKits}) AND (
-          caseId IN (${goingCases}) OR caseId NOT IN (SELECT id FROM caseHeaders WHERE userId = ?1))`,
-      values: outsideDays(userId, lower, upper),
     },
   ],
 });
@@ -72,16 +54,4 @@ export const assignedKits = {
     const sql = 'SELECT * FROM assignedKits WHERE userId = ? AND caseId = ? ORDER BY id';
     return executeReader('customer', sql, [userId, caseId]);
   },
-
-  /** The kits of these cases, each once. */
-  async selectOnlyId(userId: Id, caseIds: readonly Id[]): Promise<number[]> {
-    const sql = `
-      SELECT DISTINCT id FROM assignedKits
-      WHERE userId = ? AND caseId IN (SELECT value FROM json_each(?))`;
-    const rows = await executeReader<{ id: number }>('customer', sql, [userId, idList(caseIds)]);
-    return rows.map(({ id }) => id);
-  },
-
-  /** A kit that serves several cases counts once. */
-  count: (userId: Id) => countRows('assignedKits', userId),
 };

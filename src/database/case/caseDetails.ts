@@ -81,8 +81,3 @@ export async function selectUnConfirmed(userId: Id, caseId: Id): Promise<Unconfi
   const [record] = await executeReader<UnconfirmedCase>('customer', sql, [userId, caseId]);
   return record ?? null;
 }
-
-export function selectForSync(userId: Id): Promise<CaseDetail[]> {
-  const sql = `SELECT ${columns}, h.usageStatus FROM caseHeaders h ${joinFullRow} WHERE h.userId = ?`;
-  return executeReader('customer', sql, [userId]);
-}

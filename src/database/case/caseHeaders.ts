@@ -7,25 +7,17 @@ import dayjs, { type ConfigType } from 'dayjs';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
 import { executeReader, type SqlValue } from '../commands.ts';
-import { countRows } from '../countRows.ts';
 import { type Steps, tableChanges } from '../steps.ts';
-import { unsent, upperBorderId } from '../unsentCases.ts';
 import { editedColumns, type HeaderValues, insertDownloadedHeaders, insertHeader } from './caseHeaderRows.ts';
 import { selectFilter } from './caseList.ts';
-import { type CaseHeader, surgeryTimestamp } from './caseRecords.ts';
+import type { CaseHeader } from './caseRecords.ts';
 import { type ColumnValues, caseRow } from './caseRow.ts';
 import { keepOwnRow } from './fullCaseRows.ts';
 import { goingCases, outsideDays, type SparedDays } from './purgeWindow.ts';
-import { selectForSOF } from './salesOrderForm.ts';
 
 type Columns = ColumnValues<CaseHeader>;
 
-const { change, selectColumn, selectColumnOfAnyUser } = caseRow<CaseHeader>('caseHeaders');
-
-const surgeryTime = (procDateTime: SqlValue): Columns => ({
-  procDateTime,
-  timestamp: surgeryTimestamp(procDateTime) ?? 0,
-});
+const { change, selectColumn } = caseRow<CaseHeader>('caseHeaders');
 
 const changes = tableChanges({
   /** Replaces the whole row. */
@@ -46,32 +38,11 @@ const changes = tableChanges({
     ...change(userId, caseId, { noSave, updateDetail: 0 }),
   ],
 
-  /** Marks all cases of the user that the server does not know yet. */
-  updateNoSaveOffline: (noSave: '*' | '', userId: Id): Steps => [
-    {
-      sql: 'UPDATE caseHeaders SET noSave = ? WHERE userId = ? AND id < ?',
-      values: [noSave, userId, upperBorderId],
-    },
-  ],
-
-  removeUsageMarkOnCancel: (userId: Id, caseId: Id): Steps => change(userId, caseId, { noSave: '' }),
-
   changeUpdateDetail: (userId: Id, caseId: Id, updateDetail: 0 | 1): Steps =>
     change(userId, caseId, { updateDetail }),
 
-  updateModfiedDateAndUpdateDetail: (
-    userId: Id,
-    caseId: Id,
-    modifiedDate: string,
-    updateDetail: 0 | 1,
-    procDateTime: string,
-  ): Steps => change(userId, caseId, { modifiedDate, updateDetail, ...surgeryTime(procDateTime) }),
-
   updateUsageStatus: (userId: Id, caseId: Id, usageStatus: number): Steps =>
     change(userId, caseId, { usageStatus }),
-
-  /** Prices were sent: usage and prices are locked. */
-  updateCaseUsageStatus: (userId: Id, caseId: Id): Steps => change(userId, caseId, { usageStatus: 3 }),
 
   updateModfiedDate: (userId: Id, caseId: Id, modifiedDate: string): Steps =>
     change(userId, caseId, { modifiedDate }),
@@ -82,18 +53,8 @@ const changes = tableChanges({
   updateImageCount: (userId: Id, caseId: Id, imageCount: number): Steps =>
     change(userId, caseId, { imageCount }),
 
-  updateImageCountWhenDelete: (userId: Id, caseId: Id): Steps => [
-    {
-      sql: 'UPDATE caseHeaders SET imageCount = imageCount - 1 WHERE userId = ? AND id = ?',
-      values: [userId, caseId],
-    },
-  ],
-
   updateCaseHeaderStatus: (userId: Id, caseId: Id): Steps =>
     change(userId, caseId, { caseStatusID: CASE_STATUS_CODE.NEW }),
-
-  updateSurgeryDateTime: (userId: Id, caseId: Id, procDateTime: string): Steps =>
-    change(userId, caseId, surgeryTime(procDateTime)),
 
   /** For a physician who was entered by the national provider id and is now known to the server. */
   updatePhysicianId: (userId: Id, physicianId: Id, providerId: Id): Steps => [
@@ -105,20 +66,6 @@ const changes = tableChanges({
 
   updateCustom: (userId: Id, caseId: Id, columns: Columns): Steps => change(userId, caseId, columns),
 
-  // Every removal leaves out the cases that the server does not have in full. `removeCases` and `purgeCases` take a
-  // case together with its full row, its kits and their items.
-
-  removeById: (userId: Id, caseId: Id): Steps => [
-    {
-      sql: `DELETE FROM caseHeaders WHERE userId = ? AND id = ? AND NOT (${unsent.caseHeaders})`,
-      values: [userId, caseId],
-    },
-  ],
-
-  remove: (userId: Id): Steps => [
-    { sql: `DELETE FROM caseHeaders WHERE userId = ? AND NOT (${unsent.caseHeaders})`, values: [userId] },
-  ],
-
   /** See `purgeCases`. */
   removeOld: (userId: Id, lower: ConfigType, upper: ConfigType, spared?: SparedDays): Steps => [
     {
@@ -126,27 +73,11 @@ const changes = tableChanges({
       values: outsideDays(userId, lower, upper, spared),
     },
   ],
-
-  /** The cases of the days from `start` to `end`, both included. */
-  removeAllOldInRange: (userId: Id, start: ConfigType, end: ConfigType): Steps => [
-    {
-      sql: `
-        DELETE FROM caseHeaders
-        WHERE userId = ? AND CAST(timestamp AS INTEGER) BETWEEN ? AND ? AND NOT (${unsent.caseHeaders})`,
-      values: [userId, dayjs(start).startOf('day').valueOf(), dayjs(end).endOf('day').valueOf()],
-    },
-  ],
 });
-
-async function selectIds(condition: string, values: readonly SqlValue[]): Promise<number[]> {
-  const sql = `SELECT id FROM caseHeaders WHERE ${condition}`;
-  return (await executeReader<{ id: number }>('customer', sql, values)).map(({ id }) => id);
-}
 
 export const caseHeaders = {
   ...changes,
   selectFilter,
-  selectForSOF,
 
   /** All headers of the user, or the one of this case. */
   select(userId: Id, caseId?: Id | null): Promise<CaseHeader[]> {
@@ -157,44 +88,14 @@ export const caseHeaders = {
     return executeReader('customer', sql, [userId, Number(caseId) || null]);
   },
 
-  /**
-   * The greatest id below those of the server, of any user; nothing when there is none. A new case gets its number
-   * from `nextLocalId`, which also knows what to do when the greatest is taken.
-   */
-  async selectLastUnsavedId(): Promise<number | null> {
-    const sql = 'SELECT max(id) AS id FROM caseHeaders WHERE id < ?';
-    const [row] = await executeReader<{ id: number | null }>('customer', sql, [upperBorderId]);
-    return row?.id ?? null;
-  },
-
-  /**
-   * The user's cases from the minute `start` to the minute `end`, or all when one is missing. In the default range
-   * they are those between the first and the last case that is on the device in full.
-   */
-  selectOnlyId(userId: Id, start: ConfigType, end: ConfigType, isDefaultRange: boolean): Promise<number[]> {
-    if (isDefaultRange) {
-      const bound = (end: 'min' | 'max') =>
-        `(SELECT ${end}(CAST(timestamp AS INTEGER)) FROM caseDetailFull WHERE userId = ?1)`;
-      const inRange = `CAST(timestamp AS INTEGER) BETWEEN ${bound('min')} AND ${bound('max')}`;
-      return selectIds(`userId = ?1 AND ${inRange}`, [userId]);
-    }
-    if (!start || !end) return selectIds('userId = ?', [userId]);
+  /** The user's cases from the minute `start` to the minute `end`. */
+  async selectOnlyId(userId: Id, start: ConfigType, end: ConfigType): Promise<number[]> {
+    const sql = `
+      SELECT id FROM caseHeaders WHERE userId = ? AND CAST(timestamp AS INTEGER) BETWEEN ? AND ?`;
     const bounds = [start, end].map((bound) => dayjs(bound).startOf('minute').valueOf());
-    return selectIds('userId = ? AND CAST(timestamp AS INTEGER) BETWEEN ? AND ?', [userId, ...bounds]);
+    const rows = await executeReader<{ id: number }>('customer', sql, [userId, ...bounds]);
+    return rows.map(({ id }) => id);
   },
-
-  /** The user's cases from `start` up to, but not at, `end`. */
-  selectCaseIdsInRange(start: ConfigType, end: ConfigType, userId: Id): Promise<number[]> {
-    const condition = 'userId = ? AND CAST(timestamp AS INTEGER) >= ? AND CAST(timestamp AS INTEGER) < ?';
-    return selectIds(condition, [userId, dayjs(start).valueOf(), dayjs(end).valueOf()]);
-  },
-
-  /** Cases whose full record is to be downloaded. */
-  selectForUpdateDetail: (userId: Id) => selectIds('userId = ? AND updateDetail = 1', [userId]),
-
-  selectForUsageStatus: (userId: Id, caseId: Id) => selectColumn('usageStatus', userId, caseId),
-  selectModifiedDate: (userId: Id, caseId: Id) => selectColumn('modifiedDate', userId, caseId),
-  selectNoSave: (userId: Id, caseId: Id) => selectColumn('noSave', userId, caseId),
 
   async selectNoSaveUsage(userId: Id, caseId: Id): Promise<boolean> {
     return (await selectColumn('noSave', userId, caseId)) === '*';
@@ -205,16 +106,4 @@ export const caseHeaders = {
     if (count === undefined) throw new Error(`Case ${caseId} is not on this device.`);
     return count;
   },
-
-  async selectSalesRepIds(userId: Id): Promise<number[]> {
-    const sql = `
-      SELECT DISTINCT salesRepID FROM caseHeaders
-      WHERE userId = ? AND salesRepID NOT IN ('', 0)`;
-    const rows = await executeReader<{ salesRepID: number }>('customer', sql, [userId]);
-    return rows.map(({ salesRepID }) => salesRepID);
-  },
-
-  selectHospitalID: (userId: Id, caseId: Id) => selectColumnOfAnyUser('hospitalID', userId, caseId),
-
-  count: (userId: Id) => countRows('caseHeaders', userId),
 };

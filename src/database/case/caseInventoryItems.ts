@@ -13,7 +13,7 @@ export interface RequestedItem {
   readonly businessUnitId?: Id | null;
 }
 
-export interface RequestedItemRow extends Required<RequestedItem> {
+interface RequestedItemRow extends Required<RequestedItem> {
   readonly userId: number;
   readonly caseId: number;
   readonly inventoryItemId: number;
@@ -31,13 +31,6 @@ const changes = tableChanges({
 
   deleteItems: (userId: Id, caseId: Id): Steps => [
     { sql: 'DELETE FROM caseInventoryItems WHERE userId = ? AND caseId = ?', values: [userId, caseId] },
-  ],
-
-  deleteItemsById: (userId: Id, caseId: Id, inventoryItemId: Id): Steps => [
-    {
-      sql: 'DELETE FROM caseInventoryItems WHERE userId = ? AND caseId = ? AND inventoryItemId = ?',
-      values: [userId, caseId, inventoryItemId],
-    },
   ],
 });
 

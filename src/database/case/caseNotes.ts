@@ -11,7 +11,7 @@ export interface CaseNote {
   readonly notes: string | null;
 }
 
-export interface CaseNoteRow {
+interface CaseNoteRow {
   readonly userId: number;
   readonly noteId: number;
   readonly caseId: number;
@@ -36,11 +36,6 @@ export const caseNotes = {
 
   select(userId: Id, caseId: Id): Promise<CaseNoteRow[]> {
     const sql = 'SELECT * FROM caseNotes WHERE userId = ? AND caseId = ? ORDER BY noteId';
-    return executeReader('customer', sql, [userId, caseId]);
-  },
-
-  selectForEmail(userId: Id, caseId: Id): Promise<Pick<CaseNoteRow, 'notes'>[]> {
-    const sql = 'SELECT notes FROM caseNotes WHERE userId = ? AND caseId = ? ORDER BY noteId';
     return executeReader('customer', sql, [userId, caseId]);
   },
 };

@@ -15,31 +15,22 @@ export interface CasePhoto {
   readonly view: string | null;
 }
 
-const removeFromList = (userId: Id, photoId: Id): Steps => [
-  { sql: 'DELETE FROM casePhotoList WHERE userId = ? AND photoID = ?', values: [userId, photoId] },
-];
-
-const storeList = (userId: Id, caseId: Id, photos: readonly CasePhoto[] | null | undefined): Steps => [
-  replaceRows(
-    'casePhotoList',
-    { userId, caseId },
-    ['category', 'comments', 'data', 'imageSize', 'parts', 'photoID', 'side', 'view'],
-    photos,
-  ),
-];
-
 const changes = tableChanges({
-  saveMultiple: storeList,
-
   /** In the place of all photos on the device, whoever's they are. The server has every one of them. */
   replaceAll: (userId: Id, caseId: Id, photos: readonly CasePhoto[]): Steps => [
     { sql: 'DELETE FROM casePhotoData' },
     { sql: 'DELETE FROM casePhotoList' },
-    ...storeList(userId, caseId, photos),
+    replaceRows(
+      'casePhotoList',
+      { userId, caseId },
+      ['category', 'comments', 'data', 'imageSize', 'parts', 'photoID', 'side', 'view'],
+      photos,
+    ),
   ],
 
-  deleteByImgId: removeFromList,
-  deleteImgRefByImgId: removeFromList,
+  deleteByImgId: (userId: Id, photoId: Id): Steps => [
+    { sql: 'DELETE FROM casePhotoList WHERE userId = ? AND photoID = ?', values: [userId, photoId] },
+  ],
 
   /** Removes the picture itself. */
   deleteDataByImgId: (userId: Id, photoId: Id): Steps => [

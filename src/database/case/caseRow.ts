@@ -3,7 +3,6 @@ import type { Id } from '../../core/id.ts';
 import { executeReader, type SqlValue } from '../commands.ts';
 import { setColumns } from '../setColumns.ts';
 import type { Steps } from '../steps.ts';
-import { unsent } from '../unsentCases.ts';
 
 export type ColumnValues<Row> = { readonly [Column in keyof Row]?: SqlValue };
 
@@ -23,19 +22,6 @@ export function caseRow<Row>(table: 'caseHeaders' | 'caseDetailFull') {
     ): Promise<Row[C] | undefined> {
       const sql = `SELECT ${column} FROM ${table} WHERE userId = ? AND id = ?`;
       const [row] = await executeReader<Pick<Row, C>>('customer', sql, [userId, caseId]);
-      return row?.[column];
-    },
-
-    /** From the user's own row, or another user's, without unsent changes, when there is none. */
-    async selectColumnOfAnyUser<C extends keyof Row & string>(
-      column: C,
-      userId: Id,
-      caseId: Id,
-    ): Promise<Row[C] | undefined> {
-      const sql = `
-        SELECT ${column} FROM ${table} WHERE id = ?1 AND (userId = ?2 OR NOT (${unsent[table]}))
-        ORDER BY userId = ?2 DESC LIMIT 1`;
-      const [row] = await executeReader<Pick<Row, C>>('customer', sql, [caseId, userId]);
       return row?.[column];
     },
   };

@@ -11,7 +11,7 @@ export interface ShippingInstructions {
   readonly shippingMethodId?: Id | null;
 }
 
-export interface ShippingInstructionsRow extends Required<ShippingInstructions> {
+interface ShippingInstructionsRow extends Required<ShippingInstructions> {
   readonly userId: number;
   /** The case's. */
   readonly id: number;
@@ -35,10 +35,6 @@ const changes = tableChanges({
     caseId: Id,
     list: readonly ShippingInstructions[] | null | undefined,
   ): Steps => [replaceRows('caseShippingInstructions', { userId, id: caseId }, fields, list)],
-
-  removeByCaseId: (userId: Id, caseId: Id): Steps => [
-    { sql: 'DELETE FROM caseShippingInstructions WHERE userId = ? AND id = ?', values: [userId, caseId] },
-  ],
 });
 
 export const caseShippingInstructions = {

@@ -3,10 +3,10 @@ import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
 
 /** The case list's query knows the column of each key; the key itself never gets into a statement. */
-export const sortKeys = ['C_procDateTime', 'H_name', 'C_patient', 'P_fullName', 'PR_name'] as const;
+const sortKeys = ['C_procDateTime', 'H_name', 'C_patient', 'P_fullName', 'PR_name'] as const;
 export type SortKey = (typeof sortKeys)[number];
 
-export interface CaseViewSort {
+interface CaseViewSort {
   readonly userId: Id;
   readonly sortBy: SortKey;
   /** "all", "scheduled", "calendar" or the id of one sales representative; empty for what is downloaded. */

@@ -36,8 +36,8 @@ function copy(table: 'caseDetailFull' | 'usage' | 'caseInventoryItems', caseId: 
 const accepted = 'AND committedToServer = 1';
 
 /**
- * The full row, with the `usageTimestamp` of that usage, comes last, since there is no lender afterwards. Without the time of its writing it never counts as
- * current, and is downloaded as soon as the user's changes are sent.
+ * The full row, with the `usageTimestamp` of that usage, comes last, since there is no lender afterwards. Without the
+ * time of its writing it never counts as current, and is downloaded as soon as the user's changes are sent.
  */
 const takeOver = [
   `DELETE FROM usage WHERE userId = ?1 AND caseId = ?2 ${accepted} AND ${lender} IS NOT NULL`,

@@ -2,7 +2,6 @@
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
-import { unsent } from '../unsentCases.ts';
 
 export interface LocalLoanerBankRequest {
   readonly branchId: Id;
@@ -24,7 +23,7 @@ export interface LoanerBankRequest extends LocalLoanerBankRequest {
   readonly caseStatusId: number | null;
 }
 
-export interface LoanerBankRequestRow extends LoanerBankRequest {
+interface LoanerBankRequestRow extends LoanerBankRequest {
   readonly userId: number;
 }
 
@@ -53,13 +52,6 @@ const changes = tableChanges({
     replaceRows('loanerBankRequest', { userId, caseId }, localFields, [request]),
   ],
 
-  remove: (userId: Id): Steps => [
-    {
-      sql: `DELETE FROM loanerBankRequest WHERE userId = ? AND NOT (${unsent.loanerBankRequest})`,
-      values: [userId],
-    },
-  ],
-
   removeByCaseId: (userId: Id, caseId: Id): Steps => [
     { sql: 'DELETE FROM loanerBankRequest WHERE userId = ? AND caseId = ?', values: [userId, caseId] },
   ],
@@ -73,9 +65,5 @@ export const loanerBankRequest = {
     const sql = 'SELECT * FROM loanerBankRequest WHERE userId = ? AND caseId = ?';
     const [request] = await executeReader<LoanerBankRequestRow>('customer', sql, [userId, caseId]);
     return request ?? {};
-  },
-
-  selectAll(userId: Id): Promise<LoanerBankRequestRow[]> {
-    return executeReader('customer', 'SELECT * FROM loanerBankRequest WHERE userId = ?', [userId]);
   },
 };

@@ -3,7 +3,6 @@ import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { storedIds } from '../idList.ts';
 import { referenceTable } from '../referenceTable.ts';
-import { currentSession } from '../session/currentSession.ts';
 import { lookUpPlaces } from './lookUpPlaces.ts';
 
 export interface AddressRecord {
@@ -53,18 +52,6 @@ export const addresses = {
     columns: ['id', 'name', 'replName', 'replTo', 'shipName', 'shipTo', 'branchId', 'salesRepId'],
     removeError: [1105, 'msgErrorDownloadingAddresses'],
   }),
-
-  /** The address "none" that the user's sign-in named. */
-  async selectBlankAddress(userId: Id): Promise<Address | undefined> {
-    const sql = `
-      SELECT a.* FROM login JOIN addresses AS a ON a.id = login.blankWarehouseAddressId
-      WHERE login.customer = ? AND login.userId = ? ORDER BY a.rowid LIMIT 1`;
-    const [address] = await executeReader<Address>('customer', sql, [
-      currentSession.select().customer,
-      userId,
-    ]);
-    return address;
-  },
 
   /** The address "none" of a branch: the server sends it first among those that everyone shares. */
   async selectBlankAddressByUserIdBranchId(userId: Id, branchId: Id): Promise<Address | undefined> {

@@ -21,7 +21,7 @@ export interface CatalogRecord {
   readonly businessUnitId?: number | null;
 }
 
-export interface GtinRecord {
+interface GtinRecord {
   readonly gtin: string;
   readonly inventoryItemId: number;
 }

@@ -78,12 +78,6 @@ export const physicians = {
     return executeReader('customer', sql, [userId, physicianId]);
   },
 
-  /** The rows with this registry number; none when the physician isn't in the list yet. */
-  selectPId(userId: Id, providerId: Id): Promise<Pick<Physician, 'nationalProviderId'>[]> {
-    const sql = 'SELECT nationalProviderId FROM physicians WHERE userId = ? AND nationalProviderId = ?';
-    return executeReader('customer', sql, [userId, providerId]);
-  },
-
   /** The registry number in each of the physician's rows. */
   selectCrossPId(userId: Id, physicianId: Id): Promise<Pick<Physician, 'nationalProviderId'>[]> {
     const sql = 'SELECT nationalProviderId FROM physicians WHERE userId = ? AND id = ?';
@@ -96,15 +90,6 @@ export const physicians = {
       'SELECT id FROM physicians WHERE userId = ? AND nationalProviderId = ? ORDER BY rowid LIMIT 1';
     const [row] = await executeReader<Physician>('customer', sql, [userId, providerId]);
     return row?.id;
-  },
-
-  async selectPrefs(userId: Id, physicianId: Id): Promise<{ physicianPrefs: string | null } | undefined> {
-    const sql = 'SELECT physicianPrefs FROM physicians WHERE userId = ? AND id = ? ORDER BY rowid LIMIT 1';
-    const [row] = await executeReader<{ physicianPrefs: string | null }>('customer', sql, [
-      userId,
-      physicianId,
-    ]);
-    return row;
   },
 
   /** Those of a sales representative's `physicianIds` who work in the branch, or in every branch. */

@@ -4,10 +4,9 @@
  */
 import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
-import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
 
-export interface PriceExceptionCode {
+interface PriceExceptionCode {
   readonly id: number;
   readonly name: string;
   readonly branchId: Id;
@@ -34,28 +33,4 @@ export const priceExceptionCodes = {
   ...table,
   saveMultiple: (userId: Id, codes: List) => table.saveMultiple(userId, withLocalCode(codes)),
   replaceAll: (userId: Id, codes: List) => table.replaceAll(userId, withLocalCode(codes)),
-
-  select(userId: Id): Promise<Pick<PriceExceptionCode, 'id' | 'name'>[]> {
-    const sql = 'SELECT DISTINCT id, name FROM priceExceptionCodes WHERE userId = ? ORDER BY name';
-    return executeReader('customer', sql, [userId]);
-  },
-
-  async getPriceExceptionNameById(userId: Id, id: Id): Promise<string | undefined> {
-    const sql = 'SELECT name FROM priceExceptionCodes WHERE userId = ? AND id = ? ORDER BY rowid LIMIT 1';
-    const [code] = await executeReader<PriceExceptionCode>('customer', sql, [userId, id]);
-    return code?.name;
-  },
-
-  /** Without a company, those that apply to every company. */
-  selectPriceExceptionForPriceLookup(
-    userId: Id,
-    businessUnitId?: Id | null,
-  ): Promise<(PriceExceptionCode & { userId: number })[]> {
-    const sql = `
-      SELECT DISTINCT * FROM priceExceptionCodes
-      WHERE userId = ?
-        AND (id = 0 AND type = '-1' OR type = '0' AND (businessUnitId = ? OR ifnull(businessUnitId, '') = ''))
-      ORDER BY lower(name)`;
-    return executeReader('customer', sql, [userId, businessUnitId]);
-  },
 };

@@ -7,7 +7,7 @@ import { executeReader } from '../commands.ts';
 import { idList, storedIds } from '../idList.ts';
 import { referenceTable } from '../referenceTable.ts';
 
-export interface ProdSystemCatRecord {
+interface ProdSystemCatRecord {
   readonly id: number;
   readonly name: string;
   readonly productSystemIDs?: readonly number[] | null;
@@ -44,17 +44,6 @@ export const prodSystemCats = {
     ],
     removeError: [1090, 'msgErrorDownloadingProdSysCats'],
   }),
-
-  /** With a row for each branch. */
-  select(userId: Id): Promise<ProdSystemCat[]> {
-    const sql = `
-      SELECT userId, id, name, productSystemIDs FROM prodSystemCats WHERE userId = ? ORDER BY sequence`;
-    return executeReader('customer', sql, [userId]);
-  },
-
-  selectByBranchId(userId: Id, branchId: Id): Promise<ProdSystemCat[]> {
-    return executeReader('customer', select(''), [userId, branchId]);
-  },
 
   /** `categoryIds` are ids joined by ",". */
   selectByProcedureCategory(

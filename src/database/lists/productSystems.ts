@@ -4,7 +4,7 @@ import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { referenceTable } from '../referenceTable.ts';
 
-export interface ProductSystemRecord {
+interface ProductSystemRecord {
   readonly description: string | null;
   readonly id: number;
   readonly branchId: number;

@@ -4,7 +4,7 @@ import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
 import { serverSwitch } from '../serverSwitch.ts';
 
-export interface ReplenShippingMethodRecord {
+interface ReplenShippingMethodRecord {
   readonly id: number;
   readonly name?: string | null;
   readonly description?: string | null;

@@ -21,7 +21,7 @@ export interface SalesRepRecord {
 }
 
 /** What a representative may choose for a case: ids joined by ",". */
-export interface LinkedIds {
+interface LinkedIds {
   readonly hospitalIds: string | null;
   readonly physicianIds: string | null;
   readonly procedureIds: string | null;

@@ -17,7 +17,7 @@ export interface StockRecord {
   readonly businessUnitId: number | null;
 }
 
-export interface StockRow extends StockRecord {
+interface StockRow extends StockRecord {
   readonly userId: number;
   readonly warehouseId: number;
 }

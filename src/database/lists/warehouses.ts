@@ -74,13 +74,4 @@ export const warehouses = {
     const [warehouse] = await executeReader<Warehouse>('customer', sql, [userId, replenishTo, shipTo]);
     return warehouse;
   },
-
-  selectForAudit(
-    userId: Id,
-  ): Promise<(Omit<Warehouse, 'inventoryDate' | 'branchId'> & { warehouseTypeId: number })[]> {
-    const sql = `
-      SELECT DISTINCT ${place}, warehouseTypeId, branchName FROM warehouses
-      WHERE userId = ? AND warehouseTypeId <> 1 ORDER BY warehouseTypeId <> 3, name`;
-    return lookUpPlaces(sql, [userId]);
-  },
 };

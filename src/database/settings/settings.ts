@@ -152,17 +152,9 @@ export const settings = {
     return (await executeReader<{ branchId: number }>('customer', sql, [userId])).map((row) => row.branchId);
   },
 
-  async getDefaultLoanerBankBranchIdByUserIdBranchId(userId: Id, branchId: Id) {
-    return (await settings.selectByBranchId(userId, branchId))?.defaultLoanerBankBranchId;
-  },
-
   /** Whether purchase orders are entered for each company. */
   async selectManufacturerBusinessIO(userId: Id): Promise<boolean> {
     return (await settings.select(userId))?.businessUnitIOEnabled === 1;
-  },
-
-  async selectManufacturerMultiBarCodeIsEnabled(userId: Id): Promise<boolean> {
-    return (await settings.select(userId))?.multiBarcodeScanEnabled === 1;
   },
 
   /** The active companies, each once, by name. */

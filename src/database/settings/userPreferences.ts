@@ -3,7 +3,7 @@ import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
 
-export interface UserPermission {
+interface UserPermission {
   readonly id: number;
   readonly name: string;
 }

@@ -4,7 +4,6 @@ import { executeReader } from '../commands.ts';
 import { columnNames } from '../schema/tables.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 import { usage } from './usage.ts';
-import type { UsageRow } from './usageReads.ts';
 
 const columns = columnNames('unchangedUsage')
   .filter((column) => column !== 'id')
@@ -12,14 +11,9 @@ const columns = columnNames('unchangedUsage')
 
 const removal = 'DELETE FROM unchangedUsage WHERE userId = ?1 AND caseId = ?2';
 const copying = `
-  INSERT INTO unchangedUsage (${columns}) SELECT ${columns} FROM usage
-  WHERE userId = ?1 AND caseId = ?2
-    AND NOT EXISTS (SELECT 1 FROM unchangedUsage WHERE userId = ?1 AND caseId = ?2)`;
+  INSERT INTO unchangedUsage (${columns}) SELECT ${columns} FROM usage WHERE userId = ?1 AND caseId = ?2`;
 
 const changes = tableChanges({
-  /** A copy that is there already stays. */
-  save: (userId: Id, caseId: Id): Steps => [{ sql: copying, values: [userId, caseId] }],
-
   /** In the place of the copy that is there. */
   renew: (userId: Id, caseId: Id): Steps =>
     [removal, copying].map((sql) => ({ sql, values: [userId, caseId] })),
@@ -52,10 +46,5 @@ export const unchangedUsage = {
   async isOutdated(userId: Id, caseId: Id): Promise<boolean> {
     const sql = `SELECT 1 FROM (${differences}) LIMIT 1`;
     return (await executeReader('customer', sql, [userId, caseId])).length > 0;
-  },
-
-  select(userId: Id, caseId: Id): Promise<Omit<UsageRow, 'usageItemId'>[]> {
-    const sql = 'SELECT * FROM unchangedUsage WHERE userId = ? AND caseId = ?';
-    return executeReader('customer', sql, [userId, caseId]);
   },
 };

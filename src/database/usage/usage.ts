@@ -1,6 +1,6 @@
 /** What was used in the surgery of each case, one row for each unit. */
 import type { Id } from '../../core/id.ts';
-import { executeNonQuery, type SqlValue } from '../commands.ts';
+import type { SqlValue } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { writeTime } from '../writeTime.ts';
@@ -59,7 +59,7 @@ const editedColumns = [
   'kitItemId',
 ] as const satisfies readonly (keyof UsageRow)[];
 
-export type EditedUsage = Readonly<Record<(typeof editedColumns)[number], SqlValue>>;
+type EditedUsage = Readonly<Record<(typeof editedColumns)[number], SqlValue>>;
 
 export interface KitLink {
   /** The unit's row. */
@@ -71,13 +71,6 @@ export interface KitLink {
 export interface ArrivedUnit {
   readonly id: number;
   readonly usageItemId: Id;
-}
-
-export interface PricedUsage {
-  readonly id: Id;
-  readonly unitSellingPrice: string;
-  readonly notes: string | null;
-  readonly discrepancyCode: SqlValue;
 }
 
 const insertedColumns = ['userId', 'caseId', ...writtenColumns, 'committedToServer'] as const;
@@ -146,23 +139,6 @@ const changes = tableChanges({
         Number(usage.kitItemId) ? 0 : usage.inventoryLoc,
         idList(ids),
       ],
-    },
-  ],
-
-  updatePricingUsageItems: (usages: readonly PricedUsage[]): Steps => [
-    {
-      sql: 'UPDATE usage SET unitActualPrice = ?, notes = ?, priceException = ? WHERE id = ?',
-      data: usages,
-      properties: ['unitSellingPrice', 'notes', 'discrepancyCode', 'id'],
-    },
-  ],
-
-  updatePricingUsageItemsCommitDate: (usages: readonly { readonly id: Id }[]): Steps => [
-    {
-      sql: 'UPDATE usage SET committedToServer = 1, date = ? WHERE id = ?',
-      data: usages,
-      params: [writeTime()],
-      properties: ['id'],
     },
   ],
 
@@ -235,10 +211,4 @@ const changes = tableChanges({
 export const usage = {
   ...changes,
   ...usageReads,
-
-  /** Resolves with the new row's id. */
-  async insertUsage(item: NewUsage): Promise<number> {
-    const values = insertedColumns.map((column) => item[column]);
-    return (await executeNonQuery('customer', insert, [...values, writeTime()])).insertId;
-  },
 };

@@ -78,29 +78,22 @@ const addressNames = `
   (SELECT name FROM addresses WHERE id = usage.shipTo) AS shipToLocation`;
 
 // The one `max` of the query decides which row of a group gives the columns that are not compared.
-const lines = (condition: string, order: string) => `
+const lines = `
   SELECT
     group_concat(id, ',' ORDER BY id) AS id, count(*) AS quantity, max(date) AS date,
     userId, caseId, catalog, lotCode, description, kitItemId, inventoryLoc, externalInventoryLoc, shipTo,
     replShipMethod, notes, unitListPrice, unitActualPrice, total, priceException, externalQuantity, warehouseId,
     externalWarehouseId, committedToServer, currencyCode, isInValid, rfid, ${addressNames}
   FROM usage
-  WHERE userId = ? AND caseId = ? ${condition}
+  WHERE userId = ? AND caseId = ?
   GROUP BY
     kitItemId, catalog, lotCode, inventoryLoc, shipTo, replShipMethod, rfid, notes, unitActualPrice,
     priceException
-  ORDER BY ${order}`;
-
-const allLines = lines('', 'date DESC, committedToServer DESC, rfid DESC, catalog');
-const committedLines = lines('AND committedToServer = 1', 'rfid DESC, catalog, date DESC');
+  ORDER BY date DESC, committedToServer DESC, rfid DESC, catalog`;
 
 export const usageReads = {
   selectGroup: (userId: Id, caseId: Id): Promise<UsageLine[]> =>
-    executeReader('customer', allLines, [userId, caseId]),
-
-  /** The lines that the server has accepted. */
-  selectGroupCommitted: (userId: Id, caseId: Id): Promise<UsageLine[]> =>
-    executeReader('customer', committedLines, [userId, caseId]),
+    executeReader('customer', lines, [userId, caseId]),
 
   /** Single units with the names of their addresses, for the upload. */
   selectGroupSync(userId: Id, caseId: Id): Promise<SentUsage[]> {
@@ -117,13 +110,6 @@ export const usageReads = {
 
   selectUsagesById: (id: Id): Promise<UsageRow[]> =>
     executeReader('customer', 'SELECT * FROM usage WHERE id = ?', [id]),
-
-  /** The unit of the case with this tag; an empty record when there is none. */
-  async selectByRfIdCaseId(userId: Id, caseId: Id, rfid: string): Promise<Partial<UsageRow>> {
-    const sql = 'SELECT * FROM usage WHERE userId = ? AND caseId = ? AND rfid = ? ORDER BY id LIMIT 1';
-    const [row] = await executeReader<UsageRow>('customer', sql, [userId, caseId, rfid]);
-    return row ?? {};
-  },
 
   /** Each tag of the case with its catalog number and lot. */
   selectRFIDsByUserIdCaseId(

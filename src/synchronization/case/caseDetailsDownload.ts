@@ -3,6 +3,7 @@
  * the old case or the new one. Until then it keeps its flag, and the next run fetches it.
  */
 import type { Id } from '../../core/id.ts';
+import { inParts } from '../../core/lists.ts';
 import { log } from '../../core/log.ts';
 import { assignedKits } from '../../database/case/assignedKits.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
@@ -72,12 +73,6 @@ async function wantedCases(userId: Id, oneCase: Id | undefined): Promise<WantedC
   return [states.find((state) => state.id === id) ?? { id, modifiedDate: '', fullRowTime: null }];
 }
 
-function slices<T>(list: readonly T[], size: number): T[][] {
-  return Array.from({ length: Math.ceil(list.length / size) }, (_, index) =>
-    list.slice(index * size, (index + 1) * size),
-  );
-}
-
 /**
  * Downloads the user's cases that are flagged for it, or `oneCase` whether flagged or not, and resolves with their
  * ids. A case that is unsent, or was saved here meanwhile, stays as it is, and so does one of which the server sends
@@ -136,7 +131,7 @@ export async function caseDetailService(
     }
   }
 
-  const chunks = slices(ids, casesInRequest).values();
+  const chunks = inParts(ids, casesInRequest).values();
 
   /**
    * One of the lines in which the requests go out. It ends with its first failure: so a reply that cannot be had

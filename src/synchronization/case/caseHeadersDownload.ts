@@ -51,7 +51,7 @@ async function requestForReps<Entry>(
   return lists.flat();
 }
 
-export function getCaseTimestampsData(
+function getCaseTimestampsData(
   customer: string,
   sessionId: string,
   salesRepIds: readonly Id[],

@@ -1,5 +1,4 @@
 /** A whole case as the server sends it. */
-
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { CaseHeader, FullCase, reportNumbers, reportTexts } from '../../database/case/caseRecords.ts';
 import type { Shipment } from '../../database/case/caseShipmentTracking.ts';
@@ -46,7 +45,7 @@ type SameName =
   | 'assignedProdSystems'
   | 'productSystems';
 
-export interface CaseEntity extends Pick<FullCase, SameName> {
+interface CaseEntity extends Pick<FullCase, SameName> {
   /** "Male", "Female", or a code as it was uploaded. */
   readonly sex: string | null;
   readonly coverageRepID: number | null;

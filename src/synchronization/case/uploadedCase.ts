@@ -53,9 +53,7 @@ async function signature(
 }
 
 /** Ids and quantities by turns. */
-export function packRequestedItems(
-  items: readonly Pick<RequestedItem, 'inventoryItemId' | 'qty'>[],
-): number[] {
+function packRequestedItems(items: readonly Pick<RequestedItem, 'inventoryItemId' | 'qty'>[]): number[] {
   const quantities = new Map<number, number>();
   for (const { inventoryItemId, qty } of items) {
     const id = Number(inventoryItemId);

@@ -2,7 +2,6 @@
  * The downloads of what the server has decided for the user's branches. They have no messages of their own: the
  * sign-in and the download list each say in their own words that one has failed.
  */
-
 import { requireOpen } from '../../database/customerDatabase.ts';
 import { manufRevisedChoises, type SentChoice } from '../../database/lists/manufRevisedChoises.ts';
 import { type ServerRecord, settings } from '../../database/settings/settings.ts';

@@ -10,7 +10,7 @@ import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { requestData } from '../download.ts';
 
 /** One text for each unit that no assigned kit covers. */
-export function packUncoveredUnits(lines: readonly UsageLine[]): string[] {
+function packUncoveredUnits(lines: readonly UsageLine[]): string[] {
   return lines.flatMap((line, index) => {
     const notes = replaceBrokenJSON(line.notes ?? '')
       .replaceAll('\n', '<br>')

@@ -1,6 +1,6 @@
 /**
- * The rows of the case page, group by group, in their order. A field whose page is there names it in `opens`; until
- * then its row only tells the value.
+ * The rows of the case page, group by group, in their order. `opens` names the page of a field, or says what a tap
+ * does; a row without it only tells something.
  */
 import dayjs from 'dayjs';
 import { html, nothing, type TemplateResult } from 'lit-html';

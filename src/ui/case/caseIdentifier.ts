@@ -9,7 +9,7 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { isNullOrEmpty } from '../../core/text.ts';
 import { usage } from '../../database/usage/usage.ts';
-import { choiceRow, classLabel, fieldRow, idLabel, tapRow, valueRow } from '../rows.ts';
+import { choiceList, choiceRow, classLabel, fieldRow, tapRow, valueRow } from '../rows.ts';
 import { casePage } from './casePage.ts';
 
 type Patient = CaseRecord['caseIdentifier'];
@@ -91,9 +91,10 @@ export const genderPage = casePage({
   record: {},
   backId: 'btnGenderBack',
   body: (openCase) => html`<div class="content">
-    <h2>${idLabel('a_gender')}</h2>
-    <ul id="ulGenders" class="list" role="radiogroup" aria-labelledby="a_gender">
-      ${genders.map(([key, name]) =>
+    ${choiceList(
+      'a_gender',
+      'ulGenders',
+      genders.map(([key, name]) =>
         choiceRow({
           id: `gender${key}`,
           group: 'gender',
@@ -104,7 +105,7 @@ export const genderPage = casePage({
             pageFramework.goBack();
           },
         }),
-      )}
-    </ul>
+      ),
+    )}
   </div>`,
 });

@@ -8,13 +8,11 @@ import {
 import { isNewCase, type Named } from '../../bl/case/openCase.ts';
 import { pickLists } from '../../bl/lists/pickLists.ts';
 import { coverageRep, hospital, procedure } from '../../bl/lists/referenceLookUps.ts';
-import type { Id } from '../../core/id.ts';
+import { type Id, isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { pickerPage } from './pickerPage.ts';
 
-const isSame = (a: Id, b: Id) => String(a) === String(b);
-
-const isChosen = (chosen: Named, id: Id) => chosen.id !== '' && isSame(chosen.id, id);
+const isChosen = (chosen: Named, id: Id) => chosen.id !== '' && isSameId(chosen.id, id);
 
 export const hospitalPage = pickerPage({
   id: 'caseDetailList_hospital',
@@ -28,13 +26,13 @@ export const hospitalPage = pickerPage({
     return (
       rows
         // Whoever has the case already is of its branch.
-        .filter(({ branchId }) => isNewCase(openCase) || isSame(branchId, branch.id))
+        .filter(({ branchId }) => isNewCase(openCase) || isSameId(branchId, branch.id))
         .map((row) => ({
           id: `${row.id}_${row.branchId}`,
           name: row.name,
           note: row.branchName,
           isChosen: () =>
-            isChosen(openCase.record.hospital, row.id) && isSame(row.branchId, openCase.branch.id),
+            isChosen(openCase.record.hospital, row.id) && isSameId(row.branchId, openCase.branch.id),
           onChoose: () => chooseHospital(openCase, row),
         }))
     );

@@ -1,4 +1,5 @@
 /** Cases in their rows, day by day, as the case list and the calendar show them. */
+import { inParts } from '../../core/lists.ts';
 import './caseRows.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { hasPO } from '../../bl/case/purchaseOrders.ts';
@@ -6,7 +7,7 @@ import { app } from '../../bl/settings/app.ts';
 import { i18nDateFormatDisplayOnly, i18nTimeFormat, unpackDate } from '../../core/dates.ts';
 import { label } from '../../core/labels.ts';
 import { character_limiter_ellipsis } from '../../core/text.ts';
-import { inParts, inSight } from '../inSight.ts';
+import { inSight } from '../inSight.ts';
 import { classLabel } from '../rows.ts';
 import { caseStatus } from './caseStatus.ts';
 import { openCaseDetail } from './openCaseDetail.ts';

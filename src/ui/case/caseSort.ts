@@ -11,7 +11,7 @@ import { log } from '../../core/log.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import type { SortKey } from '../../database/case/caseViewSort.ts';
 import { type Page, page, pageHeader } from '../page.ts';
-import { choiceRow, classLabel } from '../rows.ts';
+import { choiceList, choiceRow, classLabel } from '../rows.ts';
 import { showRefreshed } from './caseList.ts';
 
 const keys: readonly (readonly [key: SortKey, name: string])[] = [
@@ -28,9 +28,10 @@ const view = ({ sortBy, viewBy }: CaseViewChoice) => html`
     back: { id: 'backBtnSortCaseBy', onTap: () => tryCatch(apply), text: label('backBtnSortCaseBy') },
   })}
   <div id="sortCaseByScrollWrapper" class="content">
-    <h2 id="lbl_sort_by">${label('lbl_sort_by')}</h2>
-    <ul id="ulCaseViewSortBy" class="list" role="radiogroup" aria-labelledby="lbl_sort_by">
-      ${keys.map(([key, name]) =>
+    ${choiceList(
+      'lbl_sort_by',
+      'ulCaseViewSortBy',
+      keys.map(([key, name]) =>
         choiceRow({
           id: key,
           group: 'sortBy',
@@ -38,11 +39,12 @@ const view = ({ sortBy, viewBy }: CaseViewChoice) => html`
           isChosen: key === sortBy,
           onChoose: () => caseSortPage.change({ sortBy: key }),
         }),
-      )}
-    </ul>
-    <h2 id="lbl_view_cases_for">${label('lbl_view_cases_for')}</h2>
-    <ul id="ulCaseViewViewBy" class="list" role="radiogroup" aria-labelledby="lbl_view_cases_for">
-      ${pickLists.viewBy.map(({ id, name }) =>
+      ),
+    )}
+    ${choiceList(
+      'lbl_view_cases_for',
+      'ulCaseViewViewBy',
+      pickLists.viewBy.map(({ id, name }) =>
         choiceRow({
           id: `viewBy_${id}`,
           group: 'viewBy',
@@ -50,8 +52,8 @@ const view = ({ sortBy, viewBy }: CaseViewChoice) => html`
           isChosen: String(id) === viewBy,
           onChoose: () => caseSortPage.change({ viewBy: String(id) }),
         }),
-      )}
-    </ul>
+      ),
+    )}
   </div>
 `;
 

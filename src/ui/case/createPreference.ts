@@ -7,7 +7,7 @@ import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { choiceRow, fieldRow, idLabel } from '../rows.ts';
+import { choiceList, choiceRow, fieldRow } from '../rows.ts';
 import { casePage } from './casePage.ts';
 
 export const preferenceLabels: Readonly<Record<CaseRecord['createPreference'], string>> = {
@@ -44,9 +44,10 @@ export const createPreferencePage = casePage({
     const { createPreference, newPreferenceName } = openCase.record;
     const isWanted = createPreference !== 'No';
     return html`<div class="content">
-      <h2>${idLabel('a_create_prefs')}</h2>
-      <ul id="ulCreatePreferences" class="list" role="radiogroup" aria-labelledby="a_create_prefs">
-        ${choices.map((choice) =>
+      ${choiceList(
+        'a_create_prefs',
+        'ulCreatePreferences',
+        choices.map((choice) =>
           choiceRow({
             id: `createPreference${choice}`,
             group: 'createPreference',
@@ -54,8 +55,8 @@ export const createPreferencePage = casePage({
             isChosen: choice === createPreference,
             onChoose: () => choose(openCase, choice),
           }),
-        )}
-      </ul>
+        ),
+      )}
       <ul class="list">
         ${fieldRow({
           id: 'txt_pref_name',

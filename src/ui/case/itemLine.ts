@@ -9,8 +9,9 @@ import { label } from '../../core/labels.ts';
 import { decimalTohexdecimal } from '../../core/text.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { icons } from '../icons.ts';
+import { type Stepper, stepper } from '../stepper.ts';
 
-export interface ItemLine {
+interface ItemLine {
   readonly catalog: string;
   /** Left out where an item is shown without its lot. */
   readonly lotCode?: string;
@@ -57,6 +58,10 @@ export const itemOfLine = ({ catalog, lotCode, description, rfid }: UsageLine): 
   rfid,
 });
 
+const infoButton = (catalog: string, onInfo: () => unknown) =>
+  html`<button class="icon" type="button" aria-label="${label('lbl_description')} ${catalog}"
+    @click=${() => tryCatch(onInfo)}>${icons.info}</button>`;
+
 /** A tap takes the item; the button beside it tells more. */
 export const itemButton = ({
   isTaken,
@@ -66,6 +71,38 @@ export const itemButton = ({
 }: ItemButton): TemplateResult => html`<li class="line">
   <button class="itemText" type="button" ?disabled=${isTaken} @click=${() => tryCatch(onTap)}>${itemText(item)}</button>
   ${isTaken ? html`<span class="mark on">\u2713</span>` : nothing}
-  <button class="icon" type="button" aria-label="${label('lbl_description')} ${item.catalog}"
-    @click=${() => tryCatch(onInfo)}>${icons.info}</button>
+  ${infoButton(item.catalog, onInfo)}
 </li>`;
+
+interface HeldItem extends ItemLine {
+  readonly faults?: UnitFaults;
+  readonly quantity: number;
+  readonly isSelected: boolean;
+  readonly onSelect: () => unknown;
+  /** Changes the quantity of the selected item; left out where that is fixed. */
+  readonly stepper?: Stepper | undefined;
+  readonly deleteId?: string;
+  /** Left out where the item has to stay. */
+  readonly onDelete?: (() => unknown) | undefined;
+  readonly onInfo: () => unknown;
+}
+
+/** An item that the case has already. A tap selects it for the buttons that change its quantity. */
+export function heldItem(held: HeldItem): TemplateResult {
+  const { faults, quantity, isSelected, onSelect, deleteId, onDelete, onInfo, ...item } = held;
+  return html`<li class="line ${isSelected ? 'selected' : ''}">
+    <button class="itemText" type="button" aria-pressed=${isSelected} @click=${onSelect}
+      >${itemText(item, faults)}</button>
+    <span class="lineTools">
+      ${isSelected && held.stepper ? stepper(held.stepper) : html`<output>\u00D7${quantity}</output>`}
+      ${
+        onDelete
+          ? html`<button id=${deleteId ?? nothing} class="icon" type="button"
+              aria-label="${label('lbl_delete')} ${item.catalog}" @click=${() => tryCatch(onDelete)}
+              >${icons.trash}</button>`
+          : html`<span></span>`
+      }
+      ${infoButton(item.catalog, onInfo)}
+    </span>
+  </li>`;
+}

@@ -9,6 +9,7 @@ import { tryCatch } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
+import { emptyRow } from '../rows.ts';
 import { type PullListId, scrollList, setPullActions, withPullStrips } from '../scrollLists.ts';
 import { type ItemDetails, showItemDetails } from '../usage/itemDetail.ts';
 import { backToCaseButton } from './caseLinks.ts';
@@ -157,7 +158,7 @@ export function itemSearch<Item extends object>(description: Description<Item>):
         onInfo: () => showItemDetails(openCase, line(item)),
       }),
     )}
-    ${items.length === 0 ? html`<li class="empty">${label('lbl_nothing_found_to_display')}</li>` : nothing}
+    ${emptyRow(items)}
   </ul>`;
 
   const self = casePage<Search<Item>>({

@@ -16,7 +16,7 @@ import { confirm } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { idLabel, tapRow, valueRow } from '../rows.ts';
+import { emptyRow, tapRow, valueRow } from '../rows.ts';
 import { casePage } from './casePage.ts';
 import { loanerBankPages, shippingRows } from './shippingRows.ts';
 
@@ -48,7 +48,7 @@ function requestList(
   { addresses, loanerBankMethods }: ShippingLists,
 ): TemplateResult {
   return html`
-    <h2>${idLabel('lbl_LB_Product_Systems')}</h2>
+    <h2 id="lbl_LB_Product_Systems">${label('lbl_LB_Product_Systems')}</h2>
     <ul id="LBshippingDetails" class="list">
       ${asked.map((system) => systemRow(openCase, system, '\u2212'))}
       ${shippingRows(openCase, {
@@ -79,10 +79,10 @@ export const loanerBankPage = casePage<LoanerBank>({
   body(openCase, { known, ...lists }) {
     const { asked, left } = loanerBankSystems(openCase, known);
     return html`<div class="content">
-      <h2>${idLabel('a_selected_prod_systems_LB')}</h2>
+      <h2 id="a_selected_prod_systems_LB">${label('a_selected_prod_systems_LB')}</h2>
       <ul id="ulProductSystemsSelected_LB" class="list">
         ${left.map((system) => systemRow(openCase, system, '+'))}
-        ${left.length === 0 ? html`<li class="empty">${label('lbl_nothing_found_to_display')}</li>` : nothing}
+        ${emptyRow(left)}
       </ul>
       ${openCase.settings.mobileLoanerBankRequests ? requestList(openCase, asked, lists) : nothing}
     </div>`;

@@ -10,7 +10,7 @@ interface Point {
 }
 
 /** How the picture lies on the stage. */
-export interface PhotoView {
+interface PhotoView {
   /** The picture's middle, seen from that of the stage. */
   readonly middle: Point;
   /** 1 shows the whole picture. */
@@ -33,7 +33,7 @@ const asTurned = ({ width, height }: Size, turns: number): Size =>
   turns % 2 === 0 ? { width, height } : { width: height, height: width };
 
 /** Screen pixels for a pixel of the picture, when the whole of it is shown. */
-export function fittingScale(picture: Size, stage: Size, turns: number): number {
+function fittingScale(picture: Size, stage: Size, turns: number): number {
   const { width, height } = asTurned(picture, turns);
   return Math.min(stage.width / width, stage.height / height);
 }
@@ -100,7 +100,7 @@ function follow(stage: HTMLElement, move: (from: readonly Point[], to: readonly 
 }
 
 /** One that leaves the viewer; `value` is what the viewer then gives. */
-export interface ViewerButton {
+interface ViewerButton {
   readonly id: string;
   readonly value: string;
   readonly text: string;

@@ -10,6 +10,7 @@ import { isOnline } from '../../bl/connectivity.ts';
 import { physician } from '../../bl/lists/referenceLookUps.ts';
 import { errorAlert, tryCatch } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
+import { isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -94,7 +95,7 @@ function warnOfTwins(
   }
 }
 
-const isChosen = ({ record }: OpenCase, id: string | number) => String(record.physician.id) === String(id);
+const isChosen = ({ record }: OpenCase, id: string | number) => isSameId(record.physician.id, id);
 
 function registryRows(openCase: OpenCase, found: readonly RegisteredPhysician[]): readonly PickerRow[] {
   return found.map((one) => ({

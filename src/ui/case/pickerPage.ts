@@ -2,15 +2,16 @@
  * The page on which one of many is chosen for a case: a hospital, a physician, a procedure, a representative. It holds
  * thousands of names, which the user narrows by typing.
  */
+import { inParts } from '../../core/lists.ts';
 import './pickerPage.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { inParts, inSight } from '../inSight.ts';
+import { inSight } from '../inSight.ts';
 import type { Page } from '../page.ts';
-import { choiceRow, idLabel } from '../rows.ts';
+import { choiceRow, idLabel, searchField } from '../rows.ts';
 import { casePage, type Opened } from './casePage.ts';
 
 export interface PickerRow {
@@ -91,17 +92,14 @@ export function pickerBody(
   { rows, search }: Picked,
   onSearch: (search: string) => void,
 ): TemplateResult {
-  const narrow = ({ currentTarget }: Event) => {
-    const field = currentTarget as HTMLInputElement;
+  const narrow = (field: HTMLInputElement) => {
     onSearch(field.value);
     // The first names that are left, wherever in the list the user was.
     field.previousElementSibling?.scrollIntoView({ block: 'nearest' });
   };
   return html`
     <h2 class="columns">${idLabel(heading)}${valueHeading && idLabel(valueHeading)}</h2>
-    <input id=${searchId} class="search" type="search" autocomplete="off" autocorrect="off" spellcheck="false"
-      enterkeyhint="search" placeholder=${label('txt_narrow_result')} aria-label=${label('txt_narrow_result')}
-      .value=${search} @input=${narrow} />
+    ${searchField(searchId, search, narrow)}
     ${pickerRows(listId, narrowRows(rows, search))}
   `;
 }

@@ -7,7 +7,7 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { customerFooter } from '../customerFooter.ts';
 import { type Page, page, pageHeader } from '../page.ts';
-import { idLabel, tapRow } from '../rows.ts';
+import { tapRow } from '../rows.ts';
 
 interface Start {
   /** Where the new case leads when it is left. */
@@ -39,7 +39,7 @@ export const postACasePage: Page<Start> = page({
       back: { id: 'btnPostACaseBack', onTap: pageFramework.goBack },
     })}
     <div class="content">
-      <h2>${idLabel('a_select_casetype')}</h2>
+      <h2 id="a_select_casetype">${label('a_select_casetype')}</h2>
       <ul class="list">
         ${types.map(([id, type]) => tapRow({ id, name: label(id), kind: 'next', onTap: () => begin(type) }))}
       </ul>

@@ -1,14 +1,14 @@
 /** Where one of the physician's preference cards is chosen for a case. */
 import { html, type TemplateResult } from 'lit-html';
-import { isNewCase, type Named, type OpenCase } from '../../bl/case/openCase.ts';
+import { isNewCase, type Named, noChoice, type OpenCase } from '../../bl/case/openCase.ts';
 import { chooseCard, listCards } from '../../bl/case/preferenceCards.ts';
-import { noCard } from '../../bl/case/productSystems.ts';
 import { underOverlay } from '../../core/background.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import { isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
-import { choiceRow, idLabel, tapRow } from '../rows.ts';
+import { choiceList, choiceRow, tapRow } from '../rows.ts';
 import { type CasePage, casePage } from './casePage.ts';
 
 interface Cards {
@@ -27,18 +27,19 @@ export const preferenceNamePage: CasePage<Cards> = casePage<Cards>({
   record: { cards: [] },
   backId: 'backBtnCaseDetailList_productsSystemsCategory_preferenceName',
   body: (openCase, { cards }) => html`<div class="content">
-    <h2>${idLabel('a_selected_prefer_name')}</h2>
-    <ul id="ulPreferenceNameDisplay" class="list" role="radiogroup" aria-labelledby="a_selected_prefer_name">
-      ${[noCard, ...cards].map((card, index) =>
+    ${choiceList(
+      'a_selected_prefer_name',
+      'ulPreferenceNameDisplay',
+      [noChoice, ...cards].map((card, index) =>
         choiceRow({
           id: `preferenceName${index}`,
           group: 'preferenceName',
           name: card.name || label('lbl_select_hyphen'),
-          isChosen: String(card.id) === String(openCase.record.preference.id),
+          isChosen: isSameId(card.id, openCase.record.preference.id),
           onChoose: () => choose(openCase, card),
         }),
-      )}
-    </ul>
+      ),
+    )}
   </div>`,
   async read(openCase) {
     // Those of the physician before must not be chosen for this one.

@@ -11,7 +11,7 @@ import { noShippingLists, readShippingLists, type ShippingLists } from '../../bl
 import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import type { ProdSystemCat } from '../../database/lists/prodSystemCats.ts';
-import { classLabel, idLabel, tapRow } from '../rows.ts';
+import { classLabel, tapRow } from '../rows.ts';
 import { casePage } from './casePage.ts';
 import { localShippingRows } from './localShipping.ts';
 import { preferenceRow } from './preferenceName.ts';
@@ -49,7 +49,7 @@ export const categoriesPage = casePage<Categories>({
     return html`<div class="content">
       ${
         hasCards
-          ? html`<h2>${idLabel('a_preference')}</h2>
+          ? html`<h2 id="a_preference">${label('a_preference')}</h2>
               <ul id="ulAllPreferenceName" class="list">${preferenceRow(openCase)}</ul>`
           : nothing
       }
@@ -65,7 +65,7 @@ export const categoriesPage = casePage<Categories>({
           onTap: () => pageFramework.goToLeft('#caseDetailList_productsSystemsCategory_products_LB'),
         })}
       </ul>
-      <h2>${idLabel('a_request_inventory_items')}</h2>
+      <h2 id="a_request_inventory_items">${label('a_request_inventory_items')}</h2>
       <ul class="list">
         ${tapRow({
           id: 'li_request_inventory_items',
@@ -76,7 +76,7 @@ export const categoriesPage = casePage<Categories>({
           onTap: () => pageFramework.goToLeft('#case_requested_inventory_items'),
         })}
       </ul>
-      <h2>${idLabel('lbl_local_product_systems')}</h2>
+      <h2 id="lbl_local_product_systems">${label('lbl_local_product_systems')}</h2>
       <ul id="localShippingDetails" class="list">${localShippingRows(openCase, lists)}</ul>
     </div>`;
   },

@@ -13,7 +13,7 @@ import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { label } from '../../core/labels.ts';
 import type { ProdSystemCat } from '../../database/lists/prodSystemCats.ts';
 import { icons } from '../icons.ts';
-import { idLabel } from '../rows.ts';
+import { emptyRow, searchField } from '../rows.ts';
 import { type CasePage, casePage } from './casePage.ts';
 import { showKitProfile } from './kitProfile.ts';
 
@@ -89,21 +89,18 @@ export const productsPage: CasePage<Products> = casePage<Products>({
       ({ id, name }) => !quantities.has(String(id)) && name.toUpperCase().includes(wanted),
     );
     return html`<div class="content">
-      <h2>${idLabel('a_selected_prod_systems')}</h2>
+      <h2 id="a_selected_prod_systems">${label('a_selected_prod_systems')}</h2>
       <ul id="ulProductSystemsSelected" class="list">
         ${selected.map((system) =>
           selectedRow(openCase, category, system, quantities.get(String(system.id)) ?? 0, isLocked),
         )}
-        ${selected.length === 0 ? html`<li class="empty">${label('lbl_Select_a_product_system')}</li>` : nothing}
+        ${emptyRow(selected, 'lbl_Select_a_product_system')}
       </ul>
-      <h2>${idLabel('a_available_prod_systems')}</h2>
-      <input id="txt_narrow_result" class="search" type="search" autocomplete="off" autocorrect="off"
-        spellcheck="false" enterkeyhint="search" placeholder=${label('txt_narrow_result')}
-        aria-label=${label('txt_narrow_result')} .value=${search}
-        @input=${({ target }: Event) => productsPage.change({ search: (target as HTMLInputElement).value })} />
+      <h2 id="a_available_prod_systems">${label('a_available_prod_systems')}</h2>
+      ${searchField('txt_narrow_result', search, ({ value }) => productsPage.change({ search: value }))}
       <ul id="ulProductSystemsAvailable" class="list">
         ${offered.map((system) => offeredRow(openCase, category, system, isLocked))}
-        ${offered.length === 0 ? html`<li class="empty">${label('lbl_nothing_found_to_display')}</li>` : nothing}
+        ${emptyRow(offered)}
       </ul>
     </div>`;
   },

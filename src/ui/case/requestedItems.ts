@@ -9,18 +9,16 @@ import {
   setItemQuantity,
 } from '../../bl/case/requestedItems.ts';
 import { inventoryItem } from '../../bl/lists/inventoryItem.ts';
-import { confirmDestruction, tryCatch } from '../../core/dialogs.ts';
+import { confirmDestruction } from '../../core/dialogs.ts';
 import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
-import { icons } from '../icons.ts';
-import { classLabel, fieldRow, tapRow, valueRow } from '../rows.ts';
-import { stepper } from '../usage/stepper.ts';
+import { classLabel, emptyRow, fieldRow, tapRow, valueRow } from '../rows.ts';
 import { backToCaseButton, cartButton } from './caseLinks.ts';
 import { type CasePage, casePage } from './casePage.ts';
-import { itemText } from './itemLine.ts';
+import { heldItem } from './itemLine.ts';
 import { itemSearch, pageSize } from './itemSearch.ts';
 
 export const itemRequestPage = itemSearch({
@@ -67,32 +65,24 @@ interface ItemList {
 
 function itemRow(openCase: OpenCase, item: RequestedItem, isSelected: boolean) {
   const { inventoryItemId: id, qty } = item;
-  const { catalog, description } = shownItem(item);
-  return html`<li class="line ${isSelected ? 'selected' : ''}">
-    <button class="itemText" type="button" aria-pressed=${isSelected}
-      @click=${() => requestedItemsPage.change({ selectedId: id })}>${itemText({ catalog, description })}</button>
-    <span class="lineTools">
-      ${
-        isSelected && openCase.isLooseItemsTempKitEnabled
-          ? stepper({
-              id: 'spanInventoryItemDetailQty',
-              quantity: qty,
-              lessId: 'btnInventoryItemMinus',
-              moreId: 'btnInventoryItemPlus',
-              onStep: (steps) => setItemQuantity(openCase, id, qty + steps),
-            })
-          : html`<output>\u00D7${qty}</output>`
-      }
-      ${
-        canRemoveItems(openCase)
-          ? html`<button id="btn_delete_${id}" class="icon" type="button" aria-label="${label('lbl_delete')} ${catalog}"
-              @click=${() => tryCatch(() => remove(openCase, id))}>${icons.trash}</button>`
-          : html`<span></span>`
-      }
-      <button class="icon" type="button" aria-label="${label('lbl_description')} ${catalog}"
-        @click=${() => requestedItemPage.open(openCase, { item, quantity: qty })}>${icons.info}</button>
-    </span>
-  </li>`;
+  return heldItem({
+    ...shownItem(item),
+    quantity: qty,
+    isSelected,
+    onSelect: () => requestedItemsPage.change({ selectedId: id }),
+    stepper: openCase.isLooseItemsTempKitEnabled
+      ? {
+          id: 'spanInventoryItemDetailQty',
+          quantity: qty,
+          lessId: 'btnInventoryItemMinus',
+          moreId: 'btnInventoryItemPlus',
+          onStep: (steps) => setItemQuantity(openCase, id, qty + steps),
+        }
+      : undefined,
+    deleteId: `btn_delete_${id}`,
+    onDelete: canRemoveItems(openCase) ? () => remove(openCase, id) : undefined,
+    onInfo: () => requestedItemPage.open(openCase, { item, quantity: qty }),
+  });
 }
 
 export const requestedItemsPage: CasePage<ItemList> = casePage<ItemList>({
@@ -106,7 +96,7 @@ export const requestedItemsPage: CasePage<ItemList> = casePage<ItemList>({
         <h2 class="a_cart_requested_inventory_items">${label('a_cart_requested_inventory_items')}</h2>
         <ul id="case_requested_inventory_items_list" class="list">
           ${items.map((item) => itemRow(openCase, item, item.inventoryItemId === selectedId))}
-          ${items.length === 0 ? html`<li class="empty">${label('lbl_nothing_found_to_display')}</li>` : nothing}
+          ${emptyRow(items)}
         </ul>
       </div>
       <footer class="bottom">${backToCaseButton()}</footer>

@@ -3,12 +3,13 @@ import { html } from 'lit-html';
 import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { manufRevised } from '../../bl/lists/manufRevised.ts';
 import { errorAlert } from '../../core/dialogs.ts';
+import { isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import type { RevisedChoice } from '../../database/lists/manufRevisedChoises.ts';
-import { choiceRow } from '../rows.ts';
+import { choiceList, choiceRow } from '../rows.ts';
 import { casePage } from './casePage.ts';
 
 function answerYes(openCase: OpenCase): void {
@@ -33,9 +34,10 @@ export const revisionSurgeryPage = casePage({
   record: {},
   backId: 'btnRevisionSurgeryBack',
   body: (openCase) => html`<div class="content">
-    <h2 id="lbl_revision_surgery">${label('lbl_revision_surgery')}</h2>
-    <ul id="ulRevisionSurgery" class="list" role="radiogroup" aria-labelledby="lbl_revision_surgery">
-      ${answers.map(({ id, name, isRevision, onChoose }) =>
+    ${choiceList(
+      'lbl_revision_surgery',
+      'ulRevisionSurgery',
+      answers.map(({ id, name, isRevision, onChoose }) =>
         choiceRow({
           id,
           group: 'isRevisionSurgery',
@@ -43,8 +45,8 @@ export const revisionSurgeryPage = casePage({
           isChosen: openCase.record.isRevisionSurgery === isRevision,
           onChoose: () => onChoose(openCase),
         }),
-      )}
-    </ul>
+      ),
+    )}
   </div>`,
 });
 
@@ -66,7 +68,7 @@ function warn({ settings }: OpenCase): void {
 }
 
 function choose(openCase: OpenCase, { id, name }: RevisedChoice): void {
-  if (String(openCase.record.manufRevised.id) !== String(id)) {
+  if (!isSameId(openCase.record.manufRevised.id, id)) {
     changeCase(openCase, { manufRevised: { id, name: name ?? '' } });
   }
   warn(openCase);
@@ -83,9 +85,10 @@ export const manufRevisedPage = casePage({
     pageFramework.goBack();
   },
   body: (openCase, { choices }) => html`<div class="content">
-    <h2 id="lbl_manuf_revised_title">${label('lbl_manuf_revised_title')}</h2>
-    <ul id="ulManufRevised" class="list" role="radiogroup" aria-labelledby="lbl_manuf_revised_title">
-      ${choices.map((choice) =>
+    ${choiceList(
+      'lbl_manuf_revised_title',
+      'ulManufRevised',
+      choices.map((choice) =>
         choiceRow({
           id: `manufRevised${choice.id}`,
           group: 'manufRevised',
@@ -93,8 +96,8 @@ export const manufRevisedPage = casePage({
           isChosen: isChosen(choice, openCase),
           onChoose: () => choose(openCase, choice),
         }),
-      )}
-    </ul>
+      ),
+    )}
   </div>`,
   read: async () => ({ choices: (await manufRevised.getAll()).filter(({ active }) => active === 1) }),
 });

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';
 import { arrivalDays, readShippingLists, type ShippingLists } from '../../bl/case/shippingLists.ts';
 import { i18nDateFormatDisplayOnly, packDate, unpackDate } from '../../core/dates.ts';
-import type { Id } from '../../core/id.ts';
+import { type Id, isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { pickDay } from '../dateTimePickers.ts';
@@ -39,7 +39,7 @@ interface ShippingRows {
 }
 
 const chosenOf = (list: readonly Named[], id: Id | null | undefined) =>
-  list.find((one) => String(one.id) === String(id));
+  list.find((one) => isSameId(one.id, id));
 
 async function pickArrival(openCase: OpenCase, { values, labels, onChange }: ShippingRows): Promise<void> {
   const day = unpackDate(values.arriveByDate)?.format('YYYY-MM-DD') ?? '';

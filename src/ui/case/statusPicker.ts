@@ -5,11 +5,12 @@ import { offeredStatuses } from '../../bl/case/statusRules.ts';
 import { type Choice, pickLists } from '../../bl/lists/pickLists.ts';
 import { confirmCustomLabels } from '../../core/dialogs.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import { isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { usage } from '../../database/usage/usage.ts';
-import { choiceRow } from '../rows.ts';
+import { choiceList, choiceRow } from '../rows.ts';
 import { casePage } from './casePage.ts';
 
 const askToCancel = () =>
@@ -39,9 +40,10 @@ export const caseStatusPage = casePage({
   body(openCase, { hasUsage }) {
     const offered = offeredStatuses(openCase, hasUsage);
     return html`<div class="content">
-      <h2 id="lbl_status">${label('lbl_status')}</h2>
-      <ul id="ulCaseDetailListStatus" class="list" role="radiogroup" aria-labelledby="lbl_status">
-        ${pickLists.caseStatusCodes
+      ${choiceList(
+        'lbl_status',
+        'ulCaseDetailListStatus',
+        pickLists.caseStatusCodes
           .filter(({ id }) => offered.includes(Number(id)))
           .map((status) =>
             choiceRow({
@@ -51,8 +53,8 @@ export const caseStatusPage = casePage({
               isChosen: Number(status.id) === openCase.record.caseStatusID,
               onChoose: () => chooseStatus(openCase, status),
             }),
-          )}
-      </ul>
+          ),
+      )}
     </div>`;
   },
   read: async ({ userId, id }) => ({ hasUsage: id !== 0 && (await usage.count(userId, id)) !== null }),
@@ -72,7 +74,7 @@ export const cancelCaseCodesPage = casePage({
           id: `cancelCaseCode${reason.id}`,
           group: 'cancelCaseCode',
           name: reason.name,
-          isChosen: String(reason.id) === String(openCase.record.caseCanceledCode),
+          isChosen: isSameId(reason.id, openCase.record.caseCanceledCode),
           onChoose() {
             changeCase(openCase, { caseCanceledCode: reason.id });
             backToCase();

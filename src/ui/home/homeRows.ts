@@ -13,7 +13,7 @@ import { openCaseCalendar } from '../case/caseCalendar.ts';
 import { postACase } from '../case/postACase.ts';
 import { icons } from '../icons.ts';
 
-export interface HomeRow {
+interface HomeRow {
   readonly id: string;
   /** Key of its label. */
   readonly name: string;

@@ -6,7 +6,7 @@ import { isCaseLocked } from '../../bl/case/lockedFields.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { tagFaults, type UnitFaults } from '../../bl/case/rfidCheck.ts';
 import { addUsagesById, getEntries, removeByIds } from '../../bl/usage/usage.ts';
-import { confirmDestruction, tryCatch } from '../../core/dialogs.ts';
+import { confirmDestruction } from '../../core/dialogs.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
@@ -15,12 +15,10 @@ import { pageFramework } from '../../core/pageFramework.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { backToCaseButton } from '../case/caseLinks.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';
-import { itemOfLine, itemText } from '../case/itemLine.ts';
-import { icons } from '../icons.ts';
-import { classLabel, tapRow, valueRow } from '../rows.ts';
+import { heldItem, itemOfLine, itemText } from '../case/itemLine.ts';
+import { classLabel, emptyRow, tapRow, valueRow } from '../rows.ts';
 import { openLine } from './lineEdit.ts';
 import { openSignature } from './signature.ts';
-import { stepper } from './stepper.ts';
 
 interface Cart {
   readonly lines: readonly UsageLine[];
@@ -77,31 +75,28 @@ function faultsOf({ refusedTags }: OpenCase, line: UsageLine): UnitFaults {
 
 function cartLine(openCase: OpenCase, line: UsageLine, isSelected: boolean) {
   const item = itemOfLine(line);
-  const text = itemText(item, faultsOf(openCase, line));
+  const faults = faultsOf(openCase, line);
   if (isCaseLocked(openCase)) {
-    return html`<li class="line"><span class="itemText">${text}</span><output>\u00D7${line.quantity}</output></li>`;
+    return html`<li class="line">
+      <span class="itemText">${itemText(item, faults)}</span><output>\u00D7${line.quantity}</output>
+    </li>`;
   }
   const isClosed = openCase.original.caseStatusID === CASE_STATUS_CODE.CLOSED;
-  return html`<li class="line ${isSelected ? 'selected' : ''}">
-    <button class="itemText" type="button" aria-pressed=${isSelected}
-      @click=${() => cartPage.change({ selectedId: idsOf(line)[0] })}>${text}</button>
-    <span class="lineTools">
-      ${
-        isSelected
-          ? stepper({
-              quantity: line.quantity,
-              lessId: 'btnUsageQtyMinus',
-              moreId: 'btnUsageQtyPlus',
-              onStep: (steps) => step(openCase, steps),
-            })
-          : html`<output>\u00D7${line.quantity}</output>`
-      }
-      <button class="icon" type="button" aria-label="${label('lbl_delete')} ${item.catalog}"
-        @click=${() => tryCatch(() => remove(openCase, line))}>${icons.trash}</button>
-      <button class="icon" type="button" aria-label="${label('lbl_description')} ${item.catalog}"
-        @click=${() => tryCatch(() => openLine(openCase, line, isClosed))}>${icons.info}</button>
-    </span>
-  </li>`;
+  return heldItem({
+    ...item,
+    faults,
+    quantity: line.quantity,
+    isSelected,
+    onSelect: () => cartPage.change({ selectedId: idsOf(line)[0] }),
+    stepper: {
+      quantity: line.quantity,
+      lessId: 'btnUsageQtyMinus',
+      moreId: 'btnUsageQtyPlus',
+      onStep: (steps) => step(openCase, steps),
+    },
+    onDelete: () => remove(openCase, line),
+    onInfo: () => openLine(openCase, line, isClosed),
+  });
 }
 
 const signatureRows = {
@@ -134,7 +129,7 @@ export const cartPage: CasePage<Cart> = casePage<Cart>({
       <div class="content">
         <ul id="ulUsageList" class="list">
           ${lines.map((line) => cartLine(openCase, line, line === selected))}
-          ${lines.length === 0 ? html`<li class="empty">${label('lbl_no_entered_items')}</li>` : nothing}
+          ${emptyRow(lines, 'lbl_no_entered_items')}
         </ul>
         ${isRefused ? html`<p class="hint due">${label('lbl_fix_invalid_catalog')}</p>` : nothing}
         ${

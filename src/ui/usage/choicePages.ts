@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';
 import { getReplenishTo, getShipTo } from '../../bl/usage/usageAddresses.ts';
 import { noMethod, type ReplenMethod } from '../../bl/usage/usageChoices.ts';
-import type { Id } from '../../core/id.ts';
+import { type Id, isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
@@ -39,7 +39,7 @@ function choicePage<Choice extends { readonly id: Id }>({ id, heading, read, tex
             id: `${id}${choice.id}`,
             group: id,
             name: text(choice),
-            isChosen: String(choice.id) === String(chosenId),
+            isChosen: isSameId(choice.id, chosenId),
             onChoose() {
               onChoose(choice);
               pageFramework.goBack();

@@ -24,9 +24,10 @@ import { backToCaseButton } from '../case/caseLinks.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';
 import { itemOfLine, itemText } from '../case/itemLine.ts';
 import { icons } from '../icons.ts';
+import { emptyRow } from '../rows.ts';
+import { stepper } from '../stepper.ts';
 import { usageCart } from './itemPickers.ts';
 import { openLine } from './lineEdit.ts';
-import { stepper } from './stepper.ts';
 
 interface Answer {
   readonly text: string;
@@ -225,7 +226,7 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
         </div>
         <ul id="ulUsageCatalogs" class="list">
           ${lines.map((line) => enteredLine(openCase, line))}
-          ${lines.length === 0 ? html`<li class="empty">${label('lbl_no_entered_items')}</li>` : nothing}
+          ${emptyRow(lines, 'lbl_no_entered_items')}
         </ul>
       </div>
       <footer class="bottom">

@@ -1,8 +1,8 @@
 /** A quantity between two buttons that change it by one. */
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { tryCatch } from '../../core/dialogs.ts';
+import { tryCatch } from '../core/dialogs.ts';
 
-interface Stepper {
+export interface Stepper {
   readonly id?: string;
   readonly quantity: number;
   readonly lessId: string;

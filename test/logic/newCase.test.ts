@@ -126,6 +126,7 @@ test('a hospital of the same branch clears nothing; one of another branch all th
   await settings.saveMultiple(7, createBranchSettings());
   const openCase = like();
   await chooseHospital(openCase, hospital(5));
+  expect(openCase.currency?.isoCode).toBe('EUR');
   expect(openCase.record).toMatchObject({
     hospital: { id: 33 },
     physician: { id: 4 },

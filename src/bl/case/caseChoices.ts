@@ -3,6 +3,7 @@ import { selectDateTimeFormats } from '../../core/dates.ts';
 import { isSameId } from '../../core/id.ts';
 import type { Hospital } from '../../database/lists/hospitals.ts';
 import type { ProcedureChoice } from '../lists/referenceLookUps.ts';
+import { currencies } from '../pricing/currencies.ts';
 import { branchSettings } from '../settings/appSettings.ts';
 import { type CaseRecord, changeCase, type Named, noChoice, type OpenCase } from './openCase.ts';
 import { getPhysicianPrefs } from './preferenceCards.ts';
@@ -11,7 +12,7 @@ import { clearProductSystem } from './productSystems.ts';
 /** What the open case knows of its hospital and its procedure, beside their names. */
 type Surroundings = Pick<
   OpenCase,
-  'branch' | 'settings' | 'productSystemCategoryIds' | 'isMobileAvailabilityCheckAllowed'
+  'branch' | 'settings' | 'currency' | 'productSystemCategoryIds' | 'isMobileAvailabilityCheckAllowed'
 >;
 
 /**
@@ -24,7 +25,7 @@ async function applyChoice(
   surroundings: Partial<Surroundings> = {},
 ): Promise<void> {
   // Without a procedure there is nothing to choose from.
-  const categories = values.procedure === nobody ? { productSystemCategoryIds: [] } : {};
+  const categories = values.procedure === noChoice ? { productSystemCategoryIds: [] } : {};
   Object.assign(openCase, surroundings, categories);
   changeCase(openCase, values);
   await getPhysicianPrefs(openCase, values.procedure !== undefined);
@@ -32,7 +33,7 @@ async function applyChoice(
 
 /** Another branch has other people, procedures and settings. */
 export async function chooseHospital(openCase: OpenCase, hospital: Hospital): Promise<void> {
-  const { id, name, branchId, branchName } = hospital;
+  const { id, name, branchId, branchName, currencyCode } = hospital;
   const settings = await branchSettings(branchId);
   const { record, branch } = openCase;
   const isSameBranch = isSameId(branch.id, branchId);
@@ -48,7 +49,7 @@ export async function chooseHospital(openCase: OpenCase, hospital: Hospital): Pr
   await applyChoice(
     openCase,
     { hospital: { id, name }, ...(isSameBranch ? {} : ofOtherBranch) },
-    { branch: { id: branchId, name: branchName }, settings },
+    { branch: { id: branchId, name: branchName }, settings, currency: currencies.get(currencyCode ?? '') },
   );
 }
 

@@ -85,11 +85,13 @@ export async function beginCase(
     // These belong to the hospital and the procedure.
     branch: like?.branch ?? noChoice,
     settings,
+    currency: like?.currency,
     productSystemCategoryIds: like?.productSystemCategoryIds ?? [],
     isMobileAvailabilityCheckAllowed: like?.isMobileAvailabilityCheckAllowed ?? true,
     permissions: new Set(permissions.map(({ id }) => id)),
     openedFrom,
     usageStatus: 0,
+    primaryInvoiceId: 0,
     isLooseItemsTempKitEnabled: true,
     assignedProdSystems: model?.isCopy && type === 'loaner' ? model.like.assignedProdSystems : '',
     isConfirmed: true,

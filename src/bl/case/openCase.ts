@@ -8,6 +8,7 @@ import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { onScreen } from '../onScreen.ts';
+import type { Currency } from '../pricing/currencies.ts';
 import type { CustomerSettings } from '../settings/customerSettings.ts';
 import type { UsageChoices } from '../usage/usageChoices.ts';
 import type { Tag } from './rfidCheck.ts';
@@ -84,6 +85,8 @@ export interface OpenCase {
   branch: Named;
   /** Those of its branch. */
   settings: CustomerSettings;
+  /** Of its hospital. */
+  currency: Currency | undefined;
   /** Those of its procedure in its branch, by which product systems are offered. */
   productSystemCategoryIds: readonly number[];
   /** Its procedure lets the user ask whether the kits are free. */
@@ -97,6 +100,7 @@ export interface OpenCase {
 
   /** 0 no usage, 1 entered, 2 reordered, 3 prices sent; from 2 on usage and prices are locked. */
   usageStatus: number;
+  primaryInvoiceId: number;
   isLooseItemsTempKitEnabled: boolean;
   /** The stored selection with its descriptions, which the server wants back. */
   assignedProdSystems: string;

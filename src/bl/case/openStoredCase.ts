@@ -9,12 +9,14 @@ import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
 import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { coverageReps } from '../../database/lists/coverageReps.ts';
+import { hospitals } from '../../database/lists/hospitals.ts';
 import { manufRevisedChoises } from '../../database/lists/manufRevisedChoises.ts';
 import { physiciansPreference } from '../../database/lists/physiciansPreference.ts';
 import { procedures } from '../../database/lists/procedures.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { userPreferences } from '../../database/settings/userPreferences.ts';
+import { currencies } from '../pricing/currencies.ts';
 import { branchSettings } from '../settings/appSettings.ts';
 import { noDate, unpackNotes } from './caseValues.ts';
 import { type CaseRecord, type ChosenProductSystem, currentCase, type OpenCase } from './openCase.ts';
@@ -71,11 +73,12 @@ function ownValues(stored: UnconfirmedCase) {
   } satisfies Partial<CaseRecord>;
 }
 
-/** What the lists on the device say of the case's procedure and preference card. */
+/** What the lists on the device say of the case's hospital, procedure and preference card. */
 async function lookUp(userId: Id, stored: UnconfirmedCase) {
   const { branchId } = stored;
   const [hospitalID, procTypeID] = [stored.hospitalID ?? '', stored.procTypeID ?? ''];
-  const [allProcedures, cards] = await Promise.all([
+  const [[hospital], allProcedures, cards] = await Promise.all([
+    hospitals.select(userId, hospitalID),
     procedures.select(userId),
     physiciansPreference.selectPreferenceName(
       stored.physicianID ?? '',
@@ -87,6 +90,7 @@ async function lookUp(userId: Id, stored: UnconfirmedCase) {
   ]);
   const ofCase = allProcedures.filter(({ id }) => id === procTypeID);
   return {
+    currency: currencies.get(hospital?.currencyCode ?? ''),
     productSystemCategoryIds: ofCase
       .filter((procedure) => procedure.branchId === branchId)
       .map(({ productSystemCategoryIDs }) => Number(productSystemCategoryIDs)),
@@ -152,6 +156,7 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
     permissions: new Set(permissions.map(({ id }) => id)),
     openedFrom: 'list',
     usageStatus: stored.usageStatus ?? 0,
+    primaryInvoiceId: stored.primaryInvoiceId ?? 0,
     isLooseItemsTempKitEnabled: Number(stored.isLooseItemsTempKitEnabled) !== 0,
     assignedProdSystems: stored.assignedProdSystems ?? '',
     isConfirmed: true,

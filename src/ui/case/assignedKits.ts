@@ -8,7 +8,9 @@ import {
   getKitItems,
   type KitPage,
 } from '../../bl/case/assignedKits.ts';
+import type { OpenCase } from '../../bl/case/openCase.ts';
 import { label } from '../../core/labels.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
 import type { AssignedKitRow } from '../../database/case/assignedKits.ts';
 import type { KitItemRow } from '../../database/case/KitItems.ts';
 import { tapRow } from '../rows.ts';
@@ -16,6 +18,12 @@ import { scrollList, setPullActions, withPullStrips } from '../scrollLists.ts';
 import { type CasePage, casePage } from './casePage.ts';
 
 const wrapper = 'caseDetailList_assignedKits_detailScrollWrapper';
+
+async function openKit(openCase: OpenCase, kit: AssignedKitRow): Promise<void> {
+  const isStillHere = pageFramework.thisVisit();
+  const shown = await getKitItems(kit);
+  if (isStillHere()) kitContentsPage.open(openCase, { shown });
+}
 
 export const assignedKitsPage = casePage({
   id: 'caseDetailList_assignedKits',
@@ -29,7 +37,7 @@ export const assignedKitsPage = casePage({
           id: `assignedKit${kit.id}`,
           name: html`<span>${kit.name}</span>`,
           kind: 'next',
-          onTap: async () => kitContentsPage.open(openCase, { shown: await getKitItems(kit) }),
+          onTap: () => openKit(openCase, kit),
         }),
       )}
     </ul>

@@ -73,6 +73,7 @@ export const createPreferencePage = casePage({
 });
 
 export async function openCreatePreference(openCase: OpenCase): Promise<void> {
+  const isStillHere = pageFramework.thisVisit();
   await requireKnownPhysician(openCase);
-  pageFramework.goToLeft('#caseDetailList_createPreferences');
+  if (isStillHere()) pageFramework.goToLeft('#caseDetailList_createPreferences');
 }

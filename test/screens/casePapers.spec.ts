@@ -60,6 +60,35 @@ test('a photo that could not be sent is sent later, looked at and deleted', asyn
   await expect(thumbnails).toHaveCount(0);
 });
 
+test('a photo that arrives late leaves those of the case that is open by then', async ({ page, company }) => {
+  await openCase(page);
+  await page.clock.install();
+  await page.locator('#lnkCaseDetailListImaging').click();
+  await expectPage(page, 'caseDetailList_imaging');
+  await company.reply({ service: 'updatePhoto', delay: 5 });
+  await choosePhoto(page);
+  await expect.poll(() => company.requests('updatePhoto')).toHaveLength(1);
+  await page.clock.runFor(60_000);
+  await expect(dialog(page)).toContainText('2096');
+  await answer(page, 'OK');
+  await page.locator('#btnCaseDetailListImagingBack').click();
+  await page.locator('#btnCaseDetailListBack').click();
+  await page.locator('[data-case="2105"]').click();
+  await page.locator('#lnkCaseDetailListImaging').click();
+  const thumbnails = page.locator('.photos img');
+  await expect(thumbnails).toHaveCount(1);
+  await expect(dialog(page)).toContainText('Upload photo successful.');
+  await answer(page, 'OK');
+
+  // One that the server keeps comes back from the device.
+  await company.reply({ service: 'postDeletePhoto', status: 500 });
+  await thumbnails.click();
+  await page.locator('#btnDeleteImg').click();
+  await answer(page, 'OK');
+  await expect(dialog(page)).toContainText('2071');
+  await expect(thumbnails).toHaveCount(1);
+});
+
 test('the user chooses whose form it is, and who gets it', async ({ page, company }) => {
   await company.change('settings', { businessUnitIOEnabled: true });
   await openCase(page);

@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { OpenCase } from '../../src/bl/case/openCase.ts';
+import { revertCase } from '../../src/bl/case/revertCase.ts';
+import { copyUsage } from '../../src/bl/case/usageCopy.ts';
 import { type ScanEntry, submitScan } from '../../src/bl/usage/scanEntry.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -76,6 +78,14 @@ test('scans that come faster than they are written are all recorded, in their or
   await Promise.all(lots.map((lot) => submitScan(openCase, entry(`01${gtin}10${lot}`))));
   expect(await column('SELECT lotCode FROM usage ORDER BY id')).toEqual(lots);
   expect(await column('SELECT noSave FROM caseHeaders')).toEqual(['*']);
+});
+
+test('a scan still on its way goes too when the case is left without saving', async () => {
+  openCase.usageCopy = await copyUsage(openCase);
+  const scan = submitScan(openCase, entry(`01${gtin}10L7`));
+  await revertCase(openCase);
+  await scan;
+  expect(await units()).toEqual([]);
 });
 
 test('a tag counts once in a case, in whatever notation', async () => {

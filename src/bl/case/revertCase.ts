@@ -4,6 +4,7 @@ import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import type { Steps } from '../../database/steps.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
+import { scansSettled } from '../usage/scanEntry.ts';
 import { markCaseAsSaved, type OpenCase } from './openCase.ts';
 import { readCase } from './openStoredCase.ts';
 import { usageTimestamp } from './usageCopy.ts';
@@ -13,6 +14,8 @@ import { usageTimestamp } from './usageCopy.ts';
  * stays when there is no copy, or when it has come anew from the server since; then the case also keeps its mark.
  */
 export async function revertCase(openCase: OpenCase): Promise<void> {
+  // One that is still on its way would come after the old usage, and stay without a mark.
+  await scansSettled();
   const { userId, id, wasUnsaved, usageCopy, updateUsages } = openCase;
   if (id !== 0) {
     const hasCopy = usageCopy !== undefined && usageCopy === (await usageTimestamp(openCase));

@@ -122,6 +122,11 @@ function refusal(error: NumberedError, entry: ScanEntry): ScanOutcome {
 
 let submitting: Promise<unknown> = Promise.resolve();
 
+/** Resolves when every entry that was made has been stored, or refused. */
+export async function scansSettled(): Promise<void> {
+  await submitting;
+}
+
 /** Entries are worked off in the order in which they were made, however fast they come. Never rejects. */
 export function submitScan(openCase: OpenCase, entry: ScanEntry): Promise<ScanOutcome> {
   const turn = submitting.then(() =>

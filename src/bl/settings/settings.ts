@@ -7,33 +7,8 @@ import type { CustomerTable } from '../../database/schema/tables.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { historyLogin } from '../../database/session/historyLogin.ts';
 import { login } from '../../database/session/login.ts';
-import { type BranchSettings, settings as settingsTable } from '../../database/settings/settings.ts';
-import { type CustomerSettings, customerSettings } from './customerSettings.ts';
-
-const isOn = (stored: unknown) => stored === 'true' || Number(stored) === 1;
-
-/** The record of a branch; the one with the default values, and without a user, when the branch has no row. */
-function readCustomerSettings(row: BranchSettings | undefined): CustomerSettings {
-  if (!row) return customerSettings();
-  return {
-    ...row,
-    caseIdentifierEnabled: isOn(row.caseIdentifierEnabled),
-    patientDOBEnabled: isOn(row.patientDOBEnabled),
-    accessToReplenShipMethodsEnabled: isOn(row.accessToReplenShipMethodsEnabled),
-    caseIdentifierRequirementEnabled: isOn(row.caseIdentifierRequirementEnabled),
-    shipMethodAtItemLevelEnabled: isOn(row.shipMethodAtItemLevelEnabled),
-    caseIdNameEnabled: isOn(row.caseIdNameEnabled),
-    revisionInfoEnabled: isOn(row.revisionInfoEnabled),
-    revisionInfoRequired: row.revisionInfoRequired === 1,
-    showWarningMessage: row.showWarningMessage === 1,
-    mobileLoanerBankRequests: isOn(row.mobileLoanerBankRequests),
-    inventoryScanWarehouse: isOn(row.inventoryScanWarehouse),
-    isNationalProviderIdEnabled: isOn(row.isNationalProviderIdEnabled),
-    isPriceLookupEnabled: isOn(row.isPriceLookupEnabled),
-    useSerialNumberAsLotCode: isOn(row.useSerialNumberAsLotCode),
-    parallelLoadingEnabled: isOn(row.parallelLoadingEnabled),
-  };
-}
+import { settings as settingsTable } from '../../database/settings/settings.ts';
+import { type CustomerSettings, isOn, readCustomerSettings } from './customerSettings.ts';
 
 /** A read whose failure is logged with the user whom it concerns. */
 async function readForUser<T>(read: (userId: Id) => Promise<T>): Promise<T> {

@@ -28,20 +28,20 @@ async function countNotes(page: Page): Promise<unknown> {
 async function writeUntilHalfway(page: Page): Promise<void> {
   await page.evaluate(async () => {
     const { createCustomer } = await import('../../src/database/customerDatabase.ts');
-    const { executeNonQueryMultiple } = await import('../../src/database/commands.ts');
+    const { executeNonQuery, executeNonQueryMultiple } = await import('../../src/database/commands.ts');
     await createCustomer('north');
+    // What the engine can keep in memory would never get into the files.
+    await executeNonQuery('customer', 'PRAGMA cache_size = -2000');
     const insert = 'INSERT OR REPLACE INTO caseNotes (userId, noteId, caseId, notes) VALUES (7, ?, 1, ?)';
     await executeNonQueryMultiple('customer', insert, [{ noteId: 1 }], [], ['noteId'], ['kept secret']);
-    const rows = Array.from({ length: 30_000 }, (_, index) => ({ noteId: index + 1 }));
-    void executeNonQueryMultiple('customer', insert, rows, [], ['noteId'], ['half written '.repeat(20)]);
-    const root = await navigator.storage.getDirectory();
-    const pool = await (await root.getDirectoryHandle('.trelvo')).getDirectoryHandle('.opaque');
-    for (let size = 0; size < 2_000_000; ) {
-      size = 0;
-      await new Promise((resolve) => setTimeout(resolve, 20));
-      for await (const handle of pool.values())
-        size += (await (handle as FileSystemFileHandle).getFile()).size;
-    }
+    const rows = Array.from({ length: 100_000 }, (_, index) => ({ noteId: index + 1 }));
+    await new Promise<void>((resolve) => {
+      const text = (_: unknown, index: number) => {
+        if (index === 15_000) resolve();
+        return 'half written '.repeat(20);
+      };
+      void executeNonQueryMultiple('customer', insert, rows, [], ['noteId'], [text]);
+    });
   });
 }
 

@@ -226,6 +226,14 @@ test.each([
   expect(await local()).toMatchObject([{ noSave: '', po: '' }]);
 });
 
+test('an answer that names no case accepts nothing', async () => {
+  const openCase = await download();
+  changeCase(openCase, { isRevisionSurgery: true });
+  await company.dev('reply', { service: 'updateCaseAdditionalMetaData', body: { welcome: 'Guest' } });
+  expect(await saveCase(openCase)).toMatchObject({ result: 'notSent', notice: { number: 1081 } });
+  expect(await local()).toMatchObject([{ noSave: '*' }]);
+});
+
 test('usage that a refused case has only here stays, and the notice says so', async () => {
   const openCase = await download();
   await insertUsage(openCase, screw);

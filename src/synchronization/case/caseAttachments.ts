@@ -43,9 +43,13 @@ export async function sendAttachments(
   const { customer, userId, sessionId } = session;
   const { id } = stored;
 
-  async function send<Answer>(service: ServiceName, ...values: readonly ServiceValue[]): Promise<Answer> {
+  async function send<Answer>(
+    service: ServiceName,
+    values: readonly ServiceValue[],
+    isUsable: (answer: Answer) => boolean = () => true,
+  ): Promise<Answer> {
     const answer = await methods[service]([customer, sessionId, id, ...values] as never);
-    if (answer.status === STATUS_CODE.OK) return answer.data as Answer;
+    if (answer.status === STATUS_CODE.OK && isUsable(answer.data as Answer)) return answer.data as Answer;
     const text = message('msgErrorCaseNotSavedServer');
     throw new NumberedError(isNew ? 1075 : 1076, text, Silence.of(answer));
   }
@@ -53,9 +57,13 @@ export async function sendAttachments(
   async function metaData(): Promise<Steps> {
     const reply = await send<MetaData>(
       'updateCaseAdditionalMetaData',
-      revisionAnswers.get(stored.isRevisionSurgery) ?? null,
-      stored.manufacturerRevisionId || null,
-      replaceBrokenJSON(stored.manufacturerCaseNamedValue),
+      [
+        revisionAnswers.get(stored.isRevisionSurgery) ?? null,
+        stored.manufacturerRevisionId || null,
+        replaceBrokenJSON(stored.manufacturerCaseNamedValue),
+      ],
+      // Something else that answers in the server's place knows no case.
+      (answer) => Boolean(answer.id),
     );
     return caseDetailFull.steps.updateCaseAdditionalMetaData(
       userId,
@@ -69,14 +77,13 @@ export async function sendAttachments(
   async function loanerBank(): Promise<Steps> {
     const request = stored.loanerBankRequest;
     if (!request) return [];
-    const reply = await send<LoanerBankRequest>(
-      'addLoanerBankRequest',
+    const reply = await send<LoanerBankRequest>('addLoanerBankRequest', [
       request.shipToAddressId,
       request.attention,
       request.arriveByDate,
       request.shippingMethodId,
       request.productSystemIds,
-    );
+    ]);
     if (!reply.id || !reply.caseId) return [];
     // Here the server puts a separator behind the last id as well.
     const productSystemIds = (reply.productSystemIds ?? '').slice(0, -2);
@@ -86,20 +93,23 @@ export async function sendAttachments(
   async function shipping(): Promise<Steps> {
     const instructions = stored.shippingInstructions;
     if (!instructions) return [];
-    const reply = await send<ShippingInstructions>(
-      'addCaseShippingInstructions',
+    const reply = await send<ShippingInstructions>('addCaseShippingInstructions', [
       instructions.shipToAddressId,
       instructions.shippingMethodId,
       instructions.attention,
       instructions.arriveByDate,
-    );
+    ]);
     return caseShippingInstructions.steps.update(userId, id, reply);
   }
 
   /** The note that has just been sent comes back with its author. Without it the case is as well sent. */
   async function notes(): Promise<Steps> {
     const list = await requestList<CaseNote>('getCaseNotes', [customer, sessionId, id]).catch(() => []);
-    return caseNotes.steps.update(userId, id, list);
+    return caseNotes.steps.update(
+      userId,
+      id,
+      list.filter((note) => note?.noteId),
+    );
   }
 
   const requests = [metaData, loanerBank, shipping];

@@ -52,7 +52,7 @@ test('a list that does not come is told, stays marked, and is fetched at the nex
   await openApp(page);
   await chooseCustomer(page);
   await company.reply({ service: 'getUserCatalogGtinsV4', drop: true });
-  await company.reply({ service: 'getHospitalsV4', delay: 1 });
+  await company.reply({ service: 'getHospitalsV4', delay: 4 });
   await enter(page);
   await expect(dialog(page)).toContainText('1129');
   await answer(page, 'OK');

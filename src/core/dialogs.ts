@@ -44,9 +44,16 @@ export function showDialog(dialog: HTMLDialogElement, look = 'message'): Promise
   dialog.className = look;
   document.body.append(dialog);
   return new Promise((resolve) => {
+    // Not only once the browser tells that the dialog has closed: the next scan may have begun by then.
+    dialog.addEventListener('submit', (event) => {
+      event.preventDefault();
+      dialog.close((event.submitter as HTMLButtonElement | null)?.value);
+      returnFocus();
+    });
     dialog.addEventListener('close', () => {
       dialog.remove();
-      returnFocus();
+      // It was closed without a button, and the page on which it was opened may have gone.
+      if (document.activeElement === document.body) returnFocus();
       resolve(dialog.returnValue);
     });
     dialog.showModal();

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { chooseProcedure } from '../../src/bl/case/caseChoices.ts';
 import { changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
-import { readCase } from '../../src/bl/case/openStoredCase.ts';
+import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
 import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
@@ -53,7 +53,7 @@ const onServer = (condition: (one: SurgicalCase) => boolean) =>
   [...company.company.sample.cases.values()].filter(condition);
 
 async function open(caseId: number): Promise<OpenCase> {
-  const openCase = await readCase(caseId);
+  const openCase = await openStoredCase(caseId);
   if (!openCase) throw new Error(`No case ${caseId}.`);
   return openCase;
 }

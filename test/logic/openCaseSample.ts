@@ -45,7 +45,6 @@ export function sampleCase(record: Partial<CaseRecord> = {}, values: Partial<Ope
     permissions: new Set(),
     openedFrom: 'list',
     usageStatus: 0,
-    primaryInvoiceId: 0,
     isLooseItemsTempKitEnabled: true,
     assignedProdSystems: '',
     isConfirmed: true,

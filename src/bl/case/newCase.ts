@@ -91,7 +91,6 @@ export async function beginCase(
     permissions: new Set(permissions.map(({ id }) => id)),
     openedFrom,
     usageStatus: 0,
-    primaryInvoiceId: 0,
     isLooseItemsTempKitEnabled: true,
     assignedProdSystems: model?.isCopy && type === 'loaner' ? model.like.assignedProdSystems : '',
     isConfirmed: true,

@@ -100,7 +100,6 @@ export interface OpenCase {
 
   /** 0 no usage, 1 entered, 2 reordered, 3 prices sent; from 2 on usage and prices are locked. */
   usageStatus: number;
-  primaryInvoiceId: number;
   isLooseItemsTempKitEnabled: boolean;
   /** The stored selection with its descriptions, which the server wants back. */
   assignedProdSystems: string;

@@ -6,6 +6,7 @@ import { substitudeAmpersands } from '../../core/text.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import type { UnconfirmedCase } from '../../database/case/caseDetails.ts';
 import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
+import { revisionAnswer } from '../../database/case/caseRecords.ts';
 import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { coverageReps } from '../../database/lists/coverageReps.ts';
@@ -38,11 +39,6 @@ function surgeryTime(procDateTime: string | null): Pick<CaseRecord, 'surgeryDate
   return { surgeryDate: date === noDate ? '' : date, surgeryTime: time?.format('HH:mm') ?? '' };
 }
 
-const answers = new Map<unknown, boolean>([
-  [1, true],
-  [0, false],
-]);
-
 const genders = ['M', 'F', 'U'] as const;
 
 /** What stands in the case's own two rows. */
@@ -63,7 +59,7 @@ function ownValues(stored: UnconfirmedCase) {
       age: stored.ageOfPatient === null || stored.ageOfPatient === 'null' ? '' : String(stored.ageOfPatient),
       genderKey: genders.find((key) => key === stored.sex) ?? 'U',
     },
-    isRevisionSurgery: answers.get(stored.isRevisionSurgery) ?? null,
+    isRevisionSurgery: revisionAnswer(stored),
     manufacturerCaseId: stored.manufacturerCaseNamedValue ?? '',
     po: stored.po ?? '',
     // Otherwise they are the notes that the server has already.
@@ -156,22 +152,25 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
     permissions: new Set(permissions.map(({ id }) => id)),
     openedFrom: 'list',
     usageStatus: stored.usageStatus ?? 0,
-    primaryInvoiceId: stored.primaryInvoiceId ?? 0,
     isLooseItemsTempKitEnabled: Number(stored.isLooseItemsTempKitEnabled) !== 0,
     assignedProdSystems: stored.assignedProdSystems ?? '',
     isConfirmed: true,
     isUnsaved,
     wasUnsaved: isUnsaved,
-    usageCopy: await copyUsage(stored),
+    usageCopy: undefined,
     unsavedGroups: new Set(),
     updateUsages: false,
   };
 }
 
-/** Makes it the open case, whose branch then also says how dates are written. */
+/**
+ * Makes it the open case, with a copy of its usage for going back without saving. Its branch then also says how dates
+ * are written.
+ */
 export async function openStoredCase(caseId: Id): Promise<OpenCase | undefined> {
   const openCase = await readCase(caseId);
   if (!openCase) return undefined;
+  openCase.usageCopy = await copyUsage(openCase);
   currentCase.set(openCase);
   selectDateTimeFormats(openCase.settings.isoDateTimeFormat);
   return openCase;

@@ -122,3 +122,9 @@ export type CaseValues<Row> = { readonly [Column in keyof Row]?: SqlValue } & {
 export function surgeryTimestamp(procDateTime: SqlValue): number | undefined {
   return unpackDate(typeof procDateTime === 'string' ? procDateTime : '')?.valueOf();
 }
+
+/** Whether the surgery revises an earlier one; null while nobody has answered. */
+export function revisionAnswer({ isRevisionSurgery }: Pick<CaseHeader, 'isRevisionSurgery'>): boolean | null {
+  if (isRevisionSurgery === 1) return true;
+  return isRevisionSurgery === 0 ? false : null;
+}

@@ -5,6 +5,7 @@ import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { type CaseNote, caseNotes } from '../../database/case/caseNotes.ts';
+import { revisionAnswer } from '../../database/case/caseRecords.ts';
 import {
   caseShippingInstructions,
   type ShippingInstructions,
@@ -25,11 +26,6 @@ interface MetaData {
   readonly manufacturerRevisionId: SqlValue;
   readonly manufacturerCaseNamedValue: SqlValue;
 }
-
-const revisionAnswers = new Map<unknown, boolean>([
-  [1, true],
-  [0, false],
-]);
 
 /**
  * Resolves with the steps that store what the server has made of it. They wait for the end, since the user may change
@@ -58,7 +54,7 @@ export async function sendAttachments(
     const reply = await send<MetaData>(
       'updateCaseAdditionalMetaData',
       [
-        revisionAnswers.get(stored.isRevisionSurgery) ?? null,
+        revisionAnswer(stored),
         stored.manufacturerRevisionId || null,
         replaceBrokenJSON(stored.manufacturerCaseNamedValue),
       ],

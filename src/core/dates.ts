@@ -50,6 +50,13 @@ export function selectDateTimeFormats(setting: unknown): void {
 export const i18nDateFormat = () => formats.day;
 export const i18nDateFormatDisplayOnly = () => formats.dayDisplayOnly;
 export const i18nTimeFormat = () => formats.time;
+
+/** A chosen day, "YYYY-MM-DD", as the user reads it; empty while none is chosen. */
+export const showDate = (day: string): string => day && dayjs(day).format(formats.dayDisplayOnly);
+
+/** The same for a time, "HH:mm". */
+export const showTime = (time: string): string => time && dayjs(`2000-01-01T${time}`).format(formats.time);
+
 const packed = { day: 'YYYY||MM||DD', minute: 'YYYY||MM||DD||HH||mm', second: 'YYYY||MM||DD||HH||mm||ss' };
 
 /** The form in which dates go to the server and into the local tables. */

@@ -2,7 +2,7 @@
 import './dateTimePickers.css';
 import dayjs, { type Dayjs } from 'dayjs';
 import { html, render, type TemplateResult } from 'lit-html';
-import { i18nTimeFormat } from '../core/dates.ts';
+import { showTime } from '../core/dates.ts';
 import { showDialog } from '../core/dialogs.ts';
 import { label } from '../core/labels.ts';
 import { icons } from './icons.ts';
@@ -82,7 +82,7 @@ export function pickTime(title: string, time: string): Promise<string | undefine
           value,
         ) => html`<button value=${value} class=${value === start ? 'usual' : ''} aria-pressed=${value === time}
           ?autofocus=${value === start}>
-          ${dayjs(`2000-01-01T${value}`).format(i18nTimeFormat())}
+          ${showTime(value)}
         </button>`,
       )}
     </div>

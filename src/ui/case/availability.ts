@@ -2,7 +2,6 @@
  * The check whether the kits of a case will be there. The case is saved first, since the server looks at what it has;
  * then the user posts it as it is, or for the day that the server proposes.
  */
-import dayjs from 'dayjs';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import {
   checkKitsATPService,
@@ -14,7 +13,7 @@ import { changeCase, isNewCase, type OpenCase, sameChoices } from '../../bl/case
 import { saveCase } from '../../bl/case/saveCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
 import { underOverlay } from '../../core/background.ts';
-import { i18nDateFormatDisplayOnly, i18nTimeFormat } from '../../core/dates.ts';
+import { showDate, showTime } from '../../core/dates.ts';
 import { showError } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
@@ -109,8 +108,8 @@ function view({ surgeryDate, surgeryTime, text, isAvailable, shortages, isToPost
     ${shortages.length > 0 ? shortageGrid(shortages) : nothing}
     <p class="caption">${caption}</p>
     <div id="inputSurgeryDateTime" class=${isAvailable ? 'setGreenBorders' : 'setRedBorders'}>
-      <button type="button" @click=${openDay}>${dayjs(surgeryDate).format(i18nDateFormatDisplayOnly())}</button>
-      <button type="button" @click=${openTime}>${dayjs(`2000-01-01T${surgeryTime}`).format(i18nTimeFormat())}</button>
+      <button type="button" @click=${openDay}>${showDate(surgeryDate)}</button>
+      <button type="button" @click=${openTime}>${showTime(surgeryTime)}</button>
     </div>
     ${choice('radioPostCase', true)} ${choice('radioFindSurgeryDateTime', false)}
   `;

@@ -1,11 +1,10 @@
 /** Where the user chooses up to nine days, whose cases are then downloaded and listed. */
-import dayjs from 'dayjs';
 import { html } from 'lit-html';
 import { allOrDays, countDays, today } from '../../bl/case/caseDays.ts';
 import { refreshCases } from '../../bl/case/refreshCases.ts';
 import { isOnline } from '../../bl/connectivity.ts';
 import { underOverlay } from '../../core/background.ts';
-import { i18nDateFormatDisplayOnly } from '../../core/dates.ts';
+import { showDate } from '../../core/dates.ts';
 import { errorAlert } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
@@ -37,7 +36,7 @@ const dayRow = ({ id, nameKey, day, onChange }: DayRow) =>
   tapRow({
     id,
     name: idLabel(nameKey),
-    value: day && dayjs(day).format(i18nDateFormatDisplayOnly()),
+    value: showDate(day),
     kind: 'next',
     async onTap() {
       const chosen = await pickDay(label(nameKey), day);

@@ -2,7 +2,6 @@
  * The rows of the case page, group by group, in their order. `opens` names the page of a field, or says what a tap
  * does; a row without it only tells something.
  */
-import dayjs from 'dayjs';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { CaseSummary } from '../../bl/case/caseSummary.ts';
 import { signers } from '../../bl/case/caseSummary.ts';
@@ -11,7 +10,7 @@ import { countSystems } from '../../bl/case/productSystems.ts';
 import type { RequiredField, UsageAnswer } from '../../bl/case/requiredFields.ts';
 import { type CaseField, isLoanerCase, takesUsage } from '../../bl/case/statusRules.ts';
 import { app } from '../../bl/settings/app.ts';
-import { i18nDateFormatDisplayOnly, i18nTimeFormat } from '../../core/dates.ts';
+import { showDate, showTime } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { label } from '../../core/labels.ts';
 import { openUsage } from '../usage/openUsage.ts';
@@ -50,14 +49,6 @@ const hasStatus =
 const isPosted = (openCase: OpenCase) => !isNewCase(openCase);
 const hasRevisionInfo = ({ settings }: OpenCase) => settings.revisionInfoEnabled;
 
-function surgeryDay({ record }: OpenCase): string {
-  return record.surgeryDate && dayjs(record.surgeryDate).format(i18nDateFormatDisplayOnly());
-}
-
-function surgeryTime({ record }: OpenCase): string {
-  return record.surgeryTime && dayjs(`2000-01-01T${record.surgeryTime}`).format(i18nTimeFormat());
-}
-
 const answer = (isYes: boolean | null) => (isYes === null ? '' : label(isYes ? 'lbl_yes' : 'lbl_no'));
 
 const caseIdentifier = ({ record }: OpenCase) => record.caseIdentifier.id;
@@ -90,7 +81,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       id: 'caseDetailListSurgeryDate',
       name: 'lbl_surgery_date',
       valueId: 'txtCaseDetailListSurgeryDate',
-      value: surgeryDay,
+      value: ({ record }) => showDate(record.surgeryDate),
       isRequired: 'surgeryDate',
       field: 'surgeryDate',
       opens: openSurgeryDate,
@@ -99,7 +90,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       id: 'caseDetailListSurgeryTime',
       name: 'lbl_surgery_time',
       valueId: 'lblCaseDetailListSurgeryTime',
-      value: surgeryTime,
+      value: ({ record }) => showTime(record.surgeryTime),
       isRequired: 'surgeryTime',
       field: 'surgeryTime',
       opens: openSurgeryTime,

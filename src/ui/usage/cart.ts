@@ -6,18 +6,16 @@ import { isCaseLocked } from '../../bl/case/lockedFields.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { tagFaults, type UnitFaults } from '../../bl/case/rfidCheck.ts';
 import { addUsagesById, getEntries, removeByIds } from '../../bl/usage/usage.ts';
-import { confirmDestruction } from '../../core/dialogs.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
-import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { backToCaseButton } from '../case/caseLinks.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';
 import { heldItem, itemOfLine, itemText } from '../case/itemLine.ts';
 import { classLabel, emptyRow, tapRow, valueRow } from '../rows.ts';
-import { openLine } from './lineEdit.ts';
+import { openLine, removeLine } from './lineEdit.ts';
 import { openSignature } from './signature.ts';
 
 interface Cart {
@@ -62,10 +60,8 @@ function step(openCase: OpenCase, steps: 1 | -1): Promise<void> {
   return turn;
 }
 
-async function remove(openCase: OpenCase, { id }: UsageLine): Promise<void> {
-  if (!(await confirmDestruction(2005, message('msgRemoveUsageEntry')))) return;
-  await failingWith([1034, 'msgErrorUsageRemove'], () => removeByIds(openCase, id));
-  await cartPage.refresh();
+async function remove(openCase: OpenCase, line: UsageLine): Promise<void> {
+  if (await removeLine(openCase, line)) await cartPage.refresh();
 }
 
 function faultsOf({ refusedTags }: OpenCase, line: UsageLine): UnitFaults {

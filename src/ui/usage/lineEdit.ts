@@ -70,10 +70,15 @@ const save = (openCase: OpenCase, line: UsageLine) =>
     pageFramework.goBack();
   });
 
-async function remove(openCase: OpenCase, { id }: UsageLine): Promise<void> {
-  if (!(await confirmDestruction(2005, message('msgRemoveUsageEntry')))) return;
-  await failingWith([1034, 'msgErrorUsageRemove'], () => removeByIds(openCase, id));
-  pageFramework.goBack();
+/** True when the user has agreed, and the line is gone. */
+export async function removeLine(openCase: OpenCase, { id }: UsageLine): Promise<boolean> {
+  const isMeant = await confirmDestruction(2005, message('msgRemoveUsageEntry'));
+  if (isMeant) await failingWith([1034, 'msgErrorUsageRemove'], () => removeByIds(openCase, id));
+  return isMeant;
+}
+
+async function remove(openCase: OpenCase, line: UsageLine): Promise<void> {
+  if (await removeLine(openCase, line)) pageFramework.goBack();
 }
 
 const fact = (key: string, value: unknown) => valueRow({ name: classLabel(key), value });

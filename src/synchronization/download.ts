@@ -6,9 +6,10 @@
 import { STATUS_CODE } from '../core/enums.ts';
 import { type Failure, failingWith } from '../core/failures.ts';
 import type { Id } from '../core/id.ts';
+import type { Reply } from '../core/requests.ts';
 import { requireOpen } from '../database/customerDatabase.ts';
-import { methods, type ServiceValue } from './methods.ts';
-import type { ServiceName } from './services.ts';
+import { methods, type ServiceValues } from './methods.ts';
+import type { ListService, ServiceName } from './services.ts';
 import { Silence } from './silence.ts';
 
 /** How many entries of a list there are: a number, or for kits a text such as "3 (40)", with their items. */
@@ -23,26 +24,34 @@ export type Download = (
   total?: Count,
 ) => Promise<void>;
 
-type Values = readonly ServiceValue[];
+type ServicesTaking<Values> = {
+  [Name in ServiceName]: Values extends ServiceValues<Name> ? Name : never;
+}[ServiceName];
+
+/** A service, or one of several that take the same, and its values. */
+type ServiceCall = {
+  [Name in ServiceName]: [service: ServicesTaking<ServiceValues<Name>>, values: ServiceValues<Name>];
+}[ServiceName];
 
 /** The data of a good reply; rejects for any other. */
-export async function requestData<T>(service: ServiceName, values: Values): Promise<T> {
-  const reply = await methods[service](values as never);
+export async function requestData<T>(...[service, values]: ServiceCall): Promise<T> {
+  const send = methods[service] as (values: ServiceCall[1]) => Promise<Reply>;
+  const reply = await send(values);
   if (reply.status !== STATUS_CODE.OK) throw new Error(`${service} has failed.`, Silence.of(reply));
   return reply.data as T;
 }
 
 /** Rejects also when the server sends something that is no list. */
-export async function requestList<Entry>(service: ServiceName, values: Values): Promise<Entry[]> {
-  const list = await requestData<Entry[]>(service, values);
-  if (!Array.isArray(list)) throw new Error(`${service} gave no list.`);
+export async function requestList<Entry>(...call: ServiceCall): Promise<Entry[]> {
+  const list = await requestData<Entry[]>(...call);
+  if (!Array.isArray(list)) throw new Error(`${call[0]} gave no list.`);
   return list;
 }
 
 interface ListDownload<Entry> {
-  readonly service: ServiceName;
-  /** What the service takes after the customer and the session; 999 and 0 ask for the whole list at once. */
-  readonly values?: Values;
+  readonly service: ListService;
+  /** Asks for the whole list at once unless it says otherwise. Services that know no pages are not sent it. */
+  readonly page?: { readonly numRecords: number; readonly requestNum: number };
   readonly table: {
     replaceAll(userId: Id, list: readonly Entry[]): Promise<void>;
     count(userId: Id): Promise<number>;
@@ -53,10 +62,10 @@ interface ListDownload<Entry> {
 
 /** The download of a list that one service gives and one table holds. */
 export function listDownload<Entry>(list: ListDownload<Entry>): Download {
-  const { service, values = [999, 0], table, requestError, storeError } = list;
+  const { service, page = { numRecords: 999, requestNum: 0 }, table, requestError, storeError } = list;
   return async (customer, userId, sessionId, onUpdate) => {
     const entries = await failingWith(requestError, () =>
-      requestList<Entry>(service, [customer, sessionId, ...values]),
+      requestList<Entry>(service, { customer, sessionId, ...page }),
     );
     await failingWith(storeError, async () => {
       requireOpen(customer);

@@ -1,7 +1,6 @@
 /**
- * One wrapper a service: `methods.getCaseNotes([customer, sessionId, caseId])`. The values stand in the order of
- * the service's parameters; those left out at the end are not sent. A caller who cannot wait long adds a time limit in
- * milliseconds.
+ * One wrapper a service: `methods.getCaseNotes({ customer, sessionId, caseId })`. They are sent in the order of the
+ * service's parameters. A caller who cannot wait long adds a time limit in milliseconds.
  */
 import { buildSettings } from '../core/buildSettings.ts';
 import { invokeMethod, type Reply, type ServiceRequest } from '../core/requests.ts';
@@ -10,13 +9,17 @@ import { type ServiceName, services } from './services.ts';
 
 export type ServiceValue = string | number | boolean | null | undefined | readonly (string | number)[];
 
-type ServiceValues<Names extends readonly string[]> = { readonly [Position in keyof Names]?: ServiceValue };
+type Parameter<Name extends ServiceName> = (typeof services)[Name][number];
+
+/** Nobody asks for a part of the catalog, and what is left out is not sent. */
+type LeftOut = 'lastCatDownloaded';
+
+export type ServiceValues<Name extends ServiceName> = Readonly<
+  Record<Exclude<Parameter<Name>, LeftOut>, ServiceValue>
+>;
 
 type Methods = {
-  readonly [Name in ServiceName]: (
-    values: ServiceValues<(typeof services)[Name]>,
-    timeLimit?: number,
-  ) => Promise<Reply>;
+  readonly [Name in ServiceName]: (values: ServiceValues<Name>, timeLimit?: number) => Promise<Reply>;
 };
 
 /** A build that is released talks to the production server, whatever it runs on. */
@@ -40,10 +43,10 @@ function encodeValue(value: ServiceValue): string | (string | number)[] {
   return Array.isArray(value) ? [...value] : String(value);
 }
 
-function processMethod(service: ServiceName, values: readonly ServiceValue[]): ServiceRequest {
+function processMethod(service: ServiceName, values: Readonly<Record<string, ServiceValue>>): ServiceRequest {
   const request: Record<string, unknown> = { service };
-  for (const [position, name] of services[service].entries()) {
-    if (position < values.length) request[name] = encodeValue(values[position]);
+  for (const name of services[service]) {
+    if (name in values) request[name] = encodeValue(values[name]);
   }
   return { name: service, parameters: JSON.stringify(request), url: proxyUrl };
 }
@@ -51,7 +54,7 @@ function processMethod(service: ServiceName, values: readonly ServiceValue[]): S
 export const methods = Object.fromEntries(
   Object.keys(services).map((name) => [
     name,
-    (values: readonly ServiceValue[], timeLimit?: number) =>
+    (values: Readonly<Record<string, ServiceValue>>, timeLimit?: number) =>
       invokeMethod(processMethod(name as ServiceName, values), timeLimit),
   ]),
 ) as unknown as Methods;

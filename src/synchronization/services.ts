@@ -369,3 +369,10 @@ export const services = {
 } as const satisfies Record<string, readonly string[]>;
 
 export type ServiceName = keyof typeof services;
+
+type NamesWith<Parameters extends readonly string[]> = {
+  [Name in ServiceName]: (typeof services)[Name] extends Parameters ? Name : never;
+}[ServiceName];
+
+/** Those that give a whole list to whoever is signed in. */
+export type ListService = NamesWith<typeof session | typeof page>;

@@ -62,7 +62,7 @@ test('downloads the catalog batch by batch, and reports how many items have come
   const onUpdate = vi.fn();
   await download(onUpdate);
   expect(request.mock.calls.map(([values]) => values)).toEqual(
-    [1, 2, 3].map((batch) => ['north', 's1', batch]),
+    [1, 2, 3].map((batchNumber) => ({ customer: 'north', sessionId: 's1', batchNumber })),
   );
   expect(onUpdate.mock.calls).toEqual([[2], [3], [4]]);
   expect(await stored()).toEqual([
@@ -117,7 +117,7 @@ async function downloadInTwoRuns(meanwhile: () => unknown = () => undefined): Pr
   const total = await meanwhile();
   const request = answer('getUserCatalogGtinsV4', [gtin(3)], [], []);
   await downloadGtins(undefined, typeof total === 'number' ? total : 4);
-  return request.mock.calls.slice(-3).map(([[, , batch]]) => batch);
+  return request.mock.calls.slice(-3).map(([{ batchNumber }]) => batchNumber);
 }
 
 test('goes on with the batch at which the last download was cut off', async () => {

@@ -112,7 +112,13 @@ test('the language update takes the locale that the server names by now', async 
 
   files.en_US = '';
   await languages.resetLabels('Rep7', 'pw');
-  expect(answer).toHaveBeenLastCalledWith(['north', 'Rep7~1027', 'pw', 'BB', 'F']);
+  expect(answer).toHaveBeenLastCalledWith({
+    customer: 'north',
+    username: 'Rep7~1027',
+    password: 'pw',
+    platform: 'BB',
+    independent: 'F',
+  });
   expect(await login.select(7)).toMatchObject({ userId: 7, language: 'en', country: 'US', variant: '' });
   expect(label('lbl_a')).toBe('Doctor');
 });

@@ -21,7 +21,7 @@ beforeEach(async () => {
   await emptyTables();
   replies = { checkCaseEntityAvailability: {}, getRFIDDetails: [], checkInvalidCatalogNumber: 'null' };
   vi.mocked(requestData).mockReset();
-  vi.mocked(requestData).mockImplementation(async (service) => {
+  vi.mocked(requestData).mockImplementation(async (...[service]) => {
     if (!(service in replies)) throw new Error('no answer');
     return replies[service] as never;
   });

@@ -62,7 +62,13 @@ export async function requestForm(
   const { customer, sessionId } = currentSession.select();
   const addresses = await businessSettings.selectEmailIdByIds(emailIds.join(','));
   if (setUp.get()?.appMode === 'offLine') throw new NumberedError(2007, message('msgPDFRequiredOnline'));
-  const values = [customer, sessionId, id, companyIds.join('||'), addresses.join('; ')];
+  const values = {
+    customer,
+    sessionId,
+    caseId: id,
+    companyIds: companyIds.join('||'),
+    email: addresses.join('; '),
+  };
   const pdf = await failingWith(unableToMake, () => requestData<string>(services[form], values));
   return { name: `CaseNo-${id}-${form}.pdf`, content: `data:application/pdf;base64,${pdf}` };
 }

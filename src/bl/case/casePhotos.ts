@@ -139,6 +139,6 @@ export async function preparePhoto(openCase: OpenCase, file: Blob): Promise<Wait
 export async function getImgBase64(photoId: number): Promise<string> {
   const { customer, sessionId } = currentSession.select();
   return failingWith([2019, 'msgLargeImgUnableToMake'], () =>
-    requestData<string>('getCaseImgLarge', [customer, sessionId, photoId]),
+    requestData<string>('getCaseImgLarge', { customer, sessionId, imgId: photoId }),
   );
 }

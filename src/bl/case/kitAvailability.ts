@@ -49,7 +49,11 @@ async function nameOf(productSystemId: string, { userId, branch }: OpenCase): Pr
 /** The product systems of which there are too few; the last one first. The server must have the case as it is now. */
 export async function checkKitsATPService(openCase: OpenCase): Promise<Shortage[]> {
   const { customer, sessionId } = currentSession.select();
-  const kits = await requestList<RequestedKit>('checkKitsATPService', [customer, sessionId, openCase.id]);
+  const kits = await requestList<RequestedKit>('checkKitsATPService', {
+    customer,
+    sessionId,
+    caseId: openCase.id,
+  });
   const counts = new Map<string, { requested: number; available: number }>();
   for (const { productSystemId, promised } of kits) {
     const count = counts.get(String(productSystemId)) ?? { requested: 0, available: 0 };
@@ -68,12 +72,12 @@ export async function getAdjustedSurgeryDateTime(
   { surgeryDate, surgeryTime }: SurgeryTime,
 ): Promise<SurgeryTime | undefined> {
   const { customer, sessionId } = currentSession.select();
-  const answer = await requestData<unknown>('getAdjustedSurgeryDateTime', [
+  const answer = await requestData<unknown>('getAdjustedSurgeryDateTime', {
     customer,
     sessionId,
-    id,
-    packDate(`${surgeryDate}T${surgeryTime}`),
-  ]);
+    caseId: id,
+    surgeryDate: packDate(`${surgeryDate}T${surgeryTime}`),
+  });
   if (String(answer) === 'false') return undefined;
   const proposed = dayjs(String(answer));
   if (!proposed.isValid()) throw new Error(`The server proposes "${answer}", which is no time.`);

@@ -72,19 +72,19 @@ async function postCard(openCase: OpenCase): Promise<void> {
   const name = original.newPreferenceName.trim();
   const { productSystemId, inventoryItems } = packContents(openCase);
   const hospitalId = createPreference === 'All' ? 0 : hospital.id;
-  const { status, data } = await methods.postPhysicianPrefV2([
+  const { status, data } = await methods.postPhysicianPrefV2({
     customer,
-    sessionId,
-    physician.id,
-    procedure.id,
+    sessionID: sessionId,
+    physicianId: physician.id,
+    procedureId: procedure.id,
     hospitalId,
-    '',
-    productSystemId,
-    branch.id,
-    name,
+    note: '',
+    productSystemIds: productSystemId,
+    selectedBranchId: branch.id,
+    preferenceName: name,
     inventoryItems,
-    id,
-  ]);
+    caseId: id,
+  });
   if (status === STATUS_CODE.ERROR) throw new Error('The server has not accepted the card.');
   correctRecord(openCase, (record) => ({ ...record, createPreference: 'No', newPreferenceName: '' }));
   // The next download brings the card.

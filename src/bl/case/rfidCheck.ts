@@ -56,7 +56,12 @@ export async function validateUsageRFIDs(session: Session, openCase: OpenCase): 
   const units = await usage.selectRFIDsByUserIdCaseId(userId, openCase.id);
   if (units.length === 0) return true;
   const rfids = units.map(({ rfid }) => rfid).join(',');
-  const reply = await requestData<unknown>('getRFIDDetails', [customer, sessionId, openCase.id, rfids]);
+  const reply = await requestData<unknown>('getRFIDDetails', {
+    customer,
+    sessionId,
+    caseId: openCase.id,
+    rfidItems: rfids,
+  });
   const tags = Array.isArray(reply) ? (reply as Tag[]) : [];
   const steps: Steps = units.flatMap(({ rfid, catalog, lotCode }) => {
     const tag = tags.find(({ RFID }) => String(RFID) === String(rfid));

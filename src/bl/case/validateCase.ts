@@ -31,7 +31,7 @@ async function requireActiveHospital({ customer, sessionId }: Session, openCase:
   if (!hospitalId || (id !== 0 && isSameId(hospitalId, original.hospital.id))) return;
   const { hospitalAvailable } = await requestData<{ hospitalAvailable?: unknown }>(
     'checkCaseEntityAvailability',
-    [customer, sessionId, hospitalId],
+    { customer, sessionId, hospitalId },
   );
   if (hospitalAvailable === false || hospitalAvailable === 0) {
     throw new NumberedError(1051, message('msgHospitalInactive'));

@@ -28,7 +28,7 @@ export const locationInventory = {
     continueDownload = true;
     const { customer, userId, sessionId } = currentSession.select();
     for (let batchNumber = 1; ; batchNumber++) {
-      const values = [customer, sessionId, warehouseId, batchNumber];
+      const values = { customer, sessionId, warehouseId, batchNumber };
       const batch = await requestData<StockBatch>('getWarehouseInventoryV2', values);
       const { warehouseInventoryWSes: stock, hasMore } = batch;
       if (!Array.isArray(stock) && typeof hasMore !== 'boolean')

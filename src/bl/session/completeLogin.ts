@@ -89,8 +89,14 @@ async function refreshSettings(record: LoginRecord): Promise<BranchSettings | un
 }
 
 function reportDevice({ customer, sessionId }: LoginRecord): void {
-  const [system, model, carrier] = ['os', 'device', 'carrier'].map(localEntries.getItem);
-  void methods.updateDeviceInfo([customer, sessionId, system, model, carrier, version]);
+  void methods.updateDeviceInfo({
+    customer,
+    sessionId,
+    deviceOsVersion: localEntries.getItem('os'),
+    deviceModel: localEntries.getItem('device'),
+    deviceCarrier: localEntries.getItem('carrier'),
+    hhAppVersion: version,
+  });
 }
 
 /** The user goes to the customer's own page for a new password, and signs in with that from the beginning. */

@@ -14,9 +14,15 @@ export interface Credentials {
 /** The server tells the app's users by this from those of its other clients. */
 export const suffixed = (userName: string) => `${userName}~1027`;
 
-/** In the order of the service's parameters. */
+/** In the order of the service's parameters, by which the device knows the sign-in again. */
 export function loginValues({ customer, userName, password }: Credentials) {
-  return [customer, suffixed(userName), password, device.platform, 'F'] as const;
+  return {
+    customer,
+    username: suffixed(userName),
+    password,
+    platform: device.platform,
+    independent: 'F',
+  };
 }
 
 /** Names the customer too: a mistyped code is refused in the same way as a wrong password. */

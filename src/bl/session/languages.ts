@@ -111,7 +111,13 @@ export const languages = {
   async resetLabels(user: string, password: string): Promise<void> {
     const { customer, userId } = currentSession.select();
     const record = await login.select(userId);
-    const { status, data } = await methods.login([customer, suffixed(user), password, 'BB', 'F']);
+    const { status, data } = await methods.login({
+      customer,
+      username: suffixed(user),
+      password,
+      platform: 'BB',
+      independent: 'F',
+    });
     if (status !== STATUS_CODE.OK) throw new NumberedError(1099, message('msgLoginFailure'));
 
     const { language, variant, country } = data as Locale;

@@ -42,7 +42,7 @@ async function requestLogin(credentials: Credentials, timeLimit: number): Promis
   const { status, data } = await methods.login(values, timeLimit);
   if (data === null) return 'wrongPassword';
   if (typeof data !== 'object') return 'noServer';
-  const record = readLoginReply(data, values);
+  const record = readLoginReply(data, Object.values(values));
   checkRole(record);
   // Without these two the app could ask the server for nothing.
   return status === STATUS_CODE.OK && record.userId !== '' && record.sessionId ? record : 'noServer';

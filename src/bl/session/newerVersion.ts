@@ -11,7 +11,10 @@ const patience = 4000;
 
 /** Asks what anybody may ask. The page of a guest network that comes in the place of an answer has no data. */
 async function doesServerAnswer(): Promise<boolean> {
-  const { data } = await methods.checkCustomerSSO([customers.getSelected(), '0'], patience);
+  const { data } = await methods.checkCustomerSSO(
+    { customer: customers.getSelected(), sessionId: '0' },
+    patience,
+  );
   return data !== undefined;
 }
 

@@ -28,7 +28,7 @@ export const verifier = {
 /** The login record that exactly these values left. Opens the customer's database. */
 export async function loginOffLine(credentials: Credentials): Promise<LoginRecord | undefined> {
   void createCustomer(credentials.customer);
-  const parameters = loginValues(credentials).join(',');
+  const parameters = Object.values(loginValues(credentials)).join(',');
   const record = await login.validateOffLineMode(parameters).catch(() => undefined);
   return record && { ...record, parameters };
 }

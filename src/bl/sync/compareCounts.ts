@@ -8,7 +8,6 @@ import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
 import { unfinishedDownloads } from '../../database/sync/unfinishedDownloads.ts';
 import { caseWindow } from '../../synchronization/case/caseWindow.ts';
 import { type Count, requestData } from '../../synchronization/download.ts';
-import { services } from '../../synchronization/services.ts';
 import { isOnline } from '../connectivity.ts';
 import { settings, type UserSettings } from '../settings/settings.ts';
 import { agreesWithServer, downloadList } from './downloadList.ts';
@@ -16,21 +15,44 @@ import { downloadItems } from './items.ts';
 
 type ServerCounts = Readonly<Record<string, Count>>;
 
-/** The server counts every list that is asked for with 1, and the cases of these representatives and days. */
+/** The server counts the lists that are asked for with 1. */
+const everyList = {
+  prodSysCats: 1,
+  productSystems: 1,
+  caseStatuses: 1,
+  caseShipmentStatuses: 1,
+  kitStatuses: 1,
+  priceExceptionCodes: 1,
+  businessSettings: 1,
+  addresses: 1,
+  warehouses: 1,
+  salesReps: 1,
+  hospitals: 1,
+  physicians: 1,
+  procedures: 1,
+  procedureSalesRep: 1,
+  cases: 1,
+  kits: 1,
+  catalog: 1,
+  gtins: 1,
+  replShipMethods: 1,
+  shippingMethods: 1,
+};
+
+/** The cases are those of these representatives and days. */
 function requestCounts({ customer, sessionId, userId }: Session): Promise<ServerCounts> {
   const { caseDownloads } = setUp.get() ?? defaultPreferences;
   const salesRepId = { mine: userId, coverageRep: -1, both: -3, all: 0 }[caseDownloads];
   const { start, end } = caseWindow();
-  const lists = services.getDownloadCountsV4.slice(2, -3).map(() => 1);
   return failingWith([1141, 'msgErrorDownloadingCounts'], () =>
-    requestData<ServerCounts>('getDownloadCountsV4', [
+    requestData<ServerCounts>('getDownloadCountsV4', {
       customer,
       sessionId,
-      ...lists,
+      ...everyList,
       salesRepId,
-      packDate(start, 'day'),
-      packDate(end, 'day'),
-    ]),
+      startDate: packDate(start, 'day'),
+      endDate: packDate(end, 'day'),
+    }),
   );
 }
 

@@ -29,9 +29,16 @@ export function caseHeadersSelectCalendarSchedule(
   scope: Preferences['caseDownloads'],
   { start, end }: CaseWindow,
 ): Promise<ScheduledCase[]> {
-  const salesRepId = { mine: userId, coverageRep: -1, both: -3, all: 0 }[scope];
-  const values = [customer, sessionId, salesRepId, packDate(start), packDate(end), 999, 0];
-  return requestList('getCaseHeadersSchedule', values);
+  const salesRepID = { mine: userId, coverageRep: -1, both: -3, all: 0 }[scope];
+  return requestList('getCaseHeadersSchedule', {
+    customer,
+    sessionID: sessionId,
+    salesRepID,
+    startDate: packDate(start),
+    endDate: packDate(end),
+    numRecords: 999,
+    requestNum: 0,
+  });
 }
 
 /**

@@ -3,6 +3,7 @@ import { STATUS_CODE } from '../../core/enums.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
+import type { Reply } from '../../core/requests.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { type CaseNote, caseNotes } from '../../database/case/caseNotes.ts';
 import { revisionAnswer } from '../../database/case/caseRecords.ts';
@@ -15,8 +16,7 @@ import type { SqlValue } from '../../database/commands.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import type { Steps } from '../../database/steps.ts';
 import { requestList } from '../download.ts';
-import { methods, type ServiceValue } from '../methods.ts';
-import type { ServiceName } from '../services.ts';
+import { methods } from '../methods.ts';
 import { Silence } from '../silence.ts';
 import type { UploadedCase } from './uploadedCase.ts';
 
@@ -38,26 +38,26 @@ export async function sendAttachments(
 ): Promise<Steps> {
   const { customer, userId, sessionId } = session;
   const { id } = stored;
+  const ofCase = { customer, sessionId, caseId: id };
 
-  async function send<Answer>(
-    service: ServiceName,
-    values: readonly ServiceValue[],
+  async function accepted<Answer>(
+    request: Promise<Reply>,
     isUsable: (answer: Answer) => boolean = () => true,
   ): Promise<Answer> {
-    const answer = await methods[service]([customer, sessionId, id, ...values] as never);
+    const answer = await request;
     if (answer.status === STATUS_CODE.OK && isUsable(answer.data as Answer)) return answer.data as Answer;
     const text = message('msgErrorCaseNotSavedServer');
     throw new NumberedError(isNew ? 1075 : 1076, text, Silence.of(answer));
   }
 
   async function metaData(): Promise<Steps> {
-    const reply = await send<MetaData>(
-      'updateCaseAdditionalMetaData',
-      [
-        revisionAnswer(stored),
-        stored.manufacturerRevisionId || null,
-        replaceBrokenJSON(stored.manufacturerCaseNamedValue),
-      ],
+    const reply = await accepted<MetaData>(
+      methods.updateCaseAdditionalMetaData({
+        ...ofCase,
+        isRevisionSurgery: revisionAnswer(stored),
+        manufacturerRevisionId: stored.manufacturerRevisionId || null,
+        manufacturerCaseNamedValue: replaceBrokenJSON(stored.manufacturerCaseNamedValue),
+      }),
       // Something else that answers in the server's place knows no case.
       (answer) => Boolean(answer.id),
     );
@@ -73,13 +73,16 @@ export async function sendAttachments(
   async function loanerBank(): Promise<Steps> {
     const request = stored.loanerBankRequest;
     if (!request) return [];
-    const reply = await send<LoanerBankRequest>('addLoanerBankRequest', [
-      request.shipToAddressId,
-      request.attention,
-      request.arriveByDate,
-      request.shippingMethodId,
-      request.productSystemIds,
-    ]);
+    const reply = await accepted<LoanerBankRequest>(
+      methods.addLoanerBankRequest({
+        ...ofCase,
+        shipToAddressId: request.shipToAddressId,
+        attention: request.attention,
+        arriveByDate: request.arriveByDate,
+        shippingMethodId: request.shippingMethodId,
+        productSystemIds: request.productSystemIds,
+      }),
+    );
     if (!reply.id || !reply.caseId) return [];
     // Here the server puts a separator behind the last id as well.
     const productSystemIds = (reply.productSystemIds ?? '').slice(0, -2);
@@ -87,20 +90,23 @@ export async function sendAttachments(
   }
 
   async function shipping(): Promise<Steps> {
-    const instructions = stored.shippingInstructions;
-    if (!instructions) return [];
-    const reply = await send<ShippingInstructions>('addCaseShippingInstructions', [
-      instructions.shipToAddressId,
-      instructions.shippingMethodId,
-      instructions.attention,
-      instructions.arriveByDate,
-    ]);
+    if (!stored.shippingInstructions) return [];
+    const { shipToAddressId, shippingMethodId, attention, arriveByDate } = stored.shippingInstructions;
+    const reply = await accepted<ShippingInstructions>(
+      methods.addCaseShippingInstructions({
+        ...ofCase,
+        shipToAddressId,
+        shippingMethodId,
+        attention,
+        arriveByDate,
+      }),
+    );
     return caseShippingInstructions.steps.update(userId, id, reply);
   }
 
   /** The note that has just been sent comes back with its author. Without it the case is as well sent. */
   async function notes(): Promise<Steps> {
-    const list = await requestList<CaseNote>('getCaseNotes', [customer, sessionId, id]).catch(() => []);
+    const list = await requestList<CaseNote>('getCaseNotes', ofCase).catch(() => []);
     return caseNotes.steps.update(
       userId,
       id,

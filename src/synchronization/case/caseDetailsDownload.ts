@@ -140,7 +140,7 @@ export async function caseDetailService(
   async function downloadInLine(): Promise<void> {
     try {
       for (const chunk of chunks) {
-        const values = [customer, sessionId, chunk.join(',')];
+        const values = { customer, sessionId, caseId: chunk.join(',') };
         const replies = await requestList<CaseReply>('getCaseService', values);
         arrived.push(...replies.flatMap(toChange));
         storing = storing.then(storeArrived);

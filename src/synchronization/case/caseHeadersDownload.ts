@@ -42,11 +42,20 @@ async function requestForReps<Entry>(
   customer: string,
   sessionId: string,
   salesRepIds: readonly Id[],
-  range: readonly [start: string, end: string],
+  [startDate, endDate]: readonly [start: string, end: string],
 ): Promise<Entry[]> {
   const lists: Entry[][] = [];
-  for (const salesRepId of salesRepIds) {
-    lists.push(await requestList<Entry>(service, [customer, sessionId, salesRepId, ...range, 999, 0]));
+  for (const salesRepID of salesRepIds) {
+    const values = {
+      customer,
+      sessionID: sessionId,
+      salesRepID,
+      startDate,
+      endDate,
+      numRecords: 999,
+      requestNum: 0,
+    };
+    lists.push(await requestList<Entry>(service, values));
   }
   return lists.flat();
 }

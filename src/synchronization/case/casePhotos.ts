@@ -21,7 +21,7 @@ export async function requestPhotoList(
   { customer, sessionId }: Session,
   caseId: Id,
 ): Promise<readonly CasePhoto[] | undefined> {
-  const { status, data } = await methods.getCasePhotoList([customer, sessionId, caseId]);
+  const { status, data } = await methods.getCasePhotoList({ customer, sessionId, caseId });
   if (status === STATUS_CODE.WARNING) return undefined;
   const { photoList } = (data ?? {}) as { readonly photoList?: readonly CasePhoto[] };
   if (status !== STATUS_CODE.OK || !photoList) throw new Error('getCasePhotoList has failed.');
@@ -46,7 +46,13 @@ export async function casePhotoListByCaseId(session: Session, caseId: Id): Promi
 export async function casePhotoDataOfList({ customer, userId, sessionId }: Session): Promise<void> {
   const photos = await casePhotoList.selectIdAndImageSize(userId);
   const fetchPicture = async ({ photoID, imageSize }: (typeof photos)[number]) => {
-    const { status, data } = await methods.getCasePhotoData([customer, sessionId, photoID, 0, imageSize]);
+    const { status, data } = await methods.getCasePhotoData({
+      customer,
+      sessionId,
+      photoId: photoID,
+      offset: 0,
+      byteCount: imageSize,
+    });
     if (status !== STATUS_CODE.OK) return;
     requireOpen(customer);
     await casePhotoData.save(userId, photoID, (data as { photoData: string }).photoData);
@@ -75,16 +81,28 @@ export async function updatePhoto(
 ): Promise<void> {
   const data = encodeURIComponent(picture);
   const { customer, sessionId } = session;
-  // In the place of the photo's id, which only the server can give, stands the length.
-  const values = [customer, sessionId, caseId, categoryId, data.length + 1, 3, data] as const;
-  const reply = await methods.updatePhoto(values);
+  const reply = await methods.updatePhoto({
+    customer,
+    sessionID: sessionId,
+    caseID: caseId,
+    categoryID: categoryId,
+    // In the place of the photo's id, which only the server can give, stands the length.
+    photoID: data.length + 1,
+    status: 3,
+    data,
+  });
   if (reply.status !== STATUS_CODE.OK) throw refusal(2037, reply);
   await storeCount(session, caseId, (reply.data as { photoCount: number }).photoCount).catch(log);
 }
 
 export async function deletePhoto(session: Session, caseId: Id, photoId: Id): Promise<void> {
   const { customer, sessionId } = session;
-  const reply = await methods.postDeletePhoto([customer, sessionId, caseId, photoId]);
+  const reply = await methods.postDeletePhoto({
+    customer,
+    sessionID: sessionId,
+    caseID: caseId,
+    photoID: photoId,
+  });
   if (reply.status !== STATUS_CODE.OK) throw refusal(2071, reply);
   await storeCount(session, caseId, Number.parseInt(String(reply.data), 10)).catch(log);
 }

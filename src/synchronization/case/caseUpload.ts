@@ -80,7 +80,7 @@ async function sendHeader(session: Session, stored: UploadedCase): Promise<Heade
   const { customer, userId } = session;
   const values = await headerValues(session, stored);
   await caseSending.noteSent(customer, userId, stored.id, toSentCase(stored));
-  const answer = await methods.updateCaseHeaderNewV2(values as never);
+  const answer = await methods.updateCaseHeaderNewV2(values);
   const reply = (answer.status === STATUS_CODE.OK ? answer.data : {}) as HeaderReply;
   if (Number(reply.id) >= upperBorderId && !readRefusal(reply)) return reply;
   // Nobody knows whether the server has the case when nothing, or no id, has come back.
@@ -196,7 +196,7 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
     ...unmark(session, id, withUsage || !isNew(stored) ? 1 : 0),
   ]);
   if (withUsage) {
-    methods.cleanUpCaseOrders([customer, sessionId, id]).catch(log);
+    methods.cleanUpCaseOrders({ customer, sessionId, caseId: id }).catch(log);
     if (isUnchanged) await caseDetailService(customer, userId, sessionId, undefined, id).catch(log);
   }
   return { result: 'sent', notice };

@@ -6,14 +6,14 @@ import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
 import { requestList } from '../download.ts';
-import type { ServiceValue } from '../methods.ts';
+import type { ServiceValues } from '../methods.ts';
 import { type CaseWindow, caseWindow } from './caseWindow.ts';
 
 const attempts = 26;
 /** A server that takes longer to fail is not asked again: on a silent network that would hold the user for hours. */
 const patience = 60_000;
 
-async function requestItems(values: readonly ServiceValue[]): Promise<KitItem[]> {
+async function requestItems(values: ServiceValues<'getKitItemsV4'>): Promise<KitItem[]> {
   const start = Date.now();
   for (let attempt = 1; ; attempt++) {
     try {
@@ -40,8 +40,14 @@ export async function KitItemsV2(
 ): Promise<void> {
   const { kitDownloads, caseDownloads } = setUp.get() ?? defaultPreferences;
   if (!kitDownloads) return;
-  const range = [packDate(start), packDate(end)];
-  const items = await requestItems([customer, sessionId, ...range, caseDownloads, caseIds.join(',')]);
+  const items = await requestItems({
+    customer,
+    sessionId,
+    startDate: packDate(start),
+    endDate: packDate(end),
+    downloadType: caseDownloads,
+    caseIds: caseIds.join(','),
+  });
   requireOpen(customer);
   await executeTransaction('customer', [
     ...(caseIds.length > 0

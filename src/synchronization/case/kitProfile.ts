@@ -31,7 +31,7 @@ export async function readKitProfile(productSystemId: Id): Promise<readonly Kit[
   const { customer, sessionId } = currentSession.select();
   const { productSystemKitProfileWS: rows } = await requestData<{
     readonly productSystemKitProfileWS?: readonly ProfileRow[] | null;
-  }>('getProdSysKitProfile', [customer, sessionId, productSystemId]);
+  }>('getProdSysKitProfile', { customer, sessionId, productSystemId });
   if (!rows) return null;
   return unique(rows, ({ kitId }) => kitId).map(({ kitId, kitName, productSystemName }) => ({
     id: kitId,

@@ -30,8 +30,15 @@ export async function findSentCase(
   sent: SentCase,
 ): Promise<number | undefined> {
   const { salesRepID, procDateTime } = sent;
-  const values = [customer, sessionId, salesRepID, procDateTime, procDateTime, 999, 0];
-  const headers = await requestList<ListedCase>('getCaseHeadersSchedule', values);
+  const headers = await requestList<ListedCase>('getCaseHeadersSchedule', {
+    customer,
+    sessionID: sessionId,
+    salesRepID,
+    startDate: procDateTime,
+    endDate: procDateTime,
+    numRecords: 999,
+    requestNum: 0,
+  });
   const known = new Set((await caseHeaders.select(userId)).map(({ id }) => id));
   const found = headers.find((header) => !known.has(Number(header.id)) && isSameCase(sent, header));
   return found && Number(found.id);
@@ -43,7 +50,7 @@ export async function hasSentNote(
   caseId: number,
   notes: string,
 ): Promise<boolean> {
-  const ofServer = await requestList<CaseNote>('getCaseNotes', [customer, sessionId, caseId]);
+  const ofServer = await requestList<CaseNote>('getCaseNotes', { customer, sessionId, caseId });
   const known = new Set((await caseNotes.select(userId, caseId)).map(({ noteId }) => noteId));
   const text = replaceBrokenJSON(notes);
   return ofServer.some((note) => !known.has(Number(note.noteId)) && note.notes === text);

@@ -9,8 +9,7 @@ import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { physicians } from '../../database/lists/physicians.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { signaturePicture } from '../../platform/signaturePicture.ts';
-import type { ServiceValue } from '../methods.ts';
-import { services } from '../services.ts';
+import type { ServiceValues } from '../methods.ts';
 
 /** Notes that came from the server are packed with their authors, and are not sent back. */
 const isHistory = (notes: string | null) => notes?.includes('||') ?? false;
@@ -62,8 +61,6 @@ function packRequestedItems(items: readonly Pick<RequestedItem, 'inventoryItemId
   return [...quantities].flat();
 }
 
-type Parameter = (typeof services.updateCaseHeaderNewV2)[number];
-
 /** The app takes no reports on experience with the products; the server wants their fields all the same. */
 const emptyReport = {
   survey: 0,
@@ -85,18 +82,17 @@ const emptyReport = {
   decontamination: 0,
   notReturned: 0,
   products: [],
-} satisfies Partial<Record<Parameter, ServiceValue>>;
+} satisfies Partial<ServiceValues<'updateCaseHeaderNewV2'>>;
 
 const emptyPOs: readonly unknown[] = [null, 'null', 'undefined'];
 
-/** The values of `updateCaseHeaderNewV2`, in their order. */
 export async function headerValues(
   { customer, sessionId }: Session,
   stored: UploadedCase,
-): Promise<ServiceValue[]> {
+): Promise<ServiceValues<'updateCaseHeaderNewV2'>> {
   const [salesRepSignatureName, salesRepSignatureData] = await signature(stored.signatures, 'salesRep');
   const [accountSignatureName, accountSignatureData] = await signature(stored.signatures, 'account');
-  const values: Record<Parameter, ServiceValue> = {
+  return {
     ...emptyReport,
     customer,
     sessionId,
@@ -130,5 +126,4 @@ export async function headerValues(
     primaryInvoiceId: stored.primaryInvoiceId ?? 0,
     physicianPreferenceId: stored.physicianPreferenceId || '0',
   };
-  return services.updateCaseHeaderNewV2.map((name) => values[name]);
 }

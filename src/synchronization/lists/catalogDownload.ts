@@ -21,7 +21,7 @@ interface Batches<Entry> {
 
 async function requestBatch<Entry>(
   { service, field }: Batches<Entry>,
-  values: readonly [customer: string, sessionId: string, batchNumber: number],
+  values: { readonly customer: string; readonly sessionId: string; readonly batchNumber: number },
 ): Promise<Batch<Entry>> {
   const reply = await requestData<Readonly<Record<string, unknown>>>(service, values);
   const { [field]: entries, hasMore } = reply;
@@ -42,7 +42,9 @@ function batchedDownload<Entry>(list: Batches<Entry>): Download {
 
     for (;;) {
       const { batchDue } = renewal;
-      const batch = await step(requestError, () => requestBatch(list, [customer, sessionId, batchDue]));
+      const batch = await step(requestError, () =>
+        requestBatch(list, { customer, sessionId, batchNumber: batchDue }),
+      );
       renewal = await step(storeError, () => table.store(userId, renewal, batch));
       const reported = report().catch(log);
       if (!batch.hasMore) return reported;

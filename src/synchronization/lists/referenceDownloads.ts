@@ -24,7 +24,6 @@ import { type ShippingMethod, shippingMethods } from '../../database/lists/shipp
 import { warehouses } from '../../database/lists/warehouses.ts';
 import { userPreferences } from '../../database/settings/userPreferences.ts';
 import { type Download, listDownload, requestList } from '../download.ts';
-import type { ServiceName } from '../services.ts';
 
 /** Physicians come in groups, each with the preference cards of its members. */
 interface PhysicianGroup {
@@ -47,9 +46,13 @@ const physicianGroups = {
 };
 
 /** A list that comes second to another. When it fails to come, the user keeps what is stored of it. */
-async function requestSecondList<Entry>(service: ServiceName, customer: string, sessionId: string) {
+async function requestSecondList<Entry>(
+  service: 'getCaseCancelTypes' | 'getLoanerBankShippingMethods',
+  customer: string,
+  sessionId: string,
+) {
   try {
-    const list = await requestList<Entry>(service, [customer, sessionId]);
+    const list = await requestList<Entry>(service, { customer, sessionId });
     requireOpen(customer);
     return list;
   } catch {
@@ -75,7 +78,6 @@ const shippingError = [1136, 'msgErrorDownloadingShipMethods'] as const;
 
 const shippingDownload = listDownload({
   service: 'getShippingMethodsV4',
-  values: [],
   table: shippingMethods,
   storeError: shippingError,
   requestError: shippingError,
@@ -110,7 +112,7 @@ export const referenceDownloads = {
   physicians: listDownload({
     service: 'getPhysiciansNewV4',
     // Not a page of 50: the server gives the whole list all the same.
-    values: [0, 50],
+    page: { numRecords: 0, requestNum: 50 },
     table: physicianGroups,
     storeError: [1118, 'msgErrorDownloadingPhysicians'],
     requestError: [1119, 'msgErrorDownloadingPhysicians'],
@@ -132,7 +134,7 @@ export const referenceDownloads = {
 
   productSystems: listDownload({
     service: 'getProductSystemsV4',
-    values: [10000, 0],
+    page: { numRecords: 10000, requestNum: 0 },
     table: productSystems,
     storeError: [1094, 'msgErrorDownloadingProductSystems'],
     requestError: [1095, 'msgErrorDownloadingProductSystems'],
@@ -156,7 +158,6 @@ export const referenceDownloads = {
 
   caseShipmentStatusCodes: listDownload({
     service: 'getCaseShipmentStatusCodes',
-    values: [],
     table: caseShipmentStatusCodes,
     storeError: [1204, 'msgErrorDownloadingCaseShipmentStatus'],
     requestError: [1204, 'msgErrorDownloadingCaseShipmentStatus'],
@@ -192,7 +193,6 @@ export const referenceDownloads = {
 
   replenShippingMethods: listDownload({
     service: 'getAllReplenishmentShippingMethodCodesV4',
-    values: [],
     table: replenShippingMethods,
     storeError: [1133, 'msgErrorDownloadingReplShipMethods'],
     requestError: [1134, 'msgErrorDownloadingReplShipMethods'],
@@ -200,7 +200,6 @@ export const referenceDownloads = {
 
   userPreferences: listDownload({
     service: 'getUserPermissionsV4',
-    values: [],
     table: userPreferences,
     storeError: [1138, 'msgErrorDownloadingUserPrefs'],
     requestError: [1138, 'msgErrorDownloadingUserPrefs'],

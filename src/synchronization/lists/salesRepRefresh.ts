@@ -26,7 +26,7 @@ type LinkedList = keyof typeof links;
 /** Downloads the representatives, and finds the lists that lack something they are linked to. */
 async function findIncompleteLists({ customer, userId, sessionId }: Session): Promise<Set<LinkedList>> {
   const reps = await failingWith([1113, 'msgErrorDownloadingSalesReps'], () =>
-    requestList<SalesRepRecord>('getSalesRepsV4', [customer, sessionId, 999, 0]),
+    requestList<SalesRepRecord>('getSalesRepsV4', { customer, sessionId, numRecords: 999, requestNum: 0 }),
   );
   return failingWith([1112, 'msgErrorDownloadingSalesReps'], async () => {
     requireOpen(customer);

@@ -10,7 +10,7 @@ import { type Download, requestData, requestList } from '../download.ts';
 
 export const settingsDownloads = {
   async settings(customer, userId, sessionId) {
-    const branches = await requestList<ServerRecord>('getSettingsMultiBranchV4', [customer, sessionId]);
+    const branches = await requestList<ServerRecord>('getSettingsMultiBranchV4', { customer, sessionId });
     if (!branches[0]) throw new Error('The user has no branch.');
     requireOpen(customer);
     await settings.saveMultiple(userId, branches);
@@ -20,7 +20,7 @@ export const settingsDownloads = {
 
   /** Only after `settings`: the manufacturer's values go into the rows of the branches. */
   async defaultManufacturer(customer, userId, sessionId) {
-    const manufacturer = await requestData<ServerRecord>('getDefaultManufacturerV4', [customer, sessionId]);
+    const manufacturer = await requestData<ServerRecord>('getDefaultManufacturerV4', { customer, sessionId });
     // A bare text counts as a good reply, and would empty every field.
     if (typeof manufacturer !== 'object') throw new Error('The server named no manufacturer.');
     requireOpen(customer);
@@ -29,7 +29,7 @@ export const settingsDownloads = {
 
   async manufacturerRevisedChoices(customer, userId, sessionId) {
     const service = 'getAllManufacturerRevisedChoiceCodesV4';
-    const choices = await requestList<SentChoice>(service, [customer, sessionId]);
+    const choices = await requestList<SentChoice>(service, { customer, sessionId });
     requireOpen(customer);
     await manufRevisedChoises.save(userId, choices);
   },

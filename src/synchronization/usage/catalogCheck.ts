@@ -42,7 +42,12 @@ export async function validateUsageCatalogNumber(
 ): Promise<string[]> {
   const units = packUncoveredUnits(await usage.selectGroup(userId, caseId));
   if (units.length === 0) return [];
-  const reply = await requestData<string>('checkInvalidCatalogNumber', [customer, sessionId, caseId, units]);
+  const reply = await requestData<string>('checkInvalidCatalogNumber', {
+    customer,
+    sessionId,
+    caseId,
+    externalItems: units,
+  });
   const rejected = reply === 'null' ? [] : cleanCSV(String(reply));
   if (rejected.length > 0) await usage.updateInvalidCatalogFlag(userId, caseId, rejected);
   return rejected.sort((a, b) => Number(a) - Number(b) || 0);

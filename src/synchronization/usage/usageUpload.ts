@@ -76,7 +76,14 @@ async function sendBatch(
   usageTimestamp: string,
   batch: { readonly lines: readonly string[]; readonly number: number; readonly lineCount: number },
 ): Promise<Answer> {
-  const values = [customer, sessionId, caseId, usageTimestamp, batch.lines, batch.number] as const;
+  const values = {
+    customer,
+    sessionId,
+    caseId,
+    usageTimestamp,
+    usageItems: batch.lines,
+    requestNum: batch.number,
+  };
   for (let sends = 1; ; sends++) {
     const reply = await methods.updateCaseUsageItemsV2(values);
     if (reply.status === STATUS_CODE.OK || sends === mostSends) return { ...reply, sends };
@@ -177,7 +184,7 @@ function findArrived(
 
 /** The server's lines take the places of those that it had accepted; what was entered here since stays. */
 async function takeOverUsage({ customer, userId, sessionId }: Session, caseId: number): Promise<void> {
-  const replies = await requestList<CaseReply>('getCaseService', [customer, sessionId, caseId]);
+  const replies = await requestList<CaseReply>('getCaseService', { customer, sessionId, caseId });
   const reply = replies.find(({ caseServiceEntityWS }) => Number(caseServiceEntityWS.id) === caseId);
   if (!reply) throw new Error(`The server does not send case ${caseId}.`);
   const { assignedInventoryItems, usageTimestamp } = reply.caseServiceEntityWS;

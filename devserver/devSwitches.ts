@@ -1,7 +1,8 @@
 /**
  * The `/dev/...` paths, through which a person or a test looks at what the app sent and makes the company
- * misbehave: `GET` and `DELETE /dev/requests`, `POST /dev/reply` (a `ReplyOrder`), `POST /dev/line` (a `Line`),
- * `POST /dev/reset`, and a `POST` to each of `dataSwitches`, which change what the company knows.
+ * misbehave: `GET` and `DELETE /dev/requests`, `GET /dev/countBatches` (what was counted, by batch), `POST /dev/reply`
+ * (a `ReplyOrder`), `POST /dev/line` (a `Line`), `POST /dev/reset`, and a `POST` to each of `dataSwitches`, which change
+ * what the company knows.
  */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { markAsChanged, type Sample } from './data/sample.ts';
@@ -131,6 +132,9 @@ export class DevSwitches {
     if (name === 'requests' && request.method === 'DELETE') {
       this.requests.length = 0;
       return sendJson(response, {});
+    }
+    if (name === 'countBatches' && request.method === 'GET') {
+      return sendJson(response, Object.fromEntries(sample.countBatches));
     }
     const perform = this.findSwitch(name);
     if (!perform || request.method !== 'POST') {

@@ -24,7 +24,9 @@ const largeCaseCount = 5000;
 
 /** One count of a warehouse, sent in several requests. */
 export interface CountBatch {
+  readonly warehouseId: number;
   readonly createdDate: string;
+  notes: string;
   readonly lines: string[];
   /** By side, "salesRep" or "account". PNG. */
   readonly signatures: Record<string, Buffer>;
@@ -46,6 +48,8 @@ export interface Sample {
   readonly gtins: readonly GtinEntry[];
   readonly cases: Map<number, SurgicalCase>;
   readonly countBatches: Map<number, CountBatch>;
+  /** The unique ids of all counted units, whatever their batch: what is sent again is counted once. */
+  readonly countedUnits: Set<string>;
   /** By the field of `getDownloadCountsV4`: what is added to the count, so that a list looks outdated. */
   readonly countErrors: Map<string, number>;
   /** Ids for whatever is new: one running number, so that no two things ever share one. */
@@ -81,6 +85,7 @@ export function createSample(size: SampleSize, today: Date = new Date()): Sample
     gtins: createGtins(catalog),
     cases: createCases(plans, { today, users, hospitals, physicians, catalog }),
     countBatches: new Map(),
+    countedUnits: new Set(),
     countErrors: new Map(),
     nextId() {
       lastId += 1;

@@ -1,6 +1,6 @@
 /** Stock of a location, and what was counted there. */
 import { currencyCode } from '../data/products.ts';
-import type { CountBatch } from '../data/sample.ts';
+import type { CountBatch, Sample } from '../data/sample.ts';
 import { stockOf } from '../data/stock.ts';
 import { decodePicture } from './packedTexts.ts';
 import { takeBatch } from './referenceLists.ts';
@@ -9,6 +9,16 @@ import type { Parameters, Services } from './service.ts';
 function readSignature(parameters: Parameters, side: string): Buffer | undefined {
   const data = parameters.text(`${side}SignatureData`);
   return data ? decodePicture(data) : undefined;
+}
+
+/** The units of these lines that the company does not have yet. */
+function takeNew(lines: readonly string[], { countedUnits }: Sample): string[] {
+  return lines.filter((line) => {
+    const uniqueId = line.split('||').at(-1) ?? '';
+    const isNew = !countedUnits.has(uniqueId);
+    countedUnits.add(uniqueId);
+    return isNew;
+  });
 }
 
 export const inventoryCountServices: Services = {
@@ -23,12 +33,15 @@ export const inventoryCountServices: Services = {
     const sentId = parameters.number('batchId');
     const batchId = sentId || sample.nextId();
     const batch: CountBatch = sample.countBatches.get(batchId) ?? {
+      warehouseId: parameters.number('warehouseID'),
       createdDate: new Date(sample.now()).toISOString(),
+      notes: '',
       lines: [],
       signatures: {},
     };
     const lines = parameters.texts('inventoryScanDetail');
-    batch.lines.push(...lines);
+    batch.lines.push(...takeNew(lines, sample));
+    batch.notes = parameters.text('notes');
     for (const side of ['salesRep', 'account']) {
       const picture = readSignature(parameters, side);
       if (picture) batch.signatures[side] = picture;

@@ -29,6 +29,8 @@ export interface Warehouse
   readonly inventoryDate: string | null;
 }
 
+export type CountedWarehouse = Pick<WarehouseRecord, 'id' | 'name' | 'warehouseTypeId' | 'branchName'>;
+
 const place = 'userId, id, name, subInventoryLocationNum, replAddresses, shipAddresses';
 
 export const warehouses = {
@@ -73,5 +75,13 @@ export const warehouses = {
       WHERE userId = ? AND replAddresses = ? AND shipAddresses = ? ORDER BY rowid LIMIT 1`;
     const [warehouse] = await executeReader<Warehouse>('customer', sql, [userId, replenishTo, shipTo]);
     return warehouse;
+  },
+
+  /** The locations whose stock is counted. */
+  selectForAudit(userId: Id): Promise<CountedWarehouse[]> {
+    const sql = `
+      SELECT DISTINCT id, name, warehouseTypeId, branchName FROM warehouses
+      WHERE userId = ? AND warehouseTypeId <> 1 ORDER BY warehouseTypeId <> 3, name`;
+    return executeReader('customer', sql, [userId]);
   },
 };

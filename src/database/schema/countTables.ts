@@ -25,8 +25,11 @@ export const inventoryCountWarehouseTable = `CREATE TABLE IF NOT EXISTS inventor
   itemUniqueId TEXT
 )`;
 
-/** The batch, notes and signatures of a warehouse count. */
+/**
+ * The batch, notes and signatures of a warehouse count. The server knows a count by the row's id, so none is given twice.
+ */
 export const inventoryCountBatchTable = `CREATE TABLE IF NOT EXISTS inventoryCountBatch (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
   userId INTEGER NOT NULL,
   warehouseId INTEGER NOT NULL,
   batchId INTEGER,
@@ -41,5 +44,6 @@ export const inventoryCountBatchTable = `CREATE TABLE IF NOT EXISTS inventoryCou
   salesRepSignatureSynced BOOLEAN,
   salesRepSignatureDate DATE,
   salesRepSignatureUrl TEXT,
-  handheldBatchId TEXT
+  handheldBatchId TEXT,
+  UNIQUE (userId, warehouseId)
 )`;

@@ -1,0 +1,98 @@
+/** The count of a warehouse by the signed-in user: its units, and the batch into which they go. */
+import type { Id } from '../../core/id.ts';
+import { replaceBrokenJSON } from '../../core/inputFilters.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { executeTransaction } from '../../database/commands.ts';
+import type { CountTotals } from '../../database/counts/countTable.ts';
+import { inventoryCountBatch } from '../../database/counts/inventoryCountBatch.ts';
+import {
+  type ScannedUnit,
+  inventoryCountWarehouse as table,
+  type WarehouseUnit,
+} from '../../database/counts/inventoryCountWarehouse.ts';
+import { type CountedWarehouse, warehouses } from '../../database/lists/warehouses.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import {
+  requestBatchStatus,
+  uploadWarehouseCount,
+} from '../../synchronization/counts/warehouseCountUpload.ts';
+import { isOnline } from '../connectivity.ts';
+import { type CountedPlace, commit, isCommitting } from './commits.ts';
+
+const userId = () => currentSession.select().userId;
+
+export const getWarehouses = (): Promise<CountedWarehouse[]> => warehouses.selectForAudit(userId());
+
+/** Once the server has every unit of a batch, the next one begins another. */
+export function saveNewEntry(warehouseID: number, unit: ScannedUnit): Promise<void> {
+  const { userId, sessionId } = currentSession.select();
+  return executeTransaction('customer', [
+    ...inventoryCountBatch.steps.removeCompleted(userId, warehouseID),
+    ...table.steps.removeCommittedItems(userId, warehouseID),
+    ...table.steps.save(userId, warehouseID, unit, sessionId),
+  ]);
+}
+
+/** The units that the server has go with their batch; the others, and the notes, go into the next one. */
+function beginNewBatch(userId: Id, warehouseID: number): Promise<void> {
+  return executeTransaction('customer', [
+    ...inventoryCountBatch.steps.removeCompleted(userId, warehouseID),
+    ...inventoryCountBatch.steps.renew(userId, warehouseID),
+    ...table.steps.removeCommittedItems(userId, warehouseID),
+  ]);
+}
+
+export const getEntries = (warehouseID: number, pageSize: number, offset: number): Promise<WarehouseUnit[]> =>
+  table.selectGroup(userId(), warehouseID, pageSize, offset);
+
+export const getWarehouseItems = (warehouseID: number): Promise<CountTotals> =>
+  table.selectCount(userId(), warehouseID);
+
+export const removeById = (id: number): Promise<void> => table.removeById(userId(), id);
+
+export function removeByWarehouse(warehouseID: number): Promise<void> {
+  return executeTransaction('customer', [
+    ...table.steps.removeByWarehouse(userId(), warehouseID),
+    ...inventoryCountBatch.steps.remove(userId(), warehouseID),
+  ]);
+}
+
+/** What the notes page shows. They travel with units, so there must be some to send. */
+export async function readNotes(warehouse: CountedPlace): Promise<{ notes: string; isLocked: boolean }> {
+  const [batch, { unsent }] = await Promise.all([
+    inventoryCountBatch.select(userId(), warehouse.id),
+    getWarehouseItems(warehouse.id),
+  ]);
+  return { notes: batch?.notes ?? '', isLocked: unsent === 0 || isCommitting(warehouse) };
+}
+
+export const saveNotes = (warehouseID: number, notes: string): Promise<void> =>
+  inventoryCountBatch.saveNotes(userId(), warehouseID, replaceBrokenJSON(notes));
+
+/** "new": what was not sent yet goes into a batch of its own. "append": into the closed one all the same. */
+export type ClosedBatchChoice = 'new' | 'append' | 'cancel';
+
+const closed = 3;
+
+/** Gives the text for the user. `ask` is told when a batch was made that the server has closed since. */
+export async function syncToServer(
+  warehouse: CountedPlace,
+  ask: (createdDate: string) => Promise<ClosedBatchChoice>,
+  onAccepted: () => unknown,
+): Promise<string | undefined> {
+  if (!isOnline()) {
+    await table.markAsFailed(userId(), warehouse.id);
+    throw new NumberedError(2038, message('msgCouldNotCommit'));
+  }
+  return commit(warehouse, async (session) => {
+    const batch = await inventoryCountBatch.select(session.userId, warehouse.id);
+    const reply = batch?.batchId ? await requestBatchStatus(session, batch.batchId) : null;
+    if (Number(reply?.status) === closed) {
+      const choice = await ask(reply?.createdDate ?? '');
+      if (choice === 'cancel') return undefined;
+      if (choice === 'new') await beginNewBatch(session.userId, warehouse.id);
+    }
+    return uploadWarehouseCount(session, warehouse.id, onAccepted);
+  });
+}

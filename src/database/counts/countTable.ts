@@ -1,0 +1,73 @@
+/** What the tables of counted units have in common: a row is one unit, and a quantity is a number of rows. */
+import type { Id } from '../../core/id.ts';
+import { executeReader } from '../commands.ts';
+import { idList } from '../idList.ts';
+import type { Steps } from '../steps.ts';
+
+/** 0 for a unit that is still to be sent, 1 once the server has it, 2 after a commit that has failed. */
+export type CommittedMark = 0 | 1 | 2;
+
+export interface CountedUnit {
+  readonly id: number;
+  readonly catalog: string;
+  readonly lotCode: string;
+  readonly committedToServer: CommittedMark;
+}
+
+export interface CountTotals {
+  readonly count: number;
+  /** How many of them the server does not have yet. */
+  readonly unsent: number;
+}
+
+/** `place` is the column with the id of the place that is counted. */
+export function countTable(table: 'inventoryCount' | 'inventoryCountWarehouse', place: string) {
+  const ofPlace = `userId = ? AND ${place} = ?`;
+  return {
+    reads: {
+      /** The newest first. */
+      selectGroup<Unit = CountedUnit>(
+        userId: Id,
+        placeId: Id,
+        pageSize: number,
+        offset: number,
+      ): Promise<Unit[]> {
+        const sql = `
+          SELECT rowid AS id, * FROM ${table} WHERE ${ofPlace} ORDER BY rowid DESC LIMIT ? OFFSET ?`;
+        return executeReader('customer', sql, [userId, placeId, pageSize, offset]);
+      },
+
+      async selectCount(userId: Id, placeId: Id): Promise<CountTotals> {
+        const sql = `
+          SELECT count(*) AS count, count(nullif(committedToServer, 1)) AS unsent FROM ${table} WHERE ${ofPlace}`;
+        const [totals] = await executeReader<CountTotals>('customer', sql, [userId, placeId]);
+        return totals ?? { count: 0, unsent: 0 };
+      },
+    },
+
+    changes: {
+      removeAll: (userId: Id, placeId: Id): Steps => [
+        { sql: `DELETE FROM ${table} WHERE ${ofPlace}`, values: [userId, placeId] },
+      ],
+
+      removeById: (userId: Id, id: Id): Steps => [
+        { sql: `DELETE FROM ${table} WHERE userId = ? AND rowid = ?`, values: [userId, id] },
+      ],
+
+      /** The units of one request that the server has confirmed, and no others. */
+      markAsCommitted: (ids: readonly number[]): Steps => [
+        {
+          sql: `UPDATE ${table} SET committedToServer = 1 WHERE rowid IN (SELECT value FROM json_each(?))`,
+          values: [idList(ids)],
+        },
+      ],
+
+      markAsFailed: (userId: Id, placeId: Id): Steps => [
+        {
+          sql: `UPDATE ${table} SET committedToServer = 2 WHERE ${ofPlace} AND committedToServer <> 1`,
+          values: [userId, placeId],
+        },
+      ],
+    },
+  };
+}

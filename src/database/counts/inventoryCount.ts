@@ -1,0 +1,60 @@
+/** The units counted in a hospital. The server gets how many there are of each item and lot. */
+import type { Id } from '../../core/id.ts';
+import { executeReader } from '../commands.ts';
+import { type Steps, tableChanges } from '../steps.ts';
+import { writeTime } from '../writeTime.ts';
+import { countTable } from './countTable.ts';
+
+export interface CountedItem {
+  readonly catalog: string;
+  readonly lotCode: string;
+}
+
+export interface CountedGroup extends CountedItem {
+  readonly quantity: number;
+  /** The rows of its units, as a JSON list. */
+  readonly ids: string;
+}
+
+const { reads, changes } = countTable('inventoryCount', 'hospitalID');
+
+const operations = tableChanges({
+  save: (userId: Id, hospitalID: Id, { catalog, lotCode }: CountedItem, quantity = 1): Steps => [
+    {
+      sql: `
+        INSERT INTO inventoryCount (userId, hospitalID, catalog, lotCode, committedToServer, date)
+        VALUES (?, ?, ?, ?, 0, ?)`,
+      data: Array<CountedItem>(quantity).fill({ catalog, lotCode }),
+      params: [userId, hospitalID],
+      properties: ['catalog', 'lotCode'],
+      customParams: [writeTime()],
+    },
+  ],
+
+  /** Every unit of that item and lot. */
+  removeByEntry: (userId: Id, hospitalID: Id, { catalog, lotCode }: CountedItem): Steps => [
+    {
+      sql: 'DELETE FROM inventoryCount WHERE userId = ? AND hospitalID = ? AND catalog = ? AND lotCode = ?',
+      values: [userId, hospitalID, catalog, lotCode],
+    },
+  ],
+
+  removeByHospital: changes.removeAll,
+  removeById: changes.removeById,
+  updateGroupCommitted: changes.markAsCommitted,
+  markAsFailed: changes.markAsFailed,
+});
+
+export const inventoryCount = {
+  ...operations,
+  ...reads,
+
+  /** What the server does not have yet. */
+  selectGroupToSync(userId: Id, hospitalID: Id): Promise<CountedGroup[]> {
+    const sql = `
+      SELECT catalog, lotCode, count(*) AS quantity, json_group_array(rowid) AS ids FROM inventoryCount
+      WHERE userId = ? AND hospitalID = ? AND committedToServer <> 1
+      GROUP BY catalog, lotCode ORDER BY catalog, lotCode`;
+    return executeReader('customer', sql, [userId, hospitalID]);
+  },
+};

@@ -1,0 +1,37 @@
+/**
+ * What the uploads of all counts have in common: requests of limited size, one after another, and one text at the end
+ * that tells the user how it went.
+ */
+import { message } from '../../core/messages.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
+import type { Session } from '../../database/session/currentSession.ts';
+import { settings } from '../../database/settings/settings.ts';
+
+const result = (text: string, number: number) => `${text}\n\n${number}`;
+
+export const notCommitted = (number: number): string => result(message('msgCouldNotCommit'), number);
+
+interface CountUpload<Line> {
+  readonly session: Session;
+  /** What the server does not have yet. */
+  readonly lines: readonly Line[];
+  /** Sends these lines and marks those that the server confirms. False when it gives no good answer. */
+  readonly send: (lines: readonly Line[]) => Promise<boolean>;
+  /** Nothing more is sent; the lines stay for the next commit. */
+  readonly fail: () => Promise<string>;
+}
+
+/** Gives the text for the user. Rejects when the device cannot read or mark its units. */
+export async function sendCount<Line>({ session, lines, send, fail }: CountUpload<Line>): Promise<string> {
+  if (lines.length === 0) return result(message('lbl_nothing_commit'), 2025);
+  const branch = await settings.select(session.userId);
+  if (!branch) throw new Error('The user has no settings.');
+  const batchSize = Number(branch.inventoryCountPostBatchSize);
+  const sent = batchSize > 0 ? lines.length : 0;
+  for (let start = 0; start < sent; start += batchSize) {
+    if (await send(lines.slice(start, start + batchSize))) continue;
+    requireOpen(session.customer);
+    return fail();
+  }
+  return result(`${message('msgInventoryCountSync')}: ${sent}`, 2002);
+}

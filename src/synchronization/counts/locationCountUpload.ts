@@ -1,0 +1,41 @@
+/** Sends what was counted in a hospital: how many units there are of each item and lot. */
+import { STATUS_CODE } from '../../core/enums.ts';
+import { type CountedGroup, inventoryCount } from '../../database/counts/inventoryCount.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
+import type { Session } from '../../database/session/currentSession.ts';
+import { methods } from '../methods.ts';
+import { notCommitted, sendCount } from './countUpload.ts';
+
+/** Gives the text for the user. `onAccepted` hears of every request that was accepted. */
+export async function uploadLocationCount(
+  session: Session,
+  hospitalID: number,
+  onAccepted: () => unknown,
+): Promise<string> {
+  const { customer, userId, sessionId } = session;
+
+  async function send(groups: readonly CountedGroup[]): Promise<boolean> {
+    const cycleCountDetail = groups.map(({ catalog, lotCode, quantity }) =>
+      [catalog, lotCode, quantity].join('||'),
+    );
+    const values = { customer, sessionId, hospitalID, batchId: 0, cycleCountDetail };
+    const reply = await methods.postCycleCount(values);
+    if (reply.status !== STATUS_CODE.OK) return false;
+    requireOpen(customer);
+    // Only these rows: what was counted since is still to be sent.
+    const accepted = Number(reply.data) === groups.length ? groups : [];
+    await inventoryCount.updateGroupCommitted(accepted.flatMap(({ ids }) => JSON.parse(ids) as number[]));
+    onAccepted();
+    return true;
+  }
+
+  return sendCount({
+    session,
+    lines: await inventoryCount.selectGroupToSync(userId, hospitalID),
+    send,
+    async fail() {
+      await inventoryCount.markAsFailed(userId, hospitalID);
+      return notCommitted(2039);
+    },
+  });
+}

@@ -1,0 +1,155 @@
+/**
+ * Sends what was counted in a warehouse into a batch on the server. A unit whose answer was lost goes again under the
+ * same ids, by which the server knows it.
+ */
+import { STATUS_CODE } from '../../core/enums.ts';
+import { replaceBrokenJSON } from '../../core/inputFilters.ts';
+import { executeTransaction } from '../../database/commands.ts';
+import { type CountBatch, inventoryCountBatch } from '../../database/counts/inventoryCountBatch.ts';
+import {
+  inventoryCountWarehouse,
+  type WarehouseUnit,
+} from '../../database/counts/inventoryCountWarehouse.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
+import type { Session } from '../../database/session/currentSession.ts';
+import { signaturePicture } from '../../platform/signaturePicture.ts';
+import { methods, type ServiceValues } from '../methods.ts';
+import { notCommitted, sendCount } from './countUpload.ts';
+
+interface CountReply {
+  /** How many lines the server took. */
+  readonly count: number;
+  readonly batchId: number;
+}
+
+export interface BatchStatus {
+  /** 3: closed. */
+  readonly status: number;
+  readonly createdDate: string;
+}
+
+/** MMDD20YY from YYMMDD. */
+const packExpirationDate = (date: string) =>
+  date.trim() ? `${date.slice(2, 6)}20${date.slice(0, 2)}` : 'null';
+
+function packUnit(unit: WarehouseUnit): string {
+  const { id, articleNumber, catalog, lotCode, sessionId, expirationDate, itemUniqueId } = unit;
+  return [
+    articleNumber,
+    catalog,
+    lotCode,
+    `${sessionId}-${id}`,
+    packExpirationDate(expirationDate),
+    itemUniqueId,
+  ].join('||');
+}
+
+/** What every request of one upload carries beside its lines. */
+type BatchValues = Omit<ServiceValues<'postInventoryCountWarehouse'>, 'inventoryScanDetail'> & {
+  /** 0 until the server has opened a batch. */
+  readonly batchId: number;
+};
+
+/** Strokes as the pad has recorded them. Without any the server gets no name either. */
+async function packSignature(name: string | null, strokes: string | null) {
+  return strokes ? [name, encodeURIComponent(await signaturePicture(strokes))] : [];
+}
+
+/** The server knows a count by the device's name for it, in which the id of the batch's row stands. */
+async function nameBatch({ userId, sessionId }: Session, warehouseID: number): Promise<CountBatch> {
+  const batch = await inventoryCountBatch.select(userId, warehouseID);
+  if (batch?.handheldBatchId) return batch;
+  await inventoryCountBatch.saveHandheldBatchId(userId, warehouseID, `${sessionId}-${warehouseID}`);
+  const named = await inventoryCountBatch.select(userId, warehouseID);
+  if (!named) throw new Error(`The batch of warehouse ${warehouseID} was not stored.`);
+  return named;
+}
+
+async function readBatch(session: Session, warehouseID: number): Promise<BatchValues> {
+  const { customer, sessionId } = session;
+  const batch = await nameBatch(session, warehouseID);
+  const { accountSignatureName, accountSignature, salesRepSignatureName, salesRepSignature } = batch;
+  const [accountName, accountData] = await packSignature(accountSignatureName, accountSignature);
+  const [salesRepName, salesRepData] = await packSignature(salesRepSignatureName, salesRepSignature);
+  return {
+    customer,
+    sessionId,
+    warehouseID,
+    batchId: batch.batchId ?? 0,
+    notes: replaceBrokenJSON(batch.notes) ?? '',
+    handheldBatchId: `${batch.handheldBatchId}-${batch.id}`,
+    accountSignatureName: accountName,
+    accountSignatureData: accountData,
+    salesRepSignatureName: salesRepName,
+    salesRepSignatureData: salesRepData,
+  };
+}
+
+/** The request that opens a batch carries nothing yet. */
+const noContent = {
+  notes: '',
+  accountSignatureName: '',
+  accountSignatureData: '',
+  salesRepSignatureName: '',
+  salesRepSignatureData: '',
+};
+
+/** Stores in one step what the server has accepted, and where. Gives its batch, or 0 without a good answer. */
+async function post(session: Session, batch: BatchValues, units: readonly WarehouseUnit[]): Promise<number> {
+  const reply = await methods.postInventoryCountWarehouse({
+    ...batch,
+    inventoryScanDetail: units.map(packUnit),
+  });
+  if (reply.status !== STATUS_CODE.OK) return 0;
+  const { count, batchId: newId } = reply.data as CountReply;
+  const batchId = Number(newId) || batch.batchId;
+  if (batchId <= 0) return 0;
+  requireOpen(session.customer);
+  const accepted = Number(count) === units.length ? units : [];
+  await executeTransaction('customer', [
+    ...inventoryCountWarehouse.steps.updateSectionCommitted(accepted.map(({ id }) => id)),
+    ...inventoryCountBatch.steps.saveBatchId(session.userId, Number(batch.warehouseID), batchId),
+  ]);
+  return batchId;
+}
+
+/**
+ * Gives the text for the user. `onAccepted` hears of every request that was accepted. Whoever has signed in since, the
+ * units are those of the session.
+ */
+export async function uploadWarehouseCount(
+  session: Session,
+  warehouseID: number,
+  onAccepted: () => unknown,
+): Promise<string> {
+  let batch: BatchValues | undefined;
+
+  async function send(units: readonly WarehouseUnit[]): Promise<boolean> {
+    batch ??= await readBatch(session, warehouseID);
+    const opened = batch.batchId || (await post(session, { ...batch, ...noContent }, []));
+    const batchId = opened && (await post(session, { ...batch, batchId: opened }, units));
+    batch = { ...batch, batchId };
+    if (batchId) onAccepted();
+    return batchId > 0;
+  }
+
+  return sendCount({
+    session,
+    lines: await inventoryCountWarehouse.selectGroupToSync(session.userId, warehouseID),
+    send,
+    async fail() {
+      await inventoryCountWarehouse.markAsFailed(session.userId, warehouseID);
+      return notCommitted(2038);
+    },
+  });
+}
+
+/** Nothing when the server does not say. Rejects without an answer. */
+export async function requestBatchStatus(
+  { customer, sessionId }: Session,
+  batchId: number,
+): Promise<BatchStatus | null> {
+  const { status, data } = await methods.getInventoryCountStatus({ customer, sessionId, batchId });
+  if (status === STATUS_CODE.ERROR) throw new Error(`The status of batch ${batchId} is not known.`);
+  return data as BatchStatus | null;
+}

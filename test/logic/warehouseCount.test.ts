@@ -1,0 +1,233 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { CountedPlace } from '../../src/bl/counts/commits.ts';
+import {
+  type ClosedBatchChoice,
+  getEntries,
+  getWarehouseItems,
+  readNotes,
+  removeById,
+  removeByWarehouse,
+  saveNewEntry,
+  saveNotes,
+  syncToServer,
+} from '../../src/bl/counts/warehouseCount.ts';
+import type { NumberedError } from '../../src/core/NumberedError.ts';
+import { executeNonQuery } from '../../src/database/commands.ts';
+import { createCustomer } from '../../src/database/customerDatabase.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
+import { settings } from '../../src/database/settings/settings.ts';
+import { column, emptyTables } from './caseSample.ts';
+import { type Client, openCompany } from './devserverClient.ts';
+
+const trunk: CountedPlace = { kind: 'warehouse', id: 50_721, name: 'Trunk' };
+
+const service = 'postInventoryCountWarehouse';
+
+let company: Client;
+
+const signIn = (userId: number, sessionId: string, customer = 'north') =>
+  currentSession.save({ ...currentSession.select(), customer, userId, sessionId });
+
+async function storeBatchSize(inventoryCountPostBatchSize: number): Promise<void> {
+  const [branch] = company.company.sample.branchSettings;
+  await settings.saveMultiple(1007, [{ ...branch, inventoryCountPostBatchSize }]);
+}
+
+beforeAll(async () => {
+  company = await openCompany();
+});
+afterAll(() => {
+  vi.unstubAllGlobals();
+  return company.close();
+});
+beforeEach(async () => {
+  await company.dev('reset');
+  await emptyTables();
+  signIn(1007, 'S1007-1');
+  setUp.set({ ...defaultPreferences, appMode: 'onLine' });
+  await storeBatchSize(3);
+});
+
+const scan = (...lots: readonly string[]) =>
+  Promise.all(
+    lots.map((lotCode) =>
+      saveNewEntry(trunk.id, { articleNumber: '', catalog: 'A-1', lotCode, expirationDate: '' }),
+    ),
+  );
+
+/** Lots and marks, the first scan first. */
+async function onDevice(): Promise<string> {
+  const units = await getEntries(trunk.id, 100, 0);
+  return units
+    .reverse()
+    .map(({ lotCode, committedToServer }) => `${lotCode}:${committedToServer}`)
+    .join(' ');
+}
+
+/** The lots in each batch. */
+const onServer = () =>
+  [...company.company.sample.countBatches.values()].map(({ lines }) =>
+    lines.map((line) => line.split('||')[2]).join(' '),
+  );
+
+const commit = (choice: ClosedBatchChoice = 'cancel', onAccepted: () => unknown = () => undefined) =>
+  syncToServer(trunk, async () => choice, onAccepted);
+
+const posted = async () => (await company.requests()).filter((one) => one.service === service);
+
+test('a count goes in requests of limited size into a batch that the first one opens', async () => {
+  await saveNewEntry(trunk.id, {
+    articleNumber: '00012345600012',
+    catalog: 'A-1',
+    lotCode: 'a',
+    expirationDate: '261200',
+  });
+  await scan('b', 'c', 'd');
+  await saveNotes(trunk.id, 'Shelf "2"');
+  const accepted = vi.fn();
+  expect(await commit('cancel', accepted)).toBe('Inventory count sync to server: 4\n\n2002');
+  expect(accepted).toHaveBeenCalledTimes(2);
+  expect(await onDevice()).toBe('a:1 b:1 c:1 d:1');
+  expect(onServer()).toEqual(['a b c d']);
+  const requests = (await posted()).map(({ parameters }) => parameters);
+  const [id] = await column('SELECT min(id) FROM inventoryCountWarehouse');
+  const [batchRow] = await column('SELECT id FROM inventoryCountBatch');
+  const [batchId] = company.company.sample.countBatches.keys();
+  const handheldBatchId = `S1007-1-${trunk.id}-${batchRow}`;
+  expect(requests).toMatchObject([
+    { batchId: '0', notes: '', handheldBatchId, inventoryScanDetail: [], accountSignatureName: '' },
+    { batchId: String(batchId), notes: 'Shelf 2', handheldBatchId, accountSignatureName: 'undefined' },
+    { batchId: String(batchId), notes: 'Shelf 2', handheldBatchId },
+  ]);
+  expect(requests[1]?.inventoryScanDetail?.[0]).toMatch(
+    new RegExp(`^00012345600012\\|\\|A-1\\|\\|a\\|\\|S1007-1-${id}\\|\\|12002026\\|\\|[\\da-f-]{36}$`),
+  );
+  expect(requests[2]?.inventoryScanDetail?.[0]).toContain('||d||');
+  expect(requests[2]?.inventoryScanDetail?.[0]).toContain('||null||');
+  expect(await commit()).toBe('Nothing to commit.\n\n2025');
+});
+
+test('a batch goes on until the server has all its units, and its notes with it', async () => {
+  await scan('a', 'b', 'c', 'd');
+  await saveNotes(trunk.id, 'Top shelf');
+  await company.dev('reply', { service, times: 2 });
+  await company.dev('reply', { service, body: null });
+  expect(await commit()).toContain('2038');
+  expect(await onDevice()).toBe('a:1 b:1 c:1 d:2');
+  await scan('e');
+  expect(await readNotes(trunk)).toEqual({ notes: 'Top shelf', isLocked: false });
+  expect(await commit()).toContain(': 2\n');
+  expect(onServer()).toEqual(['a b c d e']);
+  expect(await readNotes(trunk)).toMatchObject({ isLocked: true });
+
+  await scan('f');
+  expect(await onDevice()).toBe('f:0');
+  expect(await readNotes(trunk)).toEqual({ notes: '', isLocked: false });
+  await commit();
+  expect(onServer()).toEqual(['a b c d e', 'f']);
+  const names = (await posted()).map(({ parameters }) => parameters.handheldBatchId);
+  expect(new Set(names).size).toBe(2);
+});
+
+test('a unit whose answer was lost is on the server once, wherever it goes the second time', async () => {
+  await scan('a', 'b');
+  await company.dev('reply', { service });
+  await company.dev('reply', { service, drop: 'after' });
+  expect(await commit()).toContain('2038');
+  expect(await onDevice()).toBe('a:2 b:2');
+  await scan('c');
+  await company.dev('reply', { service: 'getInventoryCountStatus', body: { status: 3, createdDate: '' } });
+  expect(await commit('new')).toContain(': 3\n');
+  expect(await onDevice()).toBe('a:1 b:1 c:1');
+  expect(onServer()).toEqual(['a b', 'c']);
+  const [, first, , second] = (await posted()).map(({ parameters }) => parameters.inventoryScanDetail);
+  expect(second?.slice(0, 2)).toEqual(first);
+});
+
+test.each([
+  ['new', 'b:1', ['a', 'b']],
+  ['append', 'a:1 b:1', ['a b']],
+  ['cancel', 'a:1 b:2', ['a']],
+] as const)('a closed batch, answered with "%s"', async (choice, device, server) => {
+  await storeBatchSize(1);
+  await scan('a', 'b');
+  await company.dev('reply', { service, times: 2 });
+  await company.dev('reply', { service, body: { faultstring: 'Busy' } });
+  await commit();
+  await saveNotes(trunk.id, 'For b');
+  const body = { status: 3, createdDate: '2030-05-01T10:00:00Z' };
+  await company.dev('reply', { service: 'getInventoryCountStatus', body });
+  const ask = vi.fn(async () => choice);
+  const text = await syncToServer(trunk, ask, () => undefined);
+  expect(ask).toHaveBeenCalledExactlyOnceWith(body.createdDate);
+  expect(text).toBe(choice === 'cancel' ? undefined : 'Inventory count sync to server: 1\n\n2002');
+  expect([await onDevice(), onServer()]).toEqual([device, server]);
+  expect(await readNotes(trunk)).toMatchObject({ notes: 'For b' });
+});
+
+test('scanning goes on during a commit, and its units go with the next one', async () => {
+  await scan('a', 'b', 'c', 'd');
+  const meanwhile: Promise<unknown>[] = [];
+  const text = await commit('cancel', () => {
+    if (meanwhile.length === 0) meanwhile.push(commit(), scan('late'));
+  });
+  expect(text).toContain(': 4\n');
+  expect(await Promise.all(meanwhile)).toMatchObject([undefined, [undefined]]);
+  expect(await onDevice()).toBe('a:1 b:1 c:1 d:1 late:0');
+  await commit();
+  expect(onServer()).toEqual(['a b c d late']);
+});
+
+test.each([
+  ['another user of the customer', 'north', ': 4\n', 'a:1 b:1 c:1 d:1'],
+  ['a user of another customer', 'west', '2038', 'a:1 b:1 c:1 d:0'],
+])('a commit goes on for the user who began it when %s signs in', async (_, customer, text, device) => {
+  await scan('a', 'b', 'c', 'd');
+  const result = await commit('cancel', () => {
+    signIn(1008, 'S1008-1', customer);
+    void createCustomer(customer);
+  });
+  expect(result).toContain(text);
+  signIn(1007, 'S1007-2');
+  await createCustomer('north');
+  expect(await onDevice()).toBe(device);
+  await commit();
+  expect(onServer()).toEqual(['a b c d']);
+});
+
+test.each([
+  ['the device works off line', () => setUp.set({ ...defaultPreferences, appMode: 'offLine' }), 2],
+  ['no settings are stored', () => executeNonQuery('customer', 'DELETE FROM settings'), 0],
+  ['the batch gets no number', () => company.dev('reply', { service, body: { count: 0, batchId: 0 } }), 2],
+])('nothing is committed, and the user is told so, while %s', async (_, prepare, mark) => {
+  await scan('a');
+  await prepare();
+  const text = await commit().catch((error: NumberedError) => `${error.number}`);
+  expect(text).toContain('2038');
+  expect(await onDevice()).toBe(`a:${mark}`);
+});
+
+test('fewer lines than were sent, or a batch size of 0: the units stay for the next commit', async () => {
+  await scan('a', 'b');
+  await company.dev('reply', { service });
+  await company.dev('reply', { service, body: { count: 1, batchId: 5 } });
+  expect(await commit()).toContain(': 2\n\n2002');
+  await storeBatchSize(0);
+  expect(await commit()).toContain(': 0\n\n2002');
+  expect(await onDevice()).toBe('a:0 b:0');
+  expect(await posted()).toHaveLength(2);
+});
+
+test('units are deleted one by one, or all of them with their batch', async () => {
+  await scan('a', 'b');
+  await commit();
+  const [newest] = await getEntries(trunk.id, 1, 0);
+  await removeById(newest?.id ?? 0);
+  expect(await getWarehouseItems(trunk.id)).toEqual({ count: 1, unsent: 0 });
+  await removeByWarehouse(trunk.id);
+  expect(await column('SELECT count(*) FROM inventoryCountBatch')).toEqual([0]);
+  await scan('c');
+  await commit();
+  expect(onServer()).toEqual(['a b', 'c']);
+});

@@ -37,7 +37,7 @@ const sounds = {
   ],
 } as const satisfies Record<string, readonly Tone[]>;
 
-type Sound = keyof typeof sounds;
+export type Sound = keyof typeof sounds;
 
 const volume = 0.25;
 const pause = 0.05;

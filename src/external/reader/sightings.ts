@@ -1,0 +1,38 @@
+/**
+ * Tells which of the codes before the camera are new. A code counts when two frames in a row show it, since a single
+ * one can be misread, and once taken it counts again only after it has been out of sight.
+ */
+
+/** A shaking hand blurs a code for a moment, which must not make it a second unit. */
+const outOfSightAfter = 1500;
+/** Time in which nobody looked, because the last code was being worked off, is no time out of sight. */
+const longestPause = 250;
+
+interface Sightings {
+  /** Those of the codes in this frame that can be taken. Time is in milliseconds. */
+  see(texts: readonly string[], now: number): string[];
+  take(text: string): void;
+}
+
+export function createSightings(): Sightings {
+  let before: ReadonlySet<string> = new Set();
+  let lastFrame = Number.NEGATIVE_INFINITY;
+  /** How long each code that was taken has been out of sight. */
+  const taken = new Map<string, number>();
+  return {
+    see(texts, now) {
+      const inSight = new Set(texts);
+      const passed = Math.min(now - lastFrame, longestPause);
+      for (const [text, time] of taken) {
+        const unseen = inSight.has(text) ? 0 : time + passed;
+        if (unseen < outOfSightAfter) taken.set(text, unseen);
+        else taken.delete(text);
+      }
+      const agreed = [...inSight].filter((text) => before.has(text) && !taken.has(text));
+      before = inSight;
+      lastFrame = now;
+      return agreed;
+    },
+    take: (text) => void taken.set(text, 0),
+  };
+}

@@ -1,0 +1,89 @@
+/**
+ * The camera over the whole screen. It reads one barcode after the other and stays open from scan to scan; what became
+ * of each is heard, and stands below the picture.
+ */
+import './cameraView.css';
+import { html, render } from 'lit-html';
+import { showDialog } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
+import { openReader } from '../../external/reader/reader.ts';
+import { createSightings } from '../../external/reader/sightings.ts';
+import { film } from '../../platform/camera.ts';
+import { keepAwake } from '../../platform/keepAwake.ts';
+import { playBeside, type Sound } from '../../platform/sounds.ts';
+import { reportUse } from '../../platform/userInput.ts';
+
+export interface CameraAnswer {
+  /** What became of the code, in words. */
+  readonly text: string;
+  readonly isRefusal?: boolean;
+  /** Where it is neither that of success nor that of a refusal. */
+  readonly sound?: Sound;
+}
+
+interface CameraScan {
+  /** What is awaited now. Asked again after each code. */
+  readonly prompt: () => string;
+  /**
+   * Takes one code. Gives nothing for one that is not awaited now: it is offered again as long as it is in sight. No
+   * other code is read until this has settled. A failure closes the view.
+   */
+  readonly onCode: (text: string) => Promise<CameraAnswer | undefined>;
+}
+
+/**
+ * Opened by a tap, which lets the app make sounds. Resolves once the user has closed the view and the camera is off;
+ * rejects with the failure that has closed it, of the camera or of `onCode`.
+ */
+export async function openCameraView({ prompt, onCode }: CameraScan): Promise<void> {
+  const dialog = document.createElement('dialog');
+  dialog.setAttribute('aria-labelledby', 'cameraPrompt');
+  let answers: readonly CameraAnswer[] = [];
+  const draw = () =>
+    render(
+      html`<video muted playsinline></video>
+        <p id="cameraPrompt">${prompt()}</p>
+        <div class="answers" role="status">
+          ${answers.map(({ text, isRefusal }) => html`<div class="answer ${isRefusal ? 'refusal' : ''}">${text}</div>`)}
+        </div>
+        <form method="dialog"><button id="btnCameraClose" class="secondary">${label('txt_close')}</button></form>`,
+      dialog,
+    );
+  draw();
+
+  const closed = new AbortController();
+  let failure: unknown;
+  const fail = (error: unknown) => {
+    if (!closed.signal.aborted) failure = error;
+    closed.abort();
+    dialog.close();
+  };
+  const sightings = createSightings();
+  const reader = openReader();
+
+  async function take(text: string): Promise<void> {
+    const answer = await onCode(text);
+    if (!answer) return;
+    sightings.take(text);
+    reportUse();
+    playBeside(answer.sound ?? (answer.isRefusal ? 'audio/beep-invalid.mp3' : 'audio/beep-success.wav'));
+    answers = [answer, ...answers];
+    draw();
+  }
+
+  async function onFrame(frame: ImageBitmap): Promise<void> {
+    const texts = await reader.readFrame(frame);
+    for (const text of sightings.see(texts, performance.now())) {
+      if (!closed.signal.aborted) await take(text).catch(fail);
+    }
+  }
+
+  const sleep = keepAwake();
+  const shown = showDialog(dialog, 'camera').then(() => closed.abort());
+  const video = dialog.querySelector('video') as HTMLVideoElement;
+  await film(video, closed.signal, onFrame).catch(fail);
+  await shown;
+  reader.close();
+  sleep();
+  if (failure) throw failure;
+}

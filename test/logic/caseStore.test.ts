@@ -62,8 +62,7 @@ test("a user without a full row reads another's, and works on a copy of it", asy
   await removeFullRow(8, 5001);
   expect(await caseDetailFull.select(8, 5001)).toMatchObject({ userId: 8, po: 'A' });
 
-  const shown = await caseDetailFull.selectUnConfirmed(8, 5001);
-  await caseDetailFull.updateById(8, 5001, { ...(shown as NonNullable<typeof shown>), po: 'C' });
+  await caseDetailFull.updateById(8, 5001, { po: 'C' });
   expect(await storedPO(7, 5001)).toBe('A');
   expect(await storedPO(8, 5001)).toBe('C');
 
@@ -114,8 +113,7 @@ test("a copy of another user's row never counts as current", async () => {
   await addCase(7, 5001);
   await caseHeaders.saveMultiple(8, [{ id: 5001, branchId: 1 }]);
   await caseHeaders.updateNoSave(8, 5001, 5001, '*');
-  const shown = await caseDetailFull.selectUnConfirmed(8, 5001);
-  await caseDetailFull.updateById(8, 5001, { ...(shown as NonNullable<typeof shown>), po: 'C' });
+  await caseDetailFull.updateById(8, 5001, { po: 'C' });
   expect(await caseSyncStates.select(8)).toMatchObject([{ id: 5001, fullRowTime: null }]);
   expect(await storedPO(8, 5001)).toBe('C');
 });
@@ -312,20 +310,15 @@ test('an accepted case moves to the number of the server, where a copy from a do
   expect(await column('SELECT caseId FROM assignedKits')).toEqual([5001]);
 });
 
-test('an edit of a case sets the flags and texts that its record leaves open', async () => {
-  await addCase(7, 5001, { imageCount: 3, isRevisionSurgery: 1 });
-  const read = async () => (await caseHeaders.select(7, 5001))[0];
-  const record = { id: 5001, branchId: 2, procDateTime: '', noSave: '*' };
-  await caseHeaders.update(7, { ...record, isRevisionSurgery: '' }, ' ');
-  expect(await read()).toMatchObject({
-    branchId: 2,
-    noSave: '*',
-    timestamp: 0,
-    isRevisionSurgery: 0,
-    manufacturerCaseNamedValue: '',
-  });
-  await caseHeaders.update(7, { ...record, isRevisionSurgery: null }, 'M-1');
-  expect(await read()).toMatchObject({ isRevisionSurgery: null, manufacturerCaseNamedValue: 'M-1' });
+test('an edit of a case changes in each of its rows the columns which that has, and no others', async () => {
+  await addCase(7, 5001, { patient: 'Ann', po: 'A' });
+  const procDateTime = packDate('2030-04-01 10:00');
+  const edited = { procDateTime, po: 'B', sex: 'F' };
+  await caseHeaders.update(7, 5001, edited);
+  await caseDetailFull.updateById(7, 5001, edited);
+  const timestamp = new Date('2030-04-01T10:00').valueOf();
+  expect(await caseHeaders.select(7, 5001)).toMatchObject([{ timestamp, sex: 'F', patient: 'Ann' }]);
+  expect(await caseDetailFull.select(7, 5001)).toMatchObject({ timestamp, po: 'B', patient: 'Ann' });
   await expect(caseHeaders.updateCustom(7, 5001, {})).rejects.toThrow('syntax');
   await expect(caseHeaders.updateCustom(7, 5001, { 'id = 1 --': 1 } as never)).rejects.toThrow('no column');
 });

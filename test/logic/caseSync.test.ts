@@ -4,7 +4,6 @@ import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { version } from '../../src/core/version.ts';
 import { caseDetailFull } from '../../src/database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
-import type { CaseDetail } from '../../src/database/case/caseRecords.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -251,13 +250,12 @@ test('a case that is saved here while its details are on their way stays as it w
   const [saved, ...rest] = (await headers()) as [number, ...number[]];
   for (const id of [saved, ...rest]) await caseHeaders.changeUpdateDetail(me, id, 1);
   await executeNonQuery('customer', 'UPDATE caseDetailFull SET lastModifiedTimeStamp = 1000');
-  const shown = (await caseDetailFull.select(me, saved)) as CaseDetail;
   await requested();
   await company.dev('reply', { service: 'getCaseService', delay: 0.5 });
   const download = caseDetailService('north', me, 's');
   await hasSent('getCaseService');
   // On line a save leaves no "*"; the server accepts it before the older case arrives.
-  await caseDetailFull.updateById(me, saved, { ...shown, po: 'typed' });
+  await caseDetailFull.updateById(me, saved, { po: 'typed' });
   await download;
   expect(await caseDetailFull.select(me, saved)).toMatchObject({ po: 'typed' });
   expect(await flagged()).toEqual([saved]);

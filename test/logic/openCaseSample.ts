@@ -1,13 +1,13 @@
 /** An open case for tests that need no tables: a stored loaner case in status New, with all that it requires. */
 import type { CaseRecord, OpenCase } from '../../src/bl/case/openCase.ts';
+import { emptyRecord } from '../../src/bl/case/recordFields.ts';
 import { customerSettings } from '../../src/bl/settings/customerSettings.ts';
 import { CASE_STATUS_CODE } from '../../src/core/enums.ts';
 
 export function sampleCase(record: Partial<CaseRecord> = {}, values: Partial<OpenCase> = {}): OpenCase {
   const whole: CaseRecord = {
+    ...emptyRecord,
     caseStatusID: CASE_STATUS_CODE.NEW,
-    caseCanceledCode: '',
-    survey: 0,
     surgeryDate: '2030-03-05',
     surgeryTime: '08:00',
     salesRep: { id: 7, name: 'Maya' },
@@ -15,21 +15,6 @@ export function sampleCase(record: Partial<CaseRecord> = {}, values: Partial<Ope
     hospital: { id: 3, name: 'Northfield General' },
     physician: { id: 4, name: 'Dr. Quist' },
     procedure: { id: 5, name: 'Total Knee' },
-    productSystems: [],
-    requestedItems: [],
-    preference: { id: '', name: '' },
-    createPreference: 'No',
-    newPreferenceName: '',
-    caseIdentifier: { id: '', age: '', genderKey: 'U' },
-    isRevisionSurgery: null,
-    manufRevised: { id: null, name: '' },
-    manufacturerCaseId: '',
-    po: '',
-    notes: '',
-    freight: 0,
-    totalPrice: 0,
-    loanerBankRequest: undefined,
-    shippingInstructions: undefined,
     ...record,
   };
   return {

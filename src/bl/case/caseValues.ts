@@ -4,21 +4,10 @@ import { packDate } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { isSameId } from '../../core/id.ts';
 import { unpackRecords } from '../../core/packedTexts.ts';
-import type { FullCaseValues } from '../../database/case/caseDetailFull.ts';
-import type { HeaderValues } from '../../database/case/caseHeaderRows.ts';
+import type { CaseColumns } from '../../database/case/caseRecords.ts';
 import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import type { CaseRecord, OpenCase } from './openCase.ts';
-
-/** The tables hold this day for a case without a date. */
-export const noDate = '1900-01-01';
-
-export const surgeryMoment = ({ surgeryDate, surgeryTime }: CaseRecord): string =>
-  `${surgeryDate || noDate} ${surgeryTime || '00:00'}`;
-
-/** "||" would make it look like the notes that come from the server. */
-export const packNotes = (notes: string) => notes.replace(/\|(?=\|)/g, '| ').replaceAll('\n', '&#10;');
-
-export const unpackNotes = (notes: string) => notes.replaceAll('&#10;', '\n');
+import { packRecord } from './recordFields.ts';
 
 /** The chosen product systems, each with the description under which the server knows it in this case. */
 export function packProductSystems({ record, original, assignedProdSystems }: OpenCase): string {
@@ -56,56 +45,19 @@ export function shippingToStore(
     return instructions && { ...instructions, arriveByDate: '' };
   if (instructions?.arriveByDate) return instructions;
   const days = Number(settings.arriveByDaysPriorToSurgeryDate) || 0;
-  const isLate = dayjs(record.surgeryDate || noDate)
+  const isLate = dayjs(record.surgeryDate || 0)
     .subtract(days * 24, 'hour')
     .isBefore(dayjs(), 'second');
   return isLate ? { ...instructions, arriveByDate: packDate(new Date()) } : instructions;
 }
 
-const switches = new Map<boolean | null, 0 | 1>([
-  [true, 1],
-  [false, 0],
-]);
-
-/** The values of the case's two rows. */
-export function packCase(openCase: OpenCase, id: number) {
+/** What the case's own pages can change in its two rows. */
+export function packEdited(openCase: OpenCase): CaseColumns {
   const { record, branch } = openCase;
   return {
-    id,
-    caseStatusID: record.caseStatusID,
-    salesRepID: record.salesRep.id,
-    coverageRepId: record.coverageRep.id || 0,
-    procDateTime: packDate(surgeryMoment(record)),
-    hospitalID: record.hospital.id,
-    hospitalName: record.hospital.name,
-    physicianID: record.physician.id,
-    physicianName: record.physician.name,
-    procTypeID: record.procedure.id,
-    procedureName: record.procedure.name,
+    ...packRecord(record),
     assignedProdSystems: packProductSystems(openCase),
-    productSystems: record.productSystems
-      .map(({ categoryId, categoryName, id, name, quantity }) =>
-        [categoryId, categoryName, id, name, quantity].join('||'),
-      )
-      .join('~~'),
-    patient: record.caseIdentifier.id,
-    dob: '',
-    sex: record.caseIdentifier.genderKey,
-    ageOfPatient: record.caseIdentifier.age,
-    po: record.po,
-    notes: packNotes(record.notes),
-    freight: record.freight,
-    totalPrice: record.totalPrice,
-    survey: record.survey,
-    noSave: '*',
-    isRevisionSurgery: switches.get(record.isRevisionSurgery) ?? null,
-    manufacturerCaseNamedValue: record.manufacturerCaseId,
-    manufacturerRevisionId: record.manufRevised.id,
-    usageStatus: 0,
-    caseCanceledCode: record.caseCanceledCode,
     branchId: branch.id,
     branchName: branch.name,
-    physicianPreferenceId: record.preference.id,
-    isConfirmed: openCase.isConfirmed,
-  } satisfies HeaderValues & FullCaseValues;
+  };
 }

@@ -7,6 +7,7 @@ import { userPreferences } from '../../database/settings/userPreferences.ts';
 import { pickLists } from '../lists/pickLists.ts';
 import { app } from '../settings/app.ts';
 import { type CaseRecord, currentCase, noChoice, type OpenCase } from './openCase.ts';
+import { emptyRecord } from './recordFields.ts';
 
 /** A loaner case has kits sent for it; a consignment case takes what the hospital has in stock. */
 export type CaseType = 'loaner' | 'consignment';
@@ -19,33 +20,6 @@ export interface Model {
   /** Otherwise only hospital, physician and procedure are the same. */
   readonly isCopy: boolean;
 }
-
-const emptyRecord = {
-  caseCanceledCode: '',
-  survey: 0,
-  surgeryDate: '',
-  surgeryTime: '',
-  // Nobody has been chosen, which the server tells from "Not Specified".
-  coverageRep: { id: -1, name: '' },
-  hospital: noChoice,
-  physician: noChoice,
-  procedure: noChoice,
-  productSystems: [],
-  requestedItems: [],
-  preference: noChoice,
-  createPreference: 'No',
-  newPreferenceName: '',
-  caseIdentifier: { id: '', age: '', genderKey: 'U' },
-  isRevisionSurgery: null,
-  manufRevised: { id: null, name: '' },
-  manufacturerCaseId: '',
-  po: '',
-  notes: '',
-  freight: 0,
-  totalPrice: 0,
-  loanerBankRequest: undefined,
-  shippingInstructions: undefined,
-} satisfies Partial<CaseRecord>;
 
 /** The kits of a loaner case are of no use to a consignment case. */
 function copiedValues({ record }: OpenCase, type: CaseType): Partial<CaseRecord> {

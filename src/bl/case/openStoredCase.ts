@@ -1,12 +1,9 @@
 /** Opens a case from what the device has of it. */
-import { selectDateTimeFormats, unpackDate } from '../../core/dates.ts';
+import { selectDateTimeFormats } from '../../core/dates.ts';
 import { type Id, isSameId } from '../../core/id.ts';
-import { unpackRecords } from '../../core/packedTexts.ts';
-import { substitudeAmpersands } from '../../core/text.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import type { UnconfirmedCase } from '../../database/case/caseDetails.ts';
 import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
-import { revisionAnswer } from '../../database/case/caseRecords.ts';
 import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { coverageReps } from '../../database/lists/coverageReps.ts';
@@ -19,55 +16,9 @@ import { currentSession } from '../../database/session/currentSession.ts';
 import { userPreferences } from '../../database/settings/userPreferences.ts';
 import { currencies } from '../pricing/currencies.ts';
 import { branchSettings } from '../settings/appSettings.ts';
-import { noDate, unpackNotes } from './caseValues.ts';
-import { type CaseRecord, type ChosenProductSystem, currentCase, type OpenCase } from './openCase.ts';
+import { type CaseRecord, currentCase, type OpenCase } from './openCase.ts';
+import { readRecord } from './recordFields.ts';
 import { copyUsage } from './usageCopy.ts';
-
-function readProductSystems(text: string | null): ChosenProductSystem[] {
-  return unpackRecords(text).map(([categoryId = '', categoryName = '', id = '', name = '', quantity]) => ({
-    categoryId,
-    categoryName,
-    id,
-    name,
-    quantity: Number(quantity) || 0,
-  }));
-}
-
-function surgeryTime(procDateTime: string | null): Pick<CaseRecord, 'surgeryDate' | 'surgeryTime'> {
-  const time = unpackDate(procDateTime);
-  const date = time?.format('YYYY-MM-DD') ?? '';
-  return { surgeryDate: date === noDate ? '' : date, surgeryTime: time?.format('HH:mm') ?? '' };
-}
-
-const genders = ['M', 'F', 'U'] as const;
-
-/** What stands in the case's own two rows. */
-function ownValues(stored: UnconfirmedCase) {
-  return {
-    caseStatusID: Number(stored.caseStatusID),
-    caseCanceledCode: stored.caseCanceledCode ?? '',
-    survey: stored.survey ?? 0,
-    ...surgeryTime(stored.procDateTime),
-    hospital: { id: stored.hospitalID ?? '', name: stored.hospitalName ?? '' },
-    physician: { id: stored.physicianID ?? '', name: stored.physicianName ?? '' },
-    procedure: { id: stored.procTypeID ?? '', name: stored.procedureName ?? '' },
-    productSystems: readProductSystems(stored.productSystems),
-    createPreference: 'No',
-    newPreferenceName: '',
-    caseIdentifier: {
-      id: substitudeAmpersands(stored.patient),
-      age: stored.ageOfPatient === null || stored.ageOfPatient === 'null' ? '' : String(stored.ageOfPatient),
-      genderKey: genders.find((key) => key === stored.sex) ?? 'U',
-    },
-    isRevisionSurgery: revisionAnswer(stored),
-    manufacturerCaseId: stored.manufacturerCaseNamedValue ?? '',
-    po: stored.po ?? '',
-    // Otherwise they are the notes that the server has already.
-    notes: stored.noSave === '*' && !stored.notes?.includes('||') ? unpackNotes(stored.notes ?? '') : '',
-    freight: stored.freight ?? 0,
-    totalPrice: stored.totalPrice ?? 0,
-  } satisfies Partial<CaseRecord>;
-}
 
 /** What the lists on the device say of the case's hospital, procedure and preference card. */
 async function lookUp(userId: Id, stored: UnconfirmedCase) {
@@ -128,15 +79,15 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
   const nameOf = (id: Id | null, list: readonly { id: Id; name: string | null }[]) =>
     list.findLast((one) => isSameId(one.id, id))?.name ?? '';
   const salesRepNames = reps.map(({ salesRepID, salesRepName }) => ({ id: salesRepID, name: salesRepName }));
-  const ownRecord = ownValues(stored);
-  const revisionId = ownRecord.isRevisionSurgery ? stored.manufacturerRevisionId : null;
+  const ofRows = readRecord(stored);
+  const { salesRep, coverageRep, preference, manufRevised } = ofRows;
   const record: CaseRecord = {
-    ...ownRecord,
-    salesRep: { id: stored.salesRepID ?? '', name: nameOf(stored.salesRepID, salesRepNames) },
-    coverageRep: { id: stored.coverageRepId ?? 0, name: coverageRepName },
-    preference: { id: stored.physicianPreferenceId ?? '', name: preferenceName },
+    ...ofRows,
+    salesRep: { ...salesRep, name: nameOf(salesRep.id, salesRepNames) },
+    coverageRep: { ...coverageRep, name: coverageRepName },
+    preference: { ...preference, name: preferenceName },
     requestedItems: requestedItems ?? [],
-    manufRevised: { id: revisionId, name: nameOf(revisionId, choices) },
+    manufRevised: { ...manufRevised, name: nameOf(manufRevised.id, choices) },
     loanerBankRequest: 'caseId' in request ? request : undefined,
     shippingInstructions,
   };

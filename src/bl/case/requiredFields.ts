@@ -3,8 +3,8 @@ import dayjs from 'dayjs';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { isNullOrEmpty } from '../../core/text.ts';
-import { surgeryMoment } from './caseValues.ts';
 import type { CaseRecord, OpenCase } from './openCase.ts';
+import { surgeryMoment } from './recordFields.ts';
 
 export type RequiredField =
   'salesRep' | 'surgeryDate' | 'surgeryTime' | 'hospital' | 'physician' | 'procedure';

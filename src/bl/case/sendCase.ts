@@ -11,8 +11,8 @@ import type { AcceptedCase } from '../../database/case/caseSending.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { type UploadOutcome, uploadCaseDetail } from '../../synchronization/case/caseUpload.ts';
 import { Silence } from '../../synchronization/silence.ts';
-import { packNotes } from './caseValues.ts';
 import { correctRecord, currentCase, type OpenCase } from './openCase.ts';
+import { packNotes } from './recordFields.ts';
 
 export interface SendOutcome extends UploadOutcome {
   /** The server's, once it has the case. */

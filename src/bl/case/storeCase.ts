@@ -14,7 +14,7 @@ import type { Steps } from '../../database/steps.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { usage } from '../../database/usage/usage.ts';
-import { packCase, packProductSystems, shippingToStore, storedStatus } from './caseValues.ts';
+import { packEdited, packProductSystems, shippingToStore, storedStatus } from './caseValues.ts';
 import type { CaseRecord, OpenCase } from './openCase.ts';
 
 /** A request that the server has is locked. One that lacks a value is none, and takes an unsent one away. */
@@ -88,20 +88,28 @@ function completeRecord(openCase: OpenCase, caseId: number, hasTempKits: boolean
 
 /** Both rows. A case that the server knows keeps what only the server writes. */
 function rowSteps(openCase: OpenCase, caseId: number, { isStored, hasUsage }: StoredState): Steps {
-  const { userId, record, isConfirmed } = openCase;
+  const { userId, isConfirmed } = openCase;
   const modifiedDate = packDate(convertToServerTimeZone(currentSession.select().timeZone), 'second');
-  const values = { ...packCase(openCase, caseId), modifiedDate };
+  const edited = packEdited(openCase);
   if (!isStored) {
+    const values = {
+      ...edited,
+      id: caseId,
+      branchId: openCase.branch.id,
+      modifiedDate,
+      noSave: '*',
+      usageStatus: 0,
+      isConfirmed,
+    };
     return [...caseHeaders.steps.insert(userId, values), ...caseDetailFull.steps.insert(userId, values)];
   }
   const usageStatus = hasUsage ? 1 : 0;
   return [
     // First, since it sees to it that the user has rows of his own.
     ...caseHeaders.steps.updateNoSave(userId, caseId, caseId, '*'),
-    ...caseHeaders.steps.update(userId, values, record.manufacturerCaseId),
+    ...caseHeaders.steps.update(userId, caseId, edited),
     ...caseHeaders.steps.updateModfiedDate(userId, caseId, modifiedDate),
-    ...caseDetailFull.steps.updateById(userId, caseId, values),
-    ...caseDetailFull.steps.updatePhysicianPreferenceId(userId, caseId, record.preference.id),
+    ...caseDetailFull.steps.updateById(userId, caseId, edited),
     ...caseDetailFull.steps.updateIsConfirmed(userId, caseId, isConfirmed ? 1 : 0),
     ...(caseId < upperBorderId
       ? [

@@ -8,14 +8,14 @@ import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { unsent } from '../unsentCases.ts';
 import { select, selectUnConfirmed } from './caseDetails.ts';
 import { caseHeaders } from './caseHeaders.ts';
-import { type CaseValues, type FullCase, surgeryTimestamp } from './caseRecords.ts';
+import { type CaseColumns, type CaseValues, type FullCase, surgeryTimestamp } from './caseRecords.ts';
 import { caseRow } from './caseRow.ts';
 import { keepOwnRow } from './fullCaseRows.ts';
 import { goingCases, isOutside, outsideDays, type SparedDays } from './purgeWindow.ts';
 
 export type FullCaseValues = CaseValues<FullCase>;
 
-const { change, selectColumn } = caseRow<FullCase>('caseDetailFull');
+const { change, changeOwn, selectColumn } = caseRow<FullCase>('caseDetailFull');
 
 /** The row's own `noSave` is always empty; the header has the mark. */
 const storedColumns = columnNames('caseDetailFull').filter(
@@ -37,37 +37,6 @@ function isOpenAgain({ caseStatusID, assignedProdSystems, assignedKits }: FullCa
   return Boolean(assignedProdSystems) || String(assignedKits ?? '').includes('TEMP-');
 }
 
-/** What the case's own page can change, beside the surgery time. */
-const editedColumns = [
-  'caseStatusID',
-  'salesRepID',
-  'hospitalID',
-  'physicianID',
-  'procTypeID',
-  'assignedProdSystems',
-  'patient',
-  'dob',
-  'sex',
-  'ageOfPatient',
-  'po',
-  'notes',
-  'freight',
-  'totalPrice',
-  'caseCanceledCode',
-  'coverageRepId',
-  'isRevisionSurgery',
-  'manufacturerRevisionId',
-  'manufacturerCaseNamedValue',
-  'branchId',
-  'hospitalName',
-  'physicianName',
-  'procedureName',
-  'productSystems',
-  'branchName',
-] as const satisfies readonly (keyof FullCase)[];
-
-type EditedCase = Readonly<Record<(typeof editedColumns)[number] | 'procDateTime', SqlValue>>;
-
 const changes = tableChanges({
   /**
    * For a case from the server. Its header then counts as up to date, so in a transaction this comes after the
@@ -87,15 +56,11 @@ const changes = tableChanges({
   insert: (userId: Id, record: FullCaseValues): Steps =>
     replaceRow(userId, { ...record, isConfirmed: String(record.isConfirmed) !== 'false' }),
 
-  updateById(userId: Id, caseId: Id, record: EditedCase): Steps {
-    const edited = Object.fromEntries(editedColumns.map((column) => [column, record[column]]));
+  /** Changes those of the columns that the table has. */
+  updateById(userId: Id, caseId: Id, columns: CaseColumns): Steps {
     return [
       ...keepOwnRow(userId, caseId),
-      ...change(userId, caseId, {
-        ...edited,
-        procDateTime: record.procDateTime,
-        timestamp: surgeryTimestamp(record.procDateTime),
-      }),
+      ...changeOwn(userId, caseId, columns),
       // A copy of another user's row has no time, and gets none by an edit of some columns.
       {
         sql: `

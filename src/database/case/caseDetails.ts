@@ -1,6 +1,7 @@
 /** Reads cases as screens and uploads use them: header and full row as one record. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
+import { columnNames } from '../schema/tables.ts';
 import {
   type CaseDetail,
   type CaseHeader,
@@ -29,33 +30,13 @@ const fromHeader = [
   'sex',
   'survey',
 ];
-const fromFullRow = [
-  // The header may already have the server's next one, to which the stored usage does not belong.
-  'usageTimestamp',
-  'isRevisionSurgery',
-  'manufacturerCaseNamedValue',
-  'manufacturerRevisionId',
-  'ageOfPatient',
-  'assignedInventoryItems',
-  'assignedKits',
-  'assignedProdSystems',
-  'externalItems',
-  'hasCapPrice',
-  'po',
-  'totalPrice',
-  'usedItems',
-  'caseCanceledCode',
-  'coverageRepId',
-  'branchId',
-  'hospitalName',
-  'physicianName',
-  'procedureName',
-  'productSystems',
-  'branchName',
-  'primaryInvoiceId',
-  'physicianPreferenceId',
-  'isLooseItemsTempKitEnabled',
-];
+/** All else, and the `usageTimestamp`: the header may already have the server's next one, without its usage. */
+const fromFullRow = columnNames('caseDetailFull').filter(
+  (column) =>
+    !['userId', 'timestamp', 'noSave', 'isConfirmed', 'lastModifiedTimeStamp', ...fromHeader].includes(
+      column,
+    ),
+);
 const columns = [
   ...fromHeader.map((column) => `h.${column}`),
   'CAST(h.timestamp AS INTEGER) AS timestamp',
@@ -65,7 +46,7 @@ const columns = [
 /** Only when the case is confirmed. */
 export async function select(userId: Id, caseId: Id): Promise<CaseDetail | null> {
   const sql = `
-    SELECT ${columns}, f.usageStatus FROM caseHeaders h ${joinFullRow}
+    SELECT ${columns} FROM caseHeaders h ${joinFullRow}
     WHERE h.userId = ? AND h.id = ? AND f.isConfirmed = 1`;
   const [record] = await executeReader<CaseDetail>('customer', sql, [userId, caseId]);
   return record ?? null;
@@ -76,7 +57,7 @@ export type UnconfirmedCase = CaseDetail & Pick<CaseHeader, 'noSave'> & Pick<Ful
 /** Whether or not the case is confirmed, and with the header's mark. */
 export async function selectUnConfirmed(userId: Id, caseId: Id): Promise<UnconfirmedCase | null> {
   const sql = `
-    SELECT ${columns}, f.usageStatus, h.noSave, f.isConfirmed FROM caseHeaders h ${joinFullRow}
+    SELECT ${columns}, h.noSave, f.isConfirmed FROM caseHeaders h ${joinFullRow}
     WHERE h.userId = ? AND h.id = ?`;
   const [record] = await executeReader<UnconfirmedCase>('customer', sql, [userId, caseId]);
   return record ?? null;

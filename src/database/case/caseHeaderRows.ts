@@ -1,7 +1,7 @@
 /** What is written to `caseHeaders` from a whole record, with the values that stand in for what the record lacks. */
 import { packDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
-import type { BulkStatement, SqlValue } from '../commands.ts';
+import type { BulkStatement } from '../commands.ts';
 import { columnNames } from '../schema/tables.ts';
 import { replaceRows } from '../steps.ts';
 import {
@@ -11,7 +11,6 @@ import {
   reportTexts,
   surgeryTimestamp,
 } from './caseRecords.ts';
-import type { ColumnValues } from './caseRow.ts';
 
 export type HeaderValues = CaseValues<CaseHeader>;
 
@@ -90,33 +89,4 @@ export function insertDownloadedHeaders(
     noSave: '',
   }));
   return { sql: insertUnlessChanged, data, params: [userId], properties: downloadedColumns };
-}
-
-/** Nothing when not stated. */
-function revisionFlag(value: unknown): 0 | 1 | null {
-  if (value === true || value === 1 || value === '1') return 1;
-  return value === false || value === 0 || value === '0' || value === '' ? 0 : null;
-}
-
-/** What the case's own page can change. */
-export function editedColumns(record: HeaderValues, manufacturerCase: SqlValue): ColumnValues<CaseHeader> {
-  return {
-    caseStatusID: record.caseStatusID,
-    salesRepID: record.salesRepID,
-    procDateTime: record.procDateTime,
-    timestamp: surgeryTimestamp(record.procDateTime) ?? 0,
-    hospitalID: record.hospitalID,
-    physicianID: record.physicianID,
-    procTypeID: record.procTypeID,
-    patient: record.patient,
-    dob: '',
-    sex: record.sex,
-    notes: record.notes,
-    freight: record.freight,
-    noSave: record.noSave || '',
-    isRevisionSurgery: revisionFlag(record.isRevisionSurgery),
-    manufacturerRevisionId: record.manufacturerRevisionId,
-    manufacturerCaseNamedValue: String(manufacturerCase ?? '').trim() && manufacturerCase,
-    branchId: record.branchId,
-  };
 }

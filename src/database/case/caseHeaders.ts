@@ -6,18 +6,18 @@
 import dayjs, { type ConfigType } from 'dayjs';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
-import { executeReader, type SqlValue } from '../commands.ts';
+import { executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
-import { editedColumns, type HeaderValues, insertDownloadedHeaders, insertHeader } from './caseHeaderRows.ts';
+import { type HeaderValues, insertDownloadedHeaders, insertHeader } from './caseHeaderRows.ts';
 import { selectFilter } from './caseList.ts';
-import type { CaseHeader } from './caseRecords.ts';
+import type { CaseColumns, CaseHeader } from './caseRecords.ts';
 import { type ColumnValues, caseRow } from './caseRow.ts';
 import { keepOwnRow } from './fullCaseRows.ts';
 import { goingCases, outsideDays, type SparedDays } from './purgeWindow.ts';
 
 type Columns = ColumnValues<CaseHeader>;
 
-const { change, selectColumn } = caseRow<CaseHeader>('caseHeaders');
+const { change, changeOwn, selectColumn } = caseRow<CaseHeader>('caseHeaders');
 
 const changes = tableChanges({
   /** Replaces the whole row. */
@@ -28,9 +28,8 @@ const changes = tableChanges({
     insertDownloadedHeaders(userId, records),
   ],
 
-  /** Rewrites what the case's own page can change, the manufacturer's case id from the third value. */
-  update: (userId: Id, record: HeaderValues, manufacturerCaseNamedValue: SqlValue): Steps =>
-    change(userId, record.id, editedColumns(record, manufacturerCaseNamedValue)),
+  /** Changes those of the columns that the table has. */
+  update: (userId: Id, caseId: Id, columns: CaseColumns): Steps => changeOwn(userId, caseId, columns),
 
   /** Marks the case of the third value; a case that has just got its server id is already found under that. */
   updateNoSave: (userId: Id, _formerId: Id, caseId: Id, noSave: '*' | ''): Steps => [

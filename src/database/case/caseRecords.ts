@@ -112,6 +112,9 @@ export interface FullCase extends CaseDetail {
   lastModifiedTimeStamp: string | null;
 }
 
+/** Some columns of a case, from either of its rows. */
+export type CaseColumns = { readonly [Column in keyof (CaseHeader & FullCase)]?: SqlValue };
+
 /** A record to be stored: columns that it lacks are stored empty. Fields that are no columns are passed over. */
 export type CaseValues<Row> = { readonly [Column in keyof Row]?: SqlValue } & {
   readonly id: Id;

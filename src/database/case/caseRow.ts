@@ -1,17 +1,34 @@
 /** Changes and reads single columns of a case, in the two tables that hold one row for each user and case. */
 import type { Id } from '../../core/id.ts';
 import { executeReader, type SqlValue } from '../commands.ts';
+import { columnNames } from '../schema/tables.ts';
 import { setColumns } from '../setColumns.ts';
 import type { Steps } from '../steps.ts';
+import { type CaseColumns, surgeryTimestamp } from './caseRecords.ts';
 
 export type ColumnValues<Row> = { readonly [Column in keyof Row]?: SqlValue };
 
 export function caseRow<Row>(table: 'caseHeaders' | 'caseDetailFull') {
+  const names = columnNames(table);
+
+  function change(userId: Id, caseId: Id, columns: ColumnValues<Row>): Steps {
+    const { sql, values } = setColumns(table, columns);
+    const where = 'WHERE userId = ? AND id = ?';
+    return [{ sql: `UPDATE ${table} SET ${sql} ${where}`, values: [...values, userId, caseId] }];
+  }
+
   return {
-    change(userId: Id, caseId: Id, columns: ColumnValues<Row>): Steps {
-      const { sql, values } = setColumns(table, columns);
-      const where = 'WHERE userId = ? AND id = ?';
-      return [{ sql: `UPDATE ${table} SET ${sql} ${where}`, values: [...values, userId, caseId] }];
+    change,
+
+    /** The same for columns of both tables, of which each takes its own. The time of the surgery stands in two. */
+    changeOwn(userId: Id, caseId: Id, columns: CaseColumns): Steps {
+      const { procDateTime } = columns;
+      const all = {
+        ...columns,
+        ...(procDateTime !== undefined && { timestamp: surgeryTimestamp(procDateTime) ?? 0 }),
+      };
+      const own = Object.entries(all).filter(([name]) => names.includes(name));
+      return own.length > 0 ? change(userId, caseId, Object.fromEntries(own) as ColumnValues<Row>) : [];
     },
 
     /** Nothing when the user has no row of the case. */

@@ -7,45 +7,21 @@ import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts
 import type { SqlValue } from '../../database/commands.ts';
 import type { DownloadedUsage } from '../../database/usage/usage.ts';
 
-/** What the server calls as the tables do. */
-type SameName =
-  | 'id'
-  | 'caseStatusID'
-  | 'salesRepID'
-  | 'branchId'
-  | 'branchName'
-  | 'hospitalID'
-  | 'hospitalName'
-  | 'physicianID'
-  | 'physicianName'
-  | 'procTypeID'
-  | 'procedureName'
-  | 'procDateTime'
-  | 'patient'
-  | 'dob'
-  | 'ageOfPatient'
-  | 'heightUnits'
-  | 'manufacturerRevisionId'
-  | 'manufacturerCaseNamedValue'
-  | 'notes'
-  | 'po'
-  | 'freight'
-  | 'totalPrice'
-  | 'hasCapPrice'
-  | 'survey'
-  | 'errorCode'
-  | 'usageStatus'
-  | 'usageTimestamp'
-  | 'isConfirmed'
-  | 'primaryInvoiceId'
-  | 'physicianPreferenceId'
-  | 'isLooseItemsTempKitEnabled'
-  | 'assignedKits'
-  | 'assignedInventoryItems'
-  | 'assignedProdSystems'
-  | 'productSystems';
+/** What the app makes itself, or the server calls otherwise; all else has the same name here and there. */
+type OtherName =
+  | (typeof reportTexts)[number]
+  | Exclude<(typeof reportNumbers)[number], 'heightUnits'>
+  | 'userId'
+  | 'timestamp'
+  | 'sex'
+  | 'coverageRepId'
+  | 'isRevisionSurgery'
+  | 'caseCanceledCode'
+  | 'externalItems'
+  | 'usedItems'
+  | 'lastModifiedTimeStamp';
 
-interface CaseEntity extends Pick<FullCase, SameName> {
+interface CaseEntity extends Omit<FullCase, OtherName> {
   /** "Male", "Female", or a code as it was uploaded. */
   readonly sex: string | null;
   readonly coverageRepID: number | null;

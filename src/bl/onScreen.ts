@@ -1,9 +1,13 @@
 /** What the logic tells the screens, which it does not know. Under test nobody may be listening. */
+import type { NumberedError } from '../core/NumberedError.ts';
 import { signal } from '../core/signal.ts';
 
 export const onScreen = {
   /** After a reset the app starts again. */
   restart: signal(),
+
+  /** The user is to read this, while the work goes on. Whoever must wait until it is read awaits the signal. */
+  notice: signal<[error: NumberedError]>(),
 
   /** Nobody touched the app for too long, and nobody is signed in any more. The number stands in the message. */
   timedOut: signal<[number: number]>(),

@@ -7,7 +7,8 @@ import { type Client, openCompany } from './devserverClient.ts';
 
 let company: Client;
 
-const signIn = (userName: string) => handleSignIn({ customer: 'north', userName, password: 'Secret12' });
+const signIn = (userName: string) =>
+  handleSignIn({ customer: 'north', userName, password: 'Secret12' }, async () => true);
 
 async function requests(service: string): Promise<number> {
   return (await company.requests()).filter((request) => request.service === service).length;

@@ -17,7 +17,7 @@ import {
   test,
 } from './fixtures.ts';
 
-test('signs in on line, and with the network off once more; the device keeps no password', async ({
+test('signs in on line, and with the network off once more; what lies open on the device signs nobody in', async ({
   page,
   company,
 }) => {
@@ -33,7 +33,12 @@ test('signs in on line, and with the network off once more; the device keeps no 
   ]);
   await page.locator('#btnLogout').click();
   await expectPage(page, 'login');
+  const { sessionId } = (await company.requests('updateDeviceInfo'))[0]?.parameters ?? {};
+  expect(sessionId).toMatch(/^S1007-/);
+  const openEntries = () => page.evaluate(() => JSON.stringify(localStorage));
+  expect(await openEntries()).not.toContain(sessionId);
 
+  await openApp(page);
   await loseNetwork(page);
   await enter(page, 'rep7', 'Secret13');
   await expect(dialog(page)).toContainText('2034');
@@ -45,7 +50,14 @@ test('signs in on line, and with the network off once more; the device keeps no 
   await answer(page, 'OK');
   await expectPage(page, 'home');
   expect(await company.requests()).toHaveLength(services.length);
-  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('Secret');
+  expect(await openEntries()).not.toMatch(`Secret|${sessionId}`);
+
+  await page.context().setOffline(false);
+  await page.locator('#btnManualSync').click();
+  await expect.poll(() => company.requests('getCaseTimestamps')).toHaveLength(1);
+  expect((await company.requests('getCaseTimestamps'))[0]?.parameters).toMatchObject({
+    sessionID: sessionId,
+  });
 });
 
 /** From on line to off line, or back. */

@@ -2,10 +2,10 @@
  * What follows once the server has accepted a user: the login record and the settings of the branches are stored,
  * the session is opened, and the branch's rules for passwords are applied.
  */
-import { confirm, errorAlert } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
 import { within } from '../../core/timeLimit.ts';
 import { version } from '../../core/version.ts';
 import { isCuredByNewTables } from '../../database/DatabaseError.ts';
@@ -24,6 +24,7 @@ import { onScreen } from '../onScreen.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
 import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 import { account } from './account.ts';
+import type { Attempt } from './attempt.ts';
 import type { Credentials } from './credentials.ts';
 import { admittedRole } from './loginRecord.ts';
 import { logOut } from './logOut.ts';
@@ -58,7 +59,7 @@ function chooseCasesForRole(record: LoginRecord): void {
 async function startOver(error: unknown): Promise<'refused'> {
   caseSyncChoice.requireAnew();
   if (!isCuredByNewTables(error)) return 'refused';
-  await errorAlert(1007, message('msgErrorLoginSave'));
+  await onScreen.notice.raise(new NumberedError(1007, message('msgErrorLoginSave')));
   await wipeAtNextStart().catch(log);
   await onScreen.restart.raise();
   return 'refused';
@@ -118,9 +119,10 @@ const passwordQuestions = {
 async function askForPassword(
   state: keyof typeof passwordQuestions,
   { userId, sessionId }: LoginRecord,
+  ask: Attempt['ask'],
 ): Promise<LoginOutcome> {
   const { number, text } = passwordQuestions[state];
-  const wantsReset = await confirm(number, message(text));
+  const wantsReset = await ask(number, message(text));
   if (!wantsReset && state === 'expiresSoon') return 'signedIn';
   await historyLogin.removeLatestSession(userId, sessionId);
   if (wantsReset) resetPassword();
@@ -132,25 +134,20 @@ function passwordState({ passwordLastSet }: LoginRecord, password: string, branc
   return isStrong(password) ? checkExpiry(passwordLastSet, branch) : 'weak';
 }
 
-async function remindOfSync(): Promise<LoginOutcome> {
+async function remindOfSync(ask: Attempt['ask']): Promise<LoginOutcome> {
   const lastSync = Number(localEntries.getItem('lastSync'));
   if (!lastSync || Math.floor(Date.now() / 1000) - lastSync <= reminderAfter) return 'signedIn';
-  if (await confirm(2088, message('msgSyncReminder'))) return 'updateLocalDatabase';
-  void errorAlert(2094, message('msgUpdateSyncLater'));
+  if (await ask(2088, message('msgSyncReminder'))) return 'updateLocalDatabase';
+  void onScreen.notice.raise(new NumberedError(2094, message('msgUpdateSyncLater')));
   return 'signedIn';
 }
 
-interface Attempt {
-  /** The app is too old. The user is known from now on, but does not get in. */
-  readonly outOfDate: boolean;
-  /** Aborted when the attempt no longer counts. */
-  readonly signal: AbortSignal;
-}
-
+/** `outOfDate`: the app is too old. The user is known from now on, but does not get in. */
 export async function completeLogin(
   record: LoginRecord,
   { userName, password }: Credentials,
-  { outOfDate, signal }: Attempt,
+  { signal, ask }: Attempt,
+  outOfDate = false,
 ): Promise<LoginOutcome> {
   chooseCasesForRole(record);
   account.set(record);
@@ -168,8 +165,8 @@ export async function completeLogin(
   reportDevice(record);
 
   const state = passwordState(record, password, branch);
-  if (state !== 'valid') return askForPassword(state, record);
-  if (!outOfDate) return remindOfSync();
+  if (state !== 'valid') return askForPassword(state, record, ask);
+  if (!outOfDate) return remindOfSync(ask);
   // The next sign-in is still this user's first, and downloads everything.
   await historyLogin.removeLatestSession(record.userId, record.sessionId);
   return 'refused';

@@ -1,5 +1,4 @@
 /** The sign-in itself: from what the user entered to an open session, or to the message that says why not. */
-import { errorAlert } from '../../core/dialogs.ts';
 import { STATUS_CODE } from '../../core/enums.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
@@ -10,7 +9,9 @@ import type { LoginRecord } from '../../database/session/login.ts';
 import { setUp } from '../../database/session/setUp.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { methods } from '../../synchronization/methods.ts';
+import { onScreen } from '../onScreen.ts';
 import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
+import type { Attempt } from './attempt.ts';
 import { completeLogin, type LoginOutcome } from './completeLogin.ts';
 import { type Credentials, loginValues, refusal } from './credentials.ts';
 import { admittedRole, readLoginReply } from './loginRecord.ts';
@@ -73,23 +74,18 @@ async function askDevice(credentials: Credentials): Promise<LoginRecord> {
 }
 
 /** The server, or the device in its place, knows the user. */
-async function enter(
-  record: LoginRecord,
-  credentials: Credentials,
-  signal: AbortSignal,
-): Promise<LoginOutcome> {
+async function enter(record: LoginRecord, credentials: Credentials, attempt: Attempt): Promise<LoginOutcome> {
   verifier.store(credentials);
-  const attempt = { outOfDate: false, signal };
   if (isVersionLater(version, record.build)) return completeLogin(record, credentials, attempt);
   if (record.required !== 'Y') {
     caseSyncChoice.requireAnew();
-    void errorAlert(1079, message('msgVersionWarning'));
+    void onScreen.notice.raise(new NumberedError(1079, message('msgVersionWarning')));
     return completeLogin(record, credentials, attempt);
   }
   // The server knows the user, so the device may too, but nobody gets in with this version.
   const wasToldBefore = currentSession.select().outOfDate;
   if (wasToldBefore) caseSyncChoice.requireAnew();
-  await completeLogin(record, credentials, { outOfDate: true, signal }).catch(log);
+  await completeLogin(record, credentials, attempt, true).catch(log);
   throw wasToldBefore
     ? new NumberedError(1080, message('msgVersionRequired'))
     : new NumberedError(1086, message('msgVersionRequiredStrikeOne'));
@@ -97,12 +93,9 @@ async function enter(
 
 /**
  * `userName` in lower case. Gives nothing when the user would rather wait for the server. Rejects with the message for
- * the user, and once the signal is aborted: what the server answers then changes nothing.
+ * the user, and once the attempt is aborted: what the server answers then changes nothing.
  */
-export async function login(
-  credentials: Credentials,
-  signal: AbortSignal,
-): Promise<LoginOutcome | undefined> {
+export async function login(credentials: Credentials, attempt: Attempt): Promise<LoginOutcome | undefined> {
   localEntries.removeItem('startnav');
   localEntries.removeItem('endnav');
   const missing = missingValue(credentials);
@@ -113,9 +106,9 @@ export async function login(
   if (localEntries.getItem('network') === 'offline') return signInOffLine(credentials, 2110);
 
   const isOffLineMode = setUp.get()?.appMode === 'offLine';
-  const answer = isOffLineMode ? await askDevice(credentials) : await askServer(credentials, signal);
-  if (typeof answer === 'object') return enter(answer, credentials, signal);
+  const answer = isOffLineMode ? await askDevice(credentials) : await askServer(credentials, attempt.signal);
+  if (typeof answer === 'object') return enter(answer, credentials, attempt);
   caseSyncChoice.requireAnew();
   if (answer === 'wrongPassword') throw refusal(credentials, 2104);
-  return (await agreesToOffLine()) ? signInOffLine(credentials, 2108) : undefined;
+  return (await agreesToOffLine(attempt)) ? signInOffLine(credentials, 2108) : undefined;
 }

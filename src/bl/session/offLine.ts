@@ -2,7 +2,6 @@
  * Signing in without the server. Two things on the device must agree with what is entered: the verifier, which
  * the last accepted sign-in left, and the login record in the customer's own database.
  */
-import { confirm } from '../../core/dialogs.ts';
 import { isSameId } from '../../core/id.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -12,6 +11,7 @@ import { digest, type LoginRecord, login } from '../../database/session/login.ts
 import { localEntries } from '../../platform/localStorage.ts';
 import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 import { account } from './account.ts';
+import type { Attempt } from './attempt.ts';
 import { type Credentials, loginValues, refusal, suffixed } from './credentials.ts';
 import { openSession } from './session.ts';
 
@@ -34,13 +34,13 @@ export async function loginOffLine(credentials: Credentials): Promise<LoginRecor
 }
 
 /** Whether the user wants to sign in without the server, which cannot be reached. Rejects on a device that nobody knows. */
-export async function agreesToOffLine(): Promise<boolean> {
+export async function agreesToOffLine({ ask }: Attempt): Promise<boolean> {
   const hasSignedInBefore = localEntries.getItem('os') !== null && !caseSyncChoice.isRequired;
   if (!verifier.isStored() && !hasSignedInBefore) {
     localEntries.removeItem('os');
     throw new NumberedError(2109, message('msgLoginOfflineFirstTime'));
   }
-  return confirm(2034, message('msgErrorDeviceOfflineInLogin'));
+  return ask(2034, message('msgErrorDeviceOfflineInLogin'));
 }
 
 /** Rejects with the number for whoever is not the user of the last sign-in. */
@@ -52,7 +52,9 @@ export async function signInOffLine(credentials: Credentials, number: number): P
   account.set(record);
   const session = currentSession.select();
   // The last session may be another customer's, whose user of the same name has the same password.
-  if (session.customer !== record.customer || !isSameId(session.userId, record.userId)) {
+  if (session.customer === record.customer && isSameId(session.userId, record.userId)) {
+    currentSession.save({ ...session, sessionId: record.sessionId });
+  } else {
     openSession(record, credentials.userName);
   }
   return 'offLine';

@@ -1,8 +1,5 @@
 /** Brings the device back to its first day, with nothing but the list of its customers, and starts the app again. */
-import { cover } from '../../core/background.ts';
-import { confirmDestruction } from '../../core/dialogs.ts';
 import { log } from '../../core/log.ts';
-import { message } from '../../core/messages.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { customers } from '../../database/session/customers.ts';
 import { historyLogin } from '../../database/session/historyLogin.ts';
@@ -25,25 +22,15 @@ function clearFirstLoginKeys(): void {
  * databases cannot be cleared, nobody is signed in afterwards.
  */
 export async function resetRestart(): Promise<void> {
-  const uncover = cover();
-  try {
-    currentSession.reset();
-    customers.selected('');
-    historyLogin.saveUsername('');
-    setUp.set(defaultPreferences);
-    caseSyncChoice.require();
-    parallelDownload.set(true);
-    forgotten.forEach(localEntries.removeItem);
-    clearFirstLoginKeys();
-    await customers.deleteAllCustomerSSO().catch(log);
-    await settings.clearDatabase(false, true);
-    await onScreen.restart.raise();
-  } finally {
-    uncover();
-  }
-}
-
-/** The same at the user's own wish, after a question. */
-export async function askToResetRestart(): Promise<void> {
-  if (await confirmDestruction(2000, message('msgResetDataThenReboot'))) await resetRestart();
+  currentSession.reset();
+  customers.selected('');
+  historyLogin.saveUsername('');
+  setUp.set(defaultPreferences);
+  caseSyncChoice.require();
+  parallelDownload.set(true);
+  forgotten.forEach(localEntries.removeItem);
+  clearFirstLoginKeys();
+  await customers.deleteAllCustomerSSO().catch(log);
+  await settings.clearDatabase(false, true);
+  await onScreen.restart.raise();
 }

@@ -1,13 +1,11 @@
 /** Makes an accepted login record the session that the whole app works with. */
 import { currentSession } from '../../database/session/currentSession.ts';
 import type { LoginRecord } from '../../database/session/login.ts';
-import { localEntries } from '../../platform/localStorage.ts';
 import { localeName } from './languages.ts';
 
 /** `outOfDate`: the user was refused for want of a newer app, and is told so more firmly next time. */
 export function openSession(record: LoginRecord, userName: string, outOfDate = false): void {
   const { customer, userId, sessionId, timeZone, language } = record;
-  localEntries.setItem('sessionId', sessionId);
   currentSession.save({
     customer,
     userId,

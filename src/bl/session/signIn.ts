@@ -12,6 +12,7 @@ import { settings } from '../settings/settings.ts';
 import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 import { updateLocalDatabase } from '../sync/updateData.ts';
 import { account } from './account.ts';
+import type { Attempt } from './attempt.ts';
 import type { Credentials } from './credentials.ts';
 import { idleTimeout } from './idleTimeout.ts';
 import { languages } from './languages.ts';
@@ -55,14 +56,14 @@ function noteCaseSync(isRetry: boolean): void {
 async function signIn(
   credentials: Credentials,
   isRetry: boolean,
-  signal: AbortSignal,
+  attempt: Attempt,
 ): Promise<StartPage | undefined> {
   if (checkConnection() !== 'offline') getUserMetrics();
-  else if (!(await agreesToOffLine())) return undefined;
+  else if (!(await agreesToOffLine(attempt))) return undefined;
 
   noteCaseSync(isRetry);
   historyLogin.saveUsername(credentials.userName);
-  const outcome = await login({ ...credentials, userName: credentials.userName.toLowerCase() }, signal);
+  const outcome = await login({ ...credentials, userName: credentials.userName.toLowerCase() }, attempt);
   if (!outcome) return undefined;
   if (outcome === 'refused') return 'login';
   // Makes this the user's first sign-in, after which every list is downloaded.
@@ -70,25 +71,25 @@ async function signIn(
 
   const isOffLine = outcome === 'offLine';
   const page = !isOffLine && isOnline() && (await needsLoading()) ? 'loadingCaseFromTheServer' : 'home';
-  signal.throwIfAborted();
+  attempt.signal.throwIfAborted();
   Object.assign(signedIn, { credentials, isOffLine });
   if (page === 'home' && !idleTimeout.enabled) idleTimeout.start();
   refreshRecords();
   return page;
 }
 
-interface Attempt {
+interface Running {
   readonly credentials: Credentials;
   readonly controller: AbortController;
   readonly page: Promise<StartPage | undefined>;
 }
 
-let attempt: Attempt | undefined;
+let running: Running | undefined;
 
 /** Whoever is about to be signed in is not any more: what the server still answers changes nothing. */
 export function cancelSignIn(): void {
-  attempt?.controller.abort();
-  attempt = undefined;
+  running?.controller.abort();
+  running = undefined;
 }
 
 const isSame = (one: Credentials, other: Credentials) =>
@@ -99,18 +100,22 @@ const isSame = (one: Credentials, other: Credentials) =>
  * user's takes the place of one that still waits for the server. Gives nothing for a sign-in that does not go on, and
  * rejects with the message for the user.
  */
-export function handleSignIn(credentials: Credentials, isRetry = false): Promise<StartPage | undefined> {
-  if (attempt && isSame(attempt.credentials, credentials)) return attempt.page;
+export function handleSignIn(
+  credentials: Credentials,
+  ask: Attempt['ask'],
+  isRetry = false,
+): Promise<StartPage | undefined> {
+  if (running && isSame(running.credentials, credentials)) return running.page;
   cancelSignIn();
   const controller = new AbortController();
-  const page = signIn(credentials, isRetry, controller.signal)
+  const page = signIn(credentials, isRetry, { signal: controller.signal, ask })
     .catch((error: unknown) => {
       if (controller.signal.aborted) return undefined;
       throw error;
     })
     .finally(() => {
-      if (attempt?.controller === controller) attempt = undefined;
+      if (running?.controller === controller) running = undefined;
     });
-  attempt = { credentials, controller, page };
+  running = { credentials, controller, page };
   return page;
 }

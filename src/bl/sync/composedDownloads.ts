@@ -1,5 +1,4 @@
 /** Those entries of the download list that take more than one list of the server. */
-import { showError } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
 import { countRows } from '../../database/countRows.ts';
@@ -12,6 +11,7 @@ import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
 import { removeUnlisted } from '../../synchronization/case/removeUnlisted.ts';
 import type { Download } from '../../synchronization/download.ts';
 import { settingsDownloads } from '../../synchronization/settings/settingsDownloads.ts';
+import { onScreen } from '../onScreen.ts';
 import { languages, showLabels } from '../session/languages.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
 import { uploadMarkedCases } from './uploadMarkedCases.ts';
@@ -22,7 +22,7 @@ export const composedDownloads = {
   /** Every case anew, whether or not the server has changed it. Cases that are unsent stay as they are. */
   async cases(customer, userId, sessionId, onUpdate) {
     const uploadError = await uploadMarkedCases(currentSession.select());
-    if (uploadError) void showError(uploadError);
+    if (uploadError) void onScreen.notice.raise(uploadError);
     const { caseDownloads } = setUp.get() ?? defaultPreferences;
     const listed = await failingWith(caseError(1083), () =>
       caseHeaders(customer, userId, sessionId, caseDownloads),

@@ -1,4 +1,7 @@
-/** Who is signed in. The record stays after signing out, so that the same user can sign in off line. */
+/**
+ * Who is signed in. The record stays after signing out, so that the same user can sign in off line. It lies open on the
+ * device, so it lacks the server's session: that is kept in memory, and in the login record of the encrypted database.
+ */
 import { readRecord, writeRecord } from '../storedRecord.ts';
 
 const key = 'currentSession';
@@ -29,11 +32,17 @@ const nobody: Session = {
   language: '',
 };
 
+/** Until the next sign-in, so that work which the user began before signing out still ends. */
+let openSessionId = '';
+
 export const currentSession = {
-  /** Empty fields when nobody has signed in yet. */
-  select: (): Session => ({ ...nobody, ...readRecord<Session>(key) }),
-  save: (session: Session): void => writeRecord(key, session),
-  reset: (): void => writeRecord(key, nobody),
+  /** Empty fields when nobody has signed in yet. After a start the server's session is empty, until a sign-in. */
+  select: (): Session => ({ ...nobody, ...readRecord<Session>(key), sessionId: openSessionId }),
+  save({ sessionId, ...stored }: Session): void {
+    openSessionId = sessionId;
+    writeRecord(key, stored);
+  },
+  reset: (): void => currentSession.save(nobody),
   /**
    * For work that began in that session and ends late: rejects through the caller once somebody has signed in since.
    */

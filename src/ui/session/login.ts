@@ -10,7 +10,7 @@ import { signedIn } from '../../bl/session/signedIn.ts';
 import { cancelSignIn, handleSignIn, type StartPage } from '../../bl/session/signIn.ts';
 import { caseSyncChoice } from '../../bl/sync/caseSyncChoice.ts';
 import { cover, uncoverAll } from '../../core/background.ts';
-import { dismissAllNotification, errorAlert, showError } from '../../core/dialogs.ts';
+import { confirm, dismissAllNotification, errorAlert, showError } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
@@ -131,7 +131,7 @@ async function signIn(): Promise<void> {
   const { userName, password } = loginPage.record;
   const credentials = { customer: customers.getSelected(), userName, password };
   try {
-    const startPage = await handleSignIn(credentials, hasFailed);
+    const startPage = await handleSignIn(credentials, confirm, hasFailed);
     if (startPage === 'login') startSignIn();
     else if (startPage) enter(startPage);
   } catch (error) {
@@ -165,6 +165,7 @@ function beginAnew(): void {
 
 onScreen.timedOut.listen((number) => returnToSignIn(number, message('msgAppWasInactive')));
 onScreen.askForCustomer.listen(beginAnew);
+onScreen.notice.listen(showError);
 
 export const loginPage: Page<SignIn> = page({
   id: 'login',

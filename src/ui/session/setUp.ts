@@ -1,7 +1,6 @@
 /** The sign-in preferences: whose cases the app downloads, and whether it works on line. */
 import './preferences.css';
 import { html } from 'lit-html';
-import { askToResetRestart } from '../../bl/session/resetRestart.ts';
 import { handleDownloadSwitch, parallelDownload } from '../../bl/session/signInPreferences.ts';
 import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
@@ -9,6 +8,7 @@ import { defaultPreferences, type Preferences, setUp } from '../../database/sess
 import { type Page, page, pageHeader } from '../page.ts';
 import { choiceRow, classLabel, idLabel, switchRow, tapRow } from '../rows.ts';
 import { appModeRow } from './appModeSwitch.ts';
+import { askToResetRestart } from './askToResetRestart.ts';
 
 interface Choices {
   preferences: Preferences;

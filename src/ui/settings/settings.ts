@@ -2,7 +2,6 @@
 import { html } from 'lit-html';
 import { account } from '../../bl/session/account.ts';
 import { showLabels } from '../../bl/session/languages.ts';
-import { askToResetRestart } from '../../bl/session/resetRestart.ts';
 import { caseSyncChoice } from '../../bl/sync/caseSyncChoice.ts';
 import { updateLanguage, updateLocalDatabase } from '../../bl/sync/updateData.ts';
 import { underOverlay } from '../../core/background.ts';
@@ -20,6 +19,7 @@ import { openInBrowser } from '../../platform/browser.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel, idLabel, tapRow } from '../rows.ts';
 import { appModeRow } from '../session/appModeSwitch.ts';
+import { askToResetRestart } from '../session/askToResetRestart.ts';
 import { caseSyncRow } from '../session/caseSyncSwitch.ts';
 
 interface Settings {

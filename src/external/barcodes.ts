@@ -1,7 +1,14 @@
 /** What scanned or typed barcodes say of an item: GS1 where the branch accepts it, HIBC, or a plain text. */
 import { groupSeparator } from '../core/inputFilters.ts';
 import { type Gs1Elements, type Gs1Lists, splitGS1 } from './gs1.ts';
-import { isCombined, isItemBarcode, type Modification, parseBarCode, parseCombined } from './hibc.ts';
+import {
+  isCombined,
+  isItemBarcode,
+  isLotBarcode,
+  type Modification,
+  parseBarCode,
+  parseCombined,
+} from './hibc.ts';
 
 /** The lists and the switch are those of the case's branch, the parse method is the user's choice. */
 export interface ScanSettings extends Gs1Lists {
@@ -9,7 +16,7 @@ export interface ScanSettings extends Gs1Lists {
   readonly modification: Modification;
 }
 
-/** The first scan of an item. Lot and expiry date (YYMMDD) are empty where the barcode has none. */
+/** One scan. Lot and expiry date (YYMMDD) are empty where the barcode has none. */
 type Scan =
   /** The catalog number is still to be looked up. */
   | { readonly kind: 'GTIN'; readonly gtin: string; readonly lot: string; readonly expirationDate: string }
@@ -21,51 +28,117 @@ type Scan =
     }
   /** The whole item in one HIBC barcode: no second scan follows, even if it has no lot. */
   | { readonly kind: 'combined'; readonly catalog: string; readonly lot: string }
-  /** It means something only together with the second: `parseAllBarcodes` reads the two. */
+  /** The second barcode of an item. */
+  | { readonly kind: 'lot'; readonly lot: string; readonly expirationDate: string }
+  /** A number or a lot, as it stands on the label. Only its place tells which. */
   | { readonly kind: 'text' };
+
+/** What stands in the fields for number and lot, or what was scanned first and second. */
+export interface ItemTexts {
+  readonly catalog: string;
+  readonly lot: string;
+  /** The texts that nobody scanned. A number can begin with "240", a lot with "10" or "21", as a field of GS1 does. */
+  readonly typed?: readonly ('catalog' | 'lot')[];
+}
+
+/** The GTIN is empty where the catalog number is known, and the other way round. */
+export interface ReadItem {
+  readonly gtin: string;
+  readonly catalog: string;
+  readonly lot: string;
+  readonly expirationDate: string;
+}
+
+/** Some scanners say first which kind of barcode it is: "]C1", "]d2". */
+const withoutSymbology = (text: string) => text.trim().replace(/^\][A-Za-z][A-Za-z\d]/, '');
+
+/** For what is not GS1: a control character must not get into a stored number. */
+const withoutSeparators = (text: string) => withoutSymbology(text).replaceAll(groupSeparator, '').trim();
+
+const readGS1 = (text: string, settings: ScanSettings) => splitGS1(withoutSymbology(text), settings);
 
 function lotOf(elements: Gs1Elements | undefined, { useSerialNumberAsLotCode }: ScanSettings): string {
   return (useSerialNumberAsLotCode && elements?.get('21')) || elements?.get('10') || '';
 }
 
+/** A GTIN, or more than one field: no number or lot looks like that by chance. */
+function isSurelyGS1(elements: Gs1Elements | undefined): boolean {
+  if (!elements) return false;
+  // The field 22 is also read as two others.
+  return elements.has('01') || elements.size > (elements.has('22') ? 3 : 1);
+}
+
+/** No text that somebody types, or that a barcode holds as it stands on the label. */
+export function isBarcode(text: string, settings: ScanSettings): boolean {
+  const plain = withoutSeparators(text);
+  return (
+    isItemBarcode(plain) || isLotBarcode(plain) || isCombined(plain) || isSurelyGS1(readGS1(text, settings))
+  );
+}
+
 export function readScan(text: string, settings: ScanSettings): Scan {
-  const elements = splitGS1(text, settings);
+  const elements = readGS1(text, settings);
   const expirationDate = elements?.get('17') ?? '';
   const gtin = elements?.get('01');
   if (gtin) return { kind: 'GTIN', gtin, lot: lotOf(elements, settings), expirationDate };
   const [catalog, lot] = parseAllBarcodes(text, '', settings);
   if (elements?.has('240')) return { kind: 'catalog', catalog, lot, expirationDate };
-  return isCombined(text) ? { kind: 'combined', catalog, lot } : { kind: 'text' };
+  const plain = withoutSeparators(text);
+  if (isCombined(plain)) return { kind: 'combined', catalog, lot };
+  if (isItemBarcode(plain)) return { kind: 'catalog', catalog, lot, expirationDate };
+  if (isBarcode(text, settings)) return { kind: 'lot', lot: readLot(text, settings), expirationDate };
+  return { kind: 'text' };
 }
-
-/** For what is not GS1: a control character must not get into a stored number. */
-const withoutSeparators = (text: string) => text.replaceAll(groupSeparator, '').trim();
 
 /** The lot in a scan that follows the GTIN of its item. */
 export function readLot(text: string, settings: ScanSettings): string {
-  const lot = lotOf(splitGS1(text, settings), settings);
+  const lot = lotOf(readGS1(text, settings), settings);
   return lot || parseBarCode(withoutSeparators(text), settings.modification);
 }
 
 /**
- * The item in the texts of a catalog field and a lot field, scanned or typed. Not for a catalog number that comes from
- * the catalog: one that begins with the digits of a GS1 field would lose them.
+ * The item in the texts of a catalog field and a lot field, both scanned. Not for a catalog number that comes from the
+ * catalog: one that begins with the digits of a GS1 field would lose them.
  */
 export function parseAllBarcodes(
   catalogText: string,
   lotText: string,
   settings: ScanSettings,
 ): [catalog: string, lot: string] {
-  const elements = splitGS1(`${catalogText.trim()}\n${lotText.trim()}`, settings);
+  const texts = `${withoutSymbology(catalogText)}\n${withoutSymbology(lotText)}`;
+  const elements = splitGS1(texts, settings);
   const gs1Catalog = elements?.get('240');
   if (gs1Catalog) return [gs1Catalog, elements?.get('10') ?? ''];
   const catalog = withoutSeparators(catalogText);
-  if (isCombined(catalog)) return parseCombined(catalog);
   const { modification } = settings;
+  if (isCombined(catalog)) return parseCombined(catalog, modification);
   return [parseBarCode(catalog, modification), parseBarCode(withoutSeparators(lotText), modification)];
 }
 
-/** Whether a scan says which item it is, so that it cannot be the lot of the one before. */
+const expirationOf = (scan: Scan) => ('expirationDate' in scan ? scan.expirationDate : '');
+
+/** Whether a scan says which item it is, so that it cannot be the lot of the one before. A lot can be "240115". */
 export function namesItem(text: string, settings: ScanSettings): boolean {
-  return readScan(text, settings).kind === 'GTIN' || isItemBarcode(withoutSeparators(text));
+  const { kind } = readScan(text, settings);
+  return kind === 'GTIN' || kind === 'combined' || (kind === 'catalog' && isBarcode(text, settings));
+}
+
+export function readItem({ catalog, lot, typed = [] }: ItemTexts, settings: ScanSettings): ReadItem {
+  const first = readScan(catalog, settings);
+  const expirationDate = expirationOf(readScan(lot, settings)) || expirationOf(first);
+  // Only behind a GTIN, or as a barcode of several fields, is a lot like "1021" taken apart.
+  const isSure = isBarcode(lot, settings);
+  const ownLot = isSure ? readLot(lot, settings) : withoutSeparators(lot);
+  const isTypedLot = typed.includes('lot');
+  if (first.kind === 'GTIN') {
+    const second = isTypedLot ? ownLot : readLot(lot, settings);
+    return { gtin: first.gtin, catalog: '', lot: second || first.lot, expirationDate };
+  }
+  if (typed.includes('catalog') && !isBarcode(catalog, settings)) {
+    return { gtin: '', catalog: withoutSeparators(catalog), lot: ownLot, expirationDate };
+  }
+  const isAlone = isSure || isTypedLot;
+  const [number, parsed] = parseAllBarcodes(catalog, isAlone ? '' : lot, settings);
+  const isRead = !isAlone || first.kind === 'combined';
+  return { gtin: '', catalog: number, lot: isRead ? parsed : ownLot || parsed, expirationDate };
 }

@@ -9,6 +9,9 @@
 /** How the lot of a "+$" barcode is read: 0 is "Default", 1 "Modification 001", for labels with a date before the lot. */
 export type Modification = 0 | 1;
 
+/** Code 39 shows its start and stop characters. */
+const withoutStars = (text: string) => (/^\*.*\*$/s.test(text) ? text.slice(1, -1) : text);
+
 const withoutEnd = (text: string, start: number) => text.substring(start, text.length - 2);
 
 /** The length of the quantity, which "8" and "9" announce. */
@@ -32,25 +35,41 @@ function getLotCode(text: string, modification: Modification): string {
   return /^\+\$\$\d./s.test(text) ? parseTwoDollar(text) : text;
 }
 
-/** "+" and the letters of a labeler begin the barcode of an item; its lot begins otherwise. */
+/** "+" and the letters of a labeler begin the barcode of an item. */
 export const isItemBarcode = (text: string) => /^\*?\+[A-Za-z]./s.test(text);
+export const isLotBarcode = (text: string) => /^\*?\+[\d$]./s.test(text);
 
 /** The catalog number or the lot, whichever the barcode carries. Any other text comes back as it is. */
 export function parseBarCode(text: string, modification: Modification, barCodeIsCombined = false): string {
-  // Code 39 shows its start and stop characters.
-  const code = /^\*.*\*$/s.test(text) ? text.slice(1, -1) : text;
+  const code = withoutStars(text);
   if (/^\+[A-Za-z]./s.test(code)) return barCodeIsCombined ? code.substring(5) : withoutEnd(code, 5);
   return /^\+[\d$]./s.test(code) ? getLotCode(code, modification) : code;
 }
 
+/** Behind "+" and the letters of a labeler, also a lot with a day or without. Other numbers hold "/" too. */
+const combinedWithoutDollars = /^\+[A-Za-z][^/]+\/(?:\$|\d{5})[^$]/;
+
 /** Catalog number and lot in one barcode. */
-export const isCombined = (text: string) => text.includes('/$$', 1);
+export const isCombined = (text: string) =>
+  text.includes('/$$', 1) || combinedWithoutDollars.test(withoutStars(text));
+
+/** "$" and the lot, or a day of five digits and the lot. */
+function parseLotBehindSlash(secondary: string, modification: Modification): string {
+  if (!secondary.startsWith('$')) return secondary.slice(5);
+  const lot = secondary.slice(1);
+  return modification === 1 && lot.length > 6 ? lot.slice(5) : lot;
+}
 
 /**
- * The part behind "/" is read as a barcode of its own. It has no link character, so the last character of the lot goes
- * with the check character.
+ * The part behind "/" has no link character. Where it begins with "$$" it is read as a barcode of its own all the same,
+ * so the last character of the lot goes with the check character.
  */
-export function parseCombined(text: string): [catalog: string, lot: string] {
-  const [primary = '', secondary = ''] = text.split('/');
-  return [parseBarCode(primary.slice(0, -1), 0, true), parseBarCode(`+${secondary}`, 1, true)];
+export function parseCombined(text: string, modification: Modification): [catalog: string, lot: string] {
+  const code = withoutStars(text);
+  const [primary = '', secondary = ''] = code.split('/');
+  const [, withoutCheck = ''] = code.slice(0, -1).split('/');
+  const lot = secondary.startsWith('$$')
+    ? parseBarCode(`+${secondary}`, 1)
+    : parseLotBehindSlash(withoutCheck, modification);
+  return [parseBarCode(primary.slice(0, -1), 0, true), lot];
 }

@@ -9,9 +9,6 @@ import { keepScansInFields } from './scannerKeys.ts';
 
 const signInFields = new Set(['txtUserName', 'txtPassword', 'txtCustomer']);
 
-/** Fields that take barcodes. */
-const scanFields = new Set(['txtUsageCatalog', 'txtUsageLotCode']);
-
 const textInputs = new Set(['text', 'search', 'password', 'tel', 'url', 'email']);
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
@@ -22,8 +19,10 @@ function typedField(event: Event): Field | undefined {
   return target instanceof HTMLInputElement && textInputs.has(target.type) ? target : undefined;
 }
 
-const filterFor = ({ id }: Field) =>
-  scanFields.has(id) || signInFields.has(id) ? filterScanField : replaceBrokenJSON;
+const takesScans = (field: Field) => field.hasAttribute('data-takes-scans');
+
+const filterFor = (field: Field) =>
+  takesScans(field) || signInFields.has(field.id) ? filterScanField : replaceBrokenJSON;
 
 /** The caret stays behind the text that stood before it; e-mail fields do not tell where theirs is. */
 function filterValue(field: Field): boolean {
@@ -78,7 +77,7 @@ function onPaste(event: ClipboardEvent): void {
 function onSeparatorKey(event: KeyboardEvent): void {
   const field = typedField(event);
   const isSeparator = event.charCode === groupSeparator.charCodeAt(0) || (event.ctrlKey && event.key === ']');
-  if (!field || !isSeparator || !scanFields.has(field.id)) return;
+  if (!field || !isSeparator || !takesScans(field)) return;
   // Else the press that follows the key would add a second one.
   event.preventDefault();
   field.setRangeText(groupSeparator, field.selectionStart ?? 0, field.selectionEnd ?? 0, 'end');

@@ -102,8 +102,6 @@ interface FieldRow {
   readonly onChange: (value: string) => unknown;
 }
 
-const keepDigits = (text: string) => text.replace(/\D/g, '');
-
 const keep =
   (filter: (text: string) => string) =>
   ({ target }: Event) => {
@@ -114,13 +112,13 @@ const keep =
 
 /** Takes a short text, which stands where other rows have their values. */
 export function fieldRow(row: FieldRow): TemplateResult {
-  const { id, name, value, maxLength, isRequired, isNumber, isLocked, onChange } = row;
-  const filter = isNumber ? keepDigits : row.filter;
+  const { id, name, value, maxLength, isRequired, isNumber, filter, isLocked, onChange } = row;
   const onLeave = ({ target }: Event) => {
     const field = target as HTMLInputElement;
     const text = field.value.trim();
-    const isBarcode = isNumber && maxLength !== undefined && text.length > maxLength;
-    if (isBarcode || (isRequired && text === '')) field.value = value;
+    // Without its point "2.5" would be 25. A longer number is a barcode.
+    const isOther = isNumber && (/\D/.test(text) || text.length > (maxLength ?? text.length));
+    if (isOther || (isRequired && text === '')) field.value = value;
     else void tryCatch(() => onChange(text));
   };
   // Cut short, a scanned barcode would be a number like any other.

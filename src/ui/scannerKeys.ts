@@ -7,7 +7,7 @@ import { isDialogOpen } from '../core/dialogs.ts';
 import { playBeside } from '../platform/sounds.ts';
 
 /** Takes what is scanned while the focus is on none of the page's fields. */
-const scanField = '.page.current input[data-takes-scans]';
+const scanField = '.page.current input[data-takes-scans="always"]';
 
 const textFields = 'textarea, input:not([type="checkbox"], [type="radio"])';
 

@@ -1,5 +1,11 @@
 import { describe, expect, test } from 'vitest';
-import { parseAllBarcodes, readLot, readScan, type ScanSettings } from '../../src/external/barcodes.ts';
+import {
+  namesItem,
+  parseAllBarcodes,
+  readItem,
+  readScan,
+  type ScanSettings,
+} from '../../src/external/barcodes.ts';
 import { splitGS1 } from '../../src/external/gs1.ts';
 
 const settings: ScanSettings = {
@@ -75,6 +81,11 @@ test.each([
   // HIBC, both in one; the lot field does not count.
   ['+H123CAT7781/$$526365LOT9C', 'L2', 'CAT778', 'LOT'],
   ['/$$526365LOT9C', 'L2', '/$$526365LOT9C', 'L2'],
+  ['+H123CAT7781/$LOT9C', '', 'CAT778', 'LOT9'],
+  ['*+H123CAT7781/25365LOT9C*', '', 'CAT778', 'LOT9'],
+  ['+H123CAT7781/$LOT9/16D20261231C', '', 'CAT778', 'LOT9'],
+  ['AB-1/25365X', '', 'AB-1/25365X', ''],
+  ['AB-1/$2', '', 'AB-1/$2', ''],
 ])('catalog %j and lot %j are %j and %j', (catalogText, lotText, catalog, lot) => {
   expect(parseAllBarcodes(catalogText, lotText, settings)).toEqual([catalog, lot]);
 });
@@ -84,6 +95,9 @@ test('the parse method decides about long lots behind "+$"', () => {
     parseAllBarcodes('', text, { ...settings, modification })[1];
   expect([lot(0, '+$26365LOT4567LC'), lot(1, '+$26365LOT4567LC')]).toEqual(['26365LOT4567', 'LOT4567']);
   expect([lot(0, '+$LOT9LC'), lot(1, '+$LOT9LC')]).toEqual(['LOT9', 'LOT9']);
+  const combined = (modification: 0 | 1) =>
+    parseAllBarcodes('+H123CAT7781/$26365LOT4567C', '', { ...settings, modification })[1];
+  expect([combined(0), combined(1)]).toEqual(['26365LOT4567', 'LOT4567']);
 });
 
 const whole = `01${gtin}1726123110L2|21S3`;
@@ -105,15 +119,52 @@ test('a first scan says whether its item is known, looked up, or needs the secon
     catalog: 'CAT778',
     lot: '',
   });
-  expect(readScan('+H123CAT7781C', settings)).toEqual({ kind: 'text' });
+  expect(readScan('+H123CAT7781C', settings)).toMatchObject({ kind: 'catalog', catalog: 'CAT778', lot: '' });
+  expect(readScan('1726120010L2', settings)).toEqual({ kind: 'lot', lot: 'L2', expirationDate: '261200' });
+  expect(readScan('10L2', settings)).toEqual({ kind: 'text' });
+});
+
+const item = `01${gtin}`;
+
+test.each([
+  // What the scanner sends, number, lot, expiry date.
+  [item, '10L2|21S3', gtin, 'L2', ''],
+  [item, '1726123110L2', gtin, 'L2', '261231'],
+  [item, 'l2', gtin, 'l2', ''],
+  [`${item}17261231`, '+$LOT9LC', gtin, 'LOT9', '261231'],
+  [`]d2${separator}${whole}`, '', gtin, 'L2', '261231'],
+  [`]C1${item}`, ']C110L2', gtin, 'L2', ''],
+  [']C0AB-1', ']C0L2', 'AB-1', 'L2', ''],
+  ['AB-1', '1021', 'AB-1', '1021', ''],
+  ['AB-1', '1726123110L2', 'AB-1', 'L2', '261231'],
+  ['240AB-1', '10L2', 'AB-1', 'L2', ''],
+])('scanned: %j, then %j', (first, second, number, lot, expirationDate) => {
+  const read = readItem({ catalog: first, lot: second }, settings);
+  expect([read.gtin || read.catalog, read.lot, read.expirationDate]).toEqual([number, lot, expirationDate]);
+});
+
+test('what is typed stays as it is, unless only a scanner can have typed it', () => {
+  const read = (catalog: string, lot: string) => {
+    const { gtin: scanned, ...typed } = readItem({ catalog, lot, typed: ['catalog', 'lot'] }, settings);
+    return [scanned || typed.catalog, typed.lot];
+  };
+  expect(read('240-7', '')).toEqual(['240-7', '']);
+  expect(read('240-7', '1021')).toEqual(['240-7', '1021']);
+  expect(read(item, '21A')).toEqual([gtin, '21A']);
+  expect(read(whole, '')).toEqual([gtin, 'L2']);
+  expect(read('+H123CAT7781C', '1726123110L2')).toEqual(['CAT778', 'L2']);
 });
 
 test.each([
-  ['10L2|21S3', false, 'L2'],
-  ['10L2|21S3', true, 'S3'],
-  ['10L2', true, 'L2'],
-  ['+$LOT9LC', true, 'LOT9'],
-  ['l2', true, 'l2'],
-])('the lot after a GTIN in %j, serial numbers as lots: %s', (text, useSerialNumberAsLotCode, lot) => {
-  expect(readLot(text, { ...settings, useSerialNumberAsLotCode })).toBe(lot);
+  [item, true],
+  ['+H123CAT7781C', true],
+  ['+H123CAT7781/$LOT9C', true],
+  ['240CAT-1|10L2', true],
+  // A lot that is a date, and other lots.
+  ['240115', false],
+  ['1726123110L2', false],
+  ['+$LOT9LC', false],
+  ['L2', false],
+])('%j names an item: %s', (text, expected) => {
+  expect(namesItem(text, settings)).toBe(expected);
 });

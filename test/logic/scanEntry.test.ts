@@ -35,12 +35,15 @@ beforeEach(async () => {
 });
 
 const entry = (catalog: string, lot = '', rfid = ''): ScanEntry => ({ catalog, lot, rfid, quantity: 1 });
+/** What comes back to the user. */
+const left = (catalog: string, lot = '', rfid = '') => ({ catalog, lot, rfid });
 const units = () => column("SELECT catalog || '/' || lotCode || '/' || rfid FROM usage ORDER BY id");
 
 test.each([
   ['one scan with GTIN and lot', entry(`01${gtin}1730010010L7`), '10-22/L7/'],
   ['the GTIN, then the lot', entry(`01${gtin}`, '1730010010l7'), '10-22/L7/'],
   ['the GTIN, then a plain lot', entry(`01${gtin}`, '240115'), '10-22/240115/'],
+  ['the GTIN, then the same with its lot', entry(`01${gtin}`, `01${gtin}10L7`), '10-22/L7/'],
   ['a catalog number of the maker', entry('240B-2|10L8'), 'B-2/L8/'],
   ['an HIBC barcode for each', entry('+H1231231X', '+25005L9CX'), '123/L9/'],
   ['typed, without a lot', entry(' ab-1 '), 'AB-1//'],
@@ -56,20 +59,17 @@ test.each([
   ['no text', entry(' '), 'invalid', undefined],
   ['21 characters', entry('A23456789012345678901'), 'invalid', undefined],
   ['a GTIN that the catalog lacks', entry('010001234560003610L7'), [2022], undefined],
-  [
-    'another item where the lot should be',
-    entry(`01${gtin}`, `01${otherGtin}10L7`),
-    'invalid',
-    entry(`01${gtin}`),
-  ],
-  ['an RFID that is none', entry('AB-1', '', 'xyz'), [1058], entry('AB-1', '', 'xyz')],
-  ['a tag of another item', entry('K-2', 'K2', '255'), [2030, 2031], entry('K-2', 'K2', '255')],
-])('refused: %s', async (_, texts, reason, left) => {
+  ['another item where the lot should be', entry(`01${gtin}`, `01${otherGtin}10L7`), 'invalid', undefined],
+  ['the same barcode again', entry(`01${gtin}`, `01${gtin}`), 'invalid', undefined],
+  ['a "|", which ends a field', entry('AB|1', 'L7'), 'invalid', undefined],
+  ['an RFID that is none', entry('AB-1', '', 'xyz'), [1058], left('AB-1', '', 'xyz')],
+  ['a tag of another item', entry('K-2', 'K2', '255'), [2030, 2031], left('K-2', 'K2', '255')],
+])('refused: %s', async (_, texts, reason, givenBack) => {
   const outcome = await submitScan(openCase, texts);
   expect(outcome.result === 'refused' ? outcome.errors.map(({ number }) => number) : outcome.result).toEqual(
     reason,
   );
-  expect('left' in outcome ? outcome.left : undefined).toEqual(left);
+  expect('left' in outcome ? outcome.left : undefined).toEqual(givenBack);
   expect(await units()).toEqual([]);
 });
 
@@ -91,7 +91,7 @@ test('a scan still on its way goes too when the case is left without saving', as
 test('a tag counts once in a case, in whatever notation', async () => {
   await submitScan(openCase, entry('', '', '255'));
   const again = await submitScan(openCase, entry('', '', '0xFF'));
-  expect(again).toMatchObject({ errors: [{ number: 2033 }], left: entry('') });
+  expect(again).toMatchObject({ errors: [{ number: 2033 }], left: left('') });
   expect(await units()).toHaveLength(1);
 });
 
@@ -110,15 +110,15 @@ test('a unit carries the places of Add Items, each as what it is, and the money 
   expect(await submitScan(openCase, entry('AB-1'))).toMatchObject({ errors: [{ number: 1058 }] });
 });
 
-test('a device that is full records no unit of an entry, and gives the whole entry back', async () => {
+test('a device that is full records no unit of an entry, and gives back the item', async () => {
   await executeNonQuery(
     'customer',
     `CREATE TRIGGER full BEFORE INSERT ON usage WHEN (SELECT count(*) FROM usage) = 2
      BEGIN SELECT RAISE(ABORT, 'full'); END`,
   );
-  const three = { ...entry('AB-1'), quantity: 3 };
+  const three = { ...entry(`01${gtin}`, '10L7'), quantity: 3 };
   const outcome = await submitScan(openCase, three);
   await executeNonQuery('customer', 'DROP TRIGGER full');
-  expect(outcome).toMatchObject({ errors: [{ number: 1058 }], left: three });
+  expect(outcome).toMatchObject({ errors: [{ number: 1058 }], left: left('10-22', 'L7') });
   expect(await units()).toEqual([]);
 });

@@ -77,15 +77,15 @@ test('the details of an item leave out what its list does not know', () => {
   ]);
 });
 
-test('an emptied quantity deletes no line, and a barcode scanned there is no number of units', () => {
+test('an emptied quantity deletes no line, and neither a barcode nor 2.5 is a number of units', () => {
   const page = drawn(lineEditPage, { openCase: sampleCase(), line: line({}), quantity: 2 });
   const field = page.querySelector<HTMLInputElement>('#lblUsageQuantity');
   if (!field) throw new Error('The page has no field for the quantity.');
-  const entered = ['12', '', '0100888123456', '0'].map((text) => {
+  const entered = ['12', '', '0100888123456', '2.5', '0'].map((text) => {
     field.value = text;
     field.dispatchEvent(new Event('change'));
     return lineEditPage.record.quantity;
   });
-  expect(entered).toEqual([12, 12, 12, 0]);
+  expect(entered).toEqual([12, 12, 12, 12, 0]);
   expect(field.maxLength).toBe(-1);
 });

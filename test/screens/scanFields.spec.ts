@@ -1,7 +1,7 @@
 import { expect, test } from '@playwright/test';
 
 test('the separator of a barcode reaches its field, however the scanner types it', async ({ page }) => {
-  const body = '<title>-</title><input id="txtUsageCatalog"><input id="txtNotes">';
+  const body = '<title>-</title><input id="txtUsageCatalog" data-takes-scans="focused"><input id="txtNotes">';
   await page.route('**/empty', (route) => route.fulfill({ contentType: 'text/html', body }));
   await page.goto('/empty');
   await page.evaluate(async () => (await import('../../src/ui/commonHandlers.ts')).setupCommonHandlers());

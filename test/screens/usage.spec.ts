@@ -114,6 +114,40 @@ test('a scan neither answers a question nor presses a button', async ({ page }) 
   await expect(page.locator('.answer')).toContainText('L5');
 });
 
+test('an item without its lot holds up no other, and is named', async ({ page }) => {
+  await openScanPage(page);
+  const [first, second] = [items[1]?.catNum ?? '', items[2]?.catNum ?? ''];
+  const gtinOf = (index: number) => barcode(index).slice(0, 16);
+  const refusals = page.locator('.answer.refusal');
+  const before = Number(await cartCount(page).textContent());
+
+  // Two boxes of one item, and a third item with all in one barcode.
+  for (const text of [gtinOf(1), gtinOf(1), barcode(2)]) await scan(page, text);
+  await expect(page.locator('.answer', { hasText: 'L2' })).toContainText(second);
+  await expect(refusals).toHaveText([first, first].map((number) => new RegExp(`^${number} was not entered`)));
+  await refusals.first().click();
+  await expect(refusals).toHaveCount(1);
+
+  // The same label, now with its lot.
+  for (const text of [gtinOf(3), barcode(3), gtinOf(4), '10L4']) await scan(page, text);
+  await expect(page.locator('.answer', { hasText: 'L4' })).toBeVisible();
+  await expect(refusals).toHaveCount(1);
+  await expect(cartCount(page)).toHaveText(String(before + 3));
+
+  // Nobody scans this lot: it keeps its first digits.
+  await scan(page, gtinOf(5));
+  await page.locator('#txtUsageLotCode').fill('10A');
+  await page.locator('#btnUsageSubmit').click();
+  await expect(page.locator('.answer', { hasText: '10A' })).toBeVisible();
+
+  await page.locator('#btnUsageAddQtyPlus').click();
+  await scan(page, 'A123456789012345678901');
+  await scan(page, 'L6');
+  await expect(refusals).toHaveCount(2);
+  await scan(page, barcode(6));
+  await expect(page.locator('.answer', { hasText: 'L6 \u00D72' })).toBeVisible();
+});
+
 test('the cart is changed, signed, and sent with its case', async ({ page, company }) => {
   await openScanPage(page, 2103);
   await scan(page, barcode(4, 'ZZ'));

@@ -138,9 +138,9 @@ export const inventoryItem = {
   async findCatalogNumber(
     userId: Id,
     gtin: string,
-  ): Promise<Pick<CatalogItem, 'catNum' | 'unitListPrice'> | null> {
+  ): Promise<Pick<CatalogItem, 'catNum' | 'unitListPrice' | 'description'> | null> {
     const sql = `
-      SELECT catNum, unitListPrice FROM inventoryItem
+      SELECT catNum, unitListPrice, description FROM inventoryItem
       WHERE userId = ?1 AND id = (
         SELECT inventoryItemId FROM gtinToInventoryItem WHERE userId = ?1 AND gtin = ?2 ORDER BY rowid LIMIT 1
       )`;

@@ -1,0 +1,84 @@
+/** Which item was scanned, for the usage of a case and for counts alike. */
+import { buildSettings } from '../../core/buildSettings.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { cleanCSV } from '../../core/text.ts';
+import type { CatalogItem } from '../../database/lists/inventoryItem.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { type ItemTexts, namesItem, readItem, readScan, type ScanSettings } from '../../external/barcodes.ts';
+import { inventoryItem } from '../lists/inventoryItem.ts';
+import type { CustomerSettings } from '../settings/customerSettings.ts';
+
+export interface ScannedItem {
+  readonly catalog: string;
+  readonly lotCode: string;
+  /** As the catalog has it; empty for a number that was not looked up. */
+  readonly description: string;
+  /** Empty where the barcode has none. */
+  readonly gtin: string;
+  /** YYMMDD, where day 00 is the last of the month. Empty where no barcode of the item has one. */
+  readonly expirationDate: string;
+}
+
+/** As the fields of a page hold it. */
+export interface EnteredTexts extends ItemTexts {
+  readonly rfid: string;
+}
+
+/** What became of an entry. With a refusal comes what the user can mend; nothing when there is nothing to mend. */
+export type ScanOutcome =
+  | { readonly result: 'written'; readonly item: ScannedItem; readonly quantity: number }
+  | { readonly result: 'invalid'; readonly item: Pick<ScannedItem, 'catalog' | 'lotCode'> }
+  | { readonly result: 'refused'; readonly errors: readonly NumberedError[]; readonly left?: EnteredTexts };
+
+const longestCode = 20;
+
+/** By the settings of a case's branch, or of the user's own. */
+export function scanSettings({
+  gs1AI2s,
+  gs1AI3s,
+  useSerialNumberAsLotCode,
+}: Pick<CustomerSettings, 'gs1AI2s' | 'gs1AI3s' | 'useSerialNumberAsLotCode'>): ScanSettings {
+  const isModified = cleanCSV(buildSettings.modification001Customers).includes(
+    currentSession.select().customer,
+  );
+  return { gs1AI2s, gs1AI3s, useSerialNumberAsLotCode, modification: isModified ? 1 : 0 };
+}
+
+/** A scan that lacks the lot waits for the next one. */
+export function isWholeItem(text: string, settings: ScanSettings): boolean {
+  const scan = readScan(text, settings);
+  return scan.kind === 'combined' || (scan.kind !== 'text' && scan.lot !== '');
+}
+
+async function findItem(gtin: string): Promise<Pick<CatalogItem, 'catNum' | 'description'>> {
+  const item = await inventoryItem.findCatalogNumber(gtin);
+  if (!item) throw new NumberedError(2022, message('msgScannedItemNotInDatabase'));
+  return item;
+}
+
+/** Whose lot would be taken for that of the first. The same GTIN with its lot is the same label. */
+function isOtherItem({ catalog, lot }: ItemTexts, settings: ScanSettings): boolean {
+  if (!namesItem(lot, settings)) return false;
+  const [first, second] = [readScan(catalog, settings), readScan(lot, settings)];
+  const isSame = first.kind === 'GTIN' && second.kind === 'GTIN' && first.gtin === second.gtin;
+  return !(isSame && second.lot);
+}
+
+/** Nothing when the second text names another item. Rejects when the catalog lacks the GTIN. */
+export async function identify(texts: ItemTexts, settings: ScanSettings): Promise<ScannedItem | undefined> {
+  if (isOtherItem(texts, settings)) return undefined;
+  const { gtin, catalog, lot, expirationDate } = readItem(texts, settings);
+  const known = gtin ? await findItem(gtin) : { catNum: catalog, description: '' };
+  return { catalog: known.catNum, lotCode: lot, description: known.description, gtin, expirationDate };
+}
+
+/** "|" would shift the fields of the line in which an item is sent. */
+export const canBeSent = ({ catalog, lotCode }: Pick<ScannedItem, 'catalog' | 'lotCode'>): boolean =>
+  !`${catalog}${lotCode}`.includes('|');
+
+export const isValidItem = (item: Pick<ScannedItem, 'catalog' | 'lotCode'>): boolean =>
+  canBeSent(item) &&
+  item.catalog !== '' &&
+  item.catalog.length <= longestCode &&
+  item.lotCode.length <= longestCode;

@@ -1,0 +1,244 @@
+/**
+ * The fields into which a hand scanner types one item after another, and the lines that say what became of them. The
+ * text goes with its Enter, so that the next scan can follow at once. What was refused is heard, and stays in sight
+ * until it is tapped.
+ */
+import './scans.css';
+import { html, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { type EnteredTexts, identify, isWholeItem, type ScanOutcome } from '../../bl/scans/scannedItem.ts';
+import { showError, tryCatch } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import {
+  type ItemTexts,
+  isBarcode,
+  namesItem,
+  readScan,
+  type ScanSettings,
+} from '../../external/barcodes.ts';
+import { playAudioWithValidation, playBeside } from '../../platform/sounds.ts';
+
+type Field = 'catalog' | 'lot' | 'rfid';
+
+interface Answer {
+  readonly text: string;
+  readonly isRefusal: boolean;
+}
+
+export interface ScanRecord {
+  readonly texts: EnteredTexts;
+  /** What the page itself has written into the fields. The scanner types on behind it. */
+  readonly written: EnteredTexts;
+  /** The scan whose lot is still to come. The catalog field shows the number for which it stands. */
+  readonly waiting: string | undefined;
+  readonly answers: readonly Answer[];
+}
+
+const noItem: ItemTexts = { catalog: '', lot: '' };
+const noTexts: EnteredTexts = { ...noItem, rfid: '' };
+const empty = { texts: noTexts, written: noTexts, waiting: undefined };
+export const nothingScanned: ScanRecord = { ...empty, answers: [] };
+
+const invalidSound = 'audio/beep-invalid.mp3';
+
+interface Description<Subject> {
+  /** A page that takes no tags has two fields. */
+  readonly fieldIds: Readonly<Partial<Record<Field, string>>>;
+  /** The page's own record holds what the fields do. */
+  readonly page: () => {
+    readonly record: { readonly scan: ScanRecord };
+    change(values: { readonly scan: ScanRecord }): void;
+  };
+  /** For what is scanned. An answer about another case or warehouse than the one that is shown is dropped. */
+  readonly subject: () => Subject | undefined;
+  readonly settings: () => ScanSettings;
+  /** Entries are stored in the order in which they are handed over. */
+  readonly submit: (subject: Subject, entry: EnteredTexts) => Promise<ScanOutcome>;
+}
+
+interface ScanFields {
+  field(name: Field, labelKey: string): TemplateResult;
+  answers(): TemplateResult;
+  focus(name?: Field): void;
+  /** What the fields hold, as it was typed: an item without a lot too. */
+  submit(): Promise<void>;
+  /** Empties the fields. An item that still waits for its lot is named. */
+  leave(): void;
+}
+
+export function scanFields<Subject>(description: Description<Subject>): ScanFields {
+  const { fieldIds, page, subject, settings, submit: store } = description;
+  const state = () => page().record.scan;
+  const change = (values: Partial<ScanRecord>) => page().change({ scan: { ...state(), ...values } });
+  const focus = (name: Field = 'catalog') => document.getElementById(fieldIds[name] ?? '')?.focus();
+
+  /** Only the last success is worth a line. */
+  function answer(text: string, isRefusal: boolean): void {
+    const refusals = state().answers.filter((one) => one.isRefusal);
+    change({ answers: [{ text, isRefusal }, ...refusals] });
+  }
+
+  /** The user can mend what was refused, unless the next scan has begun. */
+  function giveBack(left: EnteredTexts | undefined): void {
+    const { texts, waiting } = state();
+    if (!left || waiting !== undefined || Object.values(texts).some((text) => text !== '')) return;
+    change({ texts: left, written: left });
+    if (left.catalog && !left.lot) focus('lot');
+  }
+
+  async function tell({ rfid }: EnteredTexts, outcome: ScanOutcome): Promise<void> {
+    if (outcome.result === 'written') {
+      const { catalog, lotCode, description } = outcome.item;
+      const lot = lotCode && `, ${label('lbl_lot_code')} ${lotCode.toUpperCase()}`;
+      const times = outcome.quantity > 1 ? ` \u00D7${outcome.quantity}` : '';
+      answer(`${catalog.toUpperCase() || rfid}${lot}${times}\n${description}`.trim(), false);
+    } else if (outcome.result === 'invalid') {
+      const { catalog, lotCode } = outcome.item;
+      playAudioWithValidation(invalidSound, catalog, lotCode);
+      answer(message('msgInvalidCatalogLotCodeList', catalog, lotCode), true);
+    } else {
+      playBeside(invalidSound);
+      giveBack(outcome.left);
+      for (const error of outcome.errors) await showError(error);
+    }
+  }
+
+  /** The next item was scanned before the lot of this one. It may have been the same item, now with its lot. */
+  async function tellLeftOut(leftOut: ItemTexts, next?: ScanOutcome): Promise<void> {
+    const entered = subject();
+    const item = await identify(leftOut, settings()).catch(() => undefined);
+    const number = (item?.catalog ?? leftOut.catalog).toUpperCase();
+    const isSame = next?.result === 'written' && next.item.catalog.toUpperCase() === number;
+    if (isSame || entered !== subject()) return;
+    playBeside(invalidSound);
+    answer(message('msgItemWithoutLot', number), true);
+  }
+
+  async function enter(entry: EnteredTexts, leftOut?: ItemTexts, next?: Field): Promise<void> {
+    const entered = subject();
+    if (entered === undefined) return;
+    change(empty);
+    focus(next);
+    const outcome = await store(entered, entry);
+    if (entered !== subject()) return;
+    if (leftOut) await tellLeftOut(leftOut, outcome);
+    await tell(entry, outcome);
+  }
+
+  /** A GTIN that the device does not know need not wait for its lot. */
+  async function waitForLot(scan: string): Promise<void> {
+    const texts = { ...state().texts, catalog: scan, lot: '' };
+    change({ texts, written: texts, waiting: scan });
+    focus('lot');
+    if (!isBarcode(scan, settings())) return;
+    const isStillThere = () => state().waiting === scan && state().texts.catalog === scan;
+    try {
+      const item = await identify({ catalog: scan, lot: '' }, settings());
+      if (!item || !isStillThere()) return;
+      const named = { ...state().texts, catalog: item.catalog };
+      change({ texts: named, written: { ...state().written, catalog: item.catalog } });
+    } catch (error) {
+      if (!isStillThere()) return;
+      change(empty);
+      focus();
+      playBeside(invalidSound);
+      throw error;
+    }
+  }
+
+  /** What the catalog field holds. What was refused is known to be, and is not named once more. */
+  function begun(): { readonly item: ItemTexts; readonly isRefused: boolean } | undefined {
+    const { texts, written, waiting } = state();
+    const isUntouched = texts.catalog === written.catalog;
+    if (waiting !== undefined && isUntouched)
+      return { item: { catalog: waiting, lot: '' }, isRefused: false };
+    if (!texts.catalog) return undefined;
+    return { item: { catalog: texts.catalog, lot: '', typed: ['catalog'] }, isRefused: isUntouched };
+  }
+
+  /** The scan alone, when the scanner has written it behind what stood there. */
+  function takeScan(field: Field): string {
+    const { texts, written } = state();
+    const text = texts[field];
+    const scan = text.startsWith(written[field]) ? text.slice(written[field].length) : '';
+    if (!written[field] || !isBarcode(scan, settings())) return text;
+    change({ texts: { ...texts, [field]: written[field] } });
+    return scan;
+  }
+
+  async function onEnter(field: Field): Promise<void> {
+    const text = takeScan(field);
+    const { rfid } = state().texts;
+    if (field === 'rfid') {
+      // Without its end the next tag would run on into this one.
+      if (rfid)
+        await enter({ ...(begun()?.item ?? noItem), lot: state().texts.lot, rfid }, undefined, 'rfid');
+      return;
+    }
+    if (text.length <= (field === 'catalog' ? 3 : 1)) return;
+    if (field === 'catalog' && text === state().written.catalog) return focus('lot');
+    const isLot = field === 'lot' || readScan(text, settings()).kind === 'lot';
+    // The focus may have been in the wrong field.
+    const isItem = namesItem(text, settings());
+    const first = field === 'catalog' && text === state().texts.catalog ? undefined : begun();
+    if (isLot && !isItem) {
+      await enter({ ...(first?.item ?? noItem), lot: text, rfid });
+      return;
+    }
+    const leftOut = first?.isRefused ? undefined : first?.item;
+    if (isWholeItem(text, settings())) {
+      await enter({ catalog: text, lot: '', rfid }, leftOut);
+      return;
+    }
+    if (leftOut) void tryCatch(() => tellLeftOut(leftOut));
+    await waitForLot(text);
+  }
+
+  async function submit(): Promise<void> {
+    const { texts } = state();
+    if (Object.values(texts).every((text) => text.trim() === '')) return focus();
+    if (namesItem(texts.lot, settings())) return onEnter('lot');
+    const item = begun()?.item ?? noItem;
+    await enter({ ...item, lot: texts.lot, rfid: texts.rfid, typed: ['lot', ...(item.typed ?? [])] });
+  }
+
+  function onInput(field: Field, { target }: Event): void {
+    // The field shows it already, and nothing else depends on it.
+    const texts = { ...state().texts, [field]: (target as HTMLInputElement).value };
+    Object.assign(page().record, { scan: { ...state(), texts } });
+  }
+
+  const dismiss = (refusal: Answer) => change({ answers: state().answers.filter((one) => one !== refusal) });
+
+  return {
+    focus,
+    submit,
+
+    field(name, labelKey) {
+      const { texts } = state();
+      const takesNext = name === (texts.catalog ? 'lot' : 'catalog');
+      const onKey = ({ key }: KeyboardEvent) => {
+        if (key === 'Enter') void tryCatch(() => onEnter(name));
+      };
+      return html`<label for=${fieldIds[name]}>${label(labelKey)}</label>
+        <input id=${fieldIds[name]} type="text" autocapitalize="off" autocorrect="off" autocomplete="off"
+          spellcheck="false" enterkeyhint="next" data-takes-scans=${takesNext ? 'always' : 'focused'}
+          .value=${live(texts[name])} @keydown=${onKey} @input=${(event: Event) => onInput(name, event)} />`;
+    },
+
+    answers: () => html`<div class="answers" role="status">
+      ${state().answers.map((one) =>
+        one.isRefusal
+          ? html`<button class="answer refusal" type="button" @click=${() => dismiss(one)}>${one.text}</button>`
+          : html`<div class="answer">${one.text}</div>`,
+      )}
+    </div>`,
+
+    leave() {
+      const { waiting } = state();
+      change(empty);
+      if (waiting !== undefined) void tryCatch(() => tellLeftOut({ catalog: waiting, lot: '' }));
+    },
+  };
+}

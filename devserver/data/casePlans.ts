@@ -49,6 +49,18 @@ const smallPlan: readonly Row[] = [
   [-10, '10:15', rep7, nobody, CASE_STATUS_CODE.CHECKED_IN],
   [-14, '07:30', rep8, nobody, CASE_STATUS_CODE.CLOSED],
   [-20, '12:00', rep7, nobody, CASE_STATUS_CODE.CLOSED],
+  // For the reports, which reach back for months.
+  [-26, '08:30', rep7, nobody, CASE_STATUS_CODE.CHECKED_IN],
+  [-38, '07:30', rep7, nobody, CASE_STATUS_CODE.CHECKED_IN],
+  [-47, '13:15', rep7, nobody, CASE_STATUS_CODE.CLOSED],
+  [-61, '10:00', rep7, nobody, CASE_STATUS_CODE.CHECKED_IN],
+  [-83, '09:45', rep7, nobody, CASE_STATUS_CODE.CHECKED_IN],
+  [-110, '07:30', rep7, nobody, CASE_STATUS_CODE.CLOSED],
+  [-142, '11:30', rep7, nobody, CASE_STATUS_CODE.CHECKED_IN],
+  [-42, '12:00', rep7, nobody, CASE_STATUS_CODE.CHECKED_IN],
+  [-57, '08:15', rep7, nobody, CASE_STATUS_CODE.CHECKED_IN],
+  [-90, '10:45', rep7, nobody, CASE_STATUS_CODE.CHECKED_IN],
+  [-122, '07:30', rep7, nobody, CASE_STATUS_CODE.CHECKED_IN],
 ];
 
 export function smallCasePlans(): CasePlan[] {

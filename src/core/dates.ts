@@ -57,6 +57,12 @@ export const showDate = (day: string): string => day && dayjs(day).format(format
 /** The same for a time, "HH:mm". */
 export const showTime = (time: string): string => time && dayjs(`2000-01-01T${time}`).format(formats.time);
 
+/** Changes the date and gives it. A day that the other month lacks runs over into the next one. */
+export function addMonths(date: Date, months: number): Date {
+  date.setMonth(date.getMonth() + months);
+  return date;
+}
+
 const packed = { day: 'YYYY||MM||DD', minute: 'YYYY||MM||DD||HH||mm', second: 'YYYY||MM||DD||HH||mm||ss' };
 
 /** The form in which dates go to the server and into the local tables. */

@@ -1,4 +1,4 @@
-/** A calendar and a clock over the page, in the user's language and format. One tap chooses and closes them. */
+/** A calendar, months and a clock over the page, in the user's language and format. One tap chooses and closes them. */
 import './dateTimePickers.css';
 import dayjs, { type Dayjs } from 'dayjs';
 import { html, render, type TemplateResult } from 'lit-html';
@@ -8,6 +8,7 @@ import { label } from '../core/labels.ts';
 import { icons } from './icons.ts';
 
 const dayForm = 'YYYY-MM-DD';
+const monthForm = 'YYYY-MM';
 
 /** Each button that chooses has the chosen text for its value. Gives nothing when the user has chosen none. */
 function openPicker(id: string, title: string) {
@@ -26,7 +27,8 @@ function openPicker(id: string, title: string) {
   return { draw, answer };
 }
 
-interface Limits {
+/** The first and the last that can be chosen. */
+export interface Limits {
   readonly first: string;
   readonly last: string;
 }
@@ -62,6 +64,33 @@ export function pickDay(title: string, day: string, limits?: Limits): Promise<st
     `);
   };
   showMonth(dayjs(day || undefined).startOf('month'));
+  return answer();
+}
+
+/** Months are "YYYY-MM". */
+export function pickMonth(title: string, month: string, limits: Limits): Promise<string | undefined> {
+  const { draw, answer } = openPicker('monthPicker', title);
+  const showYear = (year: Dayjs): void => {
+    const yearButton = (other: Dayjs, icon: TemplateResult) =>
+      html`<button type="button" aria-label=${other.format('YYYY')} @click=${() => showYear(other)}
+        ?disabled=${other.format('YYYY') < limits.first.slice(0, 4) || other.format('YYYY') > limits.last}>${icon}</button>`;
+    const monthButton = (date: Dayjs) => {
+      const value = date.format(monthForm);
+      return html`<button value=${value} aria-label=${date.format('MMMM')} aria-pressed=${value === month}
+        class=${value === dayjs().format(monthForm) ? 'usual' : ''}
+        ?disabled=${value < limits.first || value > limits.last}
+        ?autofocus=${value === month}>${date.format('MMM')}</button>`;
+    };
+    draw(html`
+      <div class="month">
+        ${yearButton(year.subtract(1, 'year'), icons.earlier)}
+        <h2 aria-live="polite">${year.format('YYYY')}</h2>
+        ${yearButton(year.add(1, 'year'), icons.later)}
+      </div>
+      <div class="times">${Array.from({ length: 12 }, (_, index) => monthButton(year.add(index, 'month')))}</div>
+    `);
+  };
+  showYear(dayjs(month).startOf('year'));
   return answer();
 }
 

@@ -24,6 +24,7 @@ import { shippingChoicePages } from './case/shippingRows.ts';
 import { cancelCaseCodesPage, caseStatusPage } from './case/statusPicker.ts';
 import { homePage } from './home/home.ts';
 import type { Page } from './page.ts';
+import { openPOReportByOrderPage, openPOReportPage } from './reports/openPOReport.ts';
 import { aboutSetUpPage } from './session/aboutSetUp.ts';
 import { customerSelectPage } from './session/customerSelect.ts';
 import { loginPage } from './session/login.ts';
@@ -121,4 +122,6 @@ export const screens: readonly Page[] = [
   assignedKitsPage,
   kitContentsPage,
   shipmentTrackingPage,
+  openPOReportPage,
+  openPOReportByOrderPage,
 ];

@@ -1,6 +1,7 @@
 import dayjs from 'dayjs';
 import { afterEach, expect, test } from 'vitest';
 import {
+  addMonths,
   convertToServerTimeZone,
   dst,
   i18nDateFormat,
@@ -55,4 +56,13 @@ test.each([
 ])('the clock of a server in %s', (zone, expected) => {
   const noon = new Date('2024-07-01T12:00:00Z');
   expect(convertToServerTimeZone(zone, noon).format('YYYY-MM-DD HH:mm')).toBe(expected);
+});
+
+test.each([
+  [new Date(2026, 4, 31), -1, new Date(2026, 4, 1)],
+  [new Date(2028, 2, 31), -1, new Date(2028, 2, 2)],
+  [new Date(2026, 0, 31), 1, new Date(2026, 2, 3)],
+  [new Date(2026, 0, 15), -6, new Date(2025, 6, 15)],
+])('%s and %i months are %s', (date, months, expected) => {
+  expect(addMonths(date, months)).toEqual(expected);
 });

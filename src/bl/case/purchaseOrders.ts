@@ -29,10 +29,14 @@ export function readCompanyPOs(packed: string): CompanyPO[] {
     .map(([companyId = '', po = '']) => ({ companyId, po: po === 'null' ? '' : po }));
 }
 
+/** The entry of one company. Without a PO it is open. */
+export const packCompanyPO = (companyId: string, po = ''): string =>
+  JSON.stringify(`${companyId}||${po.trim() || 'null'}`);
+
 export function changeCompanyPO(packed: string, companyId: string, po: string): string {
   return readCompanyPOs(packed)
     .map((entry) => (entry.companyId === companyId ? { companyId, po } : entry))
-    .map((entry) => JSON.stringify(`${entry.companyId}||${entry.po.trim() || 'null'}`))
+    .map((entry) => packCompanyPO(entry.companyId, entry.po))
     .join(',');
 }
 

@@ -82,6 +82,16 @@ const changes = tableChanges({
   updateIsConfirmed: (userId: Id, caseId: Id, isConfirmed: 0 | 1): Steps =>
     change(userId, caseId, { isConfirmed }),
 
+  updatePO: (userId: Id, caseId: Id, po: string): Steps => change(userId, caseId, { po }),
+
+  /** Puts the new text in the place of another, wherever that stands in the case's list of POs. */
+  updatePOByOrder: (userId: Id, caseId: Id, newText: string, replacedText: string): Steps => [
+    {
+      sql: 'UPDATE caseDetailFull SET po = replace(po, ?, ?) WHERE userId = ? AND id = ?',
+      values: [replacedText, newText, userId, caseId],
+    },
+  ],
+
   updatePhysicianPreferenceId: (userId: Id, caseId: Id, physicianPreferenceId: Id | null): Steps =>
     change(userId, caseId, { physicianPreferenceId }),
 

@@ -37,6 +37,14 @@ const changes = tableChanges({
     ...change(userId, caseId, { noSave, updateDetail: 0 }),
   ],
 
+  /** After a change that the server has already. A case that waits to be sent, or is on its way without it, is sent with it. */
+  keepNoSave: (userId: Id, caseId: Id): Steps => [
+    {
+      sql: "UPDATE caseHeaders SET updateDetail = 0 WHERE userId = ? AND id = ? AND noSave IS '*'",
+      values: [userId, caseId],
+    },
+  ],
+
   changeUpdateDetail: (userId: Id, caseId: Id, updateDetail: 0 | 1): Steps =>
     change(userId, caseId, { updateDetail }),
 

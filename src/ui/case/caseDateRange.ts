@@ -4,47 +4,21 @@ import { allOrDays, countDays, today } from '../../bl/case/caseDays.ts';
 import { refreshCases } from '../../bl/case/refreshCases.ts';
 import { isOnline } from '../../bl/connectivity.ts';
 import { underOverlay } from '../../core/background.ts';
-import { showDate } from '../../core/dates.ts';
 import { errorAlert } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { caseWindow } from '../../synchronization/case/caseWindow.ts';
-import { pickDay } from '../dateTimePickers.ts';
+import { type DayRange, dayRangeRows } from '../dayRange.ts';
 import { type Page, page, pageHeader } from '../page.ts';
-import { classLabel, idLabel, tapRow } from '../rows.ts';
+import { classLabel } from '../rows.ts';
 import { showSyncNotices } from '../sync/syncNotices.ts';
 import { caseListPage } from './caseList.ts';
 
 const mostDays = 9;
 
-/** Both as "YYYY-MM-DD", or empty. */
-interface DateRange {
-  starts: string;
-  ends: string;
-}
-
-interface DayRow {
-  readonly id: string;
-  readonly nameKey: string;
-  readonly day: string;
-  readonly onChange: (day: string) => void;
-}
-
-const dayRow = ({ id, nameKey, day, onChange }: DayRow) =>
-  tapRow({
-    id,
-    name: idLabel(nameKey),
-    value: showDate(day),
-    kind: 'next',
-    async onTap() {
-      const chosen = await pickDay(label(nameKey), day);
-      if (chosen) onChange(chosen);
-    },
-  });
-
-const view = ({ starts, ends }: DateRange) => html`
+const view = ({ starts, ends }: DayRange) => html`
   ${pageHeader({
     title: classLabel('lbl_case_view'),
     back: { id: 'backBtnCaseViewCalendar', onTap: pageFramework.goBack },
@@ -54,18 +28,11 @@ const view = ({ starts, ends }: DateRange) => html`
   <div class="content">
     <h2 id="lbl_select_date_range">${label('lbl_select_date_range')}</h2>
     <ul class="list">
-      ${dayRow({
-        id: 'dateStarCustom',
-        nameKey: 'lbl_starts',
-        day: starts,
-        // The range keeps at least this day.
-        onChange: (day) => caseDateRangePage.change({ starts: day, ends: day > ends ? day : ends }),
-      })}
-      ${dayRow({
-        id: 'dateEndCustom',
-        nameKey: 'lbl_ends',
-        day: ends,
-        onChange: (day) => caseDateRangePage.change({ ends: day }),
+      ${dayRangeRows({
+        range: { starts, ends },
+        startId: 'dateStarCustom',
+        endId: 'dateEndCustom',
+        onChange: (range) => caseDateRangePage.change(range),
       })}
     </ul>
   </div>
@@ -91,7 +58,7 @@ async function viewRange(): Promise<void> {
   });
 }
 
-export const caseDateRangePage: Page<DateRange> = page({
+export const caseDateRangePage: Page<DayRange> = page({
   id: 'caseViewCalendar',
   record: { starts: '', ends: '' },
   view,

@@ -5,10 +5,13 @@
 import type { TemplateResult } from 'lit-html';
 import { isOnline } from '../../bl/connectivity.ts';
 import { casePurge } from '../../bl/sync/casePurge.ts';
-import { errorAlert } from '../../core/dialogs.ts';
+import { errorAlert, tryCatch } from '../../core/dialogs.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { settings } from '../../database/settings/settings.ts';
 import { openCaseCalendar } from '../case/caseCalendar.ts';
 import { postACase } from '../case/postACase.ts';
 import { icons } from '../icons.ts';
@@ -40,6 +43,22 @@ function openCaseSync(): void {
   pageFramework.goToLeft('#manualSync');
 }
 
+/** The reports are the server's, and nothing of them is kept. */
+function openReport(offLineNumber: number, choosePage: () => string | Promise<string>) {
+  return () =>
+    tryCatch(async () => {
+      if (!isOnline()) throw new NumberedError(offLineNumber, message('msgErrorImagingInOfflineMode'));
+      const isStillHere = pageFramework.thisVisit();
+      const page = await choosePage();
+      if (isStillHere()) pageFramework.goToLeft(page);
+    });
+}
+
+async function choosePOReport(): Promise<string> {
+  const isByOrder = await settings.selectManufacturerBusinessIO(currentSession.select().userId);
+  return isByOrder ? '#openPOReportByOrder' : '#openPOReport';
+}
+
 export const homeRows: readonly HomeRow[] = [
   {
     id: 'btnCalendarView',
@@ -64,5 +83,11 @@ export const homeRows: readonly HomeRow[] = [
     name: 'lbl_case_sync',
     icon: icons.sync,
     onTap: openCaseSync,
+  },
+  {
+    id: 'btnOpenPO',
+    name: 'lbl_open_po_report',
+    icon: icons.orders,
+    onTap: openReport(2084, choosePOReport),
   },
 ];

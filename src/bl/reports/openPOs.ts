@@ -1,0 +1,119 @@
+/**
+ * The POs that hospitals still owe for a representative's cases, and the entry of one: for the whole case, or for the
+ * order of one company where companies have POs of their own.
+ */
+import dayjs from 'dayjs';
+import { i18nDateFormatDisplayOnly, packDate } from '../../core/dates.ts';
+import { failingWith } from '../../core/failures.ts';
+import { log } from '../../core/log.ts';
+import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
+import { caseHeaders } from '../../database/case/caseHeaders.ts';
+import { executeTransaction } from '../../database/commands.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { settings } from '../../database/settings/settings.ts';
+import { requestData } from '../../synchronization/download.ts';
+import { packCompanyPO } from '../case/purchaseOrders.ts';
+import { refuseReport } from './refuseReport.ts';
+
+/** As the server reports it. By case there are the two about money, by order the two about the order. */
+interface ReportedPO {
+  readonly caseId: number;
+  readonly surgeryDate: string | null;
+  readonly hospitalName: string | null;
+  /** The status id, with other text around it at times. */
+  readonly caseStatusId: string | null;
+  readonly branchName: string | null;
+  readonly dollarValue?: number | string;
+  readonly currencyCodes?: string;
+  readonly orderId?: number;
+  readonly businessUnitId?: number;
+}
+
+export interface OpenPO extends ReportedPO {
+  readonly statusId: number;
+  readonly surgeryDay: string;
+  /** Of the order; empty for a company that the device does not know. */
+  readonly companyName: string;
+}
+
+export type POReport = 'byCase' | 'byOrder';
+
+const services = {
+  byCase: { report: 'getCasePOReport', update: 'updateCasePO' },
+  byOrder: { report: 'getCasePOReportByOrder', update: 'updateCasePOByOrder' },
+} as const;
+
+async function findCompanyNames(rows: readonly ReportedPO[]): Promise<Map<number | undefined, string>> {
+  const { userId } = currentSession.select();
+  const ids = [...new Set(rows.map(({ businessUnitId }) => businessUnitId))];
+  const names = ids.map(async (id) => {
+    const [company] = id === undefined ? [] : await settings.selectCompanyNameById(userId, id);
+    return [id, company?.companyName ?? ''] as const;
+  });
+  return new Map(await Promise.all(names));
+}
+
+function surgeryDay(date: string | null): string {
+  const day = dayjs(date);
+  return day.isValid() ? day.format(i18nDateFormatDisplayOnly()) : '';
+}
+
+/** Of the surgeries on these days, both "YYYY-MM-DD", in the server's order. */
+export async function casePOReportRequest(kind: POReport, starts: string, ends: string): Promise<OpenPO[]> {
+  const { customer, sessionId, userId } = currentSession.select();
+  const rows = await failingWith([2085, 'msgErrorCaseDetailLoad'], async () => {
+    const reply = await requestData<ReportedPO[]>(services[kind].report, {
+      customer,
+      sessionId,
+      salesRepId: userId,
+      startDate: packDate(starts, 'day'),
+      endDate: packDate(ends, 'day'),
+      numRecords: 999,
+      requestNum: 0,
+    });
+    refuseReport(reply, 2083);
+    if (!Array.isArray(reply)) throw new Error('The report is no list.');
+    return reply;
+  });
+  const companyNames = await findCompanyNames(rows).catch(log);
+  return rows.map((row) => ({
+    ...row,
+    statusId: Number(/\d+/.exec(row.caseStatusId ?? '')?.[0]),
+    surgeryDay: surgeryDay(row.surgeryDate),
+    companyName: companyNames?.get(row.businessUnitId) ?? '',
+  }));
+}
+
+/**
+ * False when the server has not accepted the PO, or has not answered. Otherwise the device has it too: the next send of
+ * the case would take the PO away from the server again.
+ */
+export async function updateCasePO(kind: POReport, row: OpenPO, po: string): Promise<boolean> {
+  const { customer, sessionId, userId } = currentSession.select();
+  const { caseId, businessUnitId } = row;
+  const companyId = String(businessUnitId);
+  const reply = await requestData<{ responseCode?: string }>(services[kind].update, {
+    customer,
+    sessionId,
+    caseId,
+    salesRepId: userId,
+    po: kind === 'byCase' ? po : `${companyId}||${po}`,
+  }).catch(log);
+  if (reply?.responseCode !== '0') return false;
+  await executeTransaction('customer', () => {
+    requireOpen(customer);
+    return [
+      ...(kind === 'byCase'
+        ? caseDetailFull.steps.updatePO(userId, caseId, po)
+        : caseDetailFull.steps.updatePOByOrder(
+            userId,
+            caseId,
+            packCompanyPO(companyId, po),
+            packCompanyPO(companyId),
+          )),
+      ...caseHeaders.steps.keepNoSave(userId, caseId),
+    ];
+  });
+  return true;
+}

@@ -1,0 +1,43 @@
+/** Two rows in which the user chooses the first and the last of some days. */
+import { html, type TemplateResult } from 'lit-html';
+import { showDate } from '../core/dates.ts';
+import { label } from '../core/labels.ts';
+import { type Limits, pickDay } from './dateTimePickers.ts';
+import { idLabel, tapRow } from './rows.ts';
+
+/** Both as "YYYY-MM-DD", or empty. */
+export interface DayRange {
+  starts: string;
+  ends: string;
+}
+
+interface DayRangeRows {
+  readonly range: Readonly<DayRange>;
+  readonly startId: string;
+  readonly endId: string;
+  readonly limits?: Limits;
+  readonly show?: (day: string) => string;
+  readonly onChange: (range: DayRange) => void;
+}
+
+export function dayRangeRows(rows: DayRangeRows): TemplateResult {
+  const { range, startId, endId, limits, show = showDate, onChange } = rows;
+  const dayRow = (id: string, nameKey: string, day: string, change: (chosen: string) => DayRange) =>
+    tapRow({
+      id,
+      name: idLabel(nameKey),
+      value: show(day),
+      kind: 'next',
+      async onTap() {
+        const chosen = await pickDay(label(nameKey), day, limits);
+        if (chosen) onChange(change(chosen));
+      },
+    });
+  const { starts, ends } = range;
+  // The range keeps at least the day that was just chosen.
+  const startAt = (day: string) => (day > ends ? { starts: day, ends: day } : { starts: day, ends });
+  const endAt = (day: string) => (day < starts ? { starts: day, ends: day } : { starts, ends: day });
+  return html`
+    ${dayRow(startId, 'lbl_starts', starts, startAt)} ${dayRow(endId, 'lbl_ends', ends, endAt)}
+  `;
+}

@@ -1,0 +1,23 @@
+/** Leads to the photos of a case that stands in a report. The device often lacks it, as its surgery was weeks ago. */
+import { downloadCase } from '../../bl/case/downloadCase.ts';
+import { openStoredCase } from '../../bl/case/openStoredCase.ts';
+import { casePurge } from '../../bl/sync/casePurge.ts';
+import { underOverlay } from '../../core/background.ts';
+import { failingWith } from '../../core/failures.ts';
+import type { Id } from '../../core/id.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { openCasePhotos } from '../case/casePhotos.ts';
+
+export const addImageToCase = (caseId: Id): Promise<void> =>
+  underOverlay(async () => {
+    const isStillHere = pageFramework.thisVisit();
+    casePurge.expectCasesOfCalendar();
+    await downloadCase(caseId);
+    if (!isStillHere()) return;
+    const openCase = await failingWith([1021, 'msgProblemInLoadingCaseData'], async () => {
+      const stored = await openStoredCase(caseId);
+      if (!stored) throw new Error(`Case ${caseId} is not on this device.`);
+      return stored;
+    });
+    await openCasePhotos(openCase);
+  });

@@ -1,0 +1,171 @@
+/** The cases whose hospital still owes a PO, on two pages: by case, and by order where companies have POs of their own. */
+import '../case/caseList.css';
+import '../case/caseRows.css';
+import './reports.css';
+import dayjs from 'dayjs';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { casePOReportRequest, type OpenPO, type POReport, updateCasePO } from '../../bl/reports/openPOs.ts';
+import { app } from '../../bl/settings/app.ts';
+import { underOverlay } from '../../core/background.ts';
+import { addMonths, selectDateTimeFormats, showDate } from '../../core/dates.ts';
+import { errorAlert, tryCatch } from '../../core/dialogs.ts';
+import { replaceBrokenJSON } from '../../core/inputFilters.ts';
+import { label } from '../../core/labels.ts';
+import { inParts } from '../../core/lists.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { character_limiter_ellipsis } from '../../core/text.ts';
+import { caseStatus } from '../case/caseStatus.ts';
+import { type DayRange, dayRangeRows } from '../dayRange.ts';
+import { inSight } from '../inSight.ts';
+import { type Page, page, pageHeader } from '../page.ts';
+import { classLabel, emptyRow } from '../rows.ts';
+import { addImageToCase } from './addImageToCase.ts';
+import { lastRequest } from './lastRequest.ts';
+import { reportRep } from './reportRep.ts';
+
+interface OpenPOReport extends DayRange {
+  /** Nothing until the server has answered. */
+  rows: readonly OpenPO[] | undefined;
+  /** The one into which a PO is being entered. */
+  openRow: OpenPO | undefined;
+  /** What stands in its field. */
+  po: string;
+}
+
+interface Description {
+  readonly id: string;
+  readonly kind: POReport;
+  readonly backId: string;
+  readonly rangeId: string;
+  readonly listId: string;
+}
+
+const maxLength = 50;
+const dayForm = 'YYYY-MM-DD';
+
+const monthsAgo = (months: number) => dayjs(addMonths(new Date(), -months)).format(dayForm);
+
+/** A range in this report has its own strokes. */
+const showRangeDay = (day: string) => showDate(day).replaceAll('-', '/');
+
+const caseText = ({ caseId }: OpenPO) => `${label('lbl_case_number')}${caseId}`;
+
+function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<OpenPOReport> {
+  const ask = lastRequest();
+
+  function request(): Promise<void> {
+    const { starts, ends } = self.record;
+    self.change({ rows: undefined, openRow: undefined });
+    return ask(
+      () => casePOReportRequest(kind, starts, ends),
+      (rows) => self.change({ rows }),
+    );
+  }
+
+  async function savePO(row: OpenPO, po: string): Promise<void> {
+    const order = kind === 'byOrder' ? `, ${label('txt_order_number')} ${row.orderId}` : '';
+    const about = (text: string) => `${caseText(row)}${order} ${text}`;
+    // The rest would be taken for another field.
+    if (po.includes('||')) throw new NumberedError(2090, about('A PO cannot contain "||".'));
+    const isAccepted = await updateCasePO(kind, row, po);
+    if (!isAccepted) throw new NumberedError(2090, about(message('msgPOUpdatedFailed')));
+    const { rows, openRow } = self.record;
+    self.change({
+      rows: rows?.filter((other) => other !== row),
+      openRow: openRow === row ? undefined : openRow,
+    });
+    void errorAlert(2089, about(message('msgPOUpdatedSuccessfully')));
+  }
+
+  function entry(row: OpenPO, po: string): TemplateResult {
+    const text = po.trim();
+    const onType = ({ target }: Event) =>
+      self.change({ po: replaceBrokenJSON((target as HTMLInputElement).value) });
+    return html`<div class="poEntry">
+      <input type="text" maxlength=${maxLength} autocorrect="off" autocomplete="off" spellcheck="false"
+        enterkeyhint="done" placeholder=${label('msgEnterPO')} aria-label=${label('lbl_po_number')}
+        .value=${po} @input=${onType} />
+      <button class="primary" type="button" ?disabled=${text === ''}
+        @click=${() => underOverlay(() => savePO(row, text))}>${label('save')}</button>
+      <button class="secondary" type="button" @click=${() => tryCatch(() => addImageToCase(row.caseId))}
+        >${label('uploadImageMBScanning')}</button>
+    </div>`;
+  }
+
+  function poRow(row: OpenPO, { openRow, po }: Readonly<OpenPOReport>): TemplateResult {
+    const isOpen = row === openRow;
+    const isByOrder = kind === 'byOrder';
+    return html`<li>
+      <button class="case" type="button" aria-expanded=${isOpen}
+        @click=${() => self.change({ openRow: isOpen ? undefined : row, po: '' })}>
+        <span class="number">${caseText(row)}${isByOrder ? html`, <span class="company">${row.companyName}</span>` : nothing}</span>
+        <span class="hospital">${character_limiter_ellipsis(row.hospitalName, 20)}</span>
+        ${isByOrder ? nothing : html`<span class="quiet">${row.currencyCodes} ${row.dollarValue}</span>`}
+        <span class="branch">${row.branchName}</span>
+        <span class="marks"><span class="date">${row.surgeryDay}</span>${caseStatus(row.statusId)}</span>
+      </button>
+      ${isOpen ? entry(row, po) : nothing}
+    </li>`;
+  }
+
+  /** Some rows at a time: a large company owes hundreds. */
+  const list = (rows: readonly OpenPO[], record: Readonly<OpenPOReport>) =>
+    rows.length === 0
+      ? html`<ul class="list">${emptyRow(rows)}</ul>`
+      : inParts(rows, 10).map(
+          (part) =>
+            html`<ul class="list cases" ${inSight(part.length, () => part.map((row) => poRow(row, record)))}></ul>`,
+        );
+
+  const self: Page<OpenPOReport> = page({
+    id,
+    record: { starts: '', ends: '', rows: undefined, openRow: undefined, po: '' },
+    view: (record) => html`
+      ${pageHeader({
+        title: classLabel('lbl_open_po_report'),
+        back: { id: backId, onTap: () => pageFramework.goToRight('#home') },
+        action: html`<button class="action" type="button" @click=${request}>${label('lbl_view')}</button>`,
+      })}
+      ${reportRep()}
+      <div class="content report">
+        <h2>${label('lbl_date_range')}</h2>
+        <ul id=${rangeId} class="list">
+          ${dayRangeRows({
+            range: record,
+            startId: `${rangeId}_start`,
+            endId: `${rangeId}_end`,
+            limits: { first: monthsAgo(6), last: monthsAgo(0) },
+            show: showRangeDay,
+            onChange: (range) => self.change(range),
+          })}
+        </ul>
+        <div id=${listId}>${record.rows && list(record.rows, record)}</div>
+      </div>
+    `,
+    arrive() {
+      // A case whose photos were opened here may belong to a branch that writes dates in another way.
+      selectDateTimeFormats(app.customerSettings.isoDateTimeFormat);
+      self.change({ starts: monthsAgo(1), ends: monthsAgo(0) });
+      return request();
+    },
+  });
+  return self;
+}
+
+export const openPOReportPage = openPOReport({
+  id: 'openPOReport',
+  kind: 'byCase',
+  backId: 'btnOpenPOReportBack',
+  rangeId: 'dateRangeOpenReport',
+  listId: 'caseViewPOReportList',
+});
+
+export const openPOReportByOrderPage = openPOReport({
+  id: 'openPOReportByOrder',
+  kind: 'byOrder',
+  backId: 'btnOpenPOReportBackByOrder',
+  rangeId: 'dateRangeOpenReportByOrder',
+  listId: 'caseViewPOReportListByOrder',
+});

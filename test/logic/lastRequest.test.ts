@@ -1,0 +1,14 @@
+import { expect, test, vi } from 'vitest';
+import { lastRequest } from '../../src/ui/reports/lastRequest.ts';
+
+test('a late answer does not take the place of what was asked for since', async () => {
+  const ask = lastRequest();
+  const show = vi.fn();
+  let answer = (_month: string): void => undefined;
+  const early = new Promise<string>((resolve) => (answer = resolve));
+  const first = ask(() => early, show);
+  await ask(async () => 'June', show);
+  answer('May');
+  await first;
+  expect(show.mock.calls).toEqual([['June']]);
+});

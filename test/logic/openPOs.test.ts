@@ -1,0 +1,74 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { sendCase } from '../../src/bl/case/sendCase.ts';
+import { casePOReportRequest, type OpenPO, updateCasePO } from '../../src/bl/reports/openPOs.ts';
+import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
+import { addCase, column, emptyTables } from './caseSample.ts';
+import { type Client, openCompany } from './devserverClient.ts';
+
+vi.mock(import('../../src/core/dialogs.ts'), () => ({ alert: vi.fn(async () => undefined) }));
+
+const me = 1007;
+let company: Client;
+
+beforeAll(async () => {
+  company = await openCompany();
+  currentSession.save({ ...currentSession.select(), customer: 'north', userId: me, sessionId: `S${me}-1` });
+});
+afterAll(() => company.close());
+beforeEach(emptyTables);
+
+const days = ['2000-01-01', '2099-12-31'] as const;
+const storedPOs = (caseId: number) =>
+  column('SELECT po FROM caseDetailFull WHERE userId = ? AND id = ?', me, caseId);
+
+test('the next send of a case with unsent changes takes the PO along, also one that is under way', async () => {
+  const [first, second] = await casePOReportRequest('byCase', ...days);
+  for (const row of [first, second] as OpenPO[]) {
+    const session = currentSession.select();
+    await caseDetailService('north', me, session.sessionId, undefined, row.caseId);
+    await caseHeaders.updateNoSave(me, row.caseId, row.caseId, '*');
+    const send = () => sendCase(session, row.caseId, { withUsage: false });
+    if (row === second) {
+      // It has read the case by then.
+      await company.dev('reply', { service: 'updateCaseHeaderNewV2', delay: 0.3 });
+      const earlier = send();
+      await vi.waitFor(async () =>
+        expect((await company.requests()).at(-1)?.service).toBe('updateCaseHeaderNewV2'),
+      );
+      expect(await updateCasePO('byCase', row, 'A-1')).toBe(true);
+      await earlier;
+    } else expect(await updateCasePO('byCase', row, 'A-1')).toBe(true);
+    expect(await storedPOs(row.caseId)).toEqual(['A-1']);
+    await send();
+    expect(company.company.sample.cases.get(row.caseId)?.purchaseOrder).toBe('A-1');
+  }
+  expect((await casePOReportRequest('byCase', ...days)).map(({ caseId }) => caseId)).not.toContain(
+    first?.caseId,
+  );
+});
+
+test.each([
+  ['accepted', { body: { responseCode: '0' } }, '"2||A-1","12||null"'],
+  ['refused', { body: { responseCode: '1' } }, '"2||null","12||null"'],
+  ['never answered', { drop: true }, '"2||null","12||null"'],
+])("a company's PO that is %s", async (_what, reply, expected) => {
+  await addCase(me, 5001, { po: '"2||null","12||null"' });
+  await company.dev('reply', { service: 'updateCasePOByOrder', ...reply });
+  const row = { caseId: 5001, businessUnitId: 2 } as OpenPO;
+  expect(await updateCasePO('byOrder', row, 'A-1')).toBe(expected.includes('A-1'));
+  expect(await storedPOs(5001)).toEqual([expected]);
+  expect((await company.requests()).at(-1)?.parameters.po).toBe('2||A-1');
+});
+
+test('the server says why there is no report; silence and nonsense have a message of their own', async () => {
+  const ask = () => casePOReportRequest('byOrder', ...days);
+  const service = 'getCasePOReportByOrder';
+  await company.dev('reply', { service, body: { error: true, message: 'Closed for stocktaking' } });
+  await expect(ask()).rejects.toMatchObject({ number: 2083, text: 'Closed for stocktaking' });
+  await company.dev('reply', { service, drop: true });
+  await expect(ask()).rejects.toMatchObject({ number: 2085 });
+  await company.dev('reply', { service, body: {} });
+  await expect(ask()).rejects.toMatchObject({ number: 2085 });
+});

@@ -16,7 +16,7 @@ interface Question {
   /** Names the place in the program, so that a user can read it out to the support team. */
   readonly id?: string | undefined;
   readonly buttons: readonly string[];
-  /** The first button destroys something, so the second is the one that stands out. */
+  /** The first button destroys something, so the second is the one that stands out, and that Enter presses. */
   readonly isDestructive?: boolean | undefined;
 }
 
@@ -74,7 +74,8 @@ async function ask({ text, id, buttons, isDestructive }: Question): Promise<numb
       <menu>
         ${buttons.map(
           (button, position) =>
-            html`<button value=${position} class=${buttonClass(position, isDestructive)}>${button}</button>`,
+            html`<button value=${position} class=${buttonClass(position, isDestructive)}
+              ?autofocus=${isDestructive && position === 1}>${button}</button>`,
         )}
       </menu>
     </form>`,
@@ -105,15 +106,18 @@ export async function errorAlert(number: number, text: string, buttonText?: stri
 
 /** True only for the first button: a dialog that is closed without a button means No. */
 export function confirm(number: number, text: string): Promise<boolean> {
-  return confirmCustomLabels(number, text, `${label('lbl_OK')},${label('lbl_cancel')}`);
+  return confirmCustomLabels(number, text, [label('lbl_OK'), label('lbl_cancel')]);
 }
 
-/** The labels of the two buttons stand in one text, separated by ",", the yes button first. */
-export async function confirmCustomLabels(number: number, text: string, labels: string): Promise<boolean> {
-  return (await ask({ text, id: String(number), buttons: labels.split(',') })) === 0;
+export async function confirmCustomLabels(
+  number: number,
+  text: string,
+  buttons: readonly [yes: string, no: string],
+): Promise<boolean> {
+  return (await ask({ text, id: String(number), buttons })) === 0;
 }
 
-/** Before something is deleted for good. */
+/** Before something is deleted for good, or what was entered is lost. */
 export async function confirmDestruction(number: number, text: string): Promise<boolean> {
   const buttons = [label('lbl_OK'), label('lbl_cancel')];
   return (await ask({ text, id: String(number), buttons, isDestructive: true })) === 0;

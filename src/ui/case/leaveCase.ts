@@ -1,7 +1,7 @@
 /** The ways out of a case, back to where it was opened. */
 import { currentCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { revertCase } from '../../bl/case/revertCase.ts';
-import { confirm } from '../../core/dialogs.ts';
+import { confirmDestruction } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 
@@ -19,7 +19,7 @@ export async function giveUpChanges(openCase: OpenCase): Promise<boolean> {
   const hasChanged = record !== original || unsavedGroups.size > 0 || updateUsages || !isConfirmed;
   // A case that was never stored has nothing to go back to.
   if (id === 0 || !hasChanged) return true;
-  if (!(await confirm(2087, message('msgErrorPriceUpdateNotSaved')))) return false;
+  if (!(await confirmDestruction(2087, message('msgErrorPriceUpdateNotSaved')))) return false;
   await revertCase(openCase);
   return true;
 }

@@ -16,11 +16,10 @@ import { closeCase } from './leaveCase.ts';
 import { showStoredCase } from './openCaseDetail.ts';
 
 const askToExit = () =>
-  confirmCustomLabels(
-    7101,
-    message('msgExitCaseDetails'),
-    `${label('confirmCancelCase')},${label('denyCancelCase')}`,
-  );
+  confirmCustomLabels(7101, message('msgExitCaseDetails'), [
+    label('confirmCancelCase'),
+    label('denyCancelCase'),
+  ]);
 
 const refusedItems: readonly unknown[] = [2200, 2201];
 

@@ -14,11 +14,10 @@ import { choiceList, choiceRow } from '../rows.ts';
 import { casePage } from './casePage.ts';
 
 const askToCancel = () =>
-  confirmCustomLabels(
-    2040,
-    `${message('msgConfirmCancelCase')}\n${message('msgCaseWillBeLocked')}`,
-    `${label('confirmCancelCase')},${label('denyCancelCase')}`,
-  );
+  confirmCustomLabels(2040, `${message('msgConfirmCancelCase')}\n${message('msgCaseWillBeLocked')}`, [
+    label('confirmCancelCase'),
+    label('denyCancelCase'),
+  ]);
 
 async function chooseStatus(openCase: OpenCase, status: Choice): Promise<void> {
   const caseStatusID = Number(status.id);

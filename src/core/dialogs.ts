@@ -3,6 +3,7 @@
  * gives a promise that settles when the user has answered, and callers that need not wait go on.
  */
 import { html, nothing, render } from 'lit-html';
+import { markInFront } from './inFront.ts';
 import { label } from './labels.ts';
 import { log } from './log.ts';
 import { message } from './messages.ts';
@@ -47,6 +48,7 @@ export function showDialog(dialog: HTMLDialogElement, look = 'message'): Promise
     // Not only once the browser tells that the dialog has closed: the next scan may have begun by then.
     dialog.addEventListener('submit', (event) => {
       event.preventDefault();
+      markInFront();
       dialog.close((event.submitter as HTMLButtonElement | null)?.value);
       returnFocus();
     });
@@ -57,6 +59,7 @@ export function showDialog(dialog: HTMLDialogElement, look = 'message'): Promise
       resolve(dialog.returnValue);
     });
     dialog.showModal();
+    markInFront();
   });
 }
 

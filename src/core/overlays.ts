@@ -49,6 +49,9 @@ export function drawToasts(texts: readonly string[]): void {
   if (typeof document === 'undefined') return;
   const element = host('toasts');
   element.popover = 'manual';
+  // The way back and the title stay in sight.
+  const header = document.querySelector('.page.current > header');
+  element.style.top = `${header?.getBoundingClientRect().bottom ?? 0}px`;
   // Shown anew each time, so that it also lies above a dialog that was opened since.
   element.hidePopover();
   if (texts.length > 0) element.showPopover();

@@ -5,6 +5,8 @@
  * A navigation raises a start event for the page that leaves ("out") and for the page that comes ("in"), while the
  * old page still counts as current, and an end event for both once the slide is over.
  */
+import { markInFront } from './inFront.ts';
+
 type Direction = 'in' | 'out';
 type PageHandler = (direction: Direction) => void;
 type Phase = 'start' | 'end';
@@ -50,6 +52,7 @@ function slide(from: string, to: string, back: boolean): void {
   leaving.classList.add('leaving', classes[0] as string);
   coming.classList.add(classes[1] as string);
   current = to;
+  markInFront();
 
   const finish = () => {
     if (finishSlide !== finish) return;

@@ -6,6 +6,7 @@
 import { filterScanField, groupSeparator, replaceBrokenJSON } from '../core/inputFilters.ts';
 import { openExternal } from '../platform/browser.ts';
 import { keepScansInFields } from './scannerKeys.ts';
+import { keepSecondTaps } from './secondTaps.ts';
 
 const signInFields = new Set(['txtUserName', 'txtPassword', 'txtCustomer']);
 
@@ -91,22 +92,6 @@ function onFocus({ target }: FocusEvent): void {
   setTimeout(() => target === document.activeElement && target.select(), 100);
 }
 
-let tapped: Element | null = null;
-
-/**
- * The second tap of a double tap belongs to what the first one met. Otherwise it leaves the page that has just come
- * in, or answers the question that has just been asked.
- */
-function ignoreSecondTap(event: MouseEvent): void {
-  const surface = event.target instanceof Element ? event.target.closest('.page, dialog') : null;
-  if (event.detail > 1 && surface !== tapped) {
-    event.preventDefault();
-    event.stopPropagation();
-  } else {
-    tapped = surface;
-  }
-}
-
 function onClick(event: MouseEvent): void {
   const link = event.target instanceof Element ? event.target.closest<HTMLAnchorElement>('a[href]') : null;
   if (link && !link.getAttribute('href')?.startsWith('#')) openExternal(event, link);
@@ -121,6 +106,6 @@ export function setupCommonHandlers(): void {
   document.addEventListener('keydown', onSeparatorKey);
   document.addEventListener('keypress', onSeparatorKey);
   document.addEventListener('focusin', onFocus);
-  document.addEventListener('click', ignoreSecondTap, { capture: true });
+  keepSecondTaps();
   document.addEventListener('click', onClick);
 }

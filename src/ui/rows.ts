@@ -1,8 +1,12 @@
 /** The rows of which most pages are made, and the texts that carry their label's key as class or id. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { readAmount } from '../core/amounts.ts';
 import { tryCatch } from '../core/dialogs.ts';
 import { label } from '../core/labels.ts';
+import { message } from '../core/messages.ts';
+import { toastMsg } from '../core/toastMsg.ts';
+import { playBeside } from '../platform/sounds.ts';
 
 export const classLabel = (key: string): TemplateResult => html`<span class=${key}>${label(key)}</span>`;
 export const idLabel = (key: string): TemplateResult => html`<span id=${key}>${label(key)}</span>`;
@@ -95,6 +99,10 @@ interface FieldRow {
   /** An empty field is no answer: it shows its value again. */
   readonly isRequired?: boolean;
   readonly isNumber?: boolean;
+  /** The keys that a phone offers, where they do not follow from the rest. */
+  readonly keys?: 'decimal';
+  /** The form in which an entered text stands. Nothing refuses it: the field shows its value again. */
+  readonly read?: (text: string) => string | undefined;
   /** What remains of a text while it is typed. */
   readonly filter?: (text: string) => string;
   readonly isLocked?: boolean;
@@ -110,6 +118,12 @@ const keep =
     if (kept !== field.value) field.value = kept;
   };
 
+/** The user sees and hears that the field shows its value again. */
+function tellRefusal(text: string): void {
+  playBeside('audio/beep-invalid.mp3');
+  toastMsg.showMsg(message('msgEntryNotPossible', text));
+}
+
 /** Takes a short text, which stands where other rows have their values. */
 export function fieldRow(row: FieldRow): TemplateResult {
   const { id, name, value, maxLength, isRequired, isNumber, filter, isLocked, onChange } = row;
@@ -118,20 +132,39 @@ export function fieldRow(row: FieldRow): TemplateResult {
     const text = field.value.trim();
     // Without its point "2.5" would be 25. A longer number is a barcode.
     const isOther = isNumber && (/\D/.test(text) || text.length > (maxLength ?? text.length));
-    if (isOther || (isRequired && text === '')) field.value = value;
-    else void tryCatch(() => onChange(text));
+    const entered = isOther ? undefined : row.read ? row.read(text) : text;
+    if (entered === undefined) tellRefusal(text);
+    const isAnswer = entered !== undefined && !(isRequired && entered === '');
+    field.value = isAnswer ? entered : value;
+    if (isAnswer) void tryCatch(() => onChange(entered));
   };
   // Cut short, a scanned barcode would be a number like any other.
   const cutAt = isNumber ? nothing : (maxLength ?? nothing);
   return html`<li class="row">
     <label for=${id}>${name}</label>
-    <input id=${id} class="value" type="text" maxlength=${cutAt} inputmode=${isNumber ? 'numeric' : 'text'}
+    <input id=${id} class="value" type="text" maxlength=${cutAt} inputmode=${row.keys ?? (isNumber ? 'numeric' : 'text')}
       autocorrect="off" autocomplete="off" spellcheck="false" enterkeyhint="done"
       placeholder=${isLocked ? nothing : label('msgEnter')}
       .value=${value} ?disabled=${isLocked} @input=${filter ? keep(filter) : nothing}
       @change=${onLeave} />
   </li>`;
 }
+
+interface AmountRow extends Pick<FieldRow, 'id' | 'name' | 'isRequired' | 'isLocked'> {
+  readonly value: number | undefined;
+  /** The user has left the field. Nothing when it is empty. */
+  readonly onChange: (amount: number | undefined) => unknown;
+}
+
+/** Takes an amount of money. */
+export const amountRow = ({ value, onChange, ...row }: AmountRow): TemplateResult =>
+  fieldRow({
+    ...row,
+    value: value?.toFixed(2) ?? '',
+    keys: 'decimal',
+    read: (text) => text && readAmount(text)?.toFixed(2),
+    onChange: (text) => onChange(readAmount(text)),
+  });
 
 /** What a list says that has no rows. */
 export const emptyRow = (rows: readonly unknown[], key = 'lbl_nothing_found_to_display') =>

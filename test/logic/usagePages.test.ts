@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { noSummary } from '../../src/bl/case/caseSummary.ts';
 import type { OpenCase } from '../../src/bl/case/openCase.ts';
+import { toastMsg } from '../../src/core/toastMsg.ts';
 import type { UsageLine } from '../../src/database/usage/usageReads.ts';
 import { cartPage } from '../../src/ui/usage/cart.ts';
 import { itemDetailPage } from '../../src/ui/usage/itemDetail.ts';
@@ -78,6 +79,7 @@ test('the details of an item leave out what its list does not know', () => {
 });
 
 test('an emptied quantity deletes no line, and neither a barcode nor 2.5 is a number of units', () => {
+  const showMsg = vi.spyOn(toastMsg, 'showMsg').mockReturnValue();
   const page = drawn(lineEditPage, { openCase: sampleCase(), line: line({}), quantity: 2 });
   const field = page.querySelector<HTMLInputElement>('#lblUsageQuantity');
   if (!field) throw new Error('The page has no field for the quantity.');
@@ -88,4 +90,8 @@ test('an emptied quantity deletes no line, and neither a barcode nor 2.5 is a nu
   });
   expect(entered).toEqual([12, 12, 12, 12, 0]);
   expect(field.maxLength).toBe(-1);
+  expect(showMsg.mock.calls.flat()).toEqual([
+    expect.stringContaining('0100888123456'),
+    expect.stringContaining('2.5'),
+  ]);
 });

@@ -21,6 +21,40 @@ test('a second tap neither leaves the page nor answers the question that the fir
   await page.locator('#lnkSettingsResetEverythingThenReboot').click();
   await tapAgain(page, dialog(page).getByRole('button', { name: 'OK' }));
   await expect(dialog(page)).toContainText('2000');
+  // Nor does Enter delete anything.
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  await expectPage(page, 'settings');
+});
+
+test('a finger is too quick only for what has just come in', async ({ page }) => {
+  await signIn(page);
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  const back = page.locator('#backBtnSettings');
+  await page.locator('#btnSettings').tap();
+  await back.tap();
+  await expectPage(page, 'settings');
+
+  await page.clock.runFor(400);
+  await page.locator('#lnkSettingsResetEverythingThenReboot').tap();
+  await dialog(page).getByRole('button', { name: 'Cancel' }).tap();
+  await expect(dialog(page)).toContainText('2000');
+
+  await page.clock.runFor(400);
+  await dialog(page).getByRole('button', { name: 'Cancel' }).tap();
+  await back.tap();
+  await expectPage(page, 'settings');
+
+  await page.clock.runFor(400);
+  await page.locator('#btnSetUp_Setting').tap();
+  await page.clock.runFor(400);
+  const parallel = page.locator('#parallelDownloadCheck');
+  const isOn = await parallel.isChecked();
+  await parallel.tap();
+  await expect(parallel).toBeChecked({ checked: !isOn });
+  await parallel.tap();
+  await expect(parallel).toBeChecked({ checked: isOn });
 });
 
 test('a lost network is told once, and takes away what was asked', async ({ page, context }) => {

@@ -37,8 +37,8 @@ const view = ({ user }: Home) => html`
     <p id="homeUser">${user}</p>
     <ul class="list menu">
       ${homeRows.map(
-        ({ id, name, icon, onTap }) => html`<li>
-          <button id=${id} class="row next" type="button" @click=${onTap}>
+        ({ id, name, icon, isGreyed, onTap }) => html`<li>
+          <button id=${id} class="row next" type="button" ?disabled=${isGreyed?.()} @click=${onTap}>
             <span class="drawing">${icon}</span>${idLabel(name)}<span class="value"></span>
           </button>
         </li>`,

@@ -1,6 +1,6 @@
 /**
- * The rows of the home menu, in their order on the page. A new screen adds its row here: id, name, icon, and what a
- * tap does.
+ * The rows of the home menu, in their order on the page. A new screen adds its row here: id, name, icon, what a tap
+ * does, and for whom it is grey.
  */
 import type { TemplateResult } from 'lit-html';
 import { isOnline } from '../../bl/connectivity.ts';
@@ -21,6 +21,8 @@ interface HomeRow {
   /** Key of its label. */
   readonly name: string;
   readonly icon: TemplateResult;
+  /** Shown, but not for this user. Asked whenever the page is drawn. */
+  readonly isGreyed?: () => boolean;
   readonly onTap: () => void;
 }
 

@@ -115,6 +115,11 @@ export const pageFramework = {
     return current;
   },
 
+  /** The current page, and those to which the way back leads. */
+  get openPages(): readonly string[] {
+    return [...history, current];
+  },
+
   /**
    * For work that ends late and must not lead a user away who has gone on. Asked on a page, or while it comes in; the
    * result says whether the user has been there ever since.

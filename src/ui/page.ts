@@ -18,6 +18,8 @@ interface Description<Shown> {
   /** The page stands still and can be used. */
   readonly shown?: () => unknown;
   readonly leave?: () => unknown;
+  /** The user is entering something that would be lost with the page. */
+  readonly isEntering?: (record: Readonly<NoInfer<Shown>>) => boolean;
 }
 
 export interface Page<Shown = unknown> {
@@ -28,12 +30,13 @@ export interface Page<Shown = unknown> {
   draw(): void;
   /** Changes the record and draws. */
   change(values: Partial<Shown>): void;
+  isEntering(): boolean;
   /** Makes the page's element and attaches its handlers. Called once. */
   setUp(pages: HTMLElement): void;
 }
 
 export function page<Shown extends object>(description: Description<Shown>): Page<Shown> {
-  const { id, record, view, arrive, shown, leave } = description;
+  const { id, record, view, arrive, shown, leave, isEntering } = description;
   let element: HTMLElement | undefined;
   let isShown = false;
 
@@ -50,6 +53,7 @@ export function page<Shown extends object>(description: Description<Shown>): Pag
     record,
     view,
     draw,
+    isEntering: () => isEntering?.(record) === true,
 
     change(values) {
       Object.assign(record, values);

@@ -7,7 +7,7 @@ import {
 } from '../../src/bl/case/caseChoices.ts';
 import { dropSystem, lacksShipping, loanerBankSystems } from '../../src/bl/case/loanerBank.ts';
 import { validatePreferenceName } from '../../src/bl/case/newPreferenceCard.ts';
-import { type CaseRecord, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
+import { type CaseRecord, currentCase, noChoice, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { chooseCard, listCards } from '../../src/bl/case/preferenceCards.ts';
 import {
   addSystem,
@@ -148,10 +148,15 @@ test('a card that is chosen takes the place of everything; a change by hand ends
   ]);
   await chooseCard(openCase, { id: 901, name: 'Usual' });
   expect([systems(openCase), openCase.record.notes]).toEqual([['15 9 1'], '']);
-  await chooseCard(openCase, { id: 902, name: 'Here' });
+  const here = { id: 902, name: 'Here' };
+  await chooseCard(openCase, here);
   expect([systems(openCase), items(openCase), openCase.record.preference.id]).toEqual([[], ['501 1'], 902]);
   setItemQuantity(openCase, 501, 4);
   expect([items(openCase), openCase.record.preference.id]).toEqual([['501 4'], '']);
+  await chooseCard(openCase, noChoice);
+  expect(items(openCase)).toEqual(['501 4']);
+  await chooseCard(openCase, here);
+  expect(items(openCase)).toEqual(['501 1']);
 
   const hospital = { id: 33, name: 'Harbour', branchId: 1, branchName: 'Lakeshore', currencyCode: 'USD' };
   await chooseHospital(openCase, hospital as Hospital);

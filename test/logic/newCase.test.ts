@@ -168,10 +168,11 @@ test('another procedure takes the kits with it, also those that no page shows; t
   expect(packProductSystems(hidden)).toBe('');
 });
 
-test('another representative has other hospitals; the same one only another to cover for him', async () => {
+test('another representative has other hospitals; the same one leaves all as it is', async () => {
   const openCase = like();
+  const { record } = openCase;
   await chooseSalesRep(openCase, { id: '8', name: 'Bart' });
-  expect(openCase.record).toMatchObject({ coverageRep: { id: '' }, hospital: { id: 3 } });
+  expect(openCase.record).toBe(record);
   await chooseSalesRep(openCase, { id: 7, name: 'Maya' });
   expect(openCase.record).toMatchObject({ salesRep: { id: 7 }, hospital: { id: '' }, procedure: { id: '' } });
 });

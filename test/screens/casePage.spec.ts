@@ -53,6 +53,28 @@ test('a new status, PO and note reach the server, and come back from it', async 
   await expect(page.locator('#txtCaseDetailListNotes')).toHaveValue('');
 });
 
+test('a case is cancelled with a reason, or not at all', async ({ page }) => {
+  await openCase(page, 2104);
+  const status = page.locator('#lblCaseDetailListStatus');
+  const before = await status.textContent();
+  const cancel = async () => {
+    await page.locator('#caseDetailListStatus').click();
+    await page.locator('#caseStatus9').click();
+    await answer(page, 'Yes');
+    await expectPage(page, 'caseDetailList_cancelCaseCodes');
+  };
+  await cancel();
+  await page.locator('#btnCaseDetailListCancelCaseCodesBack').click();
+  await expectPage(page, 'caseDetailList');
+  expect([await status.textContent(), await header(page).textContent()]).toEqual([
+    before,
+    expect.not.stringContaining('*'),
+  ]);
+  await cancel();
+  await page.locator('#ulCaseDetailListCancelCaseCodes input').first().click();
+  await expect(status).toContainText('Cancel');
+});
+
 test('who leaves a changed case is asked, and finds it later as it was', async ({ page }) => {
   await openCase(page, 2101);
   const po = await page.locator('#txtCaseDetailListPO').inputValue();

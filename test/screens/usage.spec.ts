@@ -74,6 +74,19 @@ test('twenty fast scans are twenty units, in order, and outlive the app', async 
   expect([before + 20, before + 21]).toContain(lots.length);
 });
 
+test('a lost network takes no signature from under the hand', async ({ page, context }) => {
+  await openUsage(page, 2103);
+  await page.locator('#lnkUsageCart').click();
+  await page.locator('#lnkCaseDetailListUsageAccountSignature').click();
+  await expectPage(page, 'signature');
+  await page.clock.install();
+  await context.setOffline(true);
+  await page.clock.runFor(5000);
+  await expect(dialog(page)).toContainText('2097');
+  await answer(page, 'OK');
+  await expectPage(page, 'signature');
+});
+
 test('a scan neither answers a question nor presses a button', async ({ page }) => {
   await openScanPage(page);
   await scan(page, barcode(1));

@@ -72,15 +72,15 @@ export async function chooseProcedure(openCase: OpenCase, procedure: ProcedureCh
 /** Each representative has hospitals, physicians and procedures of his own, and people who cover for him. */
 export async function chooseSalesRep(openCase: OpenCase, { id, name }: Named): Promise<void> {
   const { record } = openCase;
-  const ofOther: Partial<CaseRecord> = {
+  if (isSameId(record.salesRep.id, id)) return;
+  await applyChoice(openCase, {
     salesRep: { id, name },
+    coverageRep: noChoice,
     hospital: noChoice,
     physician: noChoice,
     procedure: noChoice,
     ...clearProductSystem(record),
-  };
-  const isOther = !isSameId(record.salesRep.id, id);
-  await applyChoice(openCase, { coverageRep: noChoice, ...(isOther ? ofOther : {}) });
+  });
 }
 
 export function chooseCoverageRep(openCase: OpenCase, { id, name }: Named): void {

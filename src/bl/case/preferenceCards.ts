@@ -149,6 +149,7 @@ function kitsOf(
 
 /** By hand, and in the place of all that was chosen before. */
 export async function chooseCard(openCase: OpenCase, card: Named): Promise<void> {
+  if (isSameId(card.id, openCase.record.preference.id)) return;
   const isSame = sameChoices(openCase);
   const contents = await readCard(openCase, card.id || usualCard);
   if (!isSame()) return;

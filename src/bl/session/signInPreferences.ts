@@ -5,13 +5,12 @@ import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 
 const parallelKey = 'parallelDownloadSetting';
 
-/** Whose cases are downloaded. Choosing again what is chosen takes an earlier change back. */
+/** Whose cases are downloaded. */
 export function handleDownloadSwitch(caseDownloads: Preferences['caseDownloads']): void {
   const stored = setUp.get();
-  if (!stored) return;
-  const prefsChanged = stored.caseDownloads !== caseDownloads;
-  if (prefsChanged) caseSyncChoice.force();
-  setUp.change({ caseDownloads, prefsChanged });
+  if (!stored || stored.caseDownloads === caseDownloads) return;
+  caseSyncChoice.force();
+  setUp.change({ caseDownloads, prefsChanged: true });
 }
 
 /** A tap on either half of the switch turns it over. */

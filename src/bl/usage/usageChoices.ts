@@ -3,6 +3,7 @@
  * Items and Select Items have a pair of addresses each; the method serves both.
  */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import { isSameId } from '../../core/id.ts';
 import { addresses } from '../../database/lists/addresses.ts';
 import {
   type ReplenShippingMethod,
@@ -83,8 +84,9 @@ export async function completeAddItems(openCase: OpenCase): Promise<void> {
   };
 }
 
-/** What is picked from a location comes back to it. */
+/** What is picked from a location comes back to it, unless the user has said otherwise since. */
 export async function chooseLocation(openCase: OpenCase, location: StockLocation): Promise<void> {
+  if (isSameId(location.id, usageChoices(openCase).location?.id)) return;
   const [[shipTo], [replenishTo], method] = await warehouses.getShipToReplenishTo(location.id);
   const choices = usageChoices(openCase);
   choices.location = location;

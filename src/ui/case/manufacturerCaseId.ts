@@ -32,5 +32,6 @@ export async function openManufacturerCaseId(openCase: OpenCase): Promise<void> 
     },
   });
   if (!entered) return;
-  changeCase(openCase, { manufacturerCaseId: entered.usesCaseNumber ? String(id) : entered.externalId });
+  const manufacturerCaseId = entered.usesCaseNumber ? String(id) : entered.externalId;
+  if (manufacturerCaseId !== record.manufacturerCaseId) changeCase(openCase, { manufacturerCaseId });
 }

@@ -10,7 +10,7 @@ import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { usage } from '../../database/usage/usage.ts';
-import { choiceList, choiceRow } from '../rows.ts';
+import { choiceList, choiceRow, emptyRow } from '../rows.ts';
 import { casePage } from './casePage.ts';
 
 const askToCancel = () =>
@@ -19,17 +19,21 @@ const askToCancel = () =>
     label('denyCancelCase'),
   ]);
 
+const backToCase = () => pageFramework.goToRight('#caseDetailList');
+
 async function chooseStatus(openCase: OpenCase, status: Choice): Promise<void> {
   const caseStatusID = Number(status.id);
   if (caseStatusID === openCase.record.caseStatusID) return;
-  const isCancelled = caseStatusID === CASE_STATUS_CODE.CANCELLED;
-  if (isCancelled && !(await askToCancel())) {
+  if (caseStatusID !== CASE_STATUS_CODE.CANCELLED) {
+    changeCase(openCase, { caseStatusID });
+    backToCase();
+  } else if (await askToCancel()) {
+    // Without a reason no case is cancelled.
+    pageFramework.goToLeft('#caseDetailList_cancelCaseCodes');
+  } else {
     // The tap has moved the mark.
     caseStatusPage.draw();
-    return;
   }
-  changeCase(openCase, { caseStatusID });
-  pageFramework.goToLeft(isCancelled ? '#caseDetailList_cancelCaseCodes' : '#caseDetailList');
 }
 
 export const caseStatusPage = casePage({
@@ -59,8 +63,6 @@ export const caseStatusPage = casePage({
   read: async ({ userId, id }) => ({ hasUsage: id !== 0 && (await usage.count(userId, id)) !== null }),
 });
 
-const backToCase = () => pageFramework.goToRight('#caseDetailList');
-
 export const cancelCaseCodesPage = casePage({
   id: 'caseDetailList_cancelCaseCodes',
   record: {},
@@ -75,11 +77,15 @@ export const cancelCaseCodesPage = casePage({
           name: reason.name,
           isChosen: isSameId(reason.id, openCase.record.caseCanceledCode),
           onChoose() {
-            changeCase(openCase, { caseCanceledCode: reason.id });
+            changeCase(openCase, {
+              caseStatusID: CASE_STATUS_CODE.CANCELLED,
+              caseCanceledCode: reason.id,
+            });
             backToCase();
           },
         }),
       )}
+      ${emptyRow(pickLists.caseCancelCodes)}
     </ul>
   </div>`,
 });

@@ -26,7 +26,6 @@ function showStored(): void {
   setUpPage.change({ preferences: setUp.get() ?? defaultPreferences, isParallel: parallelDownload.isOn() });
 }
 
-/** A tap on the chosen one counts too, and is no change to the browser. */
 function choose(caseDownloads: Preferences['caseDownloads']): void {
   handleDownloadSwitch(caseDownloads);
   showStored();

@@ -10,12 +10,14 @@ import { takeNewerVersion } from '../../bl/session/newerVersion.ts';
 import { errorAlert } from '../../core/dialogs.ts';
 import { log, logFlags } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
 import { startDatabases } from '../../database/start.ts';
 import { device } from '../../platform/device.ts';
 import { onOnline, onResume, swallowBackKey } from '../../platform/lifecycle.ts';
 import { requestPermissions } from '../../platform/permissions.ts';
 import { keepFiles } from '../../platform/versions.ts';
+import { screens } from '../screens.ts';
 import { returnToSignIn } from '../session/login.ts';
 import { initView } from './initView.ts';
 import { showOpenElsewhere } from './openElsewhere.ts';
@@ -39,16 +41,21 @@ async function showBuildNumber(): Promise<void> {
   toastMsg.showVersionNumber((await build.json()) as { buildNumber: string });
 }
 
+/** In a popup, on the page, or on one from which it was opened. */
+const isEntering = () =>
+  document.querySelector('dialog[open] :is(input, textarea)') !== null ||
+  screens.some((screen) => pageFramework.openPages.includes(screen.id) && screen.isEntering());
+
 /**
  * Without a network nothing on the screen can be trusted to be the server's word; off line is a choice. But what the
- * user has just entered can still be saved on the device.
+ * user has just entered, or is entering, can still be saved on the device.
  */
 function endWithoutNetwork(): void {
   const { activeElement } = document;
   // A field reports what was typed into it when it is left.
   if (activeElement instanceof HTMLElement && activeElement.closest('.page')) activeElement.blur();
   const text = message('msg.device.offline');
-  if (currentCase.get()?.isUnsaved) void errorAlert(2097, text);
+  if (currentCase.get()?.isUnsaved || isEntering()) void errorAlert(2097, text);
   else returnToSignIn(2097, text);
 }
 

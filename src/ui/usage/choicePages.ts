@@ -41,7 +41,7 @@ function choicePage<Choice extends { readonly id: Id }>({ id, heading, read, tex
             name: text(choice),
             isChosen: isSameId(choice.id, chosenId),
             onChoose() {
-              onChoose(choice);
+              if (!isSameId(choice.id, chosenId)) onChoose(choice);
               pageFramework.goBack();
             },
           }),

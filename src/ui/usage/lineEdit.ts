@@ -167,6 +167,7 @@ export const lineEditPage: CasePage<LineEditPage> = casePage<LineEditPage>({
       </footer>
     `;
   },
+  isEntering: ({ isLocked }) => !isLocked,
 });
 
 export const lineNotesPage = casePage({

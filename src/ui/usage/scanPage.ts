@@ -123,4 +123,5 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
     scanPage.change({ quantity: 1 });
     fields.leave();
   },
+  isEntering: ({ scan }) => Object.values(scan.texts).some((text) => text !== ''),
 });

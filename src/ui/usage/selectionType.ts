@@ -32,14 +32,16 @@ interface SelectionType {
 }
 
 async function chooseSource(openCase: OpenCase, source: Source): Promise<void> {
+  const isOther = source !== selectionTypePage.record.source;
   selectionTypePage.change({ source });
   const choices = usageChoices(openCase);
   if (source === 'select_from_inventory_location') {
     // Each location has places of its own.
-    choices.selectItems = nowhere;
+    if (isOther) Object.assign(choices, { selectItems: nowhere, location: undefined });
     pageFramework.goToLeft('#caseDetailList_usage_inventory_locations');
     return;
   }
+  if (!isOther) return;
   const places = await placesFor(openCase, source);
   if (selectionTypePage.record.source !== source) return;
   choices.selectItems = { ...choices.selectItems, ...places };
@@ -112,6 +114,6 @@ export const selectionTypePage = casePage<SelectionType>({
 });
 
 export function openSelectionType(openCase: OpenCase, hasKits: boolean): void {
-  usageChoices(openCase).selectItems = nowhere;
+  Object.assign(usageChoices(openCase), { selectItems: nowhere, location: undefined });
   selectionTypePage.open(openCase, { hasKits });
 }

@@ -94,6 +94,7 @@ export const signaturePage = casePage<SignaturePage>({
     `;
   },
   shown: showPad,
+  isEntering: ({ stored }) => !isStored(stored),
   leave() {
     pad?.clear();
     pad?.lock();

@@ -23,6 +23,8 @@ interface Result<R> {
 export interface Statement {
   readonly sql: string;
   readonly values?: readonly SqlValue[];
+  /** In a transaction: what to say when it changes no row, which then counts as a failure. */
+  readonly missing?: string;
 }
 
 const queues: Record<DatabaseName, Promise<unknown>> = {
@@ -106,6 +108,11 @@ export async function atomically(database: DatabaseName, work: () => Promise<voi
   }
 }
 
+async function runStep(database: DatabaseName, { sql, values = [], missing }: Statement): Promise<void> {
+  const { rowsAffected } = await callEngine('run', database, sql, values);
+  if (missing && rowsAffected === 0) throw new DatabaseError(missing, 'unknown');
+}
+
 /** `executeTransaction` for work that already has its turn. */
 export async function runTransaction(database: DatabaseName, steps: TransactionSteps): Promise<void> {
   let at: number | undefined;
@@ -114,7 +121,7 @@ export async function runTransaction(database: DatabaseName, steps: TransactionS
       for (const [index, step] of steps.entries()) {
         at = index;
         if ('data' in step) await runBulk(database, step);
-        else await callEngine('run', database, step.sql, step.values ?? []);
+        else await runStep(database, step);
       }
       at = undefined;
     });

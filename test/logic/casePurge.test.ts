@@ -1,28 +1,40 @@
 import dayjs from 'dayjs';
 import { beforeEach, expect, test } from 'vitest';
+import { currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { casePurge } from '../../src/bl/sync/casePurge.ts';
+import { packDate } from '../../src/core/dates.ts';
+import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { callEngine } from '../../src/database/connection.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
+import { caseWindow } from '../../src/synchronization/case/caseWindow.ts';
+import { removeUnlisted } from '../../src/synchronization/case/removeUnlisted.ts';
+import { addCase } from './caseSample.ts';
 
 const me = 7;
 const today = dayjs().startOf('day');
-const at = (days: number, minutes = 0) => today.add(days, 'day').add(minutes, 'minute').valueOf();
+const at = (days: number, minutes = 0) => packDate(today.add(days, 'day').add(minutes, 'minute'));
 
 /** A case with one kit of one item; the kit's item has the kit's id. */
-async function store(id: number, timestamp: number, kitId: number, noSave = '', userId = me): Promise<void> {
+async function store(
+  id: number,
+  procDateTime: string,
+  kitId: number,
+  noSave = '',
+  userId = me,
+): Promise<void> {
   const run = (sql: string, ...values: (number | string)[]) => executeNonQuery('customer', sql, values);
   await run(
-    "INSERT INTO caseHeaders (userId, id, timestamp, noSave, modifiedDate, branchId) VALUES (?, ?, ?, ?, '', 1)",
-    ...[userId, id, timestamp, noSave],
+    "INSERT INTO caseHeaders (userId, id, procDateTime, noSave, modifiedDate, branchId) VALUES (?, ?, ?, ?, '', 1)",
+    ...[userId, id, procDateTime, noSave],
   );
   await run(
-    'INSERT INTO caseDetailFull (userId, id, timestamp, branchId) VALUES (?, ?, ?, 1)',
+    'INSERT INTO caseDetailFull (userId, id, procDateTime, branchId) VALUES (?, ?, ?, 1)',
     userId,
     id,
-    timestamp,
+    procDateTime,
   );
   await run("INSERT INTO assignedKits (userId, caseId, id, name) VALUES (?, ?, ?, 'kit')", userId, id, kitId);
   await run('INSERT OR REPLACE INTO kitItems (userId, id, kitId) VALUES (?, ?, ?)', userId, kitId, kitId);
@@ -49,7 +61,7 @@ beforeEach(async () => {
 
 test('the window keeps whole days, unsent cases, and the items of a kit that is needed again', async () => {
   setUp.set({ ...defaultPreferences, caseRangeStart: 1, caseRangeEnd: 2 });
-  await store(2001, at(-1) - 1, 51);
+  await store(2001, at(-1, -1), 51);
   await store(2002, at(-1), 52);
   await store(2003, at(2, 23 * 60 + 59), 53);
   await store(2004, at(3), 54);
@@ -68,4 +80,42 @@ test('the window keeps whole days, unsent cases, and the items of a kit that is 
     kits: cases,
     items: [52, 53, 55, 56, 57],
   });
+});
+
+test('no deletion touches the case that has been opened by then, and work without a case is refused', async () => {
+  setUp.set(defaultPreferences);
+  for (const id of [2001, 2002, 2003]) await store(id, at(9), id);
+  const deletions = [removeUnlisted('north', me, [2001, 2002], [2003]), casePurge.removeOldCases()];
+  currentCase.set({ id: 2001 } as OpenCase);
+  await Promise.all(deletions);
+  const left = [2001];
+  expect(await remaining()).toEqual({ headers: left, details: left, kits: left, items: left });
+
+  currentCase.close();
+  await caseHeaders.updateNoSave(me, 2001, 2001, '*');
+  await expect(caseHeaders.updateNoSave(me, 2002, 2002, '*')).rejects.toThrow(
+    'Case 2002 is not on this device.',
+  );
+});
+
+test('a device that has changed its time zone keeps the cases of its day, and lists them', async () => {
+  setUp.set(defaultPreferences);
+  const zone = process.env.TZ;
+  try {
+    process.env.TZ = 'Asia/Tokyo';
+    const afternoon = dayjs().startOf('day').add(16, 'hour');
+    const [procDateTime, yesterday] = [afternoon, afternoon.subtract(1, 'day')].map((time) => packDate(time));
+    process.env.TZ = 'America/New_York';
+    await addCase(me, 2001, { procDateTime });
+    await addCase(me, 2002, { procDateTime: yesterday });
+    process.env.TZ = 'Asia/Tokyo';
+    const { start, end } = caseWindow();
+    const listed = await caseHeaders.selectFilter(me, 'C_procDateTime', 'all', '', start, end);
+    expect(listed.map(({ id }) => id)).toEqual([2001]);
+    await casePurge.removeOldCases();
+    expect((await remaining()).headers).toEqual([2001]);
+  } finally {
+    if (zone === undefined) delete process.env.TZ;
+    else process.env.TZ = zone;
+  }
 });

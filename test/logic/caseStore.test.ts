@@ -173,9 +173,9 @@ test('the purge keeps whole days, and a case goes or stays with its kits and the
     await assignedKits.saveMultiple(7, id, [kit(Number(id)), kit(1)]);
     await KitItems.saveMultiple(7, [kitItem(1, Number(id)), kitItem(1, 1)]);
   }
-  // Rescheduled into the days to keep, with the new time in one table only.
+  // Rescheduled into the days to keep, with the new time in the header only.
   await addCase(7, 5005, { procDateTime: packDate('2030-04-01 08:00') });
-  await caseHeaders.updateCustom(7, 5005, { timestamp: new Date('2030-03-06T08:00').valueOf() });
+  await caseHeaders.updateCustom(7, 5005, { procDateTime: packDate('2030-03-06 08:00') });
 
   await purgeCases(7, '2030-03-04T23:59:59.999', '2030-03-08');
   const kept = [5002, 5003];

@@ -15,7 +15,18 @@ test('half an hour without a touch leads back to the sign-in page', async ({ pag
   await expect(page.locator('#txtPassword')).toHaveValue('');
 });
 
-test('so does half an hour in the background, where no timer runs', async ({ page }) => {
+test('a clock that is put forward signs nobody out who works on', async ({ page }) => {
+  await page.clock.install();
+  await signIn(page);
+  await page.clock.setSystemTime(await page.evaluate((time) => Date.now() + time, 31 * minute));
+  for (let passed = 0; passed < 40; passed += 10) {
+    await page.locator('#home h1').click();
+    await page.clock.runFor(10 * minute);
+  }
+  await expectPage(page, 'home');
+});
+
+test('half an hour in the background, where no timer runs, ends the session', async ({ page }) => {
   await page.clock.install();
   await signIn(page);
   for (const minutes of [5, 45]) {

@@ -4,6 +4,7 @@
  * given it. `currentCase` holds the one that is open now.
  */
 import type { Id } from '../../core/id.ts';
+import { caseInUse } from '../../database/case/caseInUse.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts';
@@ -133,12 +134,14 @@ export const currentCase = {
   /** Takes the place of the one before. */
   set(openCase: OpenCase): void {
     open = openCase;
+    caseInUse.set(openCase);
     void onScreen.caseChanged.raise();
   },
 
   /** At home, when the user leaves the case, and whenever nobody is signed in any more. */
   close(): void {
     open = undefined;
+    caseInUse.set(undefined);
   },
 };
 

@@ -3,6 +3,7 @@ import { selectDateTimeFormats } from '../../core/dates.ts';
 import { type Id, isSameId } from '../../core/id.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import type { UnconfirmedCase } from '../../database/case/caseDetails.ts';
+import { caseInUse } from '../../database/case/caseInUse.ts';
 import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
 import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
@@ -119,6 +120,8 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
  * are written.
  */
 export async function openStoredCase(caseId: Id): Promise<OpenCase | undefined> {
+  // A purge that comes between the reading and the page would leave a case without rows.
+  caseInUse.set({ id: Number(caseId) });
   const openCase = await readCase(caseId);
   if (!openCase) return undefined;
   openCase.usageCopy = await copyUsage(openCase);

@@ -1,8 +1,9 @@
 /**
  * Signs the user out of an app that nobody touches. A phone stops all timers of an app in the background, so the
- * time is measured by the clock, and looked at again when the app comes back.
+ * time is looked at again when the app comes back.
  */
 import { log } from '../../core/log.ts';
+import { type Stopwatch, startStopwatch } from '../../platform/stopwatch.ts';
 import { onUserInput } from '../../platform/userInput.ts';
 import { onScreen } from '../onScreen.ts';
 import { casePurge } from '../sync/casePurge.ts';
@@ -11,15 +12,17 @@ import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 /** Lets what else happens at that moment come to an end. */
 const delay = 1000;
 
+let stopwatch: Stopwatch | undefined;
 let lastInput = 0;
 let timer: ReturnType<typeof setTimeout> | undefined;
 let stopListening = () => {};
 
-const remaining = () => Math.max(0, lastInput + idleTimeout.timeout - Date.now());
+const now = () => stopwatch?.read() ?? 0;
+const remaining = () => Math.max(0, lastInput + idleTimeout.timeout - now());
 
 /** Once the time is over, a touch does not bring it back. */
 function noteInput(): void {
-  if (remaining() > 0) lastInput = Date.now();
+  if (remaining() > 0) lastInput = now();
 }
 
 function wait(time: number, then: () => void): void {
@@ -49,7 +52,8 @@ export const idleTimeout = {
   start(): void {
     idleTimeout.stop();
     idleTimeout.enabled = true;
-    lastInput = Date.now();
+    stopwatch = startStopwatch();
+    lastInput = now();
     stopListening = onUserInput(noteInput);
     check();
   },
@@ -58,6 +62,7 @@ export const idleTimeout = {
     idleTimeout.enabled = false;
     clearTimeout(timer);
     stopListening();
+    stopwatch?.stop();
   },
 
   /** The app is back from the background. */

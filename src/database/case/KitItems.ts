@@ -1,5 +1,6 @@
 /** What the kits of the cases hold, one row for each physical item. */
-import dayjs, { type ConfigType } from 'dayjs';
+import type { ConfigType } from 'dayjs';
+import { packDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { countRows } from '../countRows.ts';
@@ -80,8 +81,8 @@ const changes = tableChanges({
         WHERE userId = ?1 AND NOT (${unsent.kitItems}) AND kitId NOT IN (
           SELECT id FROM assignedKits WHERE userId = ?1 AND caseId IN (
             SELECT id FROM caseHeaders
-            WHERE userId = ?1 AND CAST(timestamp AS INTEGER) NOT BETWEEN ?2 AND ?3))`,
-      values: [userId, dayjs(start).valueOf(), dayjs(end).valueOf()],
+            WHERE userId = ?1 AND ifnull(procDateTime, '') NOT BETWEEN ?2 AND ?3))`,
+      values: [userId, packDate(start), packDate(end)],
     },
   ],
 

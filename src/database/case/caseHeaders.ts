@@ -3,7 +3,8 @@
  * "*" for a case with changes that the server has not accepted, `updateDetail` 1 for one whose full record is to be
  * downloaded.
  */
-import dayjs, { type ConfigType } from 'dayjs';
+import type { ConfigType } from 'dayjs';
+import { packDate } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -31,10 +32,15 @@ const changes = tableChanges({
   /** Changes those of the columns that the table has. */
   update: (userId: Id, caseId: Id, columns: CaseColumns): Steps => changeOwn(userId, caseId, columns),
 
-  /** Marks the case of the third value; a case that has just got its server id is already found under that. */
+  /**
+   * Marks the case of the third value; a case that has just got its server id is already found under that. Work that
+   * cannot be marked would never be sent, so it is not stored either.
+   */
   updateNoSave: (userId: Id, _formerId: Id, caseId: Id, noSave: '*' | ''): Steps => [
     ...(noSave ? keepOwnRow(userId, caseId) : []),
-    ...change(userId, caseId, { noSave, updateDetail: 0 }),
+    ...change(userId, caseId, { noSave, updateDetail: 0 }).map((step) =>
+      noSave ? { ...step, missing: `Case ${caseId} is not on this device.` } : step,
+    ),
   ],
 
   /** After a change that the server has already. A case that waits to be sent, or is on its way without it, is sent with it. */
@@ -98,9 +104,12 @@ export const caseHeaders = {
   /** The user's cases from the minute `start` to the minute `end`. */
   async selectOnlyId(userId: Id, start: ConfigType, end: ConfigType): Promise<number[]> {
     const sql = `
-      SELECT id FROM caseHeaders WHERE userId = ? AND CAST(timestamp AS INTEGER) BETWEEN ? AND ?`;
-    const bounds = [start, end].map((bound) => dayjs(bound).startOf('minute').valueOf());
-    const rows = await executeReader<{ id: number }>('customer', sql, [userId, ...bounds]);
+      SELECT id FROM caseHeaders WHERE userId = ? AND procDateTime BETWEEN ? AND ?`;
+    const rows = await executeReader<{ id: number }>('customer', sql, [
+      userId,
+      packDate(start),
+      packDate(end),
+    ]);
     return rows.map(({ id }) => id);
   },
 

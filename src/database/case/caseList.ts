@@ -1,5 +1,6 @@
 /** The one read behind the case list: the cases of a view that match a search text and lie within some days, in order. */
-import dayjs, { type ConfigType } from 'dayjs';
+import type { ConfigType } from 'dayjs';
+import { packDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import type { SortKey } from './caseViewSort.ts';
@@ -42,7 +43,7 @@ const query = `
     LEFT JOIN ${names('physicians', 'fullName')} physician ON physician.id = h.physicianID
     LEFT JOIN ${names('procedures', 'name', inUse)} procedure ON procedure.id = h.procTypeID
   WHERE h.userId = ?1 AND f.isConfirmed = 1
-    AND (?5 IS NULL OR CAST(h.timestamp AS INTEGER) BETWEEN ?5 AND ?6)
+    AND (?5 IS NULL OR h.procDateTime BETWEEN ?5 AND ?6)
     AND CASE ?3 WHEN 'scheduled' THEN f.coverageRepId = ?1 ELSE
       (?3 = 'all' OR h.salesRepID = ?3) AND (?4 = '' OR ${[
         'h.id',
@@ -74,6 +75,6 @@ export function selectFilter(
   startDate?: ConfigType,
   endDate?: ConfigType,
 ): Promise<ListedCase[]> {
-  const days = startDate && endDate ? [startDate, endDate].map((day) => dayjs(day).valueOf()) : [null, null];
+  const days = startDate && endDate ? [packDate(startDate), packDate(endDate)] : [null, null];
   return executeReader('customer', query, [userId, sortBy, viewBy, filter, ...days]);
 }

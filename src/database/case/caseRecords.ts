@@ -44,9 +44,9 @@ interface CommonColumns extends ProductReport {
   /** The national provider id while the server does not know the physician yet. */
   physicianID: number | null;
   procTypeID: number | null;
-  /** Surgery time on the device's clock, packed. */
+  /** Surgery time on the hospital's clock, packed. The day of the surgery is the one that stands here. */
   procDateTime: string | null;
-  /** The same in milliseconds; 0 when the case has none. */
+  /** The same in milliseconds, 0 when the case has none; another moment for a device that has changed its time zone. */
   timestamp: number;
   patient: string | null;
   dob: string | null;

@@ -13,7 +13,7 @@ const tables = [KitItems, assignedKits, caseDetailFull, caseHeaders];
 
 /**
  * Removes the user's cases up to and including the day `lower` and from the day `upper` on, each with its kits and
- * their items. Cases of the spared days stay, and those that the server does not have in full.
+ * their items. Cases of the spared days stay, the open one, and those that the server does not have in full.
  */
 export function purgeCases(
   userId: Id,
@@ -21,6 +21,7 @@ export function purgeCases(
   upper: ConfigType,
   spared?: SparedDays,
 ): Promise<void> {
-  const steps = tables.flatMap((table) => table.steps.removeOld(userId, lower, upper, spared));
-  return executeTransaction('customer', steps);
+  return executeTransaction('customer', () =>
+    tables.flatMap((table) => table.steps.removeOld(userId, lower, upper, spared)),
+  );
 }

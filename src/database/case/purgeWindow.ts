@@ -3,9 +3,11 @@
  * with a case asks the same question here, so that a case goes whole or stays whole.
  */
 import dayjs, { type ConfigType } from 'dayjs';
+import { packDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';
 import { unsent } from '../unsentCases.ts';
+import { caseInUse } from './caseInUse.ts';
 
 /** Days that stay although they lie outside, with their first and their last minute. */
 export interface SparedDays {
@@ -14,8 +16,8 @@ export interface SparedDays {
 }
 
 /**
- * For the statements below. The bounds are the last day that goes before the days to keep, and the first that
- * goes after them.
+ * For the statements below, in whose transaction this must be called. The bounds are the last day that goes before the
+ * days to keep, and the first that goes after them.
  */
 export function outsideDays(
   userId: Id,
@@ -23,14 +25,14 @@ export function outsideDays(
   upper: ConfigType,
   spared?: SparedDays,
 ): readonly SqlValue[] {
-  const first = dayjs(lower).add(1, 'day').startOf('day').valueOf();
-  const last = dayjs(upper).startOf('day').valueOf() - 1;
-  const others = spared ? [dayjs(spared.start).valueOf(), dayjs(spared.end).valueOf()] : [first, last];
-  return [userId, first, last, ...others];
+  const first = dayjs(lower).add(1, 'day').startOf('day');
+  const last = dayjs(upper).startOf('day').subtract(1, 'minute');
+  const days = [first, last, spared?.start ?? first, spared?.end ?? last];
+  return [userId, ...days.map((day) => packDate(day)), caseInUse.id()];
 }
 
 export const isOutside = `(
-  CAST(timestamp AS INTEGER) NOT BETWEEN ?2 AND ?3 AND CAST(timestamp AS INTEGER) NOT BETWEEN ?4 AND ?5)`;
+  id <> ?6 AND ifnull(procDateTime, '') NOT BETWEEN ?2 AND ?3 AND ifnull(procDateTime, '') NOT BETWEEN ?4 AND ?5)`;
 
 /** Ids of the user's cases that go. */
 export const goingCases = `

@@ -1,7 +1,8 @@
-import type { Id } from '../../core/id.ts';
+import { type Id, isSameId } from '../../core/id.ts';
 import { executeTransaction } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { unsent } from '../unsentCases.ts';
+import { caseInUse } from './caseInUse.ts';
 
 const these = 'IN (SELECT value FROM json_each(?2))';
 
@@ -16,12 +17,11 @@ const statements = [
   `DELETE FROM caseHeaders WHERE userId = ?1 AND id ${these} AND NOT (${unsent.caseHeaders})`,
 ];
 
-/** Removes these cases of the user, each with its kits and their items. Those that are unsent stay whole. */
+/** Removes these cases of the user, each with its kits and their items. The open one and those that are unsent stay whole. */
 export async function removeCases(userId: Id, caseIds: readonly Id[]): Promise<void> {
   if (caseIds.length === 0) return;
-  const values = [userId, idList(caseIds)];
-  await executeTransaction(
-    'customer',
-    statements.map((sql) => ({ sql, values })),
-  );
+  await executeTransaction('customer', () => {
+    const going = caseIds.filter((id) => !isSameId(id, caseInUse.id()));
+    return statements.map((sql) => ({ sql, values: [userId, idList(going)] }));
+  });
 }

@@ -34,8 +34,11 @@ export interface CountBatch {
 
 export interface Sample {
   readonly users: User[];
-  /** The customers that the app may name, and whether they sign in through the sign-on page. */
-  readonly customers: Map<string, { SSOEnabled: boolean }>;
+  /**
+   * The customers that the app may name, and whether they sign in through the sign-on page. Hospitals may owe a PO to
+   * each of a customer's companies.
+   */
+  readonly customers: Map<string, { SSOEnabled: boolean; hasCompanyPOs?: boolean }>;
   readonly passwordsSet: string;
   readonly branchSettings: Record<string, unknown>[];
   readonly defaultManufacturer: Record<string, unknown>;
@@ -73,6 +76,7 @@ export function createSample(size: SampleSize, today: Date = new Date()): Sample
     customers: new Map([
       ['north', { SSOEnabled: false }],
       ['summit', { SSOEnabled: true }],
+      ['harbor', { SSOEnabled: false, hasCompanyPOs: true }],
     ]),
     passwordsSet: addDays(today, -30).toISOString(),
     branchSettings: createBranchSettings(),

@@ -22,7 +22,10 @@ function formEncode(text: string): string {
 
 const settingsLists: Services = {
   getSettingsMultiBranchV4: (_parameters, { sample }) => sample.branchSettings,
-  getDefaultManufacturerV4: (_parameters, { sample }) => sample.defaultManufacturer,
+  getDefaultManufacturerV4(parameters, { sample }) {
+    const { hasCompanyPOs } = sample.customers.get(parameters.text('customer')) ?? {};
+    return { ...sample.defaultManufacturer, ...(hasCompanyPOs && { businessUnitIOEnabled: true }) };
+  },
   getAllManufacturerRevisedChoiceCodesV4: () => codes.revisedChoices,
   getBusinessSettingsV4: () => createBusinessSettings(),
   getUserPermissionsV4: () => codes.userPermissions,

@@ -39,6 +39,9 @@ export function filterScanField(text: string): string {
   return text.replace(notScanned, '').replace('&', ',');
 }
 
+/** What is looked for goes into no packed text. Phones type an apostrophe of their own. */
+export const filterSearchField = (text: string): string => text.replace(/[\u2018\u2019]/g, "'");
+
 /** For the names of preference cards. */
 export function limitText(text: string, maximumLength: number): string {
   const plain = text.replace(/[$^&+=[\]\\'./{}|"<>?\u20AC\u00A3\u00A5]/g, '');

@@ -3,7 +3,12 @@
  * links that never lead away from the app. One set of handlers on the document also serves fields that a screen
  * draws later.
  */
-import { filterScanField, groupSeparator, replaceBrokenJSON } from '../core/inputFilters.ts';
+import {
+  filterScanField,
+  filterSearchField,
+  groupSeparator,
+  replaceBrokenJSON,
+} from '../core/inputFilters.ts';
 import { openExternal } from '../platform/browser.ts';
 import { keepScansInFields } from './scannerKeys.ts';
 import { keepSecondTaps } from './secondTaps.ts';
@@ -22,8 +27,10 @@ function typedField(event: Event): Field | undefined {
 
 const takesScans = (field: Field) => field.hasAttribute('data-takes-scans');
 
-const filterFor = (field: Field) =>
-  takesScans(field) || signInFields.has(field.id) ? filterScanField : replaceBrokenJSON;
+function filterFor(field: Field) {
+  if (takesScans(field) || signInFields.has(field.id)) return filterScanField;
+  return field.enterKeyHint === 'search' ? filterSearchField : replaceBrokenJSON;
+}
 
 /** The caret stays behind the text that stood before it; e-mail fields do not tell where theirs is. */
 function filterValue(field: Field): boolean {

@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest';
 import type { CaseRecord, OpenCase } from '../../src/bl/case/openCase.ts';
 import { pickLists } from '../../src/bl/lists/pickLists.ts';
+import { app } from '../../src/bl/settings/app.ts';
 import { USER_PERMISSION as permission, CASE_STATUS_CODE as status } from '../../src/core/enums.ts';
 import { caseDetailListPage } from '../../src/ui/case/caseDetailList.ts';
 import { caseNotesPage } from '../../src/ui/case/caseNotes.ts';
@@ -41,6 +42,7 @@ test('an unsaved case says so in its header, and its Save button stands out', ()
 test('what is missing is asked for in words', () => {
   const { row } = caseDetail({ hospital: { id: '', name: '' } });
   expect(row('caseDetailListHospital')).toBe('HospitalPlease select Hospital.');
+  app.userSettings.caseIdentifierEnabled = true;
   const { settings } = sampleCase();
   const wanting = { ...settings, caseIdentifierRequirementEnabled: true };
   const activated = { ...wanting, caseIdentifierRequirementActivationDate: '2030-01-01' };

@@ -4,6 +4,7 @@ import { changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { changeCompanyPO, readCompanyPOs, readSinglePO } from '../../src/bl/case/purchaseOrders.ts';
 import { missingForUsage, requireFields, requireUsageAnswers } from '../../src/bl/case/requiredFields.ts';
 import { offeredStatuses, takesUsage } from '../../src/bl/case/statusRules.ts';
+import { app } from '../../src/bl/settings/app.ts';
 import { USER_PERMISSION as permission, CASE_STATUS_CODE as status } from '../../src/core/enums.ts';
 import { sampleCase } from './openCaseSample.ts';
 
@@ -82,11 +83,13 @@ test('the first missing field is the one that is asked for', () => {
 });
 
 test('a branch wants answers from the second after its activation on', () => {
+  app.userSettings.caseIdentifierEnabled = true;
   const { settings } = sampleCase();
-  const wanting = (activation: string) =>
+  const wanting = (activation: string, values: Partial<OpenCase> = {}) =>
     sampleCase(
       {},
       {
+        ...values,
         settings: {
           ...settings,
           caseIdentifierRequirementEnabled: true,
@@ -101,6 +104,14 @@ test('a branch wants answers from the second after its activation on', () => {
   expect(missingForUsage(wanting('2030-03-05T08:00:00'))).toEqual([]);
   expect(missingForUsage(wanting(''))).toEqual([]);
   expect(() => requireUsageAnswers(wanting('2030-03-05'))).toThrow('2017');
+
+  const own = new Set([permission.CASE_IDENTIFIER]);
+  expect(() => requireUsageAnswers(wanting('2030-03-05', { permissions: own }))).toThrow(
+    'Case Reference is required. (2012)',
+  );
+  expect(missingForUsage(wanting('2030-03-05', { usageStatus: 2 }))).toEqual([]);
+  app.userSettings.caseIdentifierEnabled = false;
+  expect(missingForUsage(wanting('2030-03-05'))).toEqual(['manufacturerCaseId']);
 });
 
 test('POs of companies are one packed text', () => {

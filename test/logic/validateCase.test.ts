@@ -98,10 +98,13 @@ test('a server that never answers does not hold the save for good', async () => 
 test('a user who is no sales representative has no case of his own', async () => {
   const own = sampleCase();
   await validateCase(own);
-  await executeNonQuery('customer', 'DELETE FROM salesReps');
+  await executeNonQuery('customer', 'UPDATE salesReps SET salesRepID = 8');
   await expect(validateCase(own)).rejects.toThrow('Please select Sales Rep. (1031)');
   await validateCase(sampleCase({ caseStatusID: 4 }, { updateUsages: true }));
   await validateCase(sampleCase({ salesRep: { id: 8, name: 'Bart' } }));
+  // A list that has not come says nothing.
+  await executeNonQuery('customer', 'DELETE FROM salesReps');
+  await validateCase(own);
 });
 
 test('a case has missing links when its branch no longer offers what it holds', async () => {

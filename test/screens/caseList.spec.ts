@@ -115,6 +115,11 @@ test('the calendar begins with two weeks and then loads each week that is shown'
   });
   expect(days).toEqual([14, 7]);
   await expect(page.locator('#mainBackground')).toHaveCount(0);
+
+  await company.reply({ service: 'getCaseHeadersSchedule', status: 500 });
+  await page.locator('#btnLaterWeek').click();
+  await answer(page, 'OK');
+  await expect(page.locator('#caseCalendarMonth')).toHaveText('Not loaded');
   await page.locator('#btnCaseCalendarBack').click();
   await page.evaluate(() => {
     Object.defineProperty(navigator, 'onLine', { configurable: true, get: () => false });

@@ -125,7 +125,8 @@ test('the registry can be left while it is asked; whoever is found there goes in
   const search = async () => {
     await page.locator('#caseDetailListPhysician').click();
     await page.locator('#btnOpenAddNewPhysician').click();
-    await page.locator('#txt_PLastName').fill('lee');
+    // As a phone types it.
+    await page.locator('#txt_PLastName').fill('o\u2019dell ');
     await page.locator('#btnOpenAddNewPhysicianSearch').click();
   };
   await company.reply({ service: 'getNPIData', delay: 1, status: 500 });
@@ -134,8 +135,8 @@ test('the registry can be left while it is asked; whoever is found there goes in
   await expectPage(page, 'caseDetailList');
   await page.waitForResponse((response) => (response.request().postData() ?? '').includes('getNPIData'));
   await search();
-  await page.locator('#ulPhysicianNPPESResults').getByText('Lee, Wren').click();
+  await page.locator('#ulPhysicianNPPESResults').getByText("O'Dell, Rónán").click();
   await expectPage(page, 'caseDetailList');
-  await expect(value(page, 'Physician')).toHaveText('Lee, Wren');
+  await expect(value(page, 'Physician')).toHaveText("O'Dell, Rónán");
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });

@@ -29,7 +29,7 @@ export const caseView = {
     days: CaseWindow | undefined,
   ): Promise<ListedCase[]> {
     const { userId } = currentSession.select();
-    return table.selectFilter(userId, sortBy, viewBy, filter, days?.start, days?.end);
+    return table.selectFilter(userId, sortBy, viewBy, filter.trim(), days?.start, days?.end);
   },
 
   /** For these days or, without any, for those of the sign-in preferences. */

@@ -9,9 +9,11 @@ import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
 /** A case with unsent changes stays as it is on the device. */
 export async function downloadCase(caseId: Id): Promise<void> {
   const { customer, userId, sessionId } = currentSession.select();
-  await failingWith([2095, 'msgErrorLoadingCases'], async () => {
-    if (await caseHeaders.selectNoSaveUsage(userId, caseId)) return;
-    await caseDetailService(customer, userId, sessionId, undefined, caseId);
+  const isUnsent = await failingWith([2095, 'msgErrorLoadingCases'], async () => {
+    const mark = await caseHeaders.selectNoSaveUsage(userId, caseId);
+    if (!mark) await caseDetailService(customer, userId, sessionId, undefined, caseId);
+    return Boolean(mark);
   });
+  if (isUnsent) return;
   await failingWith([1072, 'msgErrorLoadingCases'], () => KitItemsV2(customer, userId, sessionId, [caseId]));
 }

@@ -5,6 +5,7 @@ import { isSameId } from '../../core/id.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { userPreferences } from '../../database/settings/userPreferences.ts';
 import { pickLists } from '../lists/pickLists.ts';
+import { account } from '../session/account.ts';
 import { app } from '../settings/app.ts';
 import { type CaseRecord, currentCase, noChoice, type OpenCase } from './openCase.ts';
 import { emptyRecord } from './recordFields.ts';
@@ -41,11 +42,14 @@ export async function beginCase(
 ): Promise<void> {
   const { userId } = currentSession.select();
   const permissions = await userPreferences.select(userId);
-  const self = pickLists.salesReps.find(({ id }) => isSameId(id, userId));
+  const { salesReps } = pickLists;
+  const self = salesReps.find(({ id }) => isSameId(id, userId));
+  // Whoever is no representative has to say whose case it is, unless the device does not know who is one.
+  const isWithoutRep = !self && salesReps.length > 0;
   const record: CaseRecord = {
     ...emptyRecord,
     caseStatusID: firstStatus[type],
-    salesRep: { id: userId, name: self?.name ?? '' },
+    salesRep: isWithoutRep ? noChoice : { id: userId, name: self?.name ?? account.fullName },
     ...(model ? valuesOf(model, type) : {}),
   };
   const like = model?.like;

@@ -46,13 +46,20 @@ export function readSinglePO(po: string): string {
   return second ?? first;
 }
 
-/** The companies for which the case has POs; nothing where a case has one PO. Without usage nobody has ordered yet. */
+/**
+ * The companies for which the case has POs; nothing where it has one PO. What is stored decides, since the customer may
+ * have changed its way after the download. Without usage nobody has ordered yet.
+ */
 export async function selectOrderingCompanies(openCase: OpenCase): Promise<Company[] | undefined> {
-  const { userId, record, usageStatus } = openCase;
-  if (!(await settings.selectManufacturerBusinessIO(userId))) return undefined;
+  const { userId, record, original, usageStatus } = openCase;
+  const orders = readCompanyPOs(record.po);
+  if (orders.length === 0) {
+    const hasOnePO = `${record.po}${original.po}` !== '';
+    if (hasOnePO || !(await settings.selectManufacturerBusinessIO(userId))) return undefined;
+  }
   if (usageStatus === 0) return [];
   const companies = await Promise.all(
-    readCompanyPOs(record.po).map(async ({ companyId }) => {
+    orders.map(async ({ companyId }) => {
       const [company] = await settings.selectCompanyNameById(userId, companyId);
       return company ? [{ id: companyId, name: company.companyName }] : [];
     }),

@@ -3,6 +3,8 @@ import dayjs from 'dayjs';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { isNullOrEmpty } from '../../core/text.ts';
+import { app } from '../settings/app.ts';
+import { lockedFields } from './lockedFields.ts';
 import type { CaseRecord, OpenCase } from './openCase.ts';
 import { surgeryMoment } from './recordFields.ts';
 
@@ -35,8 +37,14 @@ export function requireFields(record: CaseRecord): void {
 
 export type UsageAnswer = 'caseIdentifier' | 'revisionSurgery' | 'manufacturerCaseId';
 
+/** Nobody is asked for what he cannot enter. */
+export const canAnswer = (openCase: OpenCase, answer: UsageAnswer): boolean =>
+  !lockedFields(openCase).has(answer) &&
+  (answer !== 'caseIdentifier' || app.userSettings.caseIdentifierEnabled);
+
 /** A branch can want an answer for the surgeries from a day on; without a day it wants none. */
-export function missingForUsage({ record, settings }: OpenCase): readonly UsageAnswer[] {
+export function missingForUsage(openCase: OpenCase): readonly UsageAnswer[] {
+  const { record, settings } = openCase;
   const surgeryTime = dayjs(surgeryMoment(record));
   const isAfter = (activation: string | number | null) =>
     !!activation && surgeryTime.isAfter(activation, 'second');
@@ -57,16 +65,18 @@ export function missingForUsage({ record, settings }: OpenCase): readonly UsageA
     [
       'manufacturerCaseId',
       settings.caseIdNameEnabled &&
-        record.manufacturerCaseId === '' &&
+        isNullOrEmpty(record.manufacturerCaseId) &&
         isAfter(settings.caseIdNameActivationDate),
     ],
   ];
-  return answers.filter(([, isMissing]) => isMissing).map(([answer]) => answer);
+  return answers
+    .filter(([answer, isMissing]) => isMissing && canAnswer(openCase, answer))
+    .map(([answer]) => answer);
 }
 
-/** Asked before the pages open on which usage is entered. */
-export function requireUsageAnswers(openCase: OpenCase): void {
-  const { caseIdName } = openCase.settings;
+/** The failure names the field as its row does. */
+export function usageAnswerError({ settings }: OpenCase, answer: UsageAnswer): NumberedError {
+  const { caseIdName } = settings;
   const failures: Readonly<Record<UsageAnswer, readonly [number, string]>> = {
     caseIdentifier: [2017, message('msgCaseIdentifierRequired')],
     revisionSurgery: [2018, message('msgRevSurgeryAnswerRequired')],
@@ -75,6 +85,11 @@ export function requireUsageAnswers(openCase: OpenCase): void {
       caseIdName ? `${caseIdName} ${message('msgIsRequired')}` : message('msgManufCaseIdRequired'),
     ],
   };
+  return new NumberedError(...failures[answer]);
+}
+
+/** Asked before the pages open on which usage is entered. */
+export function requireUsageAnswers(openCase: OpenCase): void {
   const [missing] = missingForUsage(openCase);
-  if (missing) throw new NumberedError(...failures[missing]);
+  if (missing) throw usageAnswerError(openCase, missing);
 }

@@ -5,7 +5,6 @@ import { isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
-import { isNullOrEmpty } from '../../core/text.ts';
 import { within } from '../../core/timeLimit.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
@@ -16,12 +15,12 @@ import { invalidCatalogError, validateUsageCatalogNumber } from '../../synchroni
 import { isOnline } from '../connectivity.ts';
 import { validatePreferenceName } from './newPreferenceCard.ts';
 import type { OpenCase } from './openCase.ts';
-import { requireFields } from './requiredFields.ts';
+import { missingForUsage, requireFields, usageAnswerError } from './requiredFields.ts';
 import { validateUsageRFIDs } from './rfidCheck.ts';
 
-async function requireManufacturerCaseId({ userId, id, settings, record }: OpenCase): Promise<void> {
-  if (!settings.caseIdNameEnabled || !isNullOrEmpty(record.manufacturerCaseId)) return;
-  if (await usage.count(userId, id)) throw new NumberedError(2012, message('msgManufCaseIdRequired'));
+async function requireManufacturerCaseId(openCase: OpenCase): Promise<void> {
+  if (!missingForUsage(openCase).includes('manufacturerCaseId')) return;
+  if (await usage.count(openCase.userId, openCase.id)) throw usageAnswerError(openCase, 'manufacturerCaseId');
 }
 
 /** Only a hospital that was chosen just now can have been given up. */
@@ -53,7 +52,8 @@ async function requireSalesRep({ userId, record, updateUsages }: OpenCase): Prom
     updateUsages && record.caseStatusID === CASE_STATUS_CODE.SHIPPED && Number(record.survey) === 0;
   if (isOnlyUsage || !isSameId(record.salesRep.id, userId)) return;
   const reps = await salesReps.selectAllSalesReps(userId);
-  if (!reps.some(({ salesRepID }) => isSameId(salesRepID, userId))) {
+  // A list that has not come refuses nobody.
+  if (reps.length > 0 && !reps.some(({ salesRepID }) => isSameId(salesRepID, userId))) {
     throw new NumberedError(1031, message('msgSelectSalesRep'));
   }
 }

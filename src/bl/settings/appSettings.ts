@@ -19,6 +19,7 @@ const branchFields = [
   'patientDOBEnabled',
   'accessToReplenShipMethodsEnabled',
   'caseIdentifierRequirementEnabled',
+  'caseIdentifierRequirementActivationDate',
   'shipMethodAtItemLevelEnabled',
   'caseIdNameEnabled',
   'caseIdName',
@@ -28,6 +29,7 @@ const branchFields = [
   'usageSignatureCaptureSalesRep',
   'usageSignatureCaptureAccountRep',
   'mobileLoanerBankRequests',
+  'defaultLoanerBankBranchId',
   'isoDateTimeFormat',
   'inventoryScanWarehouse',
 ] as const satisfies readonly (keyof CustomerSettings)[];

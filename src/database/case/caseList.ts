@@ -32,7 +32,8 @@ const names = (table: string, name: string, more = '') =>
 
 const inUse = ', max(CASE active WHEN 1 THEN name END) AS nameInUse';
 
-const contains = (value: string) => `${value} LIKE '%' || ?4 || '%'`;
+/** Names have either apostrophe, searches only the plain one. */
+const contains = (value: string) => `replace(${value}, '\u2019', '''') LIKE '%' || ?4 || '%'`;
 
 /** Only cases under the user's own headers, since no others can be opened. */
 const query = `

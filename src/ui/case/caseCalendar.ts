@@ -1,7 +1,7 @@
 /** The calendar: the cases of a week, also of weeks that the device does not keep. */
 import './caseList.css';
 import type { Dayjs } from 'dayjs';
-import { html, nothing } from 'lit-html';
+import { html } from 'lit-html';
 import { loadSchedule, weeksFrom } from '../../bl/case/caseCalendar.ts';
 import { today } from '../../bl/case/caseDays.ts';
 import { defaultView } from '../../bl/case/caseViewSort.ts';
@@ -17,7 +17,7 @@ import type { ScheduledCase } from '../../synchronization/case/calendarHeadersDo
 import type { CaseWindow } from '../../synchronization/case/caseWindow.ts';
 import { icons } from '../icons.ts';
 import { type Page, page, pageHeader } from '../page.ts';
-import { classLabel } from '../rows.ts';
+import { classLabel, emptyRow } from '../rows.ts';
 import { caseRows, type RowCase, showDay } from './caseRows.ts';
 import { postACase } from './postACase.ts';
 import { repLine } from './repLine.ts';
@@ -29,6 +29,8 @@ interface CaseCalendar {
   loaded: CaseWindow;
   /** Nothing until the server has answered. */
   cases: readonly RowCase[] | undefined;
+  /** The days whose cases these are. */
+  known: CaseWindow | undefined;
 }
 
 const dayKey = (day: Dayjs) => packDate(day, 'day');
@@ -41,22 +43,27 @@ const isIn = ({ start, end }: CaseWindow) => {
     procDateTime !== null && procDateTime >= first && procDateTime <= last;
 };
 
-const view = ({ week, cases }: CaseCalendar) => html`
+function weekRows({ week, cases, known }: CaseCalendar) {
+  const isKnown = known && !week.start.isBefore(known.start) && !week.end.isAfter(known.end);
+  return cases && isKnown
+    ? caseRows(cases.filter(isIn(week)), { from: 'calendar', isByDay: true })
+    : html`<ul class="list">${emptyRow([], 'lbl_not_loaded')}</ul>`;
+}
+
+const view = (record: CaseCalendar) => html`
   ${pageHeader({
     title: classLabel('lbl_calendar'),
     back: { id: 'btnCaseCalendarBack', onTap: () => pageFramework.goToRight('#home') },
   })}
   <div class="listed">${repLine(defaultView())}</div>
   ${weekStrip({
-    week,
-    isBusy: (day) => cases?.some(isOn(day)) ?? false,
+    week: record.week,
+    isBusy: (day) => record.cases?.some(isOn(day)) ?? false,
     onWeek: showWeek,
     onDay: (day) => showDay(dayKey(day)),
   })}
   <div id="caseCalendarScrollWrapper" class="content caseList">
-    <div id="caseCalendarMonth">
-      ${cases ? caseRows(cases.filter(isIn(week)), { from: 'calendar', isByDay: true }) : nothing}
-    </div>
+    <div id="caseCalendarMonth">${weekRows(record)}</div>
   </div>
   <footer class="tools">
     <button id="btnPostCaseCalendarView" type="button" aria-label=${label('lbl_post_case')}
@@ -83,7 +90,7 @@ async function refresh(): Promise<void> {
     if (loaded !== caseCalendarPage.record.loaded) return;
     const cases = schedule.map(shown).sort((a, b) => (a.procDateTime < b.procDateTime ? -1 : 1));
     const isFirst = caseCalendarPage.record.cases === undefined;
-    caseCalendarPage.change({ cases });
+    caseCalendarPage.change({ cases, known: loaded });
     if (isFirst) await showDay(dayKey(today().start));
   });
 }
@@ -104,7 +111,12 @@ export function openCaseCalendar(): void {
 
 export const caseCalendarPage: Page<CaseCalendar> = page({
   id: 'caseCalendar',
-  record: { week: weeksFrom(today().start), loaded: weeksFrom(today().start, 2), cases: undefined },
+  record: {
+    week: weeksFrom(today().start),
+    loaded: weeksFrom(today().start, 2),
+    cases: undefined,
+    known: undefined,
+  },
   view,
   arrive: refresh,
 });

@@ -17,7 +17,7 @@ import { openUsage } from '../usage/openUsage.ts';
 import { openCasePhotos } from './casePhotos.ts';
 import { caseStatus } from './caseStatus.ts';
 import { openCreatePreference, preferenceLabels } from './createPreference.ts';
-import { openManufacturerCaseId } from './manufacturerCaseId.ts';
+import { manufacturerCaseIdName, openManufacturerCaseId } from './manufacturerCaseId.ts';
 import { companyPORows, poRow } from './purchaseOrderRows.ts';
 import { openSurgeryDate, openSurgeryTime } from './surgeryTime.ts';
 
@@ -50,8 +50,6 @@ const isPosted = (openCase: OpenCase) => !isNewCase(openCase);
 const hasRevisionInfo = ({ settings }: OpenCase) => settings.revisionInfoEnabled;
 
 const answer = (isYes: boolean | null) => (isYes === null ? '' : label(isYes ? 'lbl_yes' : 'lbl_no'));
-
-const caseIdentifier = ({ record }: OpenCase) => record.caseIdentifier.id;
 
 /** Used units, and whether everyone has signed for them who has to. */
 export function usageState(openCase: OpenCase, { usage, isSigned }: CaseSummary) {
@@ -153,17 +151,10 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
   ],
   [
     {
-      id: 'caseDetailListPatientInfo',
-      name: 'lbl_patient_info',
-      valueId: 'lblCaseDetailListPatientInfo',
-      value: caseIdentifier,
-      isShown: ({ settings }) => !settings.caseIdentifierEnabled && settings.patientDOBEnabled,
-    },
-    {
       id: 'caseDetailListCaseIdenifier',
       name: 'lbl_case_identifier',
       valueId: 'spanCaseDetailListCaseIdentifier',
-      value: (openCase) => (app.userSettings.caseIdentifierEnabled ? caseIdentifier(openCase) : ''),
+      value: ({ record }) => (app.userSettings.caseIdentifierEnabled ? record.caseIdentifier.id : ''),
       usageAnswer: 'caseIdentifier',
       opens: '#caseDetailList_caseIdentifier',
     },
@@ -188,7 +179,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
     },
     {
       id: 'caseDetailListManufCaseIdName',
-      name: ({ settings }) => settings.caseIdName,
+      name: manufacturerCaseIdName,
       valueId: 'txtCaseDetailListManufCaseId',
       value: ({ record }) => record.manufacturerCaseId,
       isShown: ({ settings }) => settings.caseIdNameEnabled,

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { lockedFields } from '../../bl/case/lockedFields.ts';
 import { type CaseRecord, changeCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { canAnswer } from '../../bl/case/requiredFields.ts';
 import { app } from '../../bl/settings/app.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
@@ -23,14 +24,10 @@ const genders = [
 const change = (openCase: OpenCase, values: Partial<Patient>) =>
   changeCase(openCase, { caseIdentifier: { ...openCase.record.caseIdentifier, ...values } });
 
-/** A user who cannot enter the identifier is not held here for the lack of it. */
-const canIdentify = (openCase: OpenCase) =>
-  app.userSettings.caseIdentifierEnabled && !lockedFields(openCase).has('caseIdentifier');
-
 async function back(openCase: OpenCase): Promise<void> {
   const { userId, id, record, settings } = openCase;
   const isMissing = settings.caseIdentifierRequirementEnabled && isNullOrEmpty(record.caseIdentifier.id);
-  if (isMissing && canIdentify(openCase) && (await usage.count(userId, id))) {
+  if (isMissing && canAnswer(openCase, 'caseIdentifier') && (await usage.count(userId, id))) {
     throw new NumberedError(2017, message('msgCaseIdentifierRequired'));
   }
   pageFramework.goBack();

@@ -20,6 +20,7 @@ export const hospitalPage = pickerPage({
   heading: 'a_hospital',
   listId: 'ulCaseDetailListHospital',
   searchId: 'txt_hospital_narrow_result',
+  dependsOn: 'salesRep',
   async read(openCase) {
     const { record, branch } = openCase;
     const rows = await hospital.getHospitals(record.salesRep.id);
@@ -45,6 +46,7 @@ export const procedurePage = pickerPage({
   heading: 'a_procedure',
   listId: 'ulCaseDetailListProcedure',
   searchId: 'txt_procedure_narrow_result',
+  dependsOn: 'hospital',
   async read(openCase) {
     const { record, branch } = openCase;
     const rows = await procedure.selectProcedureBySalesRepAndBranchId(record.salesRep.id, branch.id);

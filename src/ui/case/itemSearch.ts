@@ -86,7 +86,9 @@ export function itemSearch<Item extends object>(description: Description<Item>):
   /** Of two searches the later one counts, whichever ends first. */
   async function load(openCase: OpenCase, texts: readonly string[], page: number): Promise<void> {
     const search = ++searches;
-    const items = await failingWith([1016, 'msgErrorCaseDetailLoad'], () => find(openCase, texts, page));
+    // Phones add a blank behind a word.
+    const wanted = texts.map((text) => text.trim());
+    const items = await failingWith([1016, 'msgErrorCaseDetailLoad'], () => find(openCase, wanted, page));
     if (search !== searches || openCase !== self.record.openCase) return;
     const isSameList = texts === self.record.texts && page === self.record.page;
     self.change({ texts, page, items });

@@ -1,11 +1,15 @@
 /** The ways out of a case, back to where it was opened. */
 import { currentCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { revertCase } from '../../bl/case/revertCase.ts';
+import { app } from '../../bl/settings/app.ts';
+import { selectDateTimeFormats } from '../../core/dates.ts';
 import { confirmDestruction } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 
 export function closeCase(to: OpenCase['openedFrom']): void {
+  // The branch of the case can write dates in another way.
+  selectDateTimeFormats(app.customerSettings.isoDateTimeFormat);
   pageFramework.goToRight(to === 'calendar' ? '#caseCalendar' : '#caseView');
   currentCase.close();
 }

@@ -4,11 +4,16 @@ import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { label } from '../../core/labels.ts';
 import { popup } from '../popup.ts';
 
+/** A company can call it as it likes. */
+export const manufacturerCaseIdName = ({ settings }: OpenCase): unknown =>
+  settings.caseIdName || label('lbl_manuf_case_id');
+
 export async function openManufacturerCaseId(openCase: OpenCase): Promise<void> {
-  const { id, record, settings } = openCase;
+  const { id, record } = openCase;
+  const name = manufacturerCaseIdName(openCase);
   const entered = await popup({
     id: 'manufacturerCaseId_open',
-    title: settings.caseIdName,
+    title: name,
     record: {
       usesCaseNumber: false,
       externalId: record.manufacturerCaseId === String(id) ? '' : record.manufacturerCaseId,
@@ -25,7 +30,7 @@ export async function openManufacturerCaseId(openCase: OpenCase): Promise<void> 
         <p>${label('lbl_Trelvo_Case_Number')}</p>
         ${choice('rb_MCID_Yes', 'lbl_yes', true)} ${choice('rb_MCID_No', 'lbl_no', false)}
         <input id="txt_externalCaseId" type="text" maxlength="50" autocorrect="off" enterkeyhint="done"
-          placeholder="${label('msgEnter')} ${settings.caseIdName}" aria-label=${settings.caseIdName}
+          placeholder="${label('msgEnter')} ${name}" aria-label=${name}
           .value=${externalId} ?disabled=${usesCaseNumber}
           @input=${({ target }: Event) => change({ externalId: (target as HTMLInputElement).value })} />
       `;

@@ -6,6 +6,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { choosePhysician } from '../../bl/case/caseChoices.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { chooseRegistryPhysician } from '../../bl/case/registryPhysician.ts';
+import { requestFor } from '../../bl/case/requiredFields.ts';
 import { isOnline } from '../../bl/connectivity.ts';
 import { physician } from '../../bl/lists/referenceLookUps.ts';
 import { errorAlert, tryCatch } from '../../core/dialogs.ts';
@@ -188,7 +189,12 @@ export const physicianPage = casePage<Physicians>({
   action: (openCase, { lookUp }) => headerButton(openCase, lookUp),
   body: (openCase, picked) => html`<div class="content">
     ${lookUpPanel(openCase, picked)}
-    ${pickerBody(picker, picked, (search) => physicianPage.change({ search }))}
+    ${pickerBody(
+      picker,
+      picked,
+      (search) => physicianPage.change({ search }),
+      requestFor(openCase.record, 'hospital'),
+    )}
   </div>`,
   read(openCase) {
     physicianPage.change({ rows: [], search: '', lookUp: closed });

@@ -6,6 +6,7 @@ import { inParts } from '../../core/lists.ts';
 import './pickerPage.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
+import { requestFor } from '../../bl/case/requiredFields.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
@@ -25,8 +26,8 @@ export interface PickerRow {
   readonly onChoose: () => unknown;
 }
 
-/** As the search field takes it: it drops the characters that no request can carry. */
-const comparable = (text: string) => replaceBrokenJSON(text).toUpperCase();
+/** Nobody types an apostrophe as it stands in the name, and phones add a blank behind a word. */
+export const comparable = (text: string) => replaceBrokenJSON(text).trim().toUpperCase();
 
 const comparableNames = new WeakMap<PickerRow, string>();
 
@@ -62,13 +63,17 @@ function pickerRow(group: string, row: PickerRow): TemplateResult {
 }
 
 /** Only the parts in sight are drawn. */
-export function pickerRows(listId: string, rows: readonly PickerRow[]): TemplateResult {
+export function pickerRows(
+  listId: string,
+  rows: readonly PickerRow[],
+  nothingFound = label('lbl_nothing_found_to_display'),
+): TemplateResult {
   return html`<div id=${listId} class="list" role="radiogroup">
     ${inParts(rows, 50).map(
       (part) =>
         html`<ul class="names" role="none" ${inSight(part.length, () => part.map((row) => pickerRow(listId, row)))}></ul>`,
     )}
-    ${rows.length === 0 ? html`<p class="empty">${label('lbl_nothing_found_to_display')}</p>` : nothing}
+    ${rows.length === 0 ? html`<p class="empty">${nothingFound}</p>` : nothing}
   </div>`;
 }
 
@@ -86,11 +91,12 @@ export interface Picked {
   readonly search: string;
 }
 
-/** What is typed narrows the list at once. */
+/** What is typed narrows the list at once. `request`: what has to be chosen before there can be any rows. */
 export function pickerBody(
   { heading, valueHeading, listId, searchId }: Picker,
   { rows, search }: Picked,
   onSearch: (search: string) => void,
+  request?: string,
 ): TemplateResult {
   const narrow = (field: HTMLInputElement) => {
     onSearch(field.value);
@@ -100,7 +106,7 @@ export function pickerBody(
   return html`
     <h2 class="columns">${idLabel(heading)}${valueHeading && idLabel(valueHeading)}</h2>
     ${searchField(searchId, search, narrow)}
-    ${pickerRows(listId, narrowRows(rows, search))}
+    ${pickerRows(listId, narrowRows(rows, search), request)}
   `;
 }
 
@@ -109,15 +115,21 @@ interface Description extends Picker {
   readonly backId: string;
   /** Read each time that the page comes in. */
   readonly read: (openCase: OpenCase) => Promise<readonly PickerRow[]>;
+  /** On whose choice the rows depend. */
+  readonly dependsOn?: 'salesRep' | 'hospital';
 }
 
-export function pickerPage({ id, backId, read, ...picker }: Description): Page<Picked & Opened> {
+export function pickerPage({ id, backId, read, dependsOn, ...picker }: Description): Page<Picked & Opened> {
   const self = casePage<Picked>({
     id,
     record: { rows: [], search: '' },
     backId,
-    body: (_, picked) =>
-      html`<div class="content">${pickerBody(picker, picked, (search) => self.change({ search }))}</div>`,
+    body({ record }, picked) {
+      const request = dependsOn && requestFor(record, dependsOn);
+      return html`<div class="content">
+        ${pickerBody(picker, picked, (search) => self.change({ search }), request)}
+      </div>`;
+    },
     read(openCase) {
       self.change({ rows: [], search: '' });
       return read(openCase).then((rows) => ({ rows }));

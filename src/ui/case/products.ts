@@ -16,6 +16,7 @@ import { icons } from '../icons.ts';
 import { emptyRow, searchField } from '../rows.ts';
 import { type CasePage, casePage } from './casePage.ts';
 import { showKitProfile } from './kitProfile.ts';
+import { comparable } from './pickerPage.ts';
 
 interface Products {
   readonly category: ProdSystemCat | undefined;
@@ -84,9 +85,9 @@ export const productsPage: CasePage<Products> = casePage<Products>({
       systemsOf(openCase, category.id).map(({ id, quantity }) => [String(id), quantity]),
     );
     const selected = systems.filter(({ id }) => quantities.has(String(id)));
-    const wanted = search.toUpperCase();
+    const wanted = comparable(search);
     const offered = systems.filter(
-      ({ id, name }) => !quantities.has(String(id)) && name.toUpperCase().includes(wanted),
+      ({ id, name }) => !quantities.has(String(id)) && comparable(name).includes(wanted),
     );
     return html`<div class="content">
       <h2 id="a_selected_prod_systems">${label('a_selected_prod_systems')}</h2>

@@ -8,6 +8,7 @@ import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { isNullOrEmpty } from '../../core/text.ts';
 import type { RevisedChoice } from '../../database/lists/manufRevisedChoises.ts';
 import { choiceList, choiceRow } from '../rows.ts';
 import { casePage } from './casePage.ts';
@@ -59,7 +60,7 @@ function isChosen({ id, isDefault }: RevisedChoice, { record }: OpenCase): boole
 
 function warn({ settings }: OpenCase): void {
   const { showWarningMessage, warningMessageText } = settings;
-  if (!showWarningMessage) return;
+  if (!showWarningMessage || isNullOrEmpty(warningMessageText)) return;
   if (warningMessageText === 'msg.submit_prod_complaint') {
     void errorAlert(2010, message('msgRequiredSubmitComplaint'));
   } else {

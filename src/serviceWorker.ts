@@ -3,7 +3,7 @@
  * and the oldest answers. The browser starts a new service worker as soon as the app has been closed, perhaps in a
  * cellar; the app itself stays with the old version until `platform/versions.ts` removes that.
  */
-import { startPage, wholeVersions } from './platform/versions.ts';
+import { beginStart, startPage, wholeVersions } from './platform/versions.ts';
 
 interface WorkerEvent extends Event {
   waitUntil(work: Promise<unknown>): void;
@@ -60,6 +60,8 @@ async function keepPresentVersion(): Promise<void> {
 }
 
 async function answer(request: Request): Promise<Response> {
+  // Without room for its note the app opens all the same.
+  if (request.mode === 'navigate') await beginStart().catch(() => undefined);
   const stored = await caches.match(request, { ignoreSearch: true, ignoreVary: true });
   return stored ?? fetch(request);
 }

@@ -1,14 +1,21 @@
 /**
  * The versions of the app whose files the service worker keeps on this device. The oldest is the one that runs; a
- * newer one waits until the page asks for it.
+ * newer one waits until the page asks for it, or until the one that runs has failed at its first start.
  */
 
 /** Stored last, so a version that has it is whole. */
 export const startPage = './';
 
-/** A development server has no service worker, and the browser of a test may refuse it. */
+/**
+ * For an app that has started well. A development server has no service worker, and the browser of a test may refuse
+ * it.
+ */
 export async function keepFiles(): Promise<void> {
-  if (!import.meta.env.DEV) await navigator.serviceWorker?.register('./serviceWorker.js');
+  if (import.meta.env.DEV || !navigator.serviceWorker) return;
+  await navigator.serviceWorker.register('./serviceWorker.js');
+  await navigator.serviceWorker.ready;
+  const [running] = await wholeVersions();
+  if (running) await noteStart(running, 'done');
 }
 
 /** The oldest first. */
@@ -18,6 +25,30 @@ export async function wholeVersions(): Promise<string[]> {
     if (await caches.match(startPage, { cacheName: version })) whole.push(version);
   }
   return whole;
+}
+
+/** Stands among a version's files, and says how far it has ever come: it was opened, or has shown its first page. */
+const startNote = './start';
+
+async function noteStart(version: string, state: 'begun' | 'done'): Promise<void> {
+  await (await caches.open(version)).put(startNote, new Response(state));
+}
+
+/**
+ * The service worker calls this before the app opens. A version that was opened before, and never came to its first
+ * page, gives way to the next: it cannot ask for that itself.
+ */
+export async function beginStart(): Promise<void> {
+  const [running, next] = await wholeVersions();
+  if (!running) return;
+  const note = await caches.match(startNote, { cacheName: running });
+  const state = await note?.text();
+  if (state === 'begun' && next) {
+    await caches.delete(running);
+    await noteStart(next, 'begun');
+  } else if (!state) {
+    await noteStart(running, 'begun');
+  }
 }
 
 /** Loads the page again, in the newest version. Never settles, since nothing of this one should go on. */

@@ -4,12 +4,27 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { type RunningCompany, serve } from '../../devserver/serve.ts';
-import { answer, dialog, enter, expect, expectPage, openApp, signIn, test } from './fixtures.ts';
+import {
+  answer,
+  chooseCustomer,
+  dialog,
+  enter,
+  expect,
+  expectPage,
+  openApp,
+  signIn,
+  test,
+} from './fixtures.ts';
 
 test.use({ serviceWorkers: 'allow' });
 
-/** The names of the versions that are on the device. */
-const versions = (page: Page) => page.evaluate(() => caches.keys());
+/** The versions that are on the device with all their files. */
+const versions = (page: Page) =>
+  page.evaluate(async () => {
+    const names = await caches.keys();
+    const pages = await Promise.all(names.map((cacheName) => caches.match('./', { cacheName })));
+    return pages.filter(Boolean);
+  });
 
 /** The service worker has all files, and the page gets them from it. */
 async function waitUntilKept(page: Page): Promise<void> {
@@ -31,12 +46,12 @@ test.describe('a new version', () => {
   let folder = '';
   let server: RunningCompany;
 
-  test.beforeAll(async () => {
+  test.beforeEach(async () => {
     folder = await mkdtemp(join(tmpdir(), 'trelvo-versions-'));
     await cp(process.env.TRELVO_PAGE ?? '', folder, { recursive: true });
     server = await serve({ port: 0, root: folder });
   });
-  test.afterAll(async () => {
+  test.afterEach(async () => {
     await server.close();
     await rm(folder, { recursive: true });
   });
@@ -46,15 +61,21 @@ test.describe('a new version', () => {
     await writeFile(path, (await readFile(path, 'utf8')).replace(old, text));
   }
 
+  const start = async (tab: Page) => {
+    await tab.goto(server.url);
+    await expect(tab.locator('#preferenceSelections')).not.toBeEmpty();
+  };
+
+  /** Puts the files, as they stand in the folder, on the server under this title. */
+  async function release(title: string): Promise<void> {
+    await change('index.html', /<title>[^<]*/, `<title>${title}`);
+    await change('serviceWorker.js', /"[^"]+","url":"index.html"/, `"${title}","url":"index.html"`);
+  }
+
   test('waits for a start at which the server answers', async ({ page, context }) => {
-    const start = async (tab: Page) => {
-      await tab.goto(server.url);
-      await expect(tab.locator('#preferenceSelections')).not.toBeEmpty();
-    };
     await start(page);
     await waitUntilKept(page);
-    await change('index.html', '<title>Trelvo', '<title>New Trelvo');
-    await change('serviceWorker.js', /"[0-9a-f]+","url":"index.html"/, '"1","url":"index.html"');
+    await release('New Trelvo');
     await start(page);
     await expect.poll(() => versions(page)).toHaveLength(2);
     await expect(page).toHaveTitle('Trelvo');
@@ -70,5 +91,31 @@ test.describe('a new version', () => {
     await start(next);
     await expect(next).toHaveTitle('New Trelvo');
     await expect.poll(() => versions(next)).toHaveLength(1);
+  });
+
+  test('that fails at its start gives way to the next one', async ({ page }) => {
+    await start(page);
+    await chooseCustomer(page);
+    await waitUntilKept(page);
+    const [, main = ''] = /src="\/([^"]+)"/.exec(await readFile(join(folder, 'index.html'), 'utf8')) ?? [];
+    await change(main, /^/, 'throw new Error("Release 2 fails");');
+    await release('Release 2');
+    await page.reload();
+    await expect.poll(() => versions(page)).toHaveLength(2);
+    await page.reload();
+    await expect(page).toHaveTitle('Release 2');
+    await expect.poll(() => versions(page)).toHaveLength(1);
+
+    // However often it is opened, there is no other yet.
+    await page.reload();
+    await expect(page).toHaveTitle('Release 2');
+    await change(main, 'throw new Error("Release 2 fails");', '');
+    await release('Release 3');
+    await page.reload();
+    await expect.poll(() => versions(page)).toHaveLength(2);
+    await start(page);
+    await expect(page).toHaveTitle('Release 3');
+    await expect(page.locator('#lblCustomer')).toHaveText('north');
+    await expect.poll(() => versions(page)).toHaveLength(1);
   });
 });

@@ -53,7 +53,8 @@ export interface ReadItem {
 const withoutSymbology = (text: string) => text.trim().replace(/^\][A-Za-z][A-Za-z\d]/, '');
 
 /** For what is not GS1: a control character must not get into a stored number. */
-const withoutSeparators = (text: string) => withoutSymbology(text).replaceAll(groupSeparator, '').trim();
+export const withoutSeparators = (text: string) =>
+  withoutSymbology(text).replaceAll(groupSeparator, '').trim();
 
 const readGS1 = (text: string, settings: ScanSettings) => splitGS1(withoutSymbology(text), settings);
 

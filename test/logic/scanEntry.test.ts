@@ -47,7 +47,7 @@ test.each([
   ['a catalog number of the maker', entry('240B-2|10L8'), 'B-2/L8/'],
   ['an HIBC barcode for each', entry('+H1231231X', '+25005L9CX'), '123/L9/'],
   ['typed, without a lot', entry(' ab-1 '), 'AB-1//'],
-  ['a tag of the kits', entry('', '', 'fF'), 'K-1/KL/255'],
+  ['a tag of the kits', entry('', '', ']C1fF'), 'K-1/KL/255'],
   ['a tag of the stock', entry('w1', '', '901'), 'W1/WL/901'],
   ['a tag that nobody knows', entry('', '', '0x10'), '//0x10'],
 ])('recorded: %s', async (_, texts, unit) => {
@@ -61,6 +61,7 @@ test.each([
   ['a GTIN that the catalog lacks', entry('010001234560003610L7'), [2022], undefined],
   ['another item where the lot should be', entry(`01${gtin}`, `01${otherGtin}10L7`), 'invalid', undefined],
   ['the same barcode again', entry(`01${gtin}`, `01${gtin}`), 'invalid', undefined],
+  ['the number of an item as its lot', entry(`01${gtin}`, '240B-2'), 'invalid', undefined],
   ['a "|", which ends a field', entry('AB|1', 'L7'), 'invalid', undefined],
   ['an RFID that is none', entry('AB-1', '', 'xyz'), [1058], left('AB-1', '', 'xyz')],
   ['a tag of another item', entry('K-2', 'K2', '255'), [2030, 2031], left('K-2', 'K2', '255')],

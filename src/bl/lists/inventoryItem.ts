@@ -13,6 +13,8 @@ export const inventoryItem = {
   /** Null when the GTIN or its item is not stored. */
   findCatalogNumber: (gtin: string) => table.findCatalogNumber(user(), gtin),
 
+  hasCatalogNumber: (catNum: string) => table.hasCatalogNumber(user(), catNum),
+
   /** `ids` is a text of ids joined by ",". Null when there is none of them. */
   getByIds: (ids: string) => table.getByIds(ids, user()),
 

@@ -57,17 +57,20 @@ async function findItem(gtin: string): Promise<Pick<CatalogItem, 'catNum' | 'des
   return item;
 }
 
-/** Whose lot would be taken for that of the first. The same GTIN with its lot is the same label. */
-function isOtherItem({ catalog, lot }: ItemTexts, settings: ScanSettings): boolean {
-  if (!namesItem(lot, settings)) return false;
+/** Its lot, if any, would be taken for that of the first. The same GTIN with its lot is the same label. */
+async function isOtherItem({ catalog, lot, typed }: ItemTexts, settings: ScanSettings): Promise<boolean> {
   const [first, second] = [readScan(catalog, settings), readScan(lot, settings)];
-  const isSame = first.kind === 'GTIN' && second.kind === 'GTIN' && first.gtin === second.gtin;
-  return !(isSame && second.lot);
+  if (namesItem(lot, settings)) {
+    return !(first.kind === 'GTIN' && second.kind === 'GTIN' && first.gtin === second.gtin && second.lot);
+  }
+  // Only the catalog tells "240" and a number from a lot like "240115".
+  if (second.kind !== 'catalog' || typed?.includes('lot')) return false;
+  return inventoryItem.hasCatalogNumber(second.catalog);
 }
 
 /** Nothing when the second text names another item. Rejects when the catalog lacks the GTIN. */
 export async function identify(texts: ItemTexts, settings: ScanSettings): Promise<ScannedItem | undefined> {
-  if (isOtherItem(texts, settings)) return undefined;
+  if (await isOtherItem(texts, settings)) return undefined;
   const { gtin, catalog, lot, expirationDate } = readItem(texts, settings);
   const known = gtin ? await findItem(gtin) : { catNum: catalog, description: '' };
   return { catalog: known.catNum, lotCode: lot, description: known.description, gtin, expirationDate };

@@ -3,7 +3,7 @@ import { failingWith } from '../../core/failures.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
 import { readRFID } from '../../core/text.ts';
 import { hospitals } from '../../database/lists/hospitals.ts';
-import { readItem } from '../../external/barcodes.ts';
+import { readItem, withoutSeparators } from '../../external/barcodes.ts';
 import type { OpenCase } from '../case/openCase.ts';
 import { inTurn } from '../scans/inTurn.ts';
 import {
@@ -33,7 +33,7 @@ async function selectCurrency({ userId, record }: OpenCase): Promise<string> {
 
 async function store(openCase: OpenCase, entry: ScanEntry, entered: ScannedItem): Promise<ScanOutcome> {
   const places = usageChoices(openCase).addItems;
-  const typedRFID = entry.rfid.trim();
+  const typedRFID = withoutSeparators(entry.rfid);
   const rfid = readRFID(typedRFID) ?? '';
   if (!(rfid ? canBeSent(entered) : isValidItem(entered))) return { result: 'invalid', item: entered };
   if (typedRFID && !rfid) throw new Error(`"${typedRFID}" is no RFID.`);
@@ -62,7 +62,7 @@ async function submit(openCase: OpenCase, entry: ScanEntry): Promise<ScanOutcome
   try {
     return await failingWith([1058, 'msgErrorUsageNotSaved'], async () => {
       const item = await identify(entry, settings);
-      if (!item) return { result: 'invalid', item: { catalog: entry.lot, lotCode: '' } };
+      if (!item) return { result: 'invalid', item: { catalog: entry.catalog, lotCode: entry.lot } };
       left = { ...left, catalog: item.catalog, lot: item.lotCode };
       return store(openCase, entry, item);
     });

@@ -148,6 +148,11 @@ export const inventoryItem = {
     return item ?? null;
   },
 
+  async hasCatalogNumber(userId: Id, catNum: string): Promise<boolean> {
+    const sql = 'SELECT 1 FROM inventoryItem WHERE userId = ? AND catNum = ? LIMIT 1';
+    return (await executeReader('customer', sql, [userId, catNum])).length > 0;
+  },
+
   /** `ids` is a text of ids joined by ",". */
   async getByIds(ids: string, userId: Id): Promise<CatalogItem[] | null> {
     const sql = 'SELECT * FROM inventoryItem WHERE userId = ? AND id IN (SELECT value FROM json_each(?))';

@@ -87,22 +87,23 @@ interface HeldItem extends ItemLine {
   readonly onInfo: () => unknown;
 }
 
-/** An item that the case has already. A tap selects it for the buttons that change its quantity. */
+/** An item that the case has already. A tap selects it for the buttons that change its quantity, the next one ends that. */
 export function heldItem(held: HeldItem): TemplateResult {
   const { faults, quantity, isSelected, onSelect, deleteId, onDelete, onInfo, ...item } = held;
+  const steps = isSelected && held.stepper;
   return html`<li class="line ${isSelected ? 'selected' : ''}">
     <button class="itemText" type="button" aria-pressed=${isSelected} @click=${onSelect}
       >${itemText(item, faults)}</button>
     <span class="lineTools">
-      ${isSelected && held.stepper ? stepper(held.stepper) : html`<output>\u00D7${quantity}</output>`}
+      ${steps ? stepper(steps) : html`<output>\u00D7${quantity}</output>`}
       ${
         onDelete
           ? html`<button id=${deleteId ?? nothing} class="icon" type="button"
               aria-label="${label('lbl_delete')} ${item.catalog}" @click=${() => tryCatch(onDelete)}
               >${icons.trash}</button>`
-          : html`<span></span>`
+          : nothing
       }
-      ${infoButton(item.catalog, onInfo)}
+      ${steps ? nothing : infoButton(item.catalog, onInfo)}
     </span>
   </li>`;
 }

@@ -69,7 +69,7 @@ function itemRow(openCase: OpenCase, item: RequestedItem, isSelected: boolean) {
     ...shownItem(item),
     quantity: qty,
     isSelected,
-    onSelect: () => requestedItemsPage.change({ selectedId: id }),
+    onSelect: () => requestedItemsPage.change({ selectedId: isSelected ? undefined : id }),
     stepper: openCase.isLooseItemsTempKitEnabled
       ? {
           id: 'spanInventoryItemDetailQty',

@@ -83,7 +83,7 @@ function cartLine(openCase: OpenCase, line: UsageLine, isSelected: boolean) {
     faults,
     quantity: line.quantity,
     isSelected,
-    onSelect: () => cartPage.change({ selectedId: idsOf(line)[0] }),
+    onSelect: () => cartPage.change({ selectedId: isSelected ? undefined : idsOf(line)[0] }),
     stepper: {
       quantity: line.quantity,
       lessId: 'btnUsageQtyMinus',

@@ -75,7 +75,7 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
   action: (_, { lines }) => usageCart.cart(lines.reduce((sum, { quantity }) => sum + quantity, 0)),
   body(openCase, { quantity, lines }) {
     return html`
-      <div class="content">
+      <div class="content scanning">
         <h2 class="a_add_items">${label('a_add_items')}</h2>
         <div class="scan">
           ${fields.field('catalog', 'lbl_catalog_number')}

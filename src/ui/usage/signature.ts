@@ -60,13 +60,13 @@ export const signaturePage = casePage<SignaturePage>({
     const isLocked = isStored(stored);
     const title = signer === 'account' ? 'lbl_account_signature' : 'lbl_sales_rep_signature';
     return html`
-      <div class="content">
+      <div class="content signing">
         <h2 class=${title}>${label(title)}</h2>
         <ul class="list">
           <li class="row">
             <label for="signatureName">${label('a_name')}</label>
-            <input id="signatureName" class="value" type="text" autocorrect="off" autocomplete="off" .value=${name}
-              ?disabled=${isLocked || signer === 'salesRep'}
+            <input id="signatureName" class="value ${strokes ? 'missing' : ''}" type="text" autocorrect="off" autocomplete="off" .value=${name}
+              placeholder=${label(strokes ? 'msgNameMissing' : 'msgEnter')} ?disabled=${isLocked || signer === 'salesRep'}
               @input=${({ target }: Event) => signaturePage.change({ name: (target as HTMLInputElement).value })} />
           </li>
         </ul>
@@ -96,8 +96,7 @@ export const signaturePage = casePage<SignaturePage>({
   shown: showPad,
   isEntering: ({ stored }) => !isStored(stored),
   leave() {
-    pad?.clear();
-    pad?.lock();
+    pad?.close();
     pad = undefined;
   },
 });

@@ -23,10 +23,22 @@ interface Cart {
   readonly labelKey: string;
   readonly units: number;
   readonly countClass: string;
-  readonly opens: `#${string}`;
+  /** Left out on the page of the cart itself. */
+  readonly opens?: `#${string}`;
 }
 
-/** The `action` of a page on which the cart is filled. */
-export const cartButton = ({ id, labelKey, units, countClass, opens }: Cart): TemplateResult =>
-  html`<button id=${id} class="action cart" type="button" aria-label="${label(labelKey)}: ${units}"
-    @click=${() => pageFramework.goToLeft(opens)}>${icons.cart}<span class=${countClass}>${units}</span></button>`;
+/** The `action` of a page on which the cart is filled or shown. */
+export function cartButton({ id, labelKey, units, countClass, opens }: Cart): TemplateResult {
+  const content = html`${icons.cart}<span class=${countClass}>${units}</span>`;
+  const name = `${label(labelKey)}: ${units}`;
+  return opens
+    ? html`<button id=${id} class="action cart" type="button" aria-label=${name}
+        @click=${() => pageFramework.goToLeft(opens)}>${content}</button>`
+    : html`<span class="action cart" role="img" aria-label=${name}>${content}</span>`;
+}
+
+export const cartOfUsage = {
+  id: 'lnkUsageCartIcon',
+  labelKey: 'lbl_usage_list_and_signatures',
+  countClass: 'usageCartCount',
+};

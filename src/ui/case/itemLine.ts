@@ -46,6 +46,8 @@ export const itemText = (
 interface ItemButton extends ItemLine {
   /** There is no second one. */
   readonly isTaken: boolean;
+  /** How many of it are taken. */
+  readonly units: number;
   readonly onTap: () => unknown;
   readonly onInfo: () => unknown;
 }
@@ -65,12 +67,13 @@ const infoButton = (catalog: string, onInfo: () => unknown) =>
 /** A tap takes the item; the button beside it tells more. */
 export const itemButton = ({
   isTaken,
+  units,
   onTap,
   onInfo,
   ...item
 }: ItemButton): TemplateResult => html`<li class="line">
   <button class="itemText" type="button" ?disabled=${isTaken} @click=${() => tryCatch(onTap)}>${itemText(item)}</button>
-  ${isTaken ? html`<span class="mark on">\u2713</span>` : nothing}
+  ${isTaken || units > 0 ? html`<span class="mark on">${isTaken ? '\u2713' : `\u00D7${units}`}</span>` : nothing}
   ${infoButton(item.catalog, onInfo)}
 </li>`;
 

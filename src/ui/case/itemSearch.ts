@@ -24,6 +24,12 @@ const typingPause = 1000;
 /** Fewer letters would find half of the catalog. */
 const fewestLetters = 2;
 
+/** So many units of one catalog number. */
+interface CartUnits {
+  readonly catalog: string;
+  readonly quantity: number;
+}
+
 export interface Search<Item> {
   /** What stands in the fields, in their order. */
   readonly typed: readonly string[];
@@ -32,8 +38,7 @@ export interface Search<Item> {
   readonly page: number;
   /** Nothing until something was looked for. */
   readonly items: readonly Item[] | undefined;
-  /** What the cart holds. */
-  readonly units: number;
+  readonly cart: readonly CartUnits[];
 }
 
 interface Description<Item> {
@@ -60,9 +65,16 @@ interface Description<Item> {
    * leave at once, a quick second tap would take its neighbour.
    */
   readonly isTakenOnce?: boolean;
-  readonly countUnits: (openCase: OpenCase) => number | Promise<number>;
+  readonly unitsInCart: (openCase: OpenCase) => readonly CartUnits[] | Promise<readonly CartUnits[]>;
   readonly cart: (units: number) => TemplateResult;
 }
+
+const total = (units: readonly CartUnits[]) => units.reduce((sum, { quantity }) => sum + quantity, 0);
+
+const isOf =
+  ({ catalog }: ItemDetails) =>
+  (units: CartUnits) =>
+    units.catalog.toUpperCase() === catalog.toUpperCase();
 
 export function itemSearch<Item extends object>(description: Description<Item>): CasePage<Search<Item>> {
   const {
@@ -77,7 +89,7 @@ export function itemSearch<Item extends object>(description: Description<Item>):
     isShownWhole = false,
     isTakenOnce,
   } = description;
-  const { find, line, onChoose, countUnits, cart } = description;
+  const { find, line, onChoose, unitsInCart, cart } = description;
   const noTexts = fields.map(() => '');
   const taken = new WeakSet<Item>();
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -129,7 +141,7 @@ export function itemSearch<Item extends object>(description: Description<Item>):
       self.draw();
       throw error;
     }
-    self.change({ units: await countUnits(openCase) });
+    self.change({ cart: await unitsInCart(openCase) });
   }
 
   const turnPage = (steps: number) => async () => {
@@ -151,11 +163,17 @@ export function itemSearch<Item extends object>(description: Description<Item>):
         @input=${({ target }: Event) => onType(at, (target as HTMLInputElement).value)} />
     </li>`;
 
-  const rows = (openCase: OpenCase, items: readonly Item[]) => html`<ul class="list">
+  const rows = (
+    openCase: OpenCase,
+    items: readonly Item[],
+    inCart: readonly CartUnits[],
+  ) => html`<ul class="list">
     ${items.map((item) =>
       itemButton({
         ...line(item),
         isTaken: taken.has(item),
+        // Else somebody in doubt taps again, and has two.
+        units: isTakenOnce ? 0 : total(inCart.filter(isOf(line(item)))),
         onTap: () => choose(openCase, item),
         onInfo: () => showItemDetails(openCase, line(item)),
       }),
@@ -165,11 +183,11 @@ export function itemSearch<Item extends object>(description: Description<Item>):
 
   const self = casePage<Search<Item>>({
     id,
-    record: { typed: noTexts, texts: noTexts, page: 0, items: undefined, units: 0 },
+    record: { typed: noTexts, texts: noTexts, page: 0, items: undefined, cart: [] },
     backId,
     ...(back && { back }),
-    action: (_, { units }) => cart(units),
-    body: (openCase, { typed, page, items }) => html`
+    action: (_, { cart: inCart }) => cart(total(inCart)),
+    body: (openCase, { typed, page, items, cart: inCart }) => html`
       <div id=${wrapperId} class="content">
         <div ?hidden=${page > 0}>
           ${heading ? html`<h2 class=${heading}>${label(heading)}</h2>` : nothing} ${above?.(openCase) ?? nothing}
@@ -180,7 +198,7 @@ export function itemSearch<Item extends object>(description: Description<Item>):
         <h2 class="lbl_available_invent_items">${label('lbl_available_invent_items')}</h2>
         ${
           items
-            ? withPullStrips(wrapperId, rows(openCase, items), page > 0)
+            ? withPullStrips(wrapperId, rows(openCase, items, inCart), page > 0)
             : html`<p class="hint flowing">${message('msgSelectFromInstructions')}</p>`
         }
       </div>
@@ -189,7 +207,7 @@ export function itemSearch<Item extends object>(description: Description<Item>):
     async read(openCase) {
       const { texts, page } = self.record;
       if (isShownWhole) void tryCatch(() => load(openCase, texts, page));
-      return { units: await countUnits(openCase) };
+      return { cart: await unitsInCart(openCase) };
     },
     shown() {
       const [first] = fields;

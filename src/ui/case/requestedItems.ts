@@ -21,6 +21,12 @@ import { type CasePage, casePage } from './casePage.ts';
 import { heldItem } from './itemLine.ts';
 import { itemSearch, pageSize } from './itemSearch.ts';
 
+const requestedCart = {
+  id: 'inventoryCart',
+  labelKey: 'a_cart_requested_inventory_items',
+  countClass: 'inventoryCartCount',
+};
+
 export const itemRequestPage = itemSearch({
   id: 'case_requested_inventory_items',
   backId: 'btn_case_requested_inventory_items',
@@ -35,15 +41,9 @@ export const itemRequestPage = itemSearch({
     (await inventoryItem.getPageNoCapItem(cat, desc, page, pageSize)) ?? [],
   line: ({ catNum, description }) => ({ catalog: catNum.toUpperCase(), description }),
   onChoose: addItem,
-  countUnits: countItems,
-  cart: (units) =>
-    cartButton({
-      id: 'inventoryCart',
-      labelKey: 'a_cart_requested_inventory_items',
-      units,
-      countClass: 'inventoryCartCount',
-      opens: '#case_requested_inventory_items_view',
-    }),
+  unitsInCart: ({ record }) =>
+    record.requestedItems.map(({ catNum, qty }) => ({ catalog: catNum, quantity: qty })),
+  cart: (units) => cartButton({ ...requestedCart, units, opens: '#case_requested_inventory_items_view' }),
 });
 
 /** True when the user has agreed. */
@@ -89,6 +89,7 @@ export const requestedItemsPage: CasePage<ItemList> = casePage<ItemList>({
   id: 'case_requested_inventory_items_view',
   record: { selectedId: undefined },
   backId: 'btn_back_case_requested_inventory_items_view',
+  action: (openCase) => cartButton({ ...requestedCart, units: countItems(openCase) }),
   body(openCase, { selectedId }) {
     const items = openCase.record.requestedItems;
     return html`

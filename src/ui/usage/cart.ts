@@ -11,7 +11,7 @@ import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
-import { backToCaseButton } from '../case/caseLinks.ts';
+import { backToCaseButton, cartButton, cartOfUsage } from '../case/caseLinks.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';
 import { heldItem, itemOfLine, itemText } from '../case/itemLine.ts';
 import { classLabel, emptyRow, tapRow, valueRow } from '../rows.ts';
@@ -117,6 +117,8 @@ export const cartPage: CasePage<Cart> = casePage<Cart>({
     openCase.refusedTags = undefined;
     pageFramework.goBack();
   },
+  action: (_, { lines }) =>
+    cartButton({ ...cartOfUsage, units: lines.reduce((sum, { quantity }) => sum + quantity, 0) }),
   body(openCase, record) {
     const { lines, signedBy } = record;
     const selected = selectedLine(record);

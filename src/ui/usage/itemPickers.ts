@@ -1,5 +1,4 @@
 /** Used items picked from a list: those of the assigned kits, and those of the catalog. A tap is one unit. */
-import type { OpenCase } from '../../bl/case/openCase.ts';
 import { inventoryItem } from '../../bl/lists/inventoryItem.ts';
 import { addUnits } from '../../bl/usage/addUnits.ts';
 import { getAvailableAssignedItems } from '../../bl/usage/kitLinks.ts';
@@ -8,21 +7,13 @@ import { usageChoices } from '../../bl/usage/usageChoices.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
 import { KitItems } from '../../database/case/KitItems.ts';
-import { usage } from '../../database/usage/usage.ts';
-import { cartButton } from '../case/caseLinks.ts';
+import { cartButton, cartOfUsage } from '../case/caseLinks.ts';
 import { itemSearch, pageSize } from '../case/itemSearch.ts';
 
 /** What all pages have in common on which used items are gathered. */
 export const usageCart = {
-  countUnits: async ({ userId, id }: OpenCase) => (await usage.count(userId, id)) ?? 0,
-  cart: (units: number) =>
-    cartButton({
-      id: 'lnkUsageCartIcon',
-      labelKey: 'lbl_usage_list_and_signatures',
-      units,
-      countClass: 'usageCartCount',
-      opens: '#caseDetailList_usage_list',
-    }),
+  unitsInCart: getEntries,
+  cart: (units: number) => cartButton({ ...cartOfUsage, units, opens: '#caseDetailList_usage_list' }),
 };
 
 /** A single letter in one field would leave out nearly everything. */

@@ -1,9 +1,9 @@
 /** The open-PO pages and the sales report. */
-import { drawBarChart } from '../barChart.ts';
 import { isoMinute } from '../data/dateTexts.ts';
 import { currencyCode } from '../data/products.ts';
 import { markAsChanged } from '../data/sample.ts';
 import type { SurgicalCase } from '../data/surgicalCase.ts';
+import { drawSalesChart } from '../salesChart.ts';
 import { findCases } from './caseDownload.ts';
 import { nameFinder } from './caseReply.ts';
 import { requireCase } from './caseUpload.ts';
@@ -80,6 +80,11 @@ export const reportServices: Services = {
       const day = Number(surgicalCase.surgeryTime.split('||')[2]);
       days[day - 1] = (days[day - 1] ?? 0) + totalOf(surgicalCase);
     }
-    return drawBarChart(days).toString('base64');
+    const [year, month] = parameters.text('startDate').split('||').map(Number);
+    const name = new Date(year ?? 0, (month ?? 1) - 1).toLocaleString('en-US', {
+      month: 'long',
+      year: 'numeric',
+    });
+    return drawSalesChart(`Sales ${name}`, days).toString('base64');
   },
 };

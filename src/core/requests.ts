@@ -36,7 +36,7 @@ const serviceVersions: Record<string, string> = {
 };
 
 /** The server knows the version of its services, not the app's. */
-function getServiceVersion(appVersion: string): string {
+export function getServiceVersion(appVersion: string): string {
   return serviceVersions[appVersion] ?? '7.1.0';
 }
 

@@ -37,7 +37,7 @@ async function share(file: File): Promise<void> {
 
 /** Takes a data URL. Rejects when that holds no file. */
 export async function makePDF(PDFFileName: string, pdfBase64: string): Promise<void> {
-  const name = PDFFileName.replace(/[^a-z\d.-]/gi, '-');
+  const name = PDFFileName.replace(/[^a-z\d. -]/gi, '-');
   const file = new File([dataURItoBlob(pdfBase64)], name, { type: 'application/pdf' });
   if (device.platform !== 'PC' && navigator.canShare?.({ files: [file] })) await share(file);
   else download(file);

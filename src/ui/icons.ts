@@ -37,6 +37,7 @@ export const icons = {
     <path d="M9 2.500h6v3H9zM8 11h8M8 15.500h5" />`),
   orders: drawn(svg`
     <path d="M6 3.500h12v17l-3-2-3 2-3-2-3 2zM9 8h6M9 12h6" />`),
+  sales: drawn(svg`<path d="M4 20h16M6.500 20v-6M12 20V5M17.500 20v-9" />`),
   calendar: drawn(svg`
     <rect x="3.500" y="5" width="17" height="15.500" rx="2.500" />
     <path d="M3.500 10h17M8 3v4M16 3v4" />`),

@@ -25,6 +25,8 @@ import { cancelCaseCodesPage, caseStatusPage } from './case/statusPicker.ts';
 import { homePage } from './home/home.ts';
 import type { Page } from './page.ts';
 import { openPOReportByOrderPage, openPOReportPage } from './reports/openPOReport.ts';
+import { releaseNotesPage } from './reports/releaseNotes.ts';
+import { salesReportPage } from './reports/salesReport.ts';
 import { aboutSetUpPage } from './session/aboutSetUp.ts';
 import { customerSelectPage } from './session/customerSelect.ts';
 import { loginPage } from './session/login.ts';
@@ -124,4 +126,6 @@ export const screens: readonly Page[] = [
   shipmentTrackingPage,
   openPOReportPage,
   openPOReportByOrderPage,
+  salesReportPage,
+  releaseNotesPage,
 ];

@@ -35,3 +35,49 @@ test('missing POs are entered, and a photo is added to a case that the device la
   await page.locator('#btnOpenPOReportBack').click();
   await expectPage(page, 'home');
 });
+
+test('the sales of a month are a picture that keeps its shape when the phone is turned', async ({
+  page,
+  company,
+}) => {
+  await signInWithData(page);
+  await page.locator('#btnSalesReport').click();
+  await expectPage(page, 'salesReport');
+  const picture = page.getByRole('img', { name: 'Sales Report' });
+  await expect(picture).toBeVisible();
+  const measure = () =>
+    picture.evaluate((image: HTMLImageElement) => {
+      const { width, height } = image.getBoundingClientRect();
+      const isWhole = height <= (image.closest('.content')?.clientHeight ?? 0);
+      return { isWhole, stretch: width / height / (image.naturalWidth / image.naturalHeight) };
+    });
+  for (const [width, height] of [
+    [390, 844],
+    [844, 390],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    await expect.poll(measure).toEqual({ isWhole: true, stretch: expect.closeTo(1, 2) });
+  }
+
+  const view = page.locator('#btnOpenSalesReportView');
+  await company.reply({ service: 'getSalesReport', body: '' });
+  await view.click();
+  await expect(page.locator('#salesReportView')).toHaveText('Nothing found to display');
+  await company.reply({ service: 'getSalesReport', drop: true });
+  await view.click();
+  await expect(dialog(page)).toContainText('2094');
+  await answer(page, 'OK');
+  await company.reply({ service: 'getSalesReport', body: { error: true, message: 'Closed' } });
+  await view.click();
+  await expect(dialog(page)).toContainText('Closed');
+});
+
+test('the notes of a release open as PDF', async ({ page }) => {
+  await signInWithData(page);
+  await page.locator('#btnReleaseNotes').click();
+  await expect(page.locator('#lbl_currentVersion')).toContainText('23.10.0');
+  await expect(page.locator('#ul_mobile_version button')).toHaveText(['24.12.0', '23.10.0', '23.4.0']);
+  const started = page.waitForEvent('download');
+  await page.locator('#ul_trelvo_version button').first().click();
+  expect((await started).suggestedFilename()).toBe('Trelvo Version-24.2.0.pdf');
+});

@@ -92,4 +92,16 @@ export const homeRows: readonly HomeRow[] = [
     icon: icons.orders,
     onTap: openReport(2084, choosePOReport),
   },
+  {
+    id: 'btnSalesReport',
+    name: 'lbl_sales_report',
+    icon: icons.sales,
+    onTap: openReport(2086, () => '#salesReport'),
+  },
+  {
+    id: 'btnReleaseNotes',
+    name: 'lbl_release_notes',
+    icon: icons.info,
+    onTap: openReport(2086, () => '#releaseNotes'),
+  },
 ];

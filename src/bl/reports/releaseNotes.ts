@@ -1,0 +1,42 @@
+/** The released versions of the mobile app and of the web app, with a PDF about each. */
+import { failingWith } from '../../core/failures.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { requestData, requestList } from '../../synchronization/download.ts';
+import { unableToMake } from '../case/caseForms.ts';
+
+interface ReleasedVersion {
+  readonly id: number;
+  readonly majorReleaseVersion: number;
+  readonly minorReleaseVersion: number;
+  readonly revisionReleaseVersion: number;
+  readonly platform?: number | string;
+}
+
+export interface Release {
+  readonly id: number;
+  /** Such as "23.10.0". */
+  readonly version: string;
+  readonly isMobile: boolean;
+}
+
+/** In the reverse of the server's order. */
+export async function getReleaseNotes(): Promise<Release[]> {
+  const { customer, sessionId } = currentSession.select();
+  const versions = await failingWith([1113, 'msgErrorLoadingReleaseNoteScreen'], () =>
+    requestList<ReleasedVersion>('getReleasingNotesVersion', { customer, sessionId }),
+  );
+  return versions.toReversed().map((one) => ({
+    id: one.id,
+    version: [one.majorReleaseVersion, one.minorReleaseVersion, one.revisionReleaseVersion].join('.'),
+    isMobile: Number(one.platform) === 1,
+  }));
+}
+
+/** As a data URL. */
+export async function getVersionPDF({ id }: Release): Promise<string> {
+  const { customer, sessionId } = currentSession.select();
+  const pdf = await failingWith(unableToMake, () =>
+    requestData<string>('getReleaseNotesVersionPDF', { customer, sessionId, versionId: id }),
+  );
+  return `data:application/pdf;base64,${pdf}`;
+}

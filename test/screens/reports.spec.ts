@@ -81,3 +81,10 @@ test('the notes of a release open as PDF', async ({ page }) => {
   await page.locator('#ul_trelvo_version button').first().click();
   expect((await started).suggestedFilename()).toBe('Trelvo Version-24.2.0.pdf');
 });
+
+test('a technical representative has no sales to report', async ({ page }) => {
+  await signInWithData(page, 'tech4');
+  await expect(page.locator('#btnOpenPO')).toBeDisabled();
+  await expect(page.locator('#btnSalesReport')).toBeDisabled();
+  await expect(page.locator('#btnReleaseNotes')).toBeEnabled();
+});

@@ -5,13 +5,16 @@ import type { LoginRecord } from '../../database/session/login.ts';
 export const account = {
   /** Stands on the home page. */
   fullName: '',
+  /** The first role decides: only sales representatives have sales to report, and POs to ask for. */
+  isSalesRep: false,
   /** Branches whose hospitals the user sees. */
   branches: [] as readonly Id[],
   /** The customer's page on which the user sets a new password; empty when the server named none. */
   resetPasswordURL: '',
 
-  set({ fullName, localizationURL }: LoginRecord): void {
+  set({ fullName, roles, localizationURL }: LoginRecord): void {
     account.fullName = fullName ?? '';
+    account.isSalesRep = Number(roles?.split(',')[0]) === 1;
     const host = localizationURL?.replace('/resource/properties/', '');
     account.resetPasswordURL = host ? `${host}/do/resetPassword` : '';
   },

@@ -4,6 +4,7 @@
  */
 import type { TemplateResult } from 'lit-html';
 import { isOnline } from '../../bl/connectivity.ts';
+import { account } from '../../bl/session/account.ts';
 import { casePurge } from '../../bl/sync/casePurge.ts';
 import { errorAlert, tryCatch } from '../../core/dialogs.ts';
 import { log } from '../../core/log.ts';
@@ -90,12 +91,14 @@ export const homeRows: readonly HomeRow[] = [
     id: 'btnOpenPO',
     name: 'lbl_open_po_report',
     icon: icons.orders,
+    isGreyed: () => !account.isSalesRep,
     onTap: openReport(2084, choosePOReport),
   },
   {
     id: 'btnSalesReport',
     name: 'lbl_sales_report',
     icon: icons.sales,
+    isGreyed: () => !account.isSalesRep,
     onTap: openReport(2086, () => '#salesReport'),
   },
   {

@@ -31,6 +31,7 @@ export const unsent = {
   loanerBankRequest: ofCase('caseId'),
   caseNotes: ofCase('caseId'),
   caseInventoryItems: ofCase('caseId'),
+  unsentFields: ofCase('caseId'),
   usage: ofCase('caseId'),
   unchangedUsage: ofCase('caseId'),
   caseItemPriceUsage: ofCase('caseId'),

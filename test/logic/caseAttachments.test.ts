@@ -72,10 +72,10 @@ test('a download keeps the strokes that were drawn on the device', async () => {
   expect(await caseSignatures.select(8, 5001)).toBeNull();
 });
 
-test('shipping instructions are replaced only by some choice', async () => {
+test('shipping instructions that were emptied are stored as empty', async () => {
   await caseShippingInstructions.update(7, 1000, { attention: 'Ann' });
   await caseShippingInstructions.update(7, 1000, { attention: '', shipToAddressId: 0 });
-  const stored = { attention: 'Ann', shipToAddressId: '', arriveByDate: '', shippingMethodId: '' };
+  const stored = { attention: '', shipToAddressId: '', arriveByDate: '', shippingMethodId: '' };
   expect(await caseShippingInstructions.select(7, 1000)).toEqual({ userId: 7, id: 1000, ...stored });
   await caseShippingInstructions.updateMultiple(7, 1000, [{ attention: 'Bob' }, { attention: 'Cem' }]);
   expect(await caseShippingInstructions.select(7, 1000)).toMatchObject({ attention: 'Cem' });

@@ -105,7 +105,7 @@ test('a new case that is only checked is in no list, and is posted by its next s
   expect(company.company.sample.cases.get(id)?.isConfirmed).toBe(true);
 });
 
-test('what the loaner bank was asked with the check stays as it has it', async () => {
+test('the loaner bank is asked with the posting of a case, not with its check, and only once', async () => {
   const loanerBankRequest = {
     productSystemIds: '401',
     shipToAddressId: 11,
@@ -114,14 +114,21 @@ test('what the loaner bank was asked with the check stays as it has it', async (
     arriveByDate: '2030||01||02||00||00',
   };
   const openCase = await begin({ loanerBankRequest });
+  const asked = () => company.company.sample.cases.get(openCase.id)?.loanerBankRequest;
   await saveCase(openCase, 'check');
-  const { id } = company.company.sample.cases.get(openCase.id)?.loanerBankRequest ?? {};
+  expect(asked()).toBeUndefined();
+  await saveCase(openCase);
+  const id = asked()?.id;
   expect(openCase.record.loanerBankRequest?.id).toBe(id);
-  changeCase(openCase, clearProductSystem(openCase.record));
+  expect(id).toBeGreaterThan(0);
+
+  changeCase(openCase, { ...clearProductSystem(openCase.record), notes: 'Call me' });
   await saveCase(openCase);
   expect(await executeReader('customer', 'SELECT id, attention FROM loanerBankRequest')).toEqual([
     { id, attention: 'Ruth' },
   ]);
+  const requests = await company.requests();
+  expect(requests.filter(({ service }) => service === 'addLoanerBankRequest')).toHaveLength(1);
 });
 
 test('when the check cannot be sent, an ordinary case remains on the device', async () => {

@@ -1,10 +1,8 @@
 /** Who has signed for the usage of the open case. A signature that was accepted is never changed on the device. */
-import { convertToServerTimeZone, packDate } from '../../core/dates.ts';
 import { failingWith } from '../../core/failures.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { caseSignatures as table } from '../../database/case/caseSignatures.ts';
 import { executeTransaction } from '../../database/commands.ts';
-import { currentSession } from '../../database/session/currentSession.ts';
 import { login } from '../../database/session/login.ts';
 import { markCaseAsNotSaved, type OpenCase } from './openCase.ts';
 
@@ -46,10 +44,8 @@ export async function acceptSignature(
   const { userId, id } = openCase;
   await failingWith([1078, 'msgErrorCaseNotSavedLocal'], async () => {
     const write = writes[signer][(await table.select(userId, id)) ? 'update' : 'insert'];
-    const modifiedDate = packDate(convertToServerTimeZone(currentSession.select().timeZone));
     await executeTransaction('customer', () => [
       ...caseHeaders.steps.updateNoSave(userId, openCase.id, openCase.id, '*'),
-      ...caseHeaders.steps.updateModfiedDate(userId, openCase.id, modifiedDate),
       ...write(userId, openCase.id, name, strokes),
     ]);
   });

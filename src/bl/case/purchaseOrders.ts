@@ -1,43 +1,11 @@
-/**
- * The PO numbers of a case: one for the case, or one for each company that has orders in it. Those of companies are
- * packed as the body of a JSON list, `"9||A1","83||null"`.
- */
+/** The PO numbers of a case: one for the case, or one for each company that has orders in it. */
+import { readCompanyPOs } from '../../core/companyPOs.ts';
 import { settings } from '../../database/settings/settings.ts';
 import type { OpenCase } from './openCase.ts';
-
-interface CompanyPO {
-  readonly companyId: string;
-  readonly po: string;
-}
 
 export interface Company {
   readonly id: string;
   readonly name: string;
-}
-
-/** A text that is no such list holds no company. */
-export function readCompanyPOs(packed: string): CompanyPO[] {
-  let entries: unknown;
-  try {
-    entries = JSON.parse(`[${packed}]`);
-  } catch {
-    return [];
-  }
-  return (entries as unknown[])
-    .filter((entry) => typeof entry === 'string')
-    .map((entry) => entry.split('||'))
-    .map(([companyId = '', po = '']) => ({ companyId, po: po === 'null' ? '' : po }));
-}
-
-/** The entry of one company. Without a PO it is open. */
-export const packCompanyPO = (companyId: string, po = ''): string =>
-  JSON.stringify(`${companyId}||${po.trim() || 'null'}`);
-
-export function changeCompanyPO(packed: string, companyId: string, po: string): string {
-  return readCompanyPOs(packed)
-    .map((entry) => (entry.companyId === companyId ? { companyId, po } : entry))
-    .map((entry) => packCompanyPO(entry.companyId, entry.po))
-    .join(',');
 }
 
 /** A case can come with its one PO in the form of a company's. */

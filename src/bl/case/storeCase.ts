@@ -1,5 +1,4 @@
 /** Puts the open case into its tables, marked as not yet accepted by the server. */
-import { convertToServerTimeZone, packDate } from '../../core/dates.ts';
 import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
@@ -8,14 +7,16 @@ import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
 import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { type LocalLoanerBankRequest, loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { nextLocalId } from '../../database/case/localCaseIds.ts';
+import { unsentFields } from '../../database/case/unsentFields.ts';
 import { executeTransaction } from '../../database/commands.ts';
-import { currentSession } from '../../database/session/currentSession.ts';
 import type { Steps } from '../../database/steps.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { usage } from '../../database/usage/usage.ts';
 import { packEdited, packProductSystems, shippingToStore, storedStatus } from './caseValues.ts';
+import { changedFields } from './changedFields.ts';
 import type { CaseRecord, OpenCase } from './openCase.ts';
+import { packNotes } from './recordFields.ts';
 
 /** A request that the server has is locked. One that lacks a value is none, and takes an unsent one away. */
 function loanerBankSteps({ userId, record, original, branch }: OpenCase, caseId: Id): Steps {
@@ -73,6 +74,12 @@ async function readState(userId: Id, caseId: Id): Promise<StoredState> {
   };
 }
 
+/** What decides until when a shipment is to arrive. */
+const decidesArrival = ({ record, original }: OpenCase) =>
+  record.shippingInstructions !== original.shippingInstructions ||
+  record.surgeryDate !== original.surgeryDate ||
+  record.caseStatusID !== original.caseStatusID;
+
 /** With what follows from the user's entries. */
 function completeRecord(openCase: OpenCase, caseId: number, hasTempKits: boolean): CaseRecord {
   const { record } = openCase;
@@ -81,35 +88,38 @@ function completeRecord(openCase: OpenCase, caseId: number, hasTempKits: boolean
   return {
     ...record,
     caseStatusID,
-    shippingInstructions: shippingToStore(openCase, caseStatusID),
+    shippingInstructions:
+      openCase.id === 0 || decidesArrival(openCase)
+        ? shippingToStore(openCase, caseStatusID)
+        : record.shippingInstructions,
     manufacturerCaseId: usesOwnNumber ? String(caseId) : record.manufacturerCaseId,
   };
 }
 
-/** Both rows. A case that the server knows keeps what only the server writes. */
-function rowSteps(openCase: OpenCase, caseId: number, { isStored, hasUsage }: StoredState): Steps {
-  const { userId, isConfirmed } = openCase;
-  const modifiedDate = packDate(convertToServerTimeZone(currentSession.select().timeZone), 'second');
+/**
+ * Both rows. Those that are there take only what was changed: a download may have brought them up to date since the
+ * case was opened.
+ */
+function rowSteps(
+  openCase: OpenCase,
+  caseId: number,
+  changed: ReadonlySet<string>,
+  state: StoredState,
+): Steps {
+  const { userId, record, branch, isConfirmed } = openCase;
   const edited = packEdited(openCase);
-  if (!isStored) {
-    const values = {
-      ...edited,
-      id: caseId,
-      branchId: openCase.branch.id,
-      modifiedDate,
-      noSave: '*',
-      usageStatus: 0,
-      isConfirmed,
-    };
+  if (!state.isStored) {
+    const values = { ...edited, id: caseId, branchId: branch.id, noSave: '*', usageStatus: 0, isConfirmed };
     return [...caseHeaders.steps.insert(userId, values), ...caseDetailFull.steps.insert(userId, values)];
   }
-  const usageStatus = hasUsage ? 1 : 0;
+  const columns = {
+    ...Object.fromEntries(Object.entries(edited).filter(([name]) => changed.has(name))),
+    notes: packNotes(record.notes),
+  };
+  const usageStatus = state.hasUsage ? 1 : 0;
   return [
-    // First, since it sees to it that the user has rows of his own.
-    ...caseHeaders.steps.updateNoSave(userId, caseId, caseId, '*'),
-    ...caseHeaders.steps.update(userId, caseId, edited),
-    ...caseHeaders.steps.updateModfiedDate(userId, caseId, modifiedDate),
-    ...caseDetailFull.steps.updateById(userId, caseId, edited),
+    ...caseHeaders.steps.update(userId, caseId, columns),
+    ...caseDetailFull.steps.updateById(userId, caseId, columns),
     ...caseDetailFull.steps.updateIsConfirmed(userId, caseId, isConfirmed ? 1 : 0),
     ...(caseId < upperBorderId
       ? [
@@ -131,11 +141,19 @@ async function store(openCase: OpenCase): Promise<void> {
     const caseId = newId ?? openCase.id;
     entered = openCase.record;
     stored = { ...openCase, id: caseId, record: completeRecord(openCase, caseId, state.hasTempKits) };
+    const changed = changedFields(stored);
+    const { shippingInstructions } = stored.record;
+    const hasOtherShipping = state.isStored ? changed.has('shippingInstructions') : shippingInstructions;
     return [
-      ...rowSteps(stored, caseId, state),
+      // First, since it sees to it that the user has rows of his own.
+      ...(state.isStored ? caseHeaders.steps.updateNoSave(userId, caseId, caseId, '*') : []),
+      ...unsentFields.steps.add(userId, caseId, [...changed]),
+      ...rowSteps(stored, caseId, changed, state),
       ...loanerBankSteps(stored, caseId),
-      ...caseShippingInstructions.steps.update(userId, caseId, stored.record.shippingInstructions ?? {}),
-      ...requestedItemSteps(stored, caseId),
+      ...(hasOtherShipping
+        ? caseShippingInstructions.steps.update(userId, caseId, shippingInstructions ?? {})
+        : []),
+      ...(!state.isStored || changed.has('requestedItems') ? requestedItemSteps(stored, caseId) : []),
       ...unchangedUsage.steps.renew(userId, caseId),
     ];
   });

@@ -3,6 +3,7 @@
  * order of one company where companies have POs of their own.
  */
 import dayjs from 'dayjs';
+import { packCompanyPO } from '../../core/companyPOs.ts';
 import { i18nDateFormatDisplayOnly, packDate } from '../../core/dates.ts';
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
@@ -13,7 +14,6 @@ import { requireOpen } from '../../database/customerDatabase.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { settings } from '../../database/settings/settings.ts';
 import { requestData } from '../../synchronization/download.ts';
-import { packCompanyPO } from '../case/purchaseOrders.ts';
 import { refuseReport } from './refuseReport.ts';
 
 /** As the server reports it. By case there are the two about money, by order the two about the order. */

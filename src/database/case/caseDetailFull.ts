@@ -37,6 +37,10 @@ function isOpenAgain({ caseStatusID, assignedProdSystems, assignedKits }: FullCa
   return Boolean(assignedProdSystems) || String(assignedKits ?? '').includes('TEMP-');
 }
 
+/** The status under which the device keeps a case of the server's. */
+export const storedStatus = (record: FullCaseValues): SqlValue =>
+  isOpenAgain(record) ? CASE_STATUS_CODE.NEW : record.caseStatusID;
+
 const changes = tableChanges({
   /**
    * For a case from the server. Its header then counts as up to date, so in a transaction this comes after the

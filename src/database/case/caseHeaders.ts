@@ -15,6 +15,7 @@ import type { CaseColumns, CaseHeader } from './caseRecords.ts';
 import { type ColumnValues, caseRow } from './caseRow.ts';
 import { keepOwnRow } from './fullCaseRows.ts';
 import { goingCases, outsideDays, type SparedDays } from './purgeWindow.ts';
+import { unsentFields } from './unsentFields.ts';
 
 type Columns = ColumnValues<CaseHeader>;
 
@@ -37,7 +38,9 @@ const changes = tableChanges({
    * cannot be marked would never be sent, so it is not stored either.
    */
   updateNoSave: (userId: Id, _formerId: Id, caseId: Id, noSave: '*' | ''): Steps => [
-    ...(noSave ? keepOwnRow(userId, caseId) : []),
+    ...(noSave
+      ? [...keepOwnRow(userId, caseId), ...unsentFields.steps.begin(userId, caseId)]
+      : unsentFields.steps.removeByCaseId(userId, caseId)),
     ...change(userId, caseId, { noSave, updateDetail: 0 }).map((step) =>
       noSave ? { ...step, missing: `Case ${caseId} is not on this device.` } : step,
     ),

@@ -16,6 +16,7 @@ import type { Steps } from '../steps.ts';
 import { upperBorderId } from '../unsentCases.ts';
 import { caseDetailFull } from './caseDetailFull.ts';
 import { caseHeaders } from './caseHeaders.ts';
+import { unsentFields } from './unsentFields.ts';
 
 /** By these the server's list of cases shows what became of a new one; a note must not be sent twice. */
 export interface SentCase {
@@ -38,6 +39,7 @@ const idColumns: Partial<Record<CustomerTable, 'id' | 'caseId'>> = {
   caseDetailFull: 'id',
   caseShippingInstructions: 'id',
   loanerBankRequest: 'caseId',
+  unsentFields: 'caseId',
   caseSignatures: 'caseId',
   assignedKits: 'caseId',
   casePhotoList: 'caseId',
@@ -98,7 +100,11 @@ export const caseSending = {
       const sql = `
         UPDATE caseHeaders SET noSave = '*', updateDetail = 2
         WHERE userId = ? AND id = ? AND (noSave IS '*' OR id < ${upperBorderId})`;
-      return (await callEngine('run', 'customer', sql, [userId, caseId])).rowsAffected > 0;
+      const isUnsent = (await callEngine('run', 'customer', sql, [userId, caseId])).rowsAffected > 0;
+      if (isUnsent && Number(caseId) < upperBorderId) {
+        await runTransaction('customer', unsentFields.steps.beginPosting(userId, caseId));
+      }
+      return isUnsent;
     });
   },
 

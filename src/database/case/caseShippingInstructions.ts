@@ -20,9 +20,8 @@ interface ShippingInstructionsRow extends Required<ShippingInstructions> {
 const fields = ['shipToAddressId', 'attention', 'arriveByDate', 'shippingMethodId'] as const;
 
 const changes = tableChanges({
-  /** Instructions without any choice leave the earlier ones in place. */
+  /** In the place of the earlier ones. What is not chosen is stored as empty, so that the server empties it too. */
   update(userId: Id, caseId: Id, instructions: ShippingInstructions): Steps {
-    if (!fields.some((field) => instructions[field])) return [];
     const row: ShippingInstructions = Object.fromEntries(
       fields.map((field) => [field, instructions[field] || '']),
     );

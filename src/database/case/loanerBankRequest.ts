@@ -52,6 +52,15 @@ const changes = tableChanges({
     replaceRows('loanerBankRequest', { userId, caseId }, localFields, [request]),
   ],
 
+  /** A request that the server no longer has is withdrawn. One that it never had still waits to be sent. */
+  replaceAccepted: (userId: Id, caseId: Id, request: LoanerBankRequest | undefined): Steps => [
+    {
+      sql: 'DELETE FROM loanerBankRequest WHERE userId = ? AND caseId = ? AND id IS NOT NULL',
+      values: [userId, caseId],
+    },
+    ...(request ? changes.steps.save(userId, request) : []),
+  ],
+
   removeByCaseId: (userId: Id, caseId: Id): Steps => [
     { sql: 'DELETE FROM loanerBankRequest WHERE userId = ? AND caseId = ?', values: [userId, caseId] },
   ],

@@ -67,6 +67,14 @@ export const casePhotoDataTable = `CREATE TABLE IF NOT EXISTS casePhotoData (
   PRIMARY KEY (userId, photoID)
 )`;
 
+/** A field of a case that the user has changed, and the server has not accepted. */
+export const unsentFieldsTable = `CREATE TABLE IF NOT EXISTS unsentFields (
+  userId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  field TEXT NOT NULL,
+  PRIMARY KEY (userId, caseId, field)
+)`;
+
 /** The loaner-bank request of a case. */
 export const loanerBankRequestTable = `CREATE TABLE IF NOT EXISTS loanerBankRequest (
   userId INTEGER NOT NULL,

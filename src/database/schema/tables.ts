@@ -17,6 +17,7 @@ import {
   kitItemsIndex,
   kitItemsTable,
   loanerBankRequestTable,
+  unsentFieldsTable,
 } from './caseCompanionTables.ts';
 import { caseDetailFullIndex, caseDetailFullTable, caseHeadersTable } from './caseTables.ts';
 import {
@@ -121,6 +122,7 @@ export const customerTables = {
   caseItemPriceUsage: caseItemPriceUsageTable,
   businessSettings: businessSettingsTable,
   caseInventoryItems: caseInventoryItemsTable,
+  unsentFields: unsentFieldsTable,
   caseShipmentStatusCodes: caseShipmentStatusCodesTable,
 } as const;
 

@@ -72,7 +72,8 @@ export async function sendAttachments(
 
   async function loanerBank(): Promise<Steps> {
     const request = stored.loanerBankRequest;
-    if (!request) return [];
+    // Ordered with the case, not with the question whether its kits are free.
+    if (!request || stored.isConfirmed !== 1) return [];
     const reply = await accepted<LoanerBankRequest>(
       methods.addLoanerBankRequest({
         ...ofCase,

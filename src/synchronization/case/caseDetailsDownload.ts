@@ -58,7 +58,7 @@ function storingSteps(userId: Id, reply: CaseReply, modifiedDate: string, hasCom
     ...caseShipmentTracking.steps.saveMultiple(userId, lists.shipments),
     ...caseInventoryItems.steps.deleteItems(userId, id),
     ...caseInventoryItems.steps.saveMultiple(userId, lists.requestedItems),
-    ...reply.loanerBankRequestWS.flatMap((request) => loanerBankRequest.steps.save(userId, request)),
+    ...loanerBankRequest.steps.replaceAccepted(userId, id, reply.loanerBankRequestWS.at(-1)),
     // Last, since it takes away the header's flag.
     ...caseDetailFull.steps.save(userId, fullCase),
   ];

@@ -22,7 +22,9 @@ import { sendAttachments } from './caseAttachments.ts';
 import { caseDetailService } from './caseDetailsDownload.ts';
 import { type HeaderReply, readRefusal } from './headerReply.ts';
 import { findSentCase, hasSentNote } from './lostAnswer.ts';
-import { headerValues, readUploadedCase, type UploadedCase } from './uploadedCase.ts';
+import { mergeCase } from './mergedCase.ts';
+import { requestCase } from './requestCase.ts';
+import { headerValues, readStoredCase, type UploadedCase, withProvider } from './uploadedCase.ts';
 
 export interface Upload {
   readonly session: Session;
@@ -54,25 +56,36 @@ function toSentCase(stored: UploadedCase): SentCase {
   return { salesRepID, hospitalID, physicianID, physicianName, procTypeID, procDateTime, notes: notes ?? '' };
 }
 
-/** The case as it is to be sent. When an earlier answer was lost, this first finds out what the server has of it. */
-async function prepare({ session, caseId, onAccepted }: Upload): Promise<UploadedCase> {
+/** Its number, which may be a new one: when an earlier answer was lost, this first finds out what the server has of it. */
+async function settleLostAnswer({ session, caseId, onAccepted }: Upload): Promise<number> {
   const { customer, userId } = session;
-  const read = async (id: number) => {
-    const stored = await readUploadedCase(session, id);
-    if (!stored) throw new Error(`Case ${id} is not on this device in full.`);
-    return stored;
-  };
-  const stored = await read(caseId);
   const sent = await caseSending.selectSent(userId, caseId);
-  if (!sent) return stored;
-  return failingWith(poorConnection, async () => {
-    const id = isNew(stored) ? await findSentCase(session, sent) : caseId;
-    if (!id) return stored;
-    const hasNote = sent.notes !== '' && (await hasSentNote(session, id, sent.notes));
-    const accepted = { formerId: caseId, caseId: id, notes: hasNote ? sent.notes : '' };
-    await caseSending.accept(customer, userId, accepted, [], () => onAccepted(accepted));
-    return read(id);
+  if (!sent) return caseId;
+  const id = caseId < upperBorderId ? await findSentCase(session, sent) : caseId;
+  if (!id) return caseId;
+  const hasNote = sent.notes !== '' && (await hasSentNote(session, id, sent.notes));
+  const accepted = { formerId: caseId, caseId: id, notes: hasNote ? sent.notes : '' };
+  await caseSending.accept(customer, userId, accepted, [], () => onAccepted(accepted));
+  return id;
+}
+
+interface Prepared {
+  readonly stored: UploadedCase;
+  /** What the device takes over from the server once all is sent. */
+  readonly ofServer: Steps;
+}
+
+/** The case as it is to be sent. Without the server's present values a known case is not sent at all. */
+async function prepare(upload: Upload): Promise<Prepared> {
+  const { session } = upload;
+  const [id, reply] = await failingWith(poorConnection, async () => {
+    const caseId = await settleLostAnswer(upload);
+    return [caseId, caseId < upperBorderId ? undefined : await requestCase(session, caseId)] as const;
   });
+  const stored = await readStoredCase(session, id);
+  if (!stored) throw new Error(`Case ${id} is not on this device in full.`);
+  const { merged, steps } = reply ? await mergeCase(session, stored, reply) : { merged: stored, steps: [] };
+  return { stored: await withProvider(session, merged), ofServer: steps };
 }
 
 /** Rejects when there is no answer that could be used. */
@@ -169,7 +182,7 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   const { customer, userId, sessionId } = session;
   if (!(await caseSending.begin(userId, upload.caseId))) return { result: 'sent' };
   const prepared = await prepare(upload);
-  const stored = upload.isForCheck ? { ...prepared, isConfirmed: 0 } : prepared;
+  const stored = upload.isForCheck ? { ...prepared.stored, isConfirmed: 0 } : prepared.stored;
   const withUsage = await hasUsageToSend(upload, stored);
   const reply = await sendHeader(session, stored);
   if (readRefusal(reply)) return endRefused(session, stored, reply);
@@ -191,6 +204,7 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
       signatures?.salesRepSignatureName ?? null,
     ),
     ...caseDetailFull.steps.updatePhysicianPreferenceId(userId, id, reply.physicianPreferenceId ?? ''),
+    ...prepared.ofServer,
     ...attachments,
     ...confirmation(session, id, reply),
     ...unmark(session, id, withUsage || !isNew(stored) ? 1 : 0),

@@ -1,4 +1,6 @@
 /** What the server gets of a case: everything comes from the tables, whoever asks for the upload. */
+
+import type { Id } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { multiPOsFormat } from '../../core/text.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
@@ -14,30 +16,36 @@ import type { ServiceValues } from '../methods.ts';
 /** Notes that came from the server are packed with their authors, and are not sent back. */
 const isHistory = (notes: string | null) => notes?.includes('||') ?? false;
 
-export type UploadedCase = NonNullable<Awaited<ReturnType<typeof readUploadedCase>>>;
+export type StoredCase = NonNullable<Awaited<ReturnType<typeof readStoredCase>>>;
 
 /** Nothing when the device does not have the case in full. */
-export async function readUploadedCase({ userId }: Session, caseId: number) {
+export async function readStoredCase({ userId }: Session, caseId: number) {
   const detail = await caseDetailFull.selectUnConfirmed(userId, caseId);
   if (!detail) return undefined;
-  const [signatures, providers, requestedItems, request, shipping] = await Promise.all([
+  const [signatures, requestedItems, request, shippingInstructions] = await Promise.all([
     caseSignatures.select(userId, caseId),
-    physicians.selectCrossPId(userId, detail.physicianID ?? ''),
     caseInventoryItems.getItems(userId, caseId),
     loanerBankRequest.select(userId, caseId),
     caseShippingInstructions.select(userId, caseId),
   ]);
-  const provider = providers.at(-1);
   return {
     ...detail,
     notes: isHistory(detail.notes) ? '' : detail.notes,
     signatures,
-    /** Equal to the physician's id when the server does not know him yet, or this device doesn't. */
-    nationalProviderId: provider ? provider.nationalProviderId : detail.physicianID,
-    requestedItems: requestedItems ?? [],
+    requestedItems: (requestedItems ?? []) as readonly RequestedItem[],
     loanerBankRequest: 'caseId' in request ? request : undefined,
-    shippingInstructions: shipping,
+    shippingInstructions,
   };
+}
+
+export interface UploadedCase extends StoredCase {
+  /** Equal to the physician's id when the server does not know him yet, or this device doesn't. */
+  readonly nationalProviderId: Id | null;
+}
+
+export async function withProvider({ userId }: Session, stored: StoredCase): Promise<UploadedCase> {
+  const provider = (await physicians.selectCrossPId(userId, stored.physicianID ?? '')).at(-1);
+  return { ...stored, nationalProviderId: provider ? provider.nationalProviderId : stored.physicianID };
 }
 
 /** Null for both when there are no strokes: then the server keeps what it has. */

@@ -16,8 +16,7 @@ import type { Steps } from '../../database/steps.ts';
 import { type ArrivedUnit, type DownloadedUsage, usage } from '../../database/usage/usage.ts';
 import type { SentUsage, UsageRow } from '../../database/usage/usageReads.ts';
 import { keepAwake } from '../../platform/keepAwake.ts';
-import type { CaseReply } from '../case/caseReply.ts';
-import { requestList } from '../download.ts';
+import { requestCase } from '../case/requestCase.ts';
 import { methods } from '../methods.ts';
 import { Silence } from '../silence.ts';
 import { mapUsage } from './usageMapping.ts';
@@ -183,10 +182,9 @@ function findArrived(
 }
 
 /** The server's lines take the places of those that it had accepted; what was entered here since stays. */
-async function takeOverUsage({ customer, userId, sessionId }: Session, caseId: number): Promise<void> {
-  const replies = await requestList<CaseReply>('getCaseService', { customer, sessionId, caseId });
-  const reply = replies.find(({ caseServiceEntityWS }) => Number(caseServiceEntityWS.id) === caseId);
-  if (!reply) throw new Error(`The server does not send case ${caseId}.`);
+async function takeOverUsage(session: Session, caseId: number): Promise<void> {
+  const { customer, userId } = session;
+  const reply = await requestCase(session, caseId);
   const { assignedInventoryItems, usageTimestamp } = reply.caseServiceEntityWS;
   const { rows } = mapUsage(reply.caseUsageFull, assignedInventoryItems);
   const arrived = findArrived(await usage.selectUsagesByCaseId(userId, caseId), rows);

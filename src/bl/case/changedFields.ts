@@ -1,0 +1,47 @@
+/** Which fields of a case its user has changed since it was opened, or last stored. Only these are stored and sent. */
+import { readCompanyPOs } from '../../core/companyPOs.ts';
+import { isSameId } from '../../core/id.ts';
+import type { CaseColumns } from '../../database/case/caseRecords.ts';
+import type { CaseRecord, OpenCase } from './openCase.ts';
+import { packRecord } from './recordFields.ts';
+
+/** Columns that make sense together alone: one from the server beside one from here would be another case. */
+const together: readonly (readonly (keyof CaseColumns)[])[] = [
+  ['caseStatusID', 'caseCanceledCode'],
+  ['hospitalID', 'hospitalName', 'branchId', 'branchName'],
+  ['physicianID', 'physicianName'],
+  ['procTypeID', 'procedureName', 'assignedProdSystems', 'productSystems'],
+];
+
+/** What stands in tables of its own, by the names of their fields. */
+const ownTables = ['requestedItems', 'shippingInstructions'] as const;
+
+/** The companies whose POs are others now; with one PO for the case there are none. */
+function changedCompanies({ po }: CaseRecord, original: CaseRecord): string[] {
+  const before = new Map(readCompanyPOs(original.po).map((order) => [order.companyId, order.po]));
+  return readCompanyPOs(po).flatMap((order) =>
+    before.get(order.companyId) === order.po ? [] : [`po||${order.companyId}`],
+  );
+}
+
+export function changedFields({
+  record,
+  original,
+}: Pick<OpenCase, 'record' | 'original'>): ReadonlySet<string> {
+  const [now, before] = [packRecord(record), packRecord(original)];
+  const columns = Object.keys(now).filter((name) => {
+    const column = name as keyof CaseColumns;
+    return column !== 'notes' && String(now[column] ?? '') !== String(before[column] ?? '');
+  });
+  const isOther = (field: keyof CaseRecord) =>
+    JSON.stringify(record[field]) !== JSON.stringify(original[field]);
+  const isOtherProcedure = !isSameId(record.procedure.id, original.procedure.id);
+  return new Set([
+    ...columns,
+    ...together.filter((group) => group.some((column) => columns.includes(column))).flat(),
+    ...ownTables.filter(isOther),
+    // The items that somebody has added meanwhile were for the other procedure.
+    ...(isOtherProcedure ? ['requestedItems'] : []),
+    ...changedCompanies(record, original),
+  ]);
+}

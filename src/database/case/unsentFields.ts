@@ -1,0 +1,60 @@
+/**
+ * What the user has changed in a case since the server last accepted it. Nothing else is changed on the server by a
+ * save: the company may have changed the rest. A field goes by its column, or by the table of its own that it has.
+ */
+import type { Id } from '../../core/id.ts';
+import { executeReader } from '../commands.ts';
+import { idList } from '../idList.ts';
+import { type Steps, tableChanges } from '../steps.ts';
+
+/** A new case is posted with all of its values but these, which follow in requests of their own. */
+const sentAfterPosting = [
+  'isRevisionSurgery',
+  'manufacturerRevisionId',
+  'manufacturerCaseNamedValue',
+  'shippingInstructions',
+];
+
+const insert = `
+  INSERT OR IGNORE INTO unsentFields (userId, caseId, field) SELECT ?1, ?2, value FROM json_each(?3)`;
+
+const changes = tableChanges({
+  add: (userId: Id, caseId: Id, fields: readonly string[]): Steps => [
+    { sql: insert, values: [userId, caseId, idList(fields)] },
+  ],
+
+  /** Together with the mark "*". A marked case without a row comes from a version that noted no fields. */
+  begin: (userId: Id, caseId: Id): Steps => [
+    {
+      sql: "INSERT OR IGNORE INTO unsentFields (userId, caseId, field) VALUES (?, ?, '')",
+      values: [userId, caseId],
+    },
+  ],
+
+  /** From now on the server may have the case as it is. An earlier posting may have arrived as it was then. */
+  beginPosting: (userId: Id, caseId: Id): Steps => [
+    {
+      sql: `
+        DELETE FROM unsentFields WHERE userId = ?1 AND caseId = ?2 AND NOT EXISTS (
+          SELECT 1 FROM caseDetailFull WHERE userId = ?1 AND id = ?2 AND noSave <> '')`,
+      values: [userId, caseId],
+    },
+    { sql: insert, values: [userId, caseId, idList(sentAfterPosting)] },
+  ],
+
+  removeByCaseId: (userId: Id, caseId: Id): Steps => [
+    { sql: 'DELETE FROM unsentFields WHERE userId = ? AND caseId = ?', values: [userId, caseId] },
+  ],
+});
+
+export const unsentFields = {
+  ...changes,
+
+  /** Whether a field is to be sent. */
+  async select(userId: Id, caseId: Id): Promise<(field: string) => boolean> {
+    const sql = 'SELECT field FROM unsentFields WHERE userId = ? AND caseId = ?';
+    const rows = await executeReader<{ field: string }>('customer', sql, [userId, caseId]);
+    const fields = new Set(rows.map(({ field }) => field));
+    return (field) => fields.size === 0 || fields.has(field);
+  },
+};

@@ -1,0 +1,169 @@
+/** What a save changes on the server: all that its user has changed, and nothing that the company has. */
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
+import { type CaseRecord, changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
+import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
+import { saveCase } from '../../src/bl/case/saveCase.ts';
+import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
+import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
+import { emptyTables } from './caseSample.ts';
+import { type Client, openCompany } from './devserverClient.ts';
+
+vi.mock(import('../../src/core/dialogs.ts'), () => ({ showError: vi.fn(async () => undefined) }));
+
+const me = 1007;
+const session = () => currentSession.select();
+let company: Client;
+
+function work(appMode: 'onLine' | 'offLine'): void {
+  setUp.set({ ...defaultPreferences, appMode });
+}
+
+beforeAll(async () => {
+  company = await openCompany();
+});
+
+afterAll(() => company.close());
+
+beforeEach(async () => {
+  await company.dev('reset');
+  await emptyTables();
+  currentSession.save({ ...session(), customer: 'north', userId: me, sessionId: `S${me}-1` });
+  work('onLine');
+});
+
+async function open(caseId: number): Promise<OpenCase> {
+  const openCase = await openStoredCase(caseId);
+  if (!openCase) throw new Error(`No case ${caseId}.`);
+  return openCase;
+}
+
+/** A new case of the server's, for which nothing is assigned yet. */
+async function download(): Promise<[OpenCase, SurgicalCase]> {
+  const cases = [...company.company.sample.cases.values()];
+  const found = cases.find(({ statusId, salesRepId }) => statusId === 1 && salesRepId === me);
+  if (!found) throw new Error('The sample has no new case.');
+  await caseDetailService('north', me, session().sessionId, undefined, found.id);
+  return [await open(found.id), found];
+}
+
+async function save(openCase: OpenCase, appMode: 'onLine' | 'offLine'): Promise<void> {
+  work(appMode);
+  await saveCase(openCase);
+  work('onLine');
+  if (appMode === 'offLine') expect(await uploadMarkedCases(session())).toBeUndefined();
+}
+
+test.each(['onLine', 'offLine'] as const)('what the office has changed since stays, %s', async (appMode) => {
+  const [openCase, onServer] = await download();
+  const changed = {
+    surgeryTime: '2031||05||06||16||00',
+    purchaseOrder: 'PO-7',
+    freight: 12,
+    patient: 'office',
+    caseReference: 'R-1',
+    shippingInstructions: { shipToAddressId: 11, attention: 'Ruth', arriveByDate: '', shippingMethodId: 91 },
+    systems: [{ productSystemId: 401, categoryId: 301, quantity: 2 }],
+  };
+  Object.assign(onServer, changed);
+  changeCase(openCase, {
+    notes: 'Bring the long stems',
+    caseIdentifier: { ...openCase.record.caseIdentifier, id: 'mine' },
+  });
+  await save(openCase, appMode);
+  expect(onServer).toMatchObject({ ...changed, patient: 'mine' });
+  expect(onServer.notes.map(({ text }) => text)).toContain('Bring the long stems');
+  expect((await open(onServer.id)).record).toMatchObject({
+    surgeryDate: '2031-05-06',
+    surgeryTime: '16:00',
+    po: 'PO-7',
+    caseIdentifier: { id: 'mine' },
+    shippingInstructions: { attention: 'Ruth' },
+  });
+});
+
+test('a case that the server does not show is not sent, and keeps its mark', async () => {
+  const [openCase, onServer] = await download();
+  const { modified } = onServer;
+  changeCase(openCase, { po: 'PO-8' });
+  for (const reply of [{ body: [] }, { drop: 'before' }]) {
+    await company.dev('reply', { service: 'getCaseService', ...reply });
+    expect(await saveCase(openCase)).toMatchObject({ result: 'notSent', notice: { number: 1081 } });
+  }
+  expect([onServer.modified, (await open(onServer.id)).isUnsaved]).toEqual([modified, true]);
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent' });
+  expect(onServer.purchaseOrder).toBe('PO-8');
+});
+
+test.each(['onLine', 'offLine'] as const)(
+  'every field that the user changes is stored and sent, %s',
+  async (appMode) => {
+    const [openCase, onServer] = await download();
+    const { hospitals, physicians, catalog } = company.company.sample;
+    const [item] = catalog;
+    const hospital = hospitals.find(
+      ({ id, branchId }) => id !== onServer.hospitalId && branchId === onServer.branchId,
+    );
+    const physician = physicians.find(
+      ({ id, branchId }) => id !== onServer.physicianId && branchId === onServer.branchId,
+    );
+    const entered = {
+      surgeryDate: '2031-05-06',
+      surgeryTime: '16:00',
+      coverageRep: { id: 1008, name: '' },
+      hospital: { id: hospital?.id ?? 0, name: hospital?.name ?? '' },
+      physician: { id: physician?.id ?? 0, name: physician?.fullName ?? '' },
+      procedure: { id: 502, name: 'Other' },
+      productSystems: [{ id: '401', name: 'Knee', categoryId: '301', categoryName: 'Knee', quantity: 3 }],
+      requestedItems: [
+        { caseId: onServer.id, inventoryItemId: item?.id ?? 0, catNum: item?.catNum ?? '', qty: 2 },
+      ],
+      preference: { id: '55', name: '' },
+      caseIdentifier: { id: 'P-1', age: '44', genderKey: 'F' },
+      isRevisionSurgery: true,
+      manufRevised: { id: 2, name: '' },
+      manufacturerCaseId: 'M-1',
+      po: 'PO-9',
+      freight: 7.5,
+      shippingInstructions: {
+        shipToAddressId: 11,
+        attention: 'Ann',
+        arriveByDate: '2031||05||01||00||00',
+        shippingMethodId: 91,
+      },
+    } satisfies Partial<CaseRecord>;
+    for (const field of Object.keys(entered) as (keyof typeof entered)[]) {
+      changeCase(openCase, { [field]: entered[field] });
+    }
+    await save(openCase, appMode);
+    expect(onServer).toMatchObject({
+      surgeryTime: '2031||05||06||16||00',
+      coverageRepId: 1008,
+      hospitalId: hospital?.id,
+      physicianId: physician?.id,
+      procedureId: 502,
+      systems: [{ productSystemId: 401, categoryId: 301, quantity: 3 }],
+      preferenceCardId: '55',
+      patient: 'P-1',
+      age: 44,
+      sex: 'Female',
+      revisionSurgery: 1,
+      revisionChoiceId: 2,
+      caseReference: 'M-1',
+      purchaseOrder: 'PO-9',
+      freight: 7.5,
+      shippingInstructions: entered.shippingInstructions,
+    });
+    const stored = await open(onServer.id);
+    const withoutNames = (record: object) =>
+      JSON.stringify(record, (key, value) => (key === 'name' ? '' : value));
+    for (const field of Object.keys(entered) as (keyof typeof entered)[]) {
+      expect([field, JSON.parse(withoutNames({ of: stored.record[field] }))]).toMatchObject([
+        field,
+        JSON.parse(withoutNames({ of: entered[field] })),
+      ]);
+    }
+  },
+);

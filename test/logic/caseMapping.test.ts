@@ -84,25 +84,24 @@ test('a case is taken apart into its records', () => {
   expect(() => mapCase(incomplete, true)).toThrow();
 });
 
-/** Packed times of one day on the server's clock; the device keeps other hours. */
+/** Packed times of one day on the server's clock. */
 const at = (hour: string) => `2030||03||05||${hour}||00||00`;
 
 test.each<[string, string, Partial<CaseSyncState> | undefined, 'fresh' | 'changed' | undefined]>([
   ['is new', at('10'), undefined, 'fresh'],
-  ['has no date on the device', at('10'), { modifiedDate: '' }, 'fresh'],
+  ['has no date on the device', at('10'), { modifiedDate: '' }, 'changed'],
   ['has changed', at('11'), {}, 'changed'],
   ['has not changed', at('10'), {}, undefined],
-  ['was changed later on the device', at('09'), { fullRowTime: 0 }, undefined],
-  ['is to be downloaded although its date here is later', at('09'), { updateDetail: 1 }, 'changed'],
+  ['has an earlier date on the server', at('09'), {}, 'changed'],
+  ['is to be downloaded although its date is the same', at('10'), { updateDetail: 1 }, 'changed'],
   ['has no date on the server', '', {}, undefined],
-  ['has no full row', at('10'), { fullRowTime: null }, 'changed'],
-  ['has a full row from before its date', at('10'), { fullRowTime: 0 }, 'changed'],
+  ['has no full row', at('10'), { fullRowTime: null }, 'fresh'],
   ['is unsent', at('11'), { isUnsent: 1 }, undefined],
 ])('a case that %s', (_, timestamp, state, expected) => {
   const known = { id: 5001, modifiedDate: at('10'), updateDetail: 0, isUnsent: 0 };
   const states = state ? [{ ...known, fullRowTime: Date.UTC(2031, 0), ...state } as CaseSyncState] : [];
   const header = { id: 5001, branchId: 1, procDateTime: packDate('2030-03-09') };
-  const { fresh, changed } = compareHeaders([{ id: '5001', timestamp }], [header], states, 'EST');
+  const { fresh, changed } = compareHeaders([{ id: '5001', timestamp }], [header], states);
   expect({ fresh: fresh.length, changed: changed.length }).toEqual({
     fresh: expected === 'fresh' ? 1 : 0,
     changed: expected === 'changed' ? 1 : 0,

@@ -2,6 +2,7 @@ import dayjs from 'dayjs';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { chooseProcedure } from '../../src/bl/case/caseChoices.ts';
+import { downloadCase } from '../../src/bl/case/downloadCase.ts';
 import { changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
 import { revertCase } from '../../src/bl/case/revertCase.ts';
@@ -21,6 +22,13 @@ import { type Client, openClient } from './devserverClient.ts';
 
 vi.mock(import('../../src/core/timeLimit.ts'), { spy: true });
 vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
+
+/** A posting without an answer is looked for, and not repeated, for two minutes. */
+const clock = { time: 0 };
+const passTwoMinutes = () => {
+  clock.time += 120_000;
+};
+vi.mock(import('../../src/core/uptime.ts'), () => ({ uptime: () => clock.time }));
 vi.mock(import('../../src/core/dialogs.ts'), () => ({
   alert: vi.fn(async () => undefined),
   showError: vi.fn(async () => undefined),
@@ -188,6 +196,7 @@ test.each([
       const hasSurvived = death.left > 0;
       death.left = Number.POSITIVE_INFINITY;
       if (!isStored) continue;
+      passTwoMinutes();
       await uploadMarkedCases(session());
       await expectAllSent(Number(units));
       if (hasSurvived) break;
@@ -196,17 +205,64 @@ test.each([
   120_000,
 );
 
-test('a new case whose answer is lost is one case, also when a sync lists it before it is sent again', async () => {
+/** Posted by this device, in an hour that the sync covers; the server has it, and its answer is lost. */
+async function postWithoutAnswer(): Promise<OpenCase> {
   const openCase = await begin();
   changeCase(openCase, { surgeryDate: dayjs().format('YYYY-MM-DD') });
   await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'after' });
   expect(await saveCase(openCase)).toMatchObject({ result: 'notSent', notice: { number: 1081 } });
+  return openCase;
+}
+
+test('a new case whose answer is lost is one case, also when a sync or the calendar has its copy before it is sent again', async () => {
+  await postWithoutAnswer();
   await company.dev('reply', { service: 'getCaseHeadersSchedule', drop: 'before' });
   const { uploadError } = await loadingCaseFromTheServer('refresh');
   expect(uploadError).toMatchObject({ number: 1003 });
-  expect((await local()).map(({ id }) => id)).toContain(1000);
+  const copy = Math.max(...company.company.sample.cases.keys());
+  expect(await downloadCase(copy)).toBe(1000);
+  expect(
+    (await executeReader('customer', 'SELECT id FROM caseDetailFull')).map(({ id }) => id),
+  ).not.toContain(copy);
   expect(await loadingCaseFromTheServer('refresh')).toMatchObject({ uploadError: undefined });
   await expectAllSent(0);
+});
+
+test('a posting on which the server still works is not repeated', async () => {
+  const openCase = await begin();
+  await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'before' });
+  await saveCase(openCase);
+  const posted = async () =>
+    (await company.requests()).filter(({ service }) => service === 'updateCaseHeaderNewV2').length;
+  expect(await uploadMarkedCases(session())).toMatchObject({ number: 1003 });
+  expect(await posted()).toBe(1);
+  passTwoMinutes();
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(await posted()).toBe(2);
+  await expectAllSent(0);
+});
+
+test('a lost posting never takes the case of another patient, of the same people at the same time', async () => {
+  const openCase = await begin();
+  const first = { id: 'Patient A', age: '50', genderKey: 'M' } as const;
+  changeCase(openCase, { caseIdentifier: first });
+  await saveCase(openCase);
+  const idOfA = openCase.id;
+  await emptyTables();
+  const { record } = openCase;
+  const second = { ...record, caseIdentifier: { ...first, id: 'Patient B' }, notes: '' };
+  await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'before' });
+  await saveCase({ ...openCase, id: 0, record: second, original: second });
+  passTwoMinutes();
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  const patients = onServer(({ surgeryTime }) => surgeryTime.startsWith('2031')).map(({ id, patient }) => [
+    id,
+    patient,
+  ]);
+  expect(patients).toEqual([
+    [idOfA, 'Patient A'],
+    [expect.any(Number), 'Patient B'],
+  ]);
 });
 
 test.each([

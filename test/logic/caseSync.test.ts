@@ -171,27 +171,32 @@ test('old cases go only once the new ones are there, and a range keeps its days 
   expect(await kits()).toEqual(before);
 });
 
-test('the calendar keeps the headers of any week, and leaves to known cases what it does not know', async () => {
+test('a look at the calendar keeps the headers of any week, and changes nothing in a known case', async () => {
   signIn(me);
   await refresh();
-  const [known, changed] = (await headers()) as [number, number];
-  const values = { caseStatusID: 1, patient: 'here', usageTimestamp: 'mine' };
-  await caseHeaders.updateCustom(me, known, values);
-  await caseHeaders.updateCustom(me, changed, { ...values, noSave: '*' });
-  await company.dev('reset');
+  const [same, moved] = (await headers()) as [number, number];
+  const onServer = company.company.sample.cases.get(moved);
+  const before = await stored(me, same, moved);
+  await company.dev('touchCase', { caseId: moved });
+  Object.assign(onServer ?? {}, {
+    surgeryTime: `${onServer?.surgeryTime.slice(0, 12)}||21||30`,
+    hospitalId: 3,
+  });
   const week = caseWindow(dayjs(), dayjs().add(13, 'day'));
   const schedule = await caseHeadersSelectCalendarSchedule('north', me, 'S1007-1', 'mine', week);
   await syncCaseDetailsCaseHeader('north', me, schedule);
   expect(await headers()).toEqual(schedule.map(({ id }) => id).sort());
-  const [header] = await caseHeaders.select(me, known);
-  expect(header).toMatchObject({ patient: 'here', usageTimestamp: 'mine', updateDetail: 1 });
-  expect(header?.caseStatusID).toBe(schedule.find(({ id }) => id === known)?.caseStatusID);
-  expect((await caseHeaders.select(me, changed))[0]).toMatchObject({
-    ...values,
-    noSave: '*',
-    updateDetail: 0,
-  });
-  expect(await flagged()).not.toContain(schedule.at(-1)?.id);
+  expect(await flagged()).toEqual([moved]);
+  await caseHeaders.changeUpdateDetail(me, moved, 0);
+  expect(await stored(me, same, moved)).toEqual(before);
+
+  await refresh();
+  const hospitals =
+    'SELECT hospitalID FROM caseHeaders WHERE id = ?1 UNION ALL SELECT hospitalID FROM caseDetailFull WHERE id = ?1';
+  expect(await column(hospitals, moved)).toEqual([3, 3]);
+  await requested();
+  await refresh();
+  expect(await requested()).toEqual([]);
 });
 
 test.each([

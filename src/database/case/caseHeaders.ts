@@ -60,9 +60,6 @@ const changes = tableChanges({
   updateUsageStatus: (userId: Id, caseId: Id, usageStatus: number): Steps =>
     change(userId, caseId, { usageStatus }),
 
-  updateModfiedDate: (userId: Id, caseId: Id, modifiedDate: string): Steps =>
-    change(userId, caseId, { modifiedDate }),
-
   updateUsageTimestamp: (userId: Id, caseId: Id, usageTimestamp: string | null): Steps =>
     change(userId, caseId, { usageTimestamp }),
 

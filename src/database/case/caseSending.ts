@@ -18,7 +18,7 @@ import { caseDetailFull } from './caseDetailFull.ts';
 import { caseHeaders } from './caseHeaders.ts';
 import { unsentFields } from './unsentFields.ts';
 
-/** By these the server's list of cases shows what became of a new one; a note must not be sent twice. */
+/** By these the server's cases show what became of a new one; a note must not be sent twice. */
 export interface SentCase {
   readonly salesRepID: Id | null;
   readonly hospitalID: Id | null;
@@ -27,6 +27,10 @@ export interface SentCase {
   readonly procTypeID: Id | null;
   readonly procDateTime: string | null;
   readonly notes: string;
+  /** The patient with all that is asked for. */
+  readonly patient: string;
+  /** Cases of the same time that were there before. */
+  readonly others: readonly number[];
 }
 
 const isOnItsWay = "userId = ?1 AND id = ?2 AND noSave IS '*' AND updateDetail = 2";
@@ -116,10 +120,10 @@ export const caseSending = {
   },
 
   /** The same for all cases that the server may know already, while this device does not know their numbers. */
-  async selectSentNewCases(userId: Id): Promise<SentCase[]> {
-    const sql = `SELECT noSave FROM caseDetailFull WHERE userId = ? AND id < ${upperBorderId} AND noSave <> ''`;
-    const rows = await executeReader<{ noSave: string }>('customer', sql, [userId]);
-    return rows.map(({ noSave }) => JSON.parse(noSave) as SentCase);
+  async selectSentNewCases(userId: Id): Promise<(SentCase & { readonly id: number })[]> {
+    const sql = `SELECT id, noSave FROM caseDetailFull WHERE userId = ? AND id < ${upperBorderId} AND noSave <> ''`;
+    const rows = await executeReader<{ id: number; noSave: string }>('customer', sql, [userId]);
+    return rows.map(({ id, noSave }) => ({ ...(JSON.parse(noSave) as SentCase), id }));
   },
 
   /** With nothing: the server has answered, and taken over none of it. */

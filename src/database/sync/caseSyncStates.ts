@@ -3,7 +3,6 @@
  * case by case takes longer than the server's reply.
  */
 import type { Id } from '../../core/id.ts';
-import { surgeryTimestamp } from '../case/caseRecords.ts';
 import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { type Steps, tableChanges } from '../steps.ts';
@@ -19,23 +18,12 @@ export interface CaseSyncState {
   readonly fullRowTime: number | null;
 }
 
-export interface ChangedHeader {
-  readonly id: number;
-  readonly modifiedDate: string;
-  readonly procDateTime: string;
-}
-
 export const selectStates = `
   SELECT id, modifiedDate, updateDetail, (${unsent.caseHeaders}) AS isUnsent, (
     SELECT CAST(lastModifiedTimeStamp AS INTEGER) FROM caseDetailFull
     WHERE userId = caseHeaders.userId AND id = caseHeaders.id
   ) AS fullRowTime
   FROM caseHeaders WHERE userId = ?`;
-
-// The unsent keep their own surgery time and mark; they may have become so after the states were read.
-const flagChanged = `
-  UPDATE caseHeaders SET modifiedDate = ?3, procDateTime = ?4, timestamp = ?5, updateDetail = 1
-  WHERE userId = ?1 AND id = ?2 AND NOT (${unsent.caseHeaders})`;
 
 const flag = `
   UPDATE caseHeaders SET updateDetail = 1
@@ -54,20 +42,7 @@ export const caseSyncStates = {
   },
 
   ...tableChanges({
-    /** The server has changed these cases: the full ones are to be downloaded. */
-    saveChanges: (userId: Id, headers: readonly ChangedHeader[]): Steps => [
-      {
-        sql: flagChanged,
-        data: headers.map((header) => ({
-          ...header,
-          timestamp: surgeryTimestamp(header.procDateTime) ?? 0,
-        })),
-        params: [userId],
-        properties: ['id', 'modifiedDate', 'procDateTime', 'timestamp'],
-      },
-    ],
-
-    /** The full cases are to be downloaded, although the server may not have changed them. */
+    /** The cases are to be downloaded whole, unless they are unsent by now. */
     flagForDownload: (userId: Id, caseIds: readonly Id[]): Steps => [
       { sql: flag, values: [userId, idList(caseIds)] },
     ],

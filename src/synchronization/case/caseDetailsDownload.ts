@@ -24,6 +24,8 @@ import { usage } from '../../database/usage/usage.ts';
 import { requestList } from '../download.ts';
 import { mapCase } from './caseMapping.ts';
 import type { CaseReply } from './caseReply.ts';
+import { listedStamps } from './listedStamps.ts';
+import { ownCases } from './lostAnswer.ts';
 
 const casesInRequest = 10;
 
@@ -66,16 +68,22 @@ function storingSteps(userId: Id, reply: CaseReply, modifiedDate: string, hasCom
 
 type WantedCase = Pick<CaseSyncState, 'id' | 'modifiedDate' | 'fullRowTime'>;
 
-async function wantedCases(userId: Id, oneCase: Id | undefined): Promise<WantedCase[]> {
+/** With the last stamps that were listed before the server is asked: what it changes from now on is found later. */
+async function wantedCases(customer: string, userId: Id, oneCase: Id | undefined): Promise<WantedCase[]> {
   const states = await caseSyncStates.select(userId);
-  if (!oneCase) return states.filter(({ updateDetail, isUnsent }) => updateDetail === 1 && !isUnsent);
   const id = Number(oneCase);
-  return [states.find((state) => state.id === id) ?? { id, modifiedDate: '', fullRowTime: null }];
+  const wanted = oneCase
+    ? [states.find((state) => state.id === id) ?? { id, modifiedDate: '', fullRowTime: null }]
+    : states.filter(({ updateDetail, isUnsent }) => updateDetail === 1 && !isUnsent);
+  return wanted.map((state) => ({
+    ...state,
+    modifiedDate: listedStamps.get(customer, state.id) ?? state.modifiedDate,
+  }));
 }
 
 /**
  * Downloads the user's cases that are flagged for it, or `oneCase` whether flagged or not, and resolves with their
- * ids. A case that is unsent, or was saved here meanwhile, stays as it is, and so does one of which the server sends
+ * ids on the device: the server's copy of a new case whose posting was not answered is that case. A case that is unsent, or was saved here meanwhile, stays as it is, and so does one of which the server sends
  * what cannot be stored: it keeps its flag, and must not keep the user from all the others. `onUpdate` is told how
  * many cases have been dealt with. Rejects, once nothing is under way any more, when a case could not be had, or when
  * `oneCase` cannot be stored; the others are stored all the same.
@@ -88,10 +96,9 @@ export async function caseDetailService(
   oneCase?: Id,
 ): Promise<number[]> {
   const [wanted, hasCompanyPOs] = await Promise.all([
-    wantedCases(userId, oneCase),
+    wantedCases(customer, userId, oneCase),
     settings.selectManufacturerBusinessIO(userId),
   ]);
-  // Read before the requests are sent: what the server changes from now on is found by the next run.
   const states = new Map(wanted.map((state) => [state.id, state]));
   const ids = [...states.keys()];
   const failures: unknown[] = [];
@@ -102,27 +109,37 @@ export async function caseDetailService(
     if (oneCase) failures.push(error);
   }
 
-  function toChange(reply: CaseReply): CaseChange[] {
+  function toChange(reply: CaseReply): typeof arrived {
     try {
       const id = Number(reply.caseServiceEntityWS.id);
       const { modifiedDate = '', fullRowTime } = states.get(id) ?? {};
-      return [{ id, fullRowTime, steps: storingSteps(userId, reply, modifiedDate, hasCompanyPOs) }];
+      const steps = storingSteps(userId, reply, modifiedDate, hasCompanyPOs);
+      return [{ reply, change: { id, fullRowTime, steps } }];
     } catch (error) {
       noteUnfit(error);
       return [];
     }
   }
 
-  let arrived: CaseChange[] = [];
+  const copies = new Map<number, number>();
+
+  let arrived: { readonly reply: CaseReply; readonly change: CaseChange }[] = [];
   let storing = Promise.resolve();
 
   /** What comes in while other cases are being written shares the next transaction. */
   async function storeArrived(): Promise<void> {
-    const cases = arrived;
+    const all = arrived;
     arrived = [];
-    if (cases.length === 0) return;
+    if (all.length === 0) return;
     try {
       requireOpen(customer);
+      const ownCase = await ownCases(userId);
+      const cases = all.flatMap(({ reply, change }) => {
+        const own = ownCase(reply);
+        if (own === undefined) return change;
+        copies.set(Number(change.id), own);
+        return [];
+      });
       const failed = await changeUnlessUnsent(userId, cases);
       for (const error of failed) isRefusal(error) ? noteUnfit(error) : failures.push(error);
       for (let stored = cases.length - failed.length; stored > 0; stored--) onUpdate?.(++count);
@@ -154,5 +171,5 @@ export async function caseDetailService(
   await Promise.all(Array.from({ length: requestsAtOnce }, downloadInLine));
   await storing;
   if (failures.length > 0) throw failures[0];
-  return ids;
+  return oneCase ? ids.map((id) => copies.get(id) ?? id) : ids.filter((id) => !copies.has(id));
 }

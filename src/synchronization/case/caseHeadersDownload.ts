@@ -3,25 +3,19 @@
  * those are flagged, and `caseDetailService` then fetches them whole.
  */
 import type { ConfigType } from 'dayjs';
-import { convertToServerTimeZone, packDate, unpackDate } from '../../core/dates.ts';
+import { packDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import type { HeaderValues } from '../../database/case/caseHeaderRows.ts';
 import { caseHeaders as table } from '../../database/case/caseHeaders.ts';
 import { reportNumbers, reportTexts } from '../../database/case/caseRecords.ts';
-import { caseSending } from '../../database/case/caseSending.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
-import { currentSession } from '../../database/session/currentSession.ts';
 import type { Preferences } from '../../database/session/setUp.ts';
-import {
-  type CaseSyncState,
-  type ChangedHeader,
-  caseSyncStates,
-} from '../../database/sync/caseSyncStates.ts';
+import { type CaseSyncState, caseSyncStates } from '../../database/sync/caseSyncStates.ts';
 import { requestList } from '../download.ts';
 import { caseWindow } from './caseWindow.ts';
-import { isSameCase } from './lostAnswer.ts';
+import { listedStamps } from './listedStamps.ts';
 
 interface TimeStamp {
   readonly id: Id;
@@ -88,38 +82,27 @@ export const missingFields: Partial<HeaderValues> = {
   survey: 0,
 };
 
-const time = (packed: string) => unpackDate(packed)?.valueOf() ?? 0;
-
-/** Which headers are new to the device, and which cases it knows must be downloaded again. */
+/**
+ * Which headers are new to the device, and which cases it knows must be downloaded again. Of the latter nothing is taken
+ * over yet: the values of a case come together, or not at all.
+ */
 export function compareHeaders(
   timeStamps: readonly TimeStamp[],
   headers: readonly HeaderReply[],
   states: readonly CaseSyncState[],
-  timeZone: string,
 ) {
   const headersById = new Map(headers.map((header) => [Number(header.id), header]));
   const statesById = new Map(states.map((state) => [state.id, state]));
-  const aheadOfServer = Date.now() - convertToServerTimeZone(timeZone).valueOf();
   const fresh: HeaderValues[] = [];
-  const changed: ChangedHeader[] = [];
+  const changed: number[] = [];
   for (const [id, timestamp] of new Map(timeStamps.map((entry) => [Number(entry.id), entry.timestamp]))) {
     const header = headersById.get(id);
     const state = statesById.get(id);
     if (!header?.branchId || state?.isUnsent) continue;
-    if (!state?.modifiedDate) {
+    if (!state || state.fullRowTime === null) {
       const modifiedDate = timestamp || header.modifiedDate;
       fresh.push({ ...missingFields, ...header, modifiedDate, updateDetail: 1 });
-      continue;
-    }
-    const serverTime = time(timestamp);
-    const knownTime = time(state.modifiedDate);
-    // After an upload the header may have the server's time already, and the full row still the device's values.
-    const fullRowTime = (state.fullRowTime ?? 0) - aheadOfServer;
-    const isCurrent = serverTime < knownTime || (serverTime === knownTime && knownTime <= fullRowTime);
-    if (isCurrent && state.fullRowTime !== null && !state.updateDetail) continue;
-    // A case saved here has the device's time. If that is ahead, the server's next changes would count as old.
-    const modifiedDate = timestamp || state.modifiedDate;
-    changed.push({ id, modifiedDate, procDateTime: header.procDateTime });
+    } else if (state.updateDetail || (timestamp && timestamp !== state.modifiedDate)) changed.push(id);
   }
   return { fresh, changed };
 }
@@ -150,34 +133,12 @@ export async function caseHeaders(
     range,
   );
   const states = await caseSyncStates.select(userId);
-  const { fresh, changed } = compareHeaders(timeStamps, headers, states, currentSession.select().timeZone);
-  // The server's copy of a case whose own upload was never answered. The next upload finds it there.
-  const sent = await caseSending.selectSentNewCases(userId);
-  const unknown = fresh.filter((header) => !sent.some((one) => isSameCase(one, header)));
+  const { fresh, changed } = compareHeaders(timeStamps, headers, states);
   requireOpen(customer);
   await executeTransaction('customer', [
-    ...table.steps.saveMultiple(userId, unknown),
-    ...caseSyncStates.steps.saveChanges(userId, changed),
+    ...table.steps.saveMultiple(userId, fresh),
+    ...caseSyncStates.steps.flagForDownload(userId, changed),
   ]);
+  for (const { id, timestamp } of timeStamps) listedStamps.note(customer, id, timestamp);
   return timeStamps.map(({ id }) => Number(id));
-}
-
-/** Takes over the server's time of a change that the device has just sent. */
-export async function updateCaseModifiedDate(caseId: Id): Promise<void> {
-  const { customer, userId, sessionId } = currentSession.select();
-  const [header] = await table.select(userId, caseId);
-  if (!header) return;
-  const { salesRepID, procDateTime } = header;
-  const surgeryTime = procDateTime ?? '';
-  const stamps = await getCaseTimestampsData(
-    customer,
-    sessionId,
-    [salesRepID ?? ''],
-    surgeryTime,
-    surgeryTime,
-  );
-  const found = stamps.find(({ id }) => Number(id) === Number(caseId));
-  if (!found) return;
-  requireOpen(customer);
-  await table.updateModfiedDate(userId, caseId, found.timestamp);
 }

@@ -3,13 +3,13 @@
  * this is cut off, the case is sent again.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
-import { failingWith } from '../../core/failures.ts';
+import { failingWith, failureError } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
-import { type AcceptedCase, caseSending, type SentCase } from '../../database/case/caseSending.ts';
+import { type AcceptedCase, caseSending } from '../../database/case/caseSending.ts';
 import { caseSignatures } from '../../database/case/caseSignatures.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import type { Steps } from '../../database/steps.ts';
@@ -21,7 +21,7 @@ import { uploadUsage } from '../usage/usageUpload.ts';
 import { sendAttachments } from './caseAttachments.ts';
 import { caseDetailService } from './caseDetailsDownload.ts';
 import { type HeaderReply, readRefusal } from './headerReply.ts';
-import { findSentCase, hasSentNote } from './lostAnswer.ts';
+import { findSentCase, hasSentNote, mayStillArrive, notePosting, toSentCase } from './lostAnswer.ts';
 import { mergeCase } from './mergedCase.ts';
 import { requestCase } from './requestCase.ts';
 import { headerValues, readStoredCase, type UploadedCase, withProvider } from './uploadedCase.ts';
@@ -51,18 +51,16 @@ const poorConnection = [1003, 'msgErrorPoorConnection'] as const;
 
 const isNew = ({ id }: UploadedCase) => id < upperBorderId;
 
-function toSentCase(stored: UploadedCase): SentCase {
-  const { salesRepID, hospitalID, physicianID, physicianName, procTypeID, procDateTime, notes } = stored;
-  return { salesRepID, hospitalID, physicianID, physicianName, procTypeID, procDateTime, notes: notes ?? '' };
-}
-
 /** Its number, which may be a new one: when an earlier answer was lost, this first finds out what the server has of it. */
 async function settleLostAnswer({ session, caseId, onAccepted }: Upload): Promise<number> {
   const { customer, userId } = session;
   const sent = await caseSending.selectSent(userId, caseId);
   if (!sent) return caseId;
   const id = caseId < upperBorderId ? await findSentCase(session, sent) : caseId;
-  if (!id) return caseId;
+  if (!id) {
+    if (mayStillArrive(session, caseId)) throw failureError(poorConnection, undefined);
+    return caseId;
+  }
   const hasNote = sent.notes !== '' && (await hasSentNote(session, id, sent.notes));
   const accepted = { formerId: caseId, caseId: id, notes: hasNote ? sent.notes : '' };
   await caseSending.accept(customer, userId, accepted, [], () => onAccepted(accepted));
@@ -92,7 +90,8 @@ async function prepare(upload: Upload): Promise<Prepared> {
 async function sendHeader(session: Session, stored: UploadedCase): Promise<HeaderReply> {
   const { customer, userId } = session;
   const values = await headerValues(session, stored);
-  await caseSending.noteSent(customer, userId, stored.id, toSentCase(stored));
+  await caseSending.noteSent(customer, userId, stored.id, await toSentCase(session, stored));
+  notePosting(session, stored.id);
   const answer = await methods.updateCaseHeaderNewV2(values);
   const reply = (answer.status === STATUS_CODE.OK ? answer.data : {}) as HeaderReply;
   if (Number(reply.id) >= upperBorderId && !readRefusal(reply)) return reply;
@@ -100,6 +99,7 @@ async function sendHeader(session: Session, stored: UploadedCase): Promise<Heade
   const isRejected = answer.data !== undefined && (answer.status !== STATUS_CODE.OK || readRefusal(reply));
   if (isRejected) await caseSending.noteSent(customer, userId, stored.id, undefined);
   if (readRefusal(reply)) return reply;
+  notePosting(session, stored.id);
   const [number, key] = poorConnection;
   throw new NumberedError(number, message(key), Silence.of(answer));
 }

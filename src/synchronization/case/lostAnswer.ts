@@ -1,36 +1,99 @@
 /**
  * When the answer to an upload was lost, the server may have the case all the same. Sending it as if it had not would
- * make a second case, or the same note twice.
+ * make a second case, or the same note twice. In doubt a case of the server's is another one: a double can be cancelled,
+ * but a patient whose case is taken for another's is gone.
  */
+import type { Id } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
-import type { HeaderValues } from '../../database/case/caseHeaderRows.ts';
+import { unpackRecords } from '../../core/packedTexts.ts';
+import { uptime } from '../../core/uptime.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
+import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import { type CaseNote, caseNotes } from '../../database/case/caseNotes.ts';
-import type { SentCase } from '../../database/case/caseSending.ts';
+import { caseSending, type SentCase } from '../../database/case/caseSending.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { requestList } from '../download.ts';
+import type { HeaderReply } from './caseHeadersDownload.ts';
+import type { CaseReply } from './caseReply.ts';
+import type { StoredCase } from './uploadedCase.ts';
 
-/** A line of the server's list of cases, as far as it says which case it is. */
-export type ListedCase = Pick<HeaderValues, 'id' | (typeof sameFields)[number] | 'physicianID'> & {
-  readonly physicianName?: unknown;
+/** Milliseconds. So long the server may still be busy with a posting that it has not answered. */
+const settlingTime = 120_000;
+
+/** By the app's uptime. A posting of an earlier start is at least as old as this one. */
+const postings = new Map<string, number>();
+
+const postingKey = ({ customer, userId }: Session, caseId: Id) => `${customer}/${userId}/${caseId}`;
+
+export const notePosting = (session: Session, caseId: Id): void => {
+  postings.set(postingKey(session, caseId), uptime());
 };
+
+export const mayStillArrive = (session: Session, caseId: Id): boolean =>
+  uptime() - (postings.get(postingKey(session, caseId)) ?? 0) < settlingTime;
 
 const sameFields = ['salesRepID', 'hospitalID', 'procTypeID', 'procDateTime'] as const;
 
+type People = Pick<SentCase, (typeof sameFields)[number] | 'physicianID' | 'physicianName'>;
+
 /** A physician from the public registry has got another id on the server, but the same name. */
-export function isSameCase(sent: SentCase, header: ListedCase): boolean {
+function hasSamePeople(one: People, other: { readonly [Name in keyof People]?: unknown }): boolean {
   const isSamePhysician =
-    String(header.physicianID) === String(sent.physicianID) || header.physicianName === sent.physicianName;
-  return isSamePhysician && sameFields.every((name) => String(header[name]) === String(sent[name]));
+    String(other.physicianID) === String(one.physicianID) || other.physicianName === one.physicianName;
+  return isSamePhysician && sameFields.every((name) => String(other[name]) === String(one[name]));
+}
+
+/** Signs change on the way to the server and back; letters and digits stay. */
+const plain = (text: string | null) => (text ?? '').toUpperCase().replace(/[^\p{L}\p{N}]/gu, '');
+
+/** What is asked for, in an order of its own. */
+const packNeeds = (systems: string | null, items: readonly RequestedItem[]): string =>
+  [
+    ...unpackRecords(systems).map(([id, , categoryId, quantity]) => `${categoryId}/${id}: ${quantity}`),
+    ...items.map(({ inventoryItemId, qty }) => `${inventoryItemId}: ${qty}`),
+  ]
+    .sort()
+    .join();
+
+type Patient = Pick<StoredCase, 'patient' | 'ageOfPatient' | 'sex' | 'assignedProdSystems'>;
+
+/** By which two cases of the same people at the same time are told apart. The server writes "Male" for "M". */
+const packPatient = (one: Patient, items: readonly RequestedItem[]): string =>
+  [
+    plain(one.patient),
+    Number(one.ageOfPatient) || 0,
+    plain(one.sex).charAt(0) || 'U',
+    packNeeds(one.assignedProdSystems, items),
+  ].join('|');
+
+export async function toSentCase({ userId }: Session, stored: StoredCase): Promise<SentCase> {
+  const { salesRepID, hospitalID, physicianID, physicianName, procTypeID, procDateTime, notes } = stored;
+  const known = (await caseHeaders.select(userId)).filter((header) => header.procDateTime === procDateTime);
+  return {
+    ...{ salesRepID, hospitalID, physicianID, physicianName, procTypeID, procDateTime, notes: notes ?? '' },
+    patient: packPatient(stored, stored.requestedItems),
+    others: known.map(({ id }) => id),
+  };
+}
+
+function isSameCase(
+  sent: SentCase,
+  { caseServiceEntityWS: entity, caseRequestedInventoryWS }: CaseReply,
+): boolean {
+  return (
+    !sent.others.includes(Number(entity.id)) &&
+    hasSamePeople(sent, entity) &&
+    packPatient(entity, caseRequestedInventoryWS) === sent.patient
+  );
 }
 
 /** The id of the case that the server has made of it; nothing when it has made none. */
 export async function findSentCase(
-  { customer, userId, sessionId }: Session,
+  { customer, sessionId }: Session,
   sent: SentCase,
 ): Promise<number | undefined> {
-  const { salesRepID, procDateTime } = sent;
-  const headers = await requestList<ListedCase>('getCaseHeadersSchedule', {
+  const { salesRepID, procDateTime, others } = sent;
+  const headers = await requestList<HeaderReply>('getCaseHeadersSchedule', {
     customer,
     sessionID: sessionId,
     salesRepID,
@@ -39,9 +102,23 @@ export async function findSentCase(
     numRecords: 999,
     requestNum: 0,
   });
-  const known = new Set((await caseHeaders.select(userId)).map(({ id }) => id));
-  const found = headers.find((header) => !known.has(Number(header.id)) && isSameCase(sent, header));
-  return found && Number(found.id);
+  const ids = headers
+    .filter((header) => !others.includes(Number(header.id)) && hasSamePeople(sent, header))
+    .map(({ id }) => id);
+  if (ids.length === 0) return undefined;
+  const replies = await requestList<CaseReply>('getCaseService', {
+    customer,
+    sessionId,
+    caseId: ids.join(','),
+  });
+  const found = replies.find((reply) => isSameCase(sent, reply));
+  return found && Number(found.caseServiceEntityWS.id);
+}
+
+/** Finds the case of this device of which a downloaded one is the server's copy, while no answer has said so. */
+export async function ownCases(userId: Id): Promise<(reply: CaseReply) => number | undefined> {
+  const sent = await caseSending.selectSentNewCases(userId);
+  return (reply) => sent.find((one) => isSameCase(one, reply))?.id;
 }
 
 /** Whether the server has the note, beside those that this device knows. */

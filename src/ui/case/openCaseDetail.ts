@@ -27,6 +27,6 @@ interface Tapped {
 export const openCaseDetail = ({ caseId, from }: Tapped): Promise<void> =>
   underOverlay(async () => {
     const isStillHere = pageFramework.thisVisit();
-    if (from === 'calendar') await downloadCase(caseId);
-    if (isStillHere()) await showStoredCase(caseId, from);
+    const storedId = from === 'calendar' ? await downloadCase(caseId) : caseId;
+    if (isStillHere()) await showStoredCase(storedId, from);
   });

@@ -11,7 +11,6 @@ import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
-import { updateCaseModifiedDate } from '../../synchronization/case/caseHeadersDownload.ts';
 import { closeCase } from './leaveCase.ts';
 import { showStoredCase } from './openCaseDetail.ts';
 
@@ -52,9 +51,6 @@ async function save(openCase: OpenCase): Promise<void> {
   const formerId = openCase.id;
   const result = await saveAndTell(openCase);
   if (!result) return;
-  if (result === 'sent' && openCase.settings.isNationalProviderIdEnabled) {
-    await updateCaseModifiedDate(openCase.id).catch(log);
-  }
   // What was entered while a slow save went on is still to be saved.
   const hasNewEntries = openCase.record !== openCase.original;
   if (hasNewEntries || !isStillHere()) return;

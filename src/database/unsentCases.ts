@@ -34,6 +34,7 @@ export const unsent = {
   unsentFields: ofCase('caseId'),
   usage: ofCase('caseId'),
   unchangedUsage: ofCase('caseId'),
+  removedUsage: ofCase('caseId'),
   caseItemPriceUsage: ofCase('caseId'),
   kitItems: `(userId, kitId) IN (SELECT userId, id FROM assignedKits WHERE ${ofCase('caseId')})`,
   casePhotoData: `(userId, photoID) IN (SELECT userId, photoID FROM casePhotoList WHERE ${ofCase('caseId')})`,

@@ -9,13 +9,14 @@ import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
-import { insertUsage, type UsageEntry } from '../../src/bl/usage/usage.ts';
+import { insertUsage, removeByIds, type UsageEntry } from '../../src/bl/usage/usage.ts';
 import { within } from '../../src/core/timeLimit.ts';
 import { executeReader } from '../../src/database/commands.ts';
 import { callEngine } from '../../src/database/connection.ts';
 import { physiciansPreference } from '../../src/database/lists/physiciansPreference.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
+import { usage } from '../../src/database/usage/usage.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { emptyTables, unit } from './caseSample.ts';
 import { type Client, openClient } from './devserverClient.ts';
@@ -336,6 +337,46 @@ test('units whose upload was never answered are there once, also when a colleagu
   expect(await local()).toMatchObject([{ noSave: '', units: units + 5, unsentUnits: 0 }]);
 });
 
+test('units that were removed go from the server, also when a colleague has changed the usage since, and come back by going back', async () => {
+  const mine = await download();
+  const onServer = company.company.sample.cases.get(mine.id);
+  const [first, second] = (onServer?.usage ?? []).map(({ id }) => id);
+  const row = async (usageItemId = 0) =>
+    (await usage.selectUsagesByCaseId(me, mine.id)).find((unit) => unit.usageItemId === usageItemId)?.id ?? 0;
+  await removeByIds(mine, await row(first));
+  await revertCase(mine);
+  const again = await open(mine.id);
+  await removeByIds(again, await row(second));
+  signIn(other);
+  const theirs = await download(other);
+  await insertUsage(theirs, screw);
+  await saveCase(theirs);
+  signIn();
+  expect(await saveCase(again)).toMatchObject({ result: 'sent', notice: undefined });
+  const left = onServer?.usage.map(({ id }) => id);
+  expect(left).toContain(first);
+  expect(left).not.toContain(second);
+  expect(left).toHaveLength((await local())[0]?.units as number);
+});
+
+test('a unit whose answer was lost is there once, although its user went back and a colleague added another', async () => {
+  const mine = await download();
+  const units = Number((await local())[0]?.units);
+  await insertUsage(mine, { ...screw, lotCode: 'lost' });
+  await company.dev('reply', { service: 'updateCaseUsageItemsV2', drop: 'after' });
+  await company.dev('reply', { service: 'updateCaseUsageItemsV2', drop: 'before', times: 25 });
+  await saveCase(mine);
+  await insertUsage(mine, screw);
+  await revertCase(mine);
+  signIn(other);
+  const theirs = await download(other);
+  await insertUsage(theirs, screw);
+  await saveCase(theirs);
+  signIn();
+  await uploadMarkedCases(session());
+  expect(company.company.sample.cases.get(mine.id)?.usage).toHaveLength(units + 2);
+});
+
 test('of thirty new cases one is rejected at every sync, the others are sent, and one message names it', async () => {
   const first = await begin();
   signIn(me, 'offLine');
@@ -434,14 +475,15 @@ test.each([
   ],
   ['never answered', [{ drop: 'before', times: 26 }], 2199, 26],
   ['accepted after a lost answer', [{ drop: 'after' }], undefined, 2],
-  ['accepted with a warning', [{ body: { errorCode: '0', errorMessage: 'usage' } }], 2092, 1],
+  ['not stored by the server', [{ body: { errorCode: '0', errorMessage: 'usage' } }], 2092, 1],
+  ['accepted with a warning about its order', [{ body: { errorCode: '0', errorMessage: 'order' } }], 2093, 1],
 ])('usage that is %s', async (_, replies, number, sends) => {
   const openCase = await download();
   await insertUsage(openCase, screw);
   for (const reply of replies) await company.dev('reply', { service: 'updateCaseUsageItemsV2', ...reply });
   const { notice } = await saveCase(openCase);
   expect(notice?.number).toBe(number);
-  const isAccepted = number === undefined || number === 2092;
+  const isAccepted = number === undefined || number === 2093;
   expect(await local()).toMatchObject([{ noSave: isAccepted ? '' : '*' }]);
   const requests = await company.requests();
   expect(requests.filter(({ service }) => service === 'updateCaseUsageItemsV2')).toHaveLength(sends);

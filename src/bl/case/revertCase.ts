@@ -27,8 +27,6 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
         ...usage,
         ...unchangedUsage.steps.removeByCaseId(userId, id),
         ...caseHeaders.steps.updateNoSave(userId, id, id, isUnsent ? '*' : ''),
-        // The copy lacks the server's ids of the lines.
-        ...(isChanged && !isUnsent ? caseHeaders.steps.changeUpdateDetail(userId, id, 1) : []),
       ]),
     );
     openCase.wasUnsaved = isUnsent;

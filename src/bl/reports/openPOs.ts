@@ -112,7 +112,7 @@ export async function updateCasePO(kind: POReport, row: OpenPO, po: string): Pro
             packCompanyPO(companyId, po),
             packCompanyPO(companyId),
           )),
-      ...caseHeaders.steps.keepNoSave(userId, caseId),
+      ...caseHeaders.steps.keepNoSave(userId, caseId, kind === 'byCase' ? 'po' : `po||${companyId}`),
     ];
   });
   return true;

@@ -8,6 +8,7 @@ import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { KitItems } from '../../database/case/KitItems.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import type { Steps } from '../../database/steps.ts';
+import { removedUsage } from '../../database/usage/removedUsage.ts';
 import { type NewUsage, usage as table } from '../../database/usage/usage.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { markCaseAsNotSaved, type OpenCase, type ViewGroup } from '../case/openCase.ts';
@@ -59,6 +60,11 @@ export async function addUsagesById(openCase: OpenCase, id: Id): Promise<void> {
   await insertUsage(openCase, { ...unit, ...ofOneUnit, ...newPrices });
 }
 
+const removal = (ids: Id | readonly Id[]): Steps => [
+  ...removedUsage.steps.add(ids),
+  ...table.steps.removeByIds(ids),
+];
+
 /** What the user can change in a line. */
 interface LineEdit {
   readonly quantity: number;
@@ -80,7 +86,7 @@ export async function changeLine(openCase: OpenCase, line: UsageLine, edit: Line
   const surplus = Math.max(0, ids.length - quantity);
   const copies = Array<UsageEntry>(Math.max(0, quantity - ids.length)).fill(copy);
   await change(openCase, 'usages', () => [
-    ...table.steps.removeByIds(ids.slice(0, surplus)),
+    ...removal(ids.slice(0, surplus)),
     ...table.steps.updateUsage({ ...edited, kitItemId: kitItemId ?? '' }, ids.slice(surplus)),
     ...insertSteps(openCase, copies),
   ]);
@@ -89,11 +95,15 @@ export async function changeLine(openCase: OpenCase, line: UsageLine, edit: Line
 
 /** Row ids joined by ",", or a list. */
 export async function removeByIds(openCase: OpenCase, ids: Id | readonly Id[]): Promise<void> {
-  await change(openCase, 'deletedUsages', () => table.steps.removeByIds(ids));
+  await change(openCase, 'deletedUsages', () => removal(ids));
 }
 
 export async function removeByCaseId(openCase: OpenCase): Promise<void> {
-  await change(openCase, 'deletedUsages', () => table.steps.removeByCaseId(openCase.userId, openCase.id));
+  const { userId } = openCase;
+  await change(openCase, 'deletedUsages', () => [
+    ...removedUsage.steps.addAll(userId, openCase.id),
+    ...table.steps.removeByCaseId(userId, openCase.id),
+  ]);
 }
 
 /** The lines of the case, in which units that are alike stand together. */

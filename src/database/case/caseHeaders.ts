@@ -9,6 +9,7 @@ import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
+import { removedUsage } from '../usage/removedUsage.ts';
 import { type HeaderValues, insertDownloadedHeaders, insertHeader } from './caseHeaderRows.ts';
 import { selectFilter } from './caseList.ts';
 import type { CaseColumns, CaseHeader } from './caseRecords.ts';
@@ -40,14 +41,21 @@ const changes = tableChanges({
   updateNoSave: (userId: Id, _formerId: Id, caseId: Id, noSave: '*' | ''): Steps => [
     ...(noSave
       ? [...keepOwnRow(userId, caseId), ...unsentFields.steps.begin(userId, caseId)]
-      : unsentFields.steps.removeByCaseId(userId, caseId)),
+      : [
+          ...unsentFields.steps.removeByCaseId(userId, caseId),
+          ...removedUsage.steps.removeByCaseId(userId, caseId),
+        ]),
     ...change(userId, caseId, { noSave, updateDetail: 0 }).map((step) =>
       noSave ? { ...step, missing: `Case ${caseId} is not on this device.` } : step,
     ),
   ],
 
-  /** After a change that the server has already. A case that waits to be sent, or is on its way without it, is sent with it. */
-  keepNoSave: (userId: Id, caseId: Id): Steps => [
+  /**
+   * After a change of these fields that the server has already. A case that waits to be sent, or is on its way without
+   * them, is sent with them.
+   */
+  keepNoSave: (userId: Id, caseId: Id, ...fields: readonly string[]): Steps => [
+    ...unsentFields.steps.addToMarked(userId, caseId, fields),
     {
       sql: "UPDATE caseHeaders SET updateDetail = 0 WHERE userId = ? AND id = ? AND noSave IS '*'",
       values: [userId, caseId],

@@ -36,7 +36,13 @@ export interface SentCase {
 const isOnItsWay = "userId = ?1 AND id = ?2 AND noSave IS '*' AND updateDetail = 2";
 
 /** Where each table has the case's id. Of the first ones the server's copy gives way, as it has them from this device. */
-const ownLists = ['usage', 'unchangedUsage', 'caseInventoryItems', 'caseItemPriceUsage'] as const;
+const ownLists = [
+  'usage',
+  'unchangedUsage',
+  'removedUsage',
+  'caseInventoryItems',
+  'caseItemPriceUsage',
+] as const;
 const idColumns: Partial<Record<CustomerTable, 'id' | 'caseId'>> = {
   ...Object.fromEntries(ownLists.map((table) => [table, 'caseId'])),
   caseHeaders: 'id',

@@ -23,6 +23,14 @@ const changes = tableChanges({
     { sql: insert, values: [userId, caseId, idList(fields)] },
   ],
 
+  /** The same, only for a case that is to be sent anyway. */
+  addToMarked: (userId: Id, caseId: Id, fields: readonly string[]): Steps => [
+    {
+      sql: `${insert} WHERE EXISTS (SELECT 1 FROM caseHeaders WHERE userId = ?1 AND id = ?2 AND noSave IS '*')`,
+      values: [userId, caseId, idList(fields)],
+    },
+  ],
+
   /** Together with the mark "*". A marked case without a row comes from a version that noted no fields. */
   begin: (userId: Id, caseId: Id): Steps => [
     {

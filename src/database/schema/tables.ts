@@ -67,6 +67,7 @@ import {
 } from './signInTables.ts';
 import {
   caseItemPriceUsageTable,
+  removedUsageTable,
   unchangedUsageIndex,
   unchangedUsageTable,
   usageIndex,
@@ -123,6 +124,7 @@ export const customerTables = {
   businessSettings: businessSettingsTable,
   caseInventoryItems: caseInventoryItemsTable,
   unsentFields: unsentFieldsTable,
+  removedUsage: removedUsageTable,
   caseShipmentStatusCodes: caseShipmentStatusCodesTable,
 } as const;
 

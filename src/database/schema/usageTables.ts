@@ -38,6 +38,7 @@ export const usageIndex = 'CREATE INDEX IF NOT EXISTS usageByCase ON usage (user
 /** The saved copy of a usage row, kept for reverting a case's usage. */
 export const unchangedUsageTable = `CREATE TABLE IF NOT EXISTS unchangedUsage (
   ${unit},
+  usageItemId INTEGER,
   currencyCode TEXT DEFAULT 'USD' NOT NULL,
   description TEXT,
   isInValid BOOLEAN DEFAULT 0 NOT NULL,
@@ -46,6 +47,17 @@ export const unchangedUsageTable = `CREATE TABLE IF NOT EXISTS unchangedUsage (
 )`;
 export const unchangedUsageIndex =
   'CREATE INDEX IF NOT EXISTS unchangedUsageByCase ON unchangedUsage (userId, caseId)';
+
+/** A unit that the user has removed, while the server has it or may have it. */
+export const removedUsageTable = `CREATE TABLE IF NOT EXISTS removedUsage (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  userId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  usageItemId INTEGER NOT NULL,
+  catalog TEXT,
+  lotCode TEXT,
+  isStored BOOLEAN DEFAULT 0 NOT NULL
+)`;
 
 /** The price line of one used unit of a case. */
 export const caseItemPriceUsageTable = `CREATE TABLE IF NOT EXISTS caseItemPriceUsage (

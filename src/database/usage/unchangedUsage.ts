@@ -3,6 +3,7 @@ import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { columnNames } from '../schema/tables.ts';
 import { type Steps, tableChanges } from '../steps.ts';
+import { removedUsage } from './removedUsage.ts';
 import { usage } from './usage.ts';
 
 const columns = columnNames('unchangedUsage')
@@ -15,16 +16,27 @@ const copying = `
 
 const changes = tableChanges({
   /** In the place of the copy that is there. */
-  renew: (userId: Id, caseId: Id): Steps =>
-    [removal, copying].map((sql) => ({ sql, values: [userId, caseId] })),
+  renew: (userId: Id, caseId: Id): Steps => [
+    ...[removal, copying].map((sql) => ({ sql, values: [userId, caseId] })),
+    ...removedUsage.steps.keep(userId, caseId),
+  ],
 
-  /** Puts the copy in the place of the case's usage. The rows get new ids, and the server's ids are gone. */
+  /** Puts the copy in the place of the case's usage. Only the rows' own ids are new. */
   restore: (userId: Id, caseId: Id): Steps => [
     ...usage.steps.removeByCaseId(userId, caseId),
     {
       sql: `
         INSERT INTO usage (${columns}) SELECT ${columns} FROM unchangedUsage
         WHERE userId = ? AND caseId = ? ORDER BY id`,
+      values: [userId, caseId],
+    },
+    ...removedUsage.steps.revert(userId, caseId),
+  ],
+
+  /** The server may have the copied units by now; see `usage.setSent`. */
+  setSent: (userId: Id, caseId: Id): Steps => [
+    {
+      sql: 'UPDATE unchangedUsage SET usageItemId = 0 WHERE userId = ? AND caseId = ? AND usageItemId IS NULL',
       values: [userId, caseId],
     },
   ],

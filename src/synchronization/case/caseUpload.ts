@@ -17,7 +17,7 @@ import { upperBorderId } from '../../database/unsentCases.ts';
 import { usage } from '../../database/usage/usage.ts';
 import { methods } from '../methods.ts';
 import { Silence } from '../silence.ts';
-import { uploadUsage } from '../usage/usageUpload.ts';
+import { hasUnsentUsage, uploadUsage } from '../usage/usageUpload.ts';
 import { sendAttachments } from './caseAttachments.ts';
 import { caseDetailService } from './caseDetailsDownload.ts';
 import { type HeaderReply, readRefusal } from './headerReply.ts';
@@ -172,8 +172,7 @@ async function accept(upload: Upload, stored: UploadedCase, reply: HeaderReply):
 /** Whether there is usage to be sent. A new case without any has none on the server either. */
 async function hasUsageToSend({ session, withUsage }: Upload, stored: UploadedCase): Promise<boolean> {
   if (stored.isConfirmed !== 1) return false;
-  const uncommitted = await usage.getNotCommittedCountByUserIdCaseId(session.userId, stored.id);
-  return uncommitted > 0 || (withUsage && !isNew(stored));
+  return (withUsage && !isNew(stored)) || hasUnsentUsage(session.userId, stored.id);
 }
 
 /** Whatever rejects, the case keeps its mark. */

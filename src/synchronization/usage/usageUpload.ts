@@ -3,6 +3,7 @@
  * that the server handed out last. By that it notices when somebody else has changed the usage since.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
+import { type Id, isSameId } from '../../core/id.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pause } from '../../core/pause.ts';
@@ -13,6 +14,8 @@ import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import type { Steps } from '../../database/steps.ts';
+import { type RemovedUnit, removedUsage } from '../../database/usage/removedUsage.ts';
+import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { type ArrivedUnit, type DownloadedUsage, usage } from '../../database/usage/usage.ts';
 import type { SentUsage, UsageRow } from '../../database/usage/usageReads.ts';
 import { keepAwake } from '../../platform/keepAwake.ts';
@@ -103,8 +106,10 @@ function refusal({ errorCode, errorMessage }: UsageReply, sends: number): Number
   return new NumberedError(sends === 2 ? 1066 : 2199, text, options);
 }
 
+const notStored = 2092;
+
 const warnings: Readonly<Record<string, readonly [number: number, key: string]>> = {
-  usage: [2092, 'msgErrorOccurredSavingUsageItem'],
+  usage: [notStored, 'msgErrorOccurredSavingUsageItem'],
   order: [2093, 'msgErrorOccurredSavingOrderItem'],
 };
 
@@ -113,11 +118,15 @@ function newTimestamp({ usageTimestamp, errorMessage }: UsageReply): string {
   return String(usageTimestamp || (/^\d+(\.\d+)?$/.test(errorMessage ?? '') ? errorMessage : ''));
 }
 
-/** Resolves with what the server warns of, although it has accepted everything. */
+/**
+ * Resolves with what the server warns of, although it has accepted everything. One that could not store a line does not
+ * say which: then none counts as accepted, and the next send replaces them all.
+ */
 async function sendAll(session: Session, caseId: number): Promise<NumberedError | undefined> {
   const { customer, userId } = session;
-  const [rows, detail] = await Promise.all([
+  const [rows, removed, detail] = await Promise.all([
     usage.selectGroupSync(userId, caseId),
+    removedUsage.select(userId, caseId),
     caseDetailFull.selectUnConfirmed(userId, caseId),
   ]);
   requireOpen(customer);
@@ -125,7 +134,10 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
   if (!detail) throw new Error(`Case ${caseId} is not on this device any more.`);
   const lines = packUsage(rows);
   const newUnits = rows.filter(({ usageItemId }) => usageItemId === null);
-  await executeTransaction('customer', usage.steps.setSent(newUnits, 0));
+  await executeTransaction('customer', [
+    ...usage.steps.setSent(newUnits, 0),
+    ...unchangedUsage.steps.setSent(userId, caseId),
+  ]);
   let timestamp = detail.usageTimestamp ?? '';
   let warning: NumberedError | undefined;
   for (let start = 0; start === 0 || start < lines.length; start += usageBatchSize) {
@@ -140,7 +152,7 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
     }
     const reply = answer.data as UsageReply;
     const [number, key = ''] = warnings[reply.errorMessage ?? ''] ?? [];
-    if (number) warning ??= new NumberedError(number, message(key));
+    if (number && warning?.number !== notStored) warning = new NumberedError(number, message(key));
     if (String(reply.errorCode) !== '0') {
       const hasNone = start === 0 && answer.sends === 1;
       if (hasNone) await executeTransaction('customer', usage.steps.setSent(newUnits, null));
@@ -149,10 +161,12 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
     timestamp = newTimestamp(reply);
   }
   requireOpen(customer);
+  const isStored = warning?.number !== notStored;
   await executeTransaction('customer', [
     ...storeTimestamp(userId, caseId, timestamp),
-    ...usage.steps.commitSent(rows),
+    ...(isStored ? [...usage.steps.commitSent(rows), ...removedUsage.steps.removeAccepted(removed)] : []),
   ]);
+  if (warning && !isStored) throw warning;
   return warning;
 }
 
@@ -166,7 +180,7 @@ const storeTimestamp = (userId: Session['userId'], caseId: number, timestamp: st
  * the server's lines, where this device sees them for the first time.
  */
 function findArrived(
-  units: readonly Pick<UsageRow, 'id' | 'usageItemId' | 'catalog' | 'lotCode'>[],
+  units: readonly (RemovedUnit | Pick<UsageRow, keyof RemovedUnit>)[],
   lines: readonly Pick<DownloadedUsage, 'id' | 'catalog' | 'lotCode'>[],
 ): ArrivedUnit[] {
   const item = ({ catalog, lotCode }: Pick<DownloadedUsage, 'catalog' | 'lotCode'>) =>
@@ -187,12 +201,29 @@ async function takeOverUsage(session: Session, caseId: number): Promise<void> {
   const reply = await requestCase(session, caseId);
   const { assignedInventoryItems, usageTimestamp } = reply.caseServiceEntityWS;
   const { rows } = mapUsage(reply.caseUsageFull, assignedInventoryItems);
-  const arrived = findArrived(await usage.selectUsagesByCaseId(userId, caseId), rows);
+  const units = await usage.selectUsagesByCaseId(userId, caseId);
+  const removed = await removedUsage.select(userId, caseId);
+  const arrived = findArrived(units, rows);
+  const others = rows.filter(({ id }) => !arrived.some(({ usageItemId }) => isSameId(usageItemId, id)));
+  const goingIds = [...removed, ...findArrived(removed, others)].map(({ usageItemId }) =>
+    Number(usageItemId),
+  );
   requireOpen(customer);
   await executeTransaction('customer', [
-    ...usage.steps.replaceCommitted(userId, caseId, rows, arrived),
+    ...usage.steps.replaceCommitted(
+      userId,
+      caseId,
+      rows.filter(({ id }) => !goingIds.includes(Number(id))),
+      arrived,
+    ),
     ...storeTimestamp(userId, caseId, usageTimestamp),
   ]);
+}
+
+/** Also removals alone. */
+export async function hasUnsentUsage(userId: Id, caseId: number): Promise<boolean> {
+  const units = await usage.getNotCommittedCountByUserIdCaseId(userId, caseId);
+  return units > 0 || (await removedUsage.select(userId, caseId)).length > 0;
 }
 
 /** Rejects with a `NumberedError` when the server has refused it, or not answered in the end. */
@@ -204,9 +235,8 @@ export async function uploadUsage(session: Session, caseId: number): Promise<Num
       await takeOverUsage(session, caseId).catch(() => {
         throw error;
       });
-      // Without lines of its own the device has now what the server has.
-      const own = await usage.getNotCommittedCountByUserIdCaseId(session.userId, caseId);
-      return own > 0 ? sendAll(session, caseId) : undefined;
+      // Without changes of its own the device has now what the server has.
+      return (await hasUnsentUsage(session.userId, caseId)) ? sendAll(session, caseId) : undefined;
     });
   } finally {
     release();

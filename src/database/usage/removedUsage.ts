@@ -1,0 +1,61 @@
+/**
+ * The units that the user has removed since the server last accepted the usage of a case. Were they only deleted, they
+ * would come back with the usage of somebody who has changed it meanwhile.
+ */
+import type { Id } from '../../core/id.ts';
+import { executeReader } from '../commands.ts';
+import { idList } from '../idList.ts';
+import { type Steps, tableChanges } from '../steps.ts';
+
+export interface RemovedUnit {
+  readonly id: number;
+  /** The server's id of its line; 0 when nobody has told this device. */
+  readonly usageItemId: number;
+  readonly catalog: string | null;
+  readonly lotCode: string | null;
+}
+
+/** What the server never had leaves no trace. */
+const insert = `
+  INSERT INTO removedUsage (userId, caseId, usageItemId, catalog, lotCode)
+  SELECT userId, caseId, usageItemId, catalog, lotCode FROM usage WHERE usageItemId IS NOT NULL`;
+
+const changes = tableChanges({
+  /** Before the units are deleted. So in `addAll`. */
+  add: (ids: Id | readonly Id[]): Steps => [
+    { sql: `${insert} AND id IN (SELECT value FROM json_each(?))`, values: [idList(ids)] },
+  ],
+
+  addAll: (userId: Id, caseId: Id): Steps => [
+    { sql: `${insert} AND userId = ? AND caseId = ?`, values: [userId, caseId] },
+  ],
+
+  /** From now on going back does not take these removals back. */
+  keep: (userId: Id, caseId: Id): Steps => [
+    { sql: 'UPDATE removedUsage SET isStored = 1 WHERE userId = ? AND caseId = ?', values: [userId, caseId] },
+  ],
+
+  /** Goes back to what was there at the last `keep`. */
+  revert: (userId: Id, caseId: Id): Steps => [
+    {
+      sql: 'DELETE FROM removedUsage WHERE userId = ? AND caseId = ? AND isStored = 0',
+      values: [userId, caseId],
+    },
+  ],
+
+  /** The server has accepted these removals. */
+  removeAccepted: (units: readonly RemovedUnit[]): Steps => [
+    { sql: 'DELETE FROM removedUsage WHERE id = ?', data: units, properties: ['id'] },
+  ],
+
+  removeByCaseId: (userId: Id, caseId: Id): Steps => [
+    { sql: 'DELETE FROM removedUsage WHERE userId = ? AND caseId = ?', values: [userId, caseId] },
+  ],
+});
+
+export const removedUsage = {
+  ...changes,
+
+  select: (userId: Id, caseId: Id): Promise<RemovedUnit[]> =>
+    executeReader('customer', 'SELECT * FROM removedUsage WHERE userId = ? AND caseId = ?', [userId, caseId]),
+};

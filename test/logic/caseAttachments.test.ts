@@ -58,17 +58,19 @@ test('finds the items of the kits of a case', async () => {
   expect((await KitItems.select(7, 2, 1, 1)).map(({ id }) => id)).toEqual([11, 12]);
 });
 
-test('a download keeps the strokes that were drawn on the device', async () => {
+test('a download keeps the strokes that were drawn on the device until another has signed', async () => {
   await caseSignatures.insertSalesRepSignature(7, 5001, 'Ann', 'strokes');
   await expect(caseSignatures.insertAccountSignature(7, 5001, 'Bob', 'x')).rejects.toThrow('UNIQUE');
-  await caseSignatures.saveSignaturePath(7, 5001, '/account', 'Bob', '/rep', null);
+  await caseSignatures.saveSignaturePath(7, 5001, '/account', 'Bob', '/rep', 'Ann');
   expect(await caseSignatures.select(7, 5001)).toMatchObject({
     accountSignatureUrl: '/account',
     accountSignatureName: 'Bob',
     salesRepSignatureUrl: '/rep',
-    salesRepSignatureName: null,
+    salesRepSignatureName: 'Ann',
     salesRepSignatureData: 'strokes',
   });
+  await caseSignatures.saveSignaturePath(7, 5001, '/account', 'Bob', '/rep', 'Cem');
+  expect(await caseSignatures.select(7, 5001)).toMatchObject({ salesRepSignatureData: null });
   expect(await caseSignatures.select(8, 5001)).toBeNull();
 });
 

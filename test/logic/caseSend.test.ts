@@ -2,6 +2,7 @@ import dayjs from 'dayjs';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { chooseProcedure } from '../../src/bl/case/caseChoices.ts';
+import { acceptSignature } from '../../src/bl/case/caseSignatures.ts';
 import { downloadCase } from '../../src/bl/case/downloadCase.ts';
 import { changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
@@ -30,6 +31,7 @@ const passTwoMinutes = () => {
   clock.time += 120_000;
 };
 vi.mock(import('../../src/core/uptime.ts'), () => ({ uptime: () => clock.time }));
+vi.mock(import('../../src/platform/signaturePicture.ts'), () => ({ signaturePicture: async () => 'aGlz' }));
 vi.mock(import('../../src/core/dialogs.ts'), () => ({
   alert: vi.fn(async () => undefined),
   showError: vi.fn(async () => undefined),
@@ -375,6 +377,35 @@ test('a unit whose answer was lost is there once, although its user went back an
   signIn();
   await uploadMarkedCases(session());
   expect(company.company.sample.cases.get(mine.id)?.usage).toHaveLength(units + 2);
+});
+
+test('a signature is sent once, gives way to that of somebody else, and goes with the usage for which it was given', async () => {
+  const { id } = await download();
+  const onServer = () => company.company.sample.cases.get(id) as SurgicalCase;
+  Object.assign(onServer(), { accountSignature: undefined, salesRepSignature: undefined });
+  await caseDetailService('north', me, session().sessionId, undefined, id);
+  const openCase = await open(id);
+  await acceptSignature(openCase, 'account', 'Ruth', 'drawn');
+  await insertUsage(openCase, screw);
+  await acceptSignature(openCase, 'salesRep', 'Maya', 'dropped');
+  await revertCase(openCase);
+  const strokes = () =>
+    executeReader(
+      'customer',
+      'SELECT accountSignatureData AS account, salesRepSignatureData AS salesRep FROM caseSignatures',
+    );
+  expect(await strokes()).toEqual([{ account: 'drawn', salesRep: null }]);
+
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(onServer()).toMatchObject({ accountSignature: { name: 'Ruth' }, salesRepSignature: undefined });
+  const again = await open(openCase.id);
+  onServer().accountSignature = { name: 'Cem', picture: Buffer.from('his') };
+  changeCase(again, { notes: 'Call me' });
+  await saveCase(again);
+  expect(onServer().accountSignature?.name).toBe('Cem');
+  expect(await strokes()).toMatchObject([{ account: 'drawn' }]);
+  await caseDetailService('north', me, session().sessionId);
+  expect(await strokes()).toMatchObject([{ account: null }]);
 });
 
 test('of thirty new cases one is rejected at every sync, the others are sent, and one message names it', async () => {

@@ -1,12 +1,12 @@
 /** Who has signed for the usage of the open case. A signature that was accepted is never changed on the device. */
 import { failingWith } from '../../core/failures.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
-import { caseSignatures as table } from '../../database/case/caseSignatures.ts';
+import { type Signer, caseSignatures as table } from '../../database/case/caseSignatures.ts';
+import { unsentFields } from '../../database/case/unsentFields.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { login } from '../../database/session/login.ts';
+import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { markCaseAsNotSaved, type OpenCase } from './openCase.ts';
-
-export type Signer = 'salesRep' | 'account';
 
 export interface Signature {
   readonly name: string;
@@ -34,7 +34,10 @@ const writes = {
   account: { insert: table.steps.insertAccountSignature, update: table.steps.updateAccountSignature },
 };
 
-/** Stores it with the case, which then waits to be sent. */
+/**
+ * Stores it with the case, which then waits to be sent. Going back without saving takes it away only with the usage for
+ * which it was given: otherwise it stays, since the signer may have left.
+ */
 export async function acceptSignature(
   openCase: OpenCase,
   signer: Signer,
@@ -42,14 +45,16 @@ export async function acceptSignature(
   strokes: string,
 ): Promise<void> {
   const { userId, id } = openCase;
+  const isForUnsaved = openCase.usageCopy !== undefined && (await unchangedUsage.isOutdated(userId, id));
   await failingWith([1078, 'msgErrorCaseNotSavedLocal'], async () => {
     const write = writes[signer][(await table.select(userId, id)) ? 'update' : 'insert'];
     await executeTransaction('customer', () => [
       ...caseHeaders.steps.updateNoSave(userId, openCase.id, openCase.id, '*'),
+      ...unsentFields.steps.add(userId, openCase.id, [`${signer}Signature`]),
       ...write(userId, openCase.id, name, strokes),
     ]);
   });
-  // Going back without saving does not take it away.
-  openCase.wasUnsaved = true;
+  if (isForUnsaved) openCase.signersOfUnsaved = [...(openCase.signersOfUnsaved ?? []), signer];
+  else openCase.wasUnsaved = true;
   markCaseAsNotSaved(openCase);
 }

@@ -2,10 +2,9 @@
 import { assignedKits } from '../../database/case/assignedKits.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { caseShipmentTracking } from '../../database/case/caseShipmentTracking.ts';
-import { type CaseSignatures, caseSignatures } from '../../database/case/caseSignatures.ts';
+import { type CaseSignatures, caseSignatures, type Signer } from '../../database/case/caseSignatures.ts';
 import { usage } from '../../database/usage/usage.ts';
 import { isOnline } from '../connectivity.ts';
-import type { Signer } from './caseSignatures.ts';
 import type { OpenCase } from './openCase.ts';
 import { type Company, selectOrderingCompanies } from './purchaseOrders.ts';
 

@@ -1,6 +1,8 @@
 /** Leaving a case without saving. */
 import { failingWith } from '../../core/failures.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
+import { caseSignatures } from '../../database/case/caseSignatures.ts';
+import { unsentFields } from '../../database/case/unsentFields.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import type { Steps } from '../../database/steps.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
@@ -16,11 +18,19 @@ import { usageTimestamp } from './usageCopy.ts';
 export async function revertCase(openCase: OpenCase): Promise<void> {
   // One that is still on its way would come after the old usage, and stay without a mark.
   await scansSettled();
-  const { userId, id, wasUnsaved, usageCopy, updateUsages } = openCase;
+  const { userId, id, wasUnsaved, usageCopy, updateUsages, signersOfUnsaved = [] } = openCase;
   if (id !== 0) {
     const hasCopy = usageCopy !== undefined && usageCopy === (await usageTimestamp(openCase));
     const isChanged = hasCopy && (await unchangedUsage.isOutdated(userId, id));
-    const usage: Steps = isChanged ? unchangedUsage.steps.restore(userId, id) : [];
+    const usage: Steps = isChanged
+      ? [
+          ...unchangedUsage.steps.restore(userId, id),
+          ...signersOfUnsaved.flatMap((signer) => [
+            ...caseSignatures.steps.removeSignature(userId, id, signer),
+            ...unsentFields.steps.remove(userId, id, `${signer}Signature`),
+          ]),
+        ]
+      : [];
     const isUnsent = wasUnsaved || (updateUsages && !hasCopy);
     await failingWith([1078, 'msgErrorCaseNotSavedLocal'], () =>
       executeTransaction('customer', [
@@ -45,6 +55,7 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
     }
   }
   openCase.usageCopy = undefined;
+  openCase.signersOfUnsaved = undefined;
   openCase.updateUsages = false;
   openCase.record = openCase.original;
   if (openCase.wasUnsaved) openCase.isUnsaved = true;

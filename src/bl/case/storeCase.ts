@@ -166,6 +166,7 @@ async function store(openCase: OpenCase): Promise<void> {
     isUnsaved: true,
     wasUnsaved: true,
     usageCopy: state.usageTimestamp,
+    signersOfUnsaved: undefined,
   } satisfies Partial<OpenCase>);
 }
 

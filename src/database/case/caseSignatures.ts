@@ -19,7 +19,7 @@ export interface CaseSignatures {
   readonly accountSignatureUrl: Text;
 }
 
-type Signer = 'salesRep' | 'account';
+export type Signer = 'salesRep' | 'account';
 
 /** Fails when the case already has a row. */
 const insertSignature =
@@ -44,13 +44,44 @@ const updateSignature =
     },
   ];
 
+/**
+ * Whether the strokes drawn on this device are still those of the server's picture. Its address may be the same for all
+ * pictures of a case.
+ */
+const isSameSignature = (signer: Signer) => `
+  ${signer}SignatureName IS excluded.${signer}SignatureName
+  AND (ifnull(${signer}SignatureUrl, '') = '' OR ${signer}SignatureUrl IS excluded.${signer}SignatureUrl)`;
+
+const takeOver = (signer: Signer) => `
+  ${signer}SignatureData = CASE WHEN ${isSameSignature(signer)} THEN ${signer}SignatureData END,
+  ${signer}SignatureUrl = excluded.${signer}SignatureUrl,
+  ${signer}SignatureName = excluded.${signer}SignatureName`;
+
 const changes = tableChanges({
   insertSalesRepSignature: insertSignature('salesRep'),
   updateSalesRepSignature: updateSignature('salesRep'),
   insertAccountSignature: insertSignature('account'),
   updateAccountSignature: updateSignature('account'),
 
-  /** Takes names and addresses from the server; strokes that were drawn on the device stay. */
+  /** The server has the picture of this signature now. */
+  updateSignatureUrl: (userId: Id, caseId: Id, signer: Signer, url: Text): Steps => [
+    {
+      sql: `UPDATE caseSignatures SET ${signer}SignatureUrl = ? WHERE userId = ? AND caseId = ?`,
+      values: [url, userId, caseId],
+    },
+  ],
+
+  /** For a signature that the server does not have. */
+  removeSignature: (userId: Id, caseId: Id, signer: Signer): Steps => [
+    {
+      sql: `
+        UPDATE caseSignatures SET ${signer}SignatureName = NULL, ${signer}SignatureData = NULL
+        WHERE userId = ? AND caseId = ?`,
+      values: [userId, caseId],
+    },
+  ],
+
+  /** Takes names and addresses from the server. Strokes stay, to be seen off line, until another has signed. */
   saveSignaturePath: (
     userId: Id,
     caseId: Id,
@@ -64,11 +95,7 @@ const changes = tableChanges({
         INSERT INTO caseSignatures (
           userId, caseId, accountSignatureUrl, accountSignatureName, salesRepSignatureUrl, salesRepSignatureName)
         VALUES (?, ?, ?, ?, ?, ?)
-        ON CONFLICT DO UPDATE SET
-          accountSignatureUrl = excluded.accountSignatureUrl,
-          accountSignatureName = excluded.accountSignatureName,
-          salesRepSignatureUrl = excluded.salesRepSignatureUrl,
-          salesRepSignatureName = excluded.salesRepSignatureName`,
+        ON CONFLICT DO UPDATE SET ${takeOver('account')}, ${takeOver('salesRep')}`,
       values: [userId, caseId, accountUrl, accountName, salesRepUrl, salesRepName],
     },
   ],

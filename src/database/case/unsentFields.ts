@@ -50,6 +50,13 @@ const changes = tableChanges({
     { sql: insert, values: [userId, caseId, idList(sentAfterPosting)] },
   ],
 
+  remove: (userId: Id, caseId: Id, field: string): Steps => [
+    {
+      sql: 'DELETE FROM unsentFields WHERE userId = ? AND caseId = ? AND field = ?',
+      values: [userId, caseId, field],
+    },
+  ],
+
   removeByCaseId: (userId: Id, caseId: Id): Steps => [
     { sql: 'DELETE FROM unsentFields WHERE userId = ? AND caseId = ?', values: [userId, caseId] },
   ],

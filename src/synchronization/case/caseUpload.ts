@@ -49,6 +49,8 @@ export interface UploadOutcome {
 
 const poorConnection = [1003, 'msgErrorPoorConnection'] as const;
 
+const signers = ['account', 'salesRep'] as const;
+
 const isNew = ({ id }: UploadedCase) => id < upperBorderId;
 
 /** Its number, which may be a new one: when an earlier answer was lost, this first finds out what the server has of it. */
@@ -194,14 +196,11 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   }
   const notice = withUsage ? await uploadUsage(session, id) : undefined;
   const isUnchanged = await caseSending.end(customer, userId, id, [
-    ...caseSignatures.steps.saveSignaturePath(
-      userId,
-      id,
-      reply.accountSignatureUrl ?? null,
-      signatures?.accountSignatureName ?? null,
-      reply.salesRepSignatureUrl ?? null,
-      signatures?.salesRepSignatureName ?? null,
-    ),
+    ...signers
+      .filter((signer) => signatures?.[`${signer}SignatureData`])
+      .flatMap((signer) =>
+        caseSignatures.steps.updateSignatureUrl(userId, id, signer, reply[`${signer}SignatureUrl`] ?? null),
+      ),
     ...caseDetailFull.steps.updatePhysicianPreferenceId(userId, id, reply.physicianPreferenceId ?? ''),
     ...prepared.ofServer,
     ...attachments,

@@ -44,6 +44,17 @@ function mergePOs(own: string, ofServer: string, isUnsent: IsUnsent): string {
     .reduce((merged, { companyId, po }) => changeCompanyPO(merged, companyId, po), ofServer);
 }
 
+/** What was drawn on this device is sent once. */
+function unsentSignatures({ signatures }: StoredCase, isUnsent: IsUnsent): StoredCase['signatures'] {
+  return (
+    signatures && {
+      ...signatures,
+      ...(isUnsent('accountSignature') ? {} : { accountSignatureData: null }),
+      ...(isUnsent('salesRepSignature') ? {} : { salesRepSignatureData: null }),
+    }
+  );
+}
+
 interface MergedCase {
   readonly merged: StoredCase;
   /** Stores the server's part of it, once all is sent. */
@@ -79,6 +90,7 @@ export async function mergeCase(
       ...stored,
       ...(columns as Partial<StoredCase>),
       caseCanceledCode: isSameStatus ? stored.caseCanceledCode : '',
+      signatures: unsentSignatures(stored, isUnsent),
       requestedItems: hasOwnItems ? stored.requestedItems : requestedItems,
       // One that the server has is locked, and never sent again.
       loanerBankRequest: request || stored.loanerBankRequest?.id ? undefined : stored.loanerBankRequest,

@@ -1,6 +1,6 @@
 /** What was used in the case, line by line, and who has signed for it. */
 import { html, nothing } from 'lit-html';
-import { readSignature, type Signer } from '../../bl/case/caseSignatures.ts';
+import { readSignature } from '../../bl/case/caseSignatures.ts';
 import { signers } from '../../bl/case/caseSummary.ts';
 import { isCaseLocked } from '../../bl/case/lockedFields.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
@@ -10,6 +10,7 @@ import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import type { Signer } from '../../database/case/caseSignatures.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { backToCaseButton, cartButton, cartOfUsage } from '../case/caseLinks.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';

@@ -1,16 +1,11 @@
 /** Where somebody signs for the usage of the case, or has signed. */
 import { html, nothing } from 'lit-html';
-import {
-  acceptSignature,
-  ownName,
-  readSignature,
-  type Signature,
-  type Signer,
-} from '../../bl/case/caseSignatures.ts';
+import { acceptSignature, ownName, readSignature, type Signature } from '../../bl/case/caseSignatures.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { underOverlay } from '../../core/background.ts';
 import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import type { Signer } from '../../database/case/caseSignatures.ts';
 import { openSignaturePad, type SignaturePad } from '../../platform/signaturePad.ts';
 import { casePage } from '../case/casePage.ts';
 

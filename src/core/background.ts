@@ -14,6 +14,8 @@ const giveUpAfter = 60_000;
 interface Claim {
   /** What is awaited while a case is being saved; other work has no words. */
   readonly waitText: string | undefined;
+  /** Called when nobody waits for the work any more. */
+  readonly onGivenUp: () => void;
 }
 
 const claims = new Set<Claim>();
@@ -21,7 +23,9 @@ let timers: ReturnType<typeof setTimeout>[] = [];
 
 /** Nobody waits any more: another user may be at the sign-in page by now. */
 export function uncoverAll(): void {
+  const givenUp = [...claims];
   claims.clear();
+  for (const { onGivenUp } of givenUp) onGivenUp();
   showLast();
 }
 
@@ -49,8 +53,8 @@ function showLast(): void {
 }
 
 /** Covers the pages until the operation that it gives is called. With a text, a case is being saved. */
-export function cover(waitText?: string): () => void {
-  const claim: Claim = { waitText };
+export function cover(waitText?: string, onGivenUp = () => {}): () => void {
+  const claim: Claim = { waitText, onGivenUp };
   claims.add(claim);
   showLast();
   return () => {
@@ -58,15 +62,23 @@ export function cover(waitText?: string): () => void {
   };
 }
 
-/** Runs work that the user waits for. A failure is shown, ends here, and gives nothing. */
-export async function underOverlay<T>(work: () => Promise<T>, waitText?: string): Promise<T | undefined> {
-  const uncover = cover(waitText);
-  try {
-    return await work();
-  } catch (error) {
-    void showError(error);
-    return undefined;
-  } finally {
-    uncover();
-  }
+/**
+ * Runs work that the user waits for. A failure is shown, ends here, and gives nothing. So does work that takes longer than
+ * the overlay stays: it goes on, and the user with it.
+ */
+export function underOverlay<T>(work: () => Promise<T>, waitText?: string): Promise<T | undefined> {
+  return new Promise((resolve) => {
+    const uncover = cover(waitText, () => resolve(undefined));
+    const run = async () => {
+      try {
+        resolve(await work());
+      } catch (error) {
+        void showError(error);
+        resolve(undefined);
+      } finally {
+        uncover();
+      }
+    };
+    void run();
+  });
 }

@@ -6,7 +6,7 @@ const isDialogOpen = vi.hoisted(() => vi.fn(() => false));
 vi.mock('../../src/core/overlays.ts', () => ({ drawLoadingOverlay }));
 vi.mock('../../src/core/dialogs.ts', () => ({ errorAlert, isDialogOpen }));
 
-const { cover, uncoverAll } = await import('../../src/core/background.ts');
+const { cover, uncoverAll, underOverlay } = await import('../../src/core/background.ts');
 
 const shown = { waitText: undefined, isDelayed: false };
 
@@ -52,4 +52,10 @@ test('no time runs while the user thinks about a question', () => {
   isDialogOpen.mockReturnValue(false);
   vi.advanceTimersByTime(60_000);
   expect(errorAlert).toHaveBeenCalledOnce();
+});
+
+test('who has waited for a minute can go on, although the work has not ended', async () => {
+  const waited = underOverlay(() => new Promise<string>(() => undefined));
+  vi.advanceTimersByTime(60_000);
+  expect(await waited).toBeUndefined();
 });

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { hasMissingLinks } from '../../src/bl/case/missingLinks.ts';
-import type { CaseRecord, OpenCase } from '../../src/bl/case/openCase.ts';
+import { type CaseRecord, noChoice, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { validateCase } from '../../src/bl/case/validateCase.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -76,23 +76,28 @@ test.each([
     expect(await column("SELECT catalog || lotCode FROM usage WHERE rfid = '900'")).toEqual(['AB12L1']);
 });
 
-test('a check without an answer says that the network failed; off line nothing is asked', async () => {
+test.each([
+  ['a server that does not answer', async () => Promise.reject(new Error('no answer'))],
+  ['a server that hangs', () => new Promise<never>(() => undefined)],
+])('%s refuses nothing, and a new case needs its fields all the same', async (_, answer) => {
   await useTag('900', 'AB12', 'L1');
-  delete replies.getRFIDDetails;
-  await expect(validateCase(sampleCase())).rejects.toThrow('Network connection failed.');
-  setUp.set({ ...defaultPreferences, appMode: 'offLine' });
-  await validateCase(changed({ hospital: { id: '', name: '' } }));
-});
-
-test('a server that never answers does not hold the save for good', async () => {
-  await useTag('900', 'AB12', 'L1');
-  vi.mocked(requestData).mockReturnValue(new Promise(() => undefined));
+  vi.mocked(requestData).mockImplementation(answer);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const check = expect(validateCase(sampleCase())).rejects.toThrow('Network connection failed.');
-  await vi.waitFor(() => expect(asked()).toEqual(['getRFIDDetails']));
+  const check = validateCase(changed({ hospital: { id: '', name: '' } }));
+  const checkOfNew = validateCase(changed({ hospital: { id: 9, name: '' }, procedure: noChoice }, { id: 0 }));
+  checkOfNew.catch(() => undefined);
+  await vi.waitFor(() => expect(asked()).toHaveLength(2));
   vi.runAllTimers();
   vi.useRealTimers();
-  await check;
+  expect(await check).toBe(false);
+  await expect(checkOfNew).rejects.toThrow('Please select Procedure.');
+});
+
+test('off line nothing is asked', async () => {
+  await useTag('900', 'AB12', 'L1');
+  setUp.set({ ...defaultPreferences, appMode: 'offLine' });
+  expect(await validateCase(changed({ hospital: { id: '', name: '' } }))).toBe(false);
+  expect(asked()).toEqual([]);
 });
 
 test('a user who is no sales representative has no case of his own', async () => {

@@ -36,12 +36,12 @@ async function refreshPeople(session: Session, { physician }: AcceptedCase): Pro
   ]);
 }
 
+const notSent = (cause: unknown) => failureError([1081, 'msgErrorConnectionIssue'], cause);
+
 /** In words that say that nothing is lost. Those about usage say so already. */
 function saveNotice({ result, notice }: SendOutcome): NumberedError | undefined {
   const isAboutCase = [1003, 1075, 1076].includes(notice?.number ?? 0);
-  return result === 'notSent' && isAboutCase
-    ? failureError([1081, 'msgErrorConnectionIssue'], notice)
-    : notice;
+  return result === 'notSent' && isAboutCase ? notSent(notice) : notice;
 }
 
 /** What the loaner bank has been asked can only be looked at, also by a user who stays in the case. */
@@ -61,9 +61,13 @@ async function updateMarks(openCase: OpenCase): Promise<void> {
 
 /**
  * Stores the case and, on line, sends it. Rejects with a `NumberedError` when it could not even be stored. For the check
- * whether its kits are free a new case is sent without being posted: it stays new and unsaved to its user.
+ * whether its kits are free a new case is sent without being posted: it stays new and unsaved to its user. While the
+ * server does not answer the case is only stored: its user has waited long enough.
  */
-export async function saveCase(openCase: OpenCase, purpose: 'post' | 'check' = 'post'): Promise<SaveOutcome> {
+export async function saveCase(
+  openCase: OpenCase,
+  purpose: 'post' | 'check' | 'store' = 'post',
+): Promise<SaveOutcome> {
   const session = currentSession.select();
   const { userId, id, isConfirmed } = openCase;
   const isForCheck = purpose === 'check' && isNewCase(openCase);
@@ -77,6 +81,10 @@ export async function saveCase(openCase: OpenCase, purpose: 'post' | 'check' = '
   openCase.updateUsages = false;
   if (!isOnline())
     return { result: 'offLine', notice: failureError([1002, 'msgCaseInOfflineMode'], undefined) };
+  if (purpose === 'store') {
+    openCase.updateUsages = withUsage;
+    return { result: 'notSent', notice: notSent(undefined) };
+  }
 
   let refresh = Promise.resolve();
   const outcome = await sendCase(session, openCase.id, {

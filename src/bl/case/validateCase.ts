@@ -1,8 +1,8 @@
 /** The checks that a case passes before it is saved. The first that fails is what the user hears of. */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
-import { failingWith } from '../../core/failures.ts';
 import { isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
+import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { within } from '../../core/timeLimit.ts';
@@ -58,7 +58,7 @@ async function requireSalesRep({ userId, record, updateUsages }: OpenCase): Prom
   }
 }
 
-/** Milliseconds for the server's part of the checks. Nothing is stored before they are over. */
+/** Milliseconds for the server's part of the checks. Nothing is stored before it is over. */
 const timeLimit = 30_000;
 
 async function askServer(openCase: OpenCase): Promise<void> {
@@ -67,16 +67,30 @@ async function askServer(openCase: OpenCase): Promise<void> {
   await requireKnownItems(session, openCase);
 }
 
-/** Rejects with the `NumberedError` that stops the save. Off line the server's part of it waits for the Case Sync. */
-export async function validateCase(openCase: OpenCase): Promise<void> {
-  await requireManufacturerCaseId(openCase);
-  if (isOnline()) {
-    const noAnswer = `${message('msgErrorCaseNotSavedServer')}\n${message('msg.device.offline')}`;
-    await failingWith(noAnswer, () => within(timeLimit, askServer(openCase)));
+/** A log-in page in the server's place, a broken connection or silence refuse nothing. */
+async function isPassedByServer(openCase: OpenCase): Promise<boolean> {
+  if (!isOnline()) return false;
+  try {
+    await within(timeLimit, askServer(openCase));
+    return true;
+  } catch (error) {
+    if (error instanceof NumberedError) throw error;
+    log('The server has not checked the case.', error);
+    return false;
   }
+}
+
+/**
+ * Rejects with the `NumberedError` that stops the save. False when the server had no part in the checks: then the case is
+ * only stored, and the server's part waits for the Case Sync.
+ */
+export async function validateCase(openCase: OpenCase): Promise<boolean> {
+  await requireManufacturerCaseId(openCase);
+  const isPassed = await isPassedByServer(openCase);
   // Nothing that is entered for a case that the server has is held up by what the server lacks.
-  else if (openCase.id >= upperBorderId) return;
+  if (!isPassed && openCase.id >= upperBorderId) return false;
   requireFields(openCase.record);
-  if (isOnline()) await validatePreferenceName(openCase);
+  await validatePreferenceName(openCase);
   await requireSalesRep(openCase);
+  return isPassed;
 }

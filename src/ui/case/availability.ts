@@ -33,8 +33,8 @@ interface Answer extends SurgeryTime {
 
 /** Whether the server has the case as the page shows it. */
 async function saveForCheck(openCase: OpenCase): Promise<boolean> {
-  await validateCase(openCase);
-  const { result, notice } = await saveCase(openCase, 'check');
+  const isPassed = await validateCase(openCase);
+  const { result, notice } = await saveCase(openCase, isPassed ? 'check' : 'store');
   if (notice) await showError(notice);
   if (result !== 'sent') return false;
   if (!isNewCase(openCase)) toastMsg.caseUpdated(openCase.id);

@@ -174,8 +174,8 @@ async function chooseForm(
 
 /** Whether the server has the case as it is shown now. */
 async function saveFirst(openCase: OpenCase): Promise<boolean> {
-  await validateCase(openCase);
-  const { result, notice } = await saveCase(openCase);
+  const isPassed = await validateCase(openCase);
+  const { result, notice } = await saveCase(openCase, isPassed ? 'post' : 'store');
   if (notice) throw notice;
   return result === 'sent';
 }

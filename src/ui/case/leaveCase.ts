@@ -20,9 +20,11 @@ export function closeCase(to: OpenCase['openedFrom']): void {
  */
 export async function giveUpChanges(openCase: OpenCase): Promise<boolean> {
   const { id, record, original, unsavedGroups, updateUsages, isConfirmed } = openCase;
-  const hasChanged = record !== original || unsavedGroups.size > 0 || updateUsages || !isConfirmed;
-  // A case that was never stored has nothing to go back to.
-  if (id === 0 || !hasChanged) return true;
+  const hasEntries = JSON.stringify(record) !== JSON.stringify(original);
+  // A new case is marked for what it began with, too.
+  const hasChanged =
+    id === 0 ? hasEntries : record !== original || unsavedGroups.size > 0 || updateUsages || !isConfirmed;
+  if (!hasChanged) return true;
   if (!(await confirmDestruction(2087, message('msgErrorPriceUpdateNotSaved')))) return false;
   await revertCase(openCase);
   return true;

@@ -23,10 +23,10 @@ const askToExit = () =>
 const refusedItems: readonly unknown[] = [2200, 2201];
 
 /** The cart shows which items the server refuses. */
-async function validate(openCase: OpenCase): Promise<void> {
+async function validate(openCase: OpenCase): Promise<boolean> {
   const isStillHere = pageFramework.thisVisit();
   try {
-    await validateCase(openCase);
+    return await validateCase(openCase);
   } catch (error) {
     const isAboutItems = error instanceof NumberedError && refusedItems.includes(error.number);
     if (isAboutItems && isStillHere()) pageFramework.goToLeft('#caseDetailList_usage_list');
@@ -37,10 +37,10 @@ async function validate(openCase: OpenCase): Promise<void> {
 /** Checks, stores and sends the case, and tells the user what came of it. Gives nothing for a case given up meanwhile. */
 export async function saveAndTell(openCase: OpenCase): Promise<SaveResult | undefined> {
   const tellSuccess = isNewCase(openCase) ? toastMsg.casePosted : toastMsg.caseUpdated;
-  await validate(openCase);
+  const isPassed = await validate(openCase);
   // A silent server has uncovered the page: the user has left the case, and may have signed out.
   if (currentCase.get() !== openCase) return undefined;
-  const { result, notice } = await saveCase(openCase);
+  const { result, notice } = await saveCase(openCase, isPassed ? 'post' : 'store');
   if (notice) await showError(notice);
   if (result === 'sent') tellSuccess(openCase.id);
   return result;

@@ -38,6 +38,8 @@ export const icons = {
   orders: drawn(svg`
     <path d="M6 3.500h12v17l-3-2-3 2-3-2-3 2zM9 8h6M9 12h6" />`),
   sales: drawn(svg`<path d="M4 20h16M6.500 20v-6M12 20V5M17.500 20v-9" />`),
+  count: drawn(svg`
+    <path d="M4 7.500V4h3.500M16.500 4H20v3.500M20 16.500V20h-3.500M7.500 20H4v-3.500M8 8v8M11 8v8M13.500 8v8M16 8v8" />`),
   calendar: drawn(svg`
     <rect x="3.500" y="5" width="17" height="15.500" rx="2.500" />
     <path d="M3.500 10h17M8 3v4M16 3v4" />`),

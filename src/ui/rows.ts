@@ -103,6 +103,8 @@ interface FieldRow {
   readonly keys?: 'decimal';
   /** The form in which an entered text stands. Nothing refuses it: the field shows its value again. */
   readonly read?: (text: string) => string | undefined;
+  /** It keeps the characters of barcodes. */
+  readonly takesScans?: boolean;
   /** What remains of a text while it is typed. */
   readonly filter?: (text: string) => string;
   readonly isLocked?: boolean;
@@ -144,7 +146,7 @@ export function fieldRow(row: FieldRow): TemplateResult {
     <label for=${id}>${name}</label>
     <input id=${id} class="value" type="text" maxlength=${cutAt} inputmode=${row.keys ?? (isNumber ? 'numeric' : 'text')}
       autocorrect="off" autocomplete="off" spellcheck="false" enterkeyhint="done"
-      placeholder=${isLocked ? nothing : label('msgEnter')}
+      placeholder=${isLocked ? nothing : label('msgEnter')} data-takes-scans=${row.takesScans ? 'focused' : nothing}
       .value=${value} ?disabled=${isLocked} @input=${filter ? keep(filter) : nothing}
       @change=${onLeave} />
   </li>`;

@@ -22,6 +22,8 @@ import { manufRevisedPage, revisionSurgeryPage } from './case/revisionSurgery.ts
 import { shipmentTrackingPage } from './case/shipmentTracking.ts';
 import { shippingChoicePages } from './case/shippingRows.ts';
 import { cancelCaseCodesPage, caseStatusPage } from './case/statusPicker.ts';
+import { hospitalCountPage, hospitalEntryPage, hospitalListPage } from './counts/locationCount.ts';
+import { entryPage, notesPage, warehouseCountPage, warehouseListPage } from './counts/warehouseCount.ts';
 import { homePage } from './home/home.ts';
 import type { Page } from './page.ts';
 import { openPOReportByOrderPage, openPOReportPage } from './reports/openPOReport.ts';
@@ -128,4 +130,11 @@ export const screens: readonly Page[] = [
   openPOReportByOrderPage,
   salesReportPage,
   releaseNotesPage,
+  warehouseListPage,
+  warehouseCountPage,
+  entryPage,
+  notesPage,
+  hospitalListPage,
+  hospitalCountPage,
+  hospitalEntryPage,
 ];

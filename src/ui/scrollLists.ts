@@ -40,6 +40,8 @@ const stripNames = {
   caseDetailList_usage_catalogScrollWrapper: 'UsageCatalog',
   caseDetailList_usage_locationScrollWrapper: 'UsageLocation',
   caseDetailList_assignedKits_detailScrollWrapper: 'AssignedKitsDetail',
+  inventoryCountWarehouse_newEntryScrollWrapper: 'InventoryCountWarehouseShowAll',
+  inventoryCount_newEntryScrollWrapper: 'InventoryCountShowAll',
   case_requested_inventory_itemsScrollWrapper: 'RequestInventory',
 };
 export type PullListId = keyof typeof stripNames;

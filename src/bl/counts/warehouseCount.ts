@@ -49,6 +49,11 @@ export const getEntries = (warehouseID: number, pageSize: number, offset: number
 export const getWarehouseItems = (warehouseID: number): Promise<CountTotals> =>
   table.selectCount(userId(), warehouseID);
 
+/** The server's; nothing until a commit has opened one. */
+export async function getBatchId(warehouseID: number): Promise<number | undefined> {
+  return (await inventoryCountBatch.select(userId(), warehouseID))?.batchId || undefined;
+}
+
 export const removeById = (id: number): Promise<void> => table.removeById(userId(), id);
 
 export function removeByWarehouse(warehouseID: number): Promise<void> {

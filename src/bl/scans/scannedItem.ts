@@ -51,9 +51,12 @@ export function isWholeItem(text: string, settings: ScanSettings): boolean {
   return scan.kind === 'combined' || (scan.kind !== 'text' && scan.lot !== '');
 }
 
-async function findItem(gtin: string): Promise<Pick<CatalogItem, 'catNum' | 'description'>> {
+async function findItem(
+  gtin: string,
+  unknownItem: number,
+): Promise<Pick<CatalogItem, 'catNum' | 'description'>> {
   const item = await inventoryItem.findCatalogNumber(gtin);
-  if (!item) throw new NumberedError(2022, message('msgScannedItemNotInDatabase'));
+  if (!item) throw new NumberedError(unknownItem, message('msgScannedItemNotInDatabase'));
   return item;
 }
 
@@ -68,11 +71,15 @@ async function isOtherItem({ catalog, lot, typed }: ItemTexts, settings: ScanSet
   return inventoryItem.hasCatalogNumber(second.catalog);
 }
 
-/** Nothing when the second text names another item. Rejects when the catalog lacks the GTIN. */
-export async function identify(texts: ItemTexts, settings: ScanSettings): Promise<ScannedItem | undefined> {
+/** Nothing when the second text names another item. Rejects with that number when the catalog lacks the GTIN. */
+export async function identify(
+  texts: ItemTexts,
+  settings: ScanSettings,
+  unknownItem = 2022,
+): Promise<ScannedItem | undefined> {
   if (await isOtherItem(texts, settings)) return undefined;
   const { gtin, catalog, lot, expirationDate } = readItem(texts, settings);
-  const known = gtin ? await findItem(gtin) : { catNum: catalog, description: '' };
+  const known = gtin ? await findItem(gtin, unknownItem) : { catNum: catalog, description: '' };
   return { catalog: known.catNum, lotCode: lot, description: known.description, gtin, expirationDate };
 }
 

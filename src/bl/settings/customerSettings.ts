@@ -49,6 +49,8 @@ const defaults = {
   isPriceLookupEnabled: false,
   isNationalProviderIdEnabled: false,
   useSerialNumberAsLotCode: false,
+  /** For how many days before it expires a counted unit is marked. */
+  advanceExpirationCutoff: 0 as Stored,
   /** By how many days shipments arrive before the surgery. */
   arriveByDaysPriorToSurgeryDate: 3 as Stored,
   parallelLoadingEnabled: true,

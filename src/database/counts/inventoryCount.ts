@@ -49,6 +49,16 @@ export const inventoryCount = {
   ...operations,
   ...reads,
 
+  /** How many units there are of that item and lot. */
+  async selectQuantity(userId: Id, hospitalID: Id, { catalog, lotCode }: CountedItem): Promise<number> {
+    const sql = `
+      SELECT count(*) AS quantity FROM inventoryCount
+      WHERE userId = ? AND hospitalID = ? AND catalog = ? AND lotCode = ?`;
+    const values = [userId, hospitalID, catalog, lotCode];
+    const [row] = await executeReader<{ quantity: number }>('customer', sql, values);
+    return row?.quantity ?? 0;
+  },
+
   /** What the server does not have yet. */
   selectGroupToSync(userId: Id, hospitalID: Id): Promise<CountedGroup[]> {
     const sql = `

@@ -5,6 +5,7 @@
 import type { TemplateResult } from 'lit-html';
 import { isOnline } from '../../bl/connectivity.ts';
 import { account } from '../../bl/session/account.ts';
+import { app } from '../../bl/settings/app.ts';
 import { casePurge } from '../../bl/sync/casePurge.ts';
 import { errorAlert, tryCatch } from '../../core/dialogs.ts';
 import { log } from '../../core/log.ts';
@@ -44,6 +45,11 @@ function openCaseSync(): void {
   }
   casePurge.removeCasesOfCalendar().catch(log);
   pageFramework.goToLeft('#manualSync');
+}
+
+function openInventoryCount(): void {
+  const { inventoryScanWarehouse } = app.customerSettings;
+  pageFramework.goToLeft(inventoryScanWarehouse ? '#inventoryCountWarehouse' : '#inventoryCount');
 }
 
 /** The reports are the server's, and nothing of them is kept. */
@@ -86,6 +92,12 @@ export const homeRows: readonly HomeRow[] = [
     name: 'lbl_case_sync',
     icon: icons.sync,
     onTap: openCaseSync,
+  },
+  {
+    id: 'btnInventoryCount',
+    name: 'lbl_inventory_count',
+    icon: icons.count,
+    onTap: openInventoryCount,
   },
   {
     id: 'btnOpenPO',

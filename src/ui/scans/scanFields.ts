@@ -53,6 +53,8 @@ interface Description<Subject> {
   /** For what is scanned. An answer about another case or warehouse than the one that is shown is dropped. */
   readonly subject: () => Subject | undefined;
   readonly settings: () => ScanSettings;
+  /** The number of the message about a GTIN that the catalog lacks, where it is not that of usage. */
+  readonly unknownItem?: number;
   /** Entries are stored in the order in which they are handed over. */
   readonly submit: (subject: Subject, entry: EnteredTexts) => Promise<ScanOutcome>;
 }
@@ -68,7 +70,7 @@ interface ScanFields {
 }
 
 export function scanFields<Subject>(description: Description<Subject>): ScanFields {
-  const { fieldIds, page, subject, settings, submit: store } = description;
+  const { fieldIds, page, subject, settings, unknownItem, submit: store } = description;
   const state = () => page().record.scan;
   const change = (values: Partial<ScanRecord>) => page().change({ scan: { ...state(), ...values } });
   const focus = (name: Field = 'catalog') => document.getElementById(fieldIds[name] ?? '')?.focus();
@@ -134,7 +136,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     if (!isBarcode(scan, settings())) return;
     const isStillThere = () => state().waiting === scan && state().texts.catalog === scan;
     try {
-      const item = await identify({ catalog: scan, lot: '' }, settings());
+      const item = await identify({ catalog: scan, lot: '' }, settings(), unknownItem);
       if (!item || !isStillThere()) return;
       const named = { ...state().texts, catalog: item.catalog };
       change({ texts: named, written: { ...state().written, catalog: item.catalog } });

@@ -1,0 +1,52 @@
+/** From the texts that were scanned or typed to a counted unit. */
+import { failingWith } from '../../core/failures.ts';
+import type { NumberedError } from '../../core/NumberedError.ts';
+import type { ScannedUnit } from '../../database/counts/inventoryCountWarehouse.ts';
+import { readItem } from '../../external/barcodes.ts';
+import { inTurn } from '../scans/inTurn.ts';
+import {
+  type EnteredTexts,
+  identify,
+  isValidItem,
+  type ScanOutcome,
+  scanSettings,
+} from '../scans/scannedItem.ts';
+import { app } from '../settings/app.ts';
+
+export const countSettings = () => scanSettings(app.customerSettings);
+
+/** The number of the message about a GTIN that the catalog lacks. */
+export const unknownItem = 2053;
+
+type Save = (unit: ScannedUnit) => Promise<void>;
+
+async function store(entry: EnteredTexts, save: Save): Promise<ScanOutcome> {
+  const item = await identify(entry, countSettings(), unknownItem);
+  if (!item) return { result: 'invalid', item: { catalog: entry.lot, lotCode: '' } };
+  if (!isValidItem(item)) return { result: 'invalid', item };
+  await save({
+    articleNumber: item.gtin,
+    catalog: item.catalog.toUpperCase(),
+    lotCode: item.lotCode.toUpperCase(),
+    expirationDate: item.expirationDate,
+  });
+  return { result: 'written', item, quantity: 1 };
+}
+
+async function submit(entry: EnteredTexts, save: Save): Promise<ScanOutcome> {
+  try {
+    return await failingWith([1043, 'msgErrorSavingEntry'], () => store(entry, save));
+  } catch (thrown) {
+    const error = thrown as NumberedError;
+    if (error.number === unknownItem) return { result: 'refused', errors: [error] };
+    // The barcode itself comes back, with all that it says beside number and lot.
+    const { lot } = readItem(entry, countSettings());
+    return { result: 'refused', errors: [error], left: { catalog: entry.catalog, lot, rfid: '' } };
+  }
+}
+
+const entries = inTurn();
+
+/** Units are stored in the order in which they were scanned, however fast they come. Never rejects. */
+export const submitCount = (entry: EnteredTexts, save: Save): Promise<ScanOutcome> =>
+  entries.add(() => submit(entry, save));

@@ -1,0 +1,55 @@
+/** The count of a hospital by the signed-in user, for customers who do not count by warehouse. */
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { executeTransaction } from '../../database/commands.ts';
+import type { CountedUnit, CountTotals } from '../../database/counts/countTable.ts';
+import { type CountedItem, inventoryCount as table } from '../../database/counts/inventoryCount.ts';
+import { type Hospital, hospitals } from '../../database/lists/hospitals.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { uploadLocationCount } from '../../synchronization/counts/locationCountUpload.ts';
+import { isOnline } from '../connectivity.ts';
+import { type CountedPlace, commit } from './commits.ts';
+
+const userId = () => currentSession.select().userId;
+
+export const getHospitals = (): Promise<Hospital[]> => hospitals.select(userId());
+
+export const saveNewEntry = (hospitalID: number, item: CountedItem): Promise<void> =>
+  table.save(userId(), hospitalID, item);
+
+export const getEntries = (hospitalID: number, pageSize: number, offset: number): Promise<CountedUnit[]> =>
+  table.selectGroup(userId(), hospitalID, pageSize, offset);
+
+export const getTotals = (hospitalID: number): Promise<CountTotals> =>
+  table.selectCount(userId(), hospitalID);
+
+export const removeById = (id: number): Promise<void> => table.removeById(userId(), id);
+
+export const removeByHospital = (hospitalID: number): Promise<void> =>
+  table.removeByHospital(userId(), hospitalID);
+
+/** How many units an edit of this one replaces. */
+export const getQuantity = (hospitalID: number, item: CountedItem): Promise<number> =>
+  table.selectQuantity(userId(), hospitalID, item);
+
+/** Puts so many new units in the place of all that have the old number and lot. */
+export function updateEntryIn(
+  hospitalID: number,
+  old: CountedItem,
+  item: CountedItem,
+  quantity: number,
+): Promise<void> {
+  return executeTransaction('customer', [
+    ...table.steps.removeByEntry(userId(), hospitalID, old),
+    ...table.steps.save(userId(), hospitalID, item, quantity),
+  ]);
+}
+
+/** Gives the text for the user. */
+export async function syncToServer(
+  hospital: CountedPlace,
+  onAccepted: () => unknown,
+): Promise<string | undefined> {
+  if (!isOnline()) throw new NumberedError(1048, message('msgErrorEntriesSavedLocally'));
+  return commit(hospital, (session) => uploadLocationCount(session, hospital.id, onAccepted));
+}

@@ -1,0 +1,31 @@
+/** The question about units for a batch that the server has closed. */
+import { html, render } from 'lit-html';
+import type { ClosedBatchChoice } from '../../bl/counts/warehouseCount.ts';
+import { showDialog } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+
+const buttons: readonly [choice: ClosedBatchChoice, id: string, key: string][] = [
+  ['new', 'setCommit1', 'lbl_yes'],
+  ['append', 'setCommit2', 'lbl_no'],
+  ['cancel', 'setCommit0', 'lbl_cancel'],
+];
+
+export async function askAboutClosedBatch(createdDate: string): Promise<ClosedBatchChoice> {
+  const dialog = document.createElement('dialog');
+  dialog.id = 'closedAuditWarningButtons';
+  dialog.setAttribute('role', 'alertdialog');
+  const text = `${message('msgCustomHTMLButtons').replaceAll('<br>', '\n')}\u00A0${new Date(createdDate)}`;
+  dialog.setAttribute('aria-label', text);
+  render(
+    html`<form method="dialog">
+      <h2>Trelvo</h2>
+      <p>${text}</p>
+      <menu>
+        ${buttons.map(([choice, id, key]) => html`<button id=${id} value=${choice}>${label(key)}</button>`)}
+      </menu>
+    </form>`,
+    dialog,
+  );
+  return ((await showDialog(dialog)) || 'cancel') as ClosedBatchChoice;
+}

@@ -1,0 +1,195 @@
+/**
+ * Where the stock of a place is scanned, unit by unit, and committed. The last unit and the total are what one looks for
+ * first. A wrong scan is the top row: a tap on it leads to where it is deleted.
+ */
+import './counts.css';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { type CountedPlace, isCommitting } from '../../bl/counts/commits.ts';
+import { countSettings, submitCount, unknownItem } from '../../bl/counts/countEntry.ts';
+import type { EnteredTexts, ScanOutcome } from '../../bl/scans/scannedItem.ts';
+import { underOverlay } from '../../core/background.ts';
+import { alert, confirmDestruction, tryCatch } from '../../core/dialogs.ts';
+import { failingWith } from '../../core/failures.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import type { CountedUnit, CountTotals } from '../../database/counts/countTable.ts';
+import type { ScannedUnit } from '../../database/counts/inventoryCountWarehouse.ts';
+import { icons } from '../icons.ts';
+import { type Page, page, pageHeader } from '../page.ts';
+import { emptyRow } from '../rows.ts';
+import { nothingScanned, type ScanRecord, scanFields } from '../scans/scanFields.ts';
+import { type PullListId, scrollList, setPullActions, withPullStrips } from '../scrollLists.ts';
+import { playExpiry, unitRow } from './countedUnit.ts';
+
+/** How many units are shown while one scans. */
+const newest = 3;
+/** And on a page of the whole list. */
+const pageSize = 50;
+
+interface Counting<Unit> {
+  readonly place: CountedPlace;
+  readonly scan: ScanRecord;
+  readonly units: readonly Unit[];
+  readonly totals: CountTotals;
+  /** Where the shown page of the whole list begins; nothing while only the newest units are shown. */
+  readonly offset: number | undefined;
+  /** Names the units that are shown, once the user has turned a page. */
+  readonly range: string;
+  /** Into which the units go, where the server has batches. */
+  readonly batch: string;
+}
+
+interface Description<Unit> {
+  /** The ids of the page and its elements are made of it. */
+  readonly name: 'InventoryCount' | 'InventoryCountWarehouse';
+  readonly wrapperId: PullListId;
+  readonly deleteAllId: string;
+  readonly save: (placeId: number, unit: ScannedUnit) => Promise<void>;
+  /** The newest first. */
+  readonly getEntries: (placeId: number, pageSize: number, offset: number) => Promise<Unit[]>;
+  readonly getTotals: (placeId: number) => Promise<CountTotals>;
+  readonly getBatch?: (placeId: number) => Promise<string>;
+  readonly removeAll: (placeId: number) => Promise<void>;
+  /** Gives the text for the user. `onAccepted` hears of every request that was accepted. */
+  readonly commit: (place: CountedPlace, onAccepted: () => unknown) => Promise<string | undefined>;
+  readonly openEntry: (place: CountedPlace, unit: Unit) => unknown;
+  /** What leads on from the page. */
+  readonly links?: (place: CountedPlace) => TemplateResult;
+}
+
+/** Until the user has chosen a place. */
+export const nowhere: CountedPlace = { kind: 'warehouse', id: 0, name: '' };
+
+const noUnits = { units: [], totals: { count: 0, unsent: 0 }, offset: undefined, range: '', batch: '' };
+
+export interface CountPage extends Page {
+  open(place: CountedPlace): void;
+}
+
+export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
+  description: Description<Unit>,
+): CountPage {
+  const { name, wrapperId, deleteAllId, save, getEntries, getTotals, getBatch, removeAll } = description;
+  const { commit, openEntry, links } = description;
+  const id = `i${name.slice(1)}_newEntry`;
+  const listId = `ul${name}Catalogs`;
+
+  /** Without an offset the newest units. */
+  async function load(offset?: number, isTurned = false): Promise<void> {
+    const { place } = self.record;
+    const [units, totals, batch = ''] = await Promise.all([
+      getEntries(place.id, offset === undefined ? newest : pageSize, offset ?? 0),
+      getTotals(place.id),
+      getBatch?.(place.id),
+    ]);
+    if (place !== self.record.place) return;
+    const first = (offset ?? 0) + 1;
+    const last = (offset ?? 0) + units.length;
+    const range = isTurned ? `: ${last > first ? `${first}-${last}` : first}` : '';
+    self.change({ units, totals, batch, offset, range });
+  }
+
+  /** The last page stays when there is none behind it. */
+  async function turnPage(steps: number): Promise<void> {
+    const { offset = 0, totals } = self.record;
+    const next = offset + steps * pageSize;
+    if (next < 0) return;
+    await load(next < totals.count ? next : offset, true);
+    const list = document.getElementById(listId);
+    if (list) scrollList(wrapperId).scrollToElement(list);
+  }
+  setPullActions(wrapperId, { pullDownAction: () => turnPage(-1), pullUpAction: () => turnPage(1) });
+
+  /** A good unit too is heard only once it is stored. */
+  async function submit(place: CountedPlace, texts: EnteredTexts): Promise<ScanOutcome> {
+    const outcome = await submitCount(texts, (unit) => save(place.id, unit));
+    if (outcome.result !== 'written') return outcome;
+    playExpiry(outcome.item.expirationDate);
+    await tryCatch(load);
+    return outcome;
+  }
+
+  const fields = scanFields<CountedPlace>({
+    fieldIds: { catalog: `txt${name}Catalog`, lot: `txt${name}LotCode` },
+    page: () => self,
+    subject: () => self.record.place,
+    settings: countSettings,
+    unknownItem,
+    submit,
+  });
+
+  async function commitCount(place: CountedPlace): Promise<void> {
+    const sending = underOverlay(() => commit(place, () => tryCatch(load)));
+    self.draw();
+    const text = await sending;
+    await tryCatch(load);
+    if (text) await alert(text);
+  }
+
+  async function deleteAll(place: CountedPlace): Promise<void> {
+    if (!(await confirmDestruction(2004, message('msgAgreeToRemoveEntries')))) return;
+    await failingWith([1044, 'msgErrorRemovingEntries'], () => removeAll(place.id));
+    self.change({ scan: nothingScanned });
+    await load();
+    fields.focus();
+  }
+
+  const self: Page<Counting<Unit>> = page<Counting<Unit>>({
+    id,
+    record: { place: nowhere, scan: nothingScanned, ...noUnits },
+    view({ place, units, totals, offset, range, batch }) {
+      const isLocked = isCommitting(place);
+      const list = html`<ul id=${listId} class="list">
+        ${units.map((unit) => unitRow(unit, () => openEntry(place, unit)))} ${emptyRow(units, 'lbl_no_entered_items')}
+      </ul>`;
+      return html`
+        ${pageHeader({
+          title: `${place.name}${range}`,
+          back: { id: `backBtn${name}_newEntry`, onTap: pageFramework.goBack },
+          action: html`<button id="i${name.slice(1)}Commit" class="action" type="button" ?disabled=${isLocked}
+            @click=${() => tryCatch(() => commitCount(place))}>${label('commit')}</button>`,
+        })}
+        <div id=${wrapperId} class="content">
+          <h2 class="lbl_new_entry">${label('lbl_new_entry')}</h2>
+          <div class="scan">
+            ${fields.field('catalog', 'lbl_catalog_number')}
+            <div class="pair"><span>${fields.field('lot', 'lbl_lot_code')}</span></div>
+          </div>
+          ${fields.answers()}
+          <div class="headed">
+            <h2 class="lbl_counted_items">${label('lbl_counted_items')}</h2>
+            <p class="total">${label('lbl_total_inventory_count')}: <output>${totals.count}</output></p>
+            <button id=${deleteAllId} class="icon" type="button" aria-label=${message('msgAgreeToRemoveEntries')}
+              ?disabled=${isLocked || totals.count === 0} @click=${() => tryCatch(() => deleteAll(place))}
+              >${icons.trash}</button>
+          </div>
+          ${
+            offset === undefined
+              ? html`${list}
+                  <button id="btn${name}ShowAll" class="secondary" type="button" @click=${() => tryCatch(() => load(0))}
+                    >${label('btnInventoryCountShowAll')}</button>`
+              : withPullStrips(wrapperId, list, offset > 0)
+          }
+          ${links?.(place) ?? nothing}
+        </div>
+        <footer class="bottom">
+          ${batch && html`<span id="lblInventoryScanBatch">${batch}</span>`}
+          <button id="btn${name}Submit" class="primary" type="button" @click=${() => tryCatch(fields.submit)}
+            >${label('btnInventoryCountSubmit')}</button>
+        </footer>
+      `;
+    },
+    arrive: () => load(),
+    shown: () => fields.focus(),
+    leave: fields.leave,
+  });
+
+  return {
+    ...self,
+    open(place) {
+      self.change({ place, scan: nothingScanned, ...noUnits });
+      pageFramework.goToLeft(`#${id}`);
+    },
+  };
+}

@@ -1,0 +1,130 @@
+/** The pages on which the stock of a hospital is counted. */
+import { html } from 'lit-html';
+import { type CountedPlace, isCommitting } from '../../bl/counts/commits.ts';
+import {
+  getEntries,
+  getHospitals,
+  getQuantity,
+  getTotals,
+  removeByHospital,
+  removeById,
+  saveNewEntry,
+  syncToServer,
+  updateEntryIn,
+} from '../../bl/counts/locationCount.ts';
+import { isValidItem } from '../../bl/scans/scannedItem.ts';
+import { tryCatch } from '../../core/dialogs.ts';
+import { failingWith } from '../../core/failures.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import type { CountedUnit } from '../../database/counts/countTable.ts';
+import { type Page, page, pageHeader } from '../page.ts';
+import { classLabel, fieldRow, valueRow } from '../rows.ts';
+import { committedText } from './countedUnit.ts';
+import { countPage, nowhere } from './countPage.ts';
+import { deleteEntryRow } from './deleteEntry.ts';
+import { placeList } from './placeList.ts';
+
+export const hospitalListPage = placeList('inventoryCount', 'backBtnInventoryCount', async () =>
+  (await getHospitals()).map(({ id, name }) => ({
+    id,
+    name,
+    onTap: () => hospitalCountPage.open({ kind: 'hospital', id, name }),
+  })),
+);
+
+export const hospitalCountPage = countPage<CountedUnit>({
+  name: 'InventoryCount',
+  wrapperId: 'inventoryCount_newEntryScrollWrapper',
+  deleteAllId: 'lnkDeleteAllEntries',
+  save: saveNewEntry,
+  getEntries,
+  getTotals,
+  removeAll: removeByHospital,
+  commit: syncToServer,
+  async openEntry(hospital, unit) {
+    const { catalog, lotCode } = unit;
+    const quantity = String(await getQuantity(hospital.id, unit));
+    hospitalEntryPage.change({ hospital, unit, catalog, lotCode, quantity });
+    pageFramework.goToLeft(`#${hospitalEntryPage.id}`);
+  },
+});
+
+interface EntryPage {
+  readonly hospital: CountedPlace;
+  readonly unit: CountedUnit | undefined;
+  readonly catalog: string;
+  readonly lotCode: string;
+  readonly quantity: string;
+}
+
+async function save(hospital: CountedPlace, unit: CountedUnit): Promise<void> {
+  const { catalog, lotCode, quantity } = hospitalEntryPage.record;
+  const item = { catalog: catalog.toUpperCase(), lotCode: lotCode.toUpperCase() };
+  if (!isValidItem(item) || quantity === '') {
+    throw new NumberedError(2016, message('msgInvalidCatorLotCode'));
+  }
+  await failingWith([1046, 'msgErrorUpdatingEntry'], () =>
+    updateEntryIn(hospital.id, unit, item, Number(quantity)),
+  );
+  pageFramework.goBack();
+}
+
+export const hospitalEntryPage: Page<EntryPage> = page<EntryPage>({
+  id: 'inventoryCount_newEntry_catalog',
+  record: { hospital: nowhere, unit: undefined, catalog: '', lotCode: '', quantity: '' },
+  view({ hospital, unit, catalog, lotCode, quantity }) {
+    if (!unit) return html``;
+    const isSent = unit.committedToServer === 1;
+    const isLocked = isSent || isCommitting(hospital);
+    return html`
+      ${pageHeader({
+        title: hospital.name,
+        back: { id: 'backBtnInventoryCount_newEntry_catalog', onTap: pageFramework.goBack },
+        action: isSent
+          ? undefined
+          : html`<button id="saveInventoryCatalog" class="action" type="button" ?disabled=${isLocked}
+              @click=${() => tryCatch(() => save(hospital, unit))}>${label('save')}</button>`,
+      })}
+      <div class="content">
+        <ul class="list">
+          ${fieldRow({
+            id: 'lblInventoryCatalog',
+            name: label('lbl_catalog'),
+            value: catalog,
+            takesScans: true,
+            isLocked,
+            onChange: (text) => hospitalEntryPage.change({ catalog: text }),
+          })}
+          ${fieldRow({
+            id: 'lblInventoryCountLotCode',
+            name: label('lbl_lot_code'),
+            value: lotCode,
+            takesScans: true,
+            isLocked,
+            onChange: (text) => hospitalEntryPage.change({ lotCode: text }),
+          })}
+          ${fieldRow({
+            id: 'lblInventoryCountQuantity',
+            name: label('lbl_quantity'),
+            value: quantity,
+            maxLength: 4,
+            isNumber: true,
+            isLocked,
+            onChange: (text) => hospitalEntryPage.change({ quantity: text }),
+          })}
+        </ul>
+        <ul class="list">
+          ${valueRow({
+            name: classLabel('lbl_committed_to_server'),
+            valueId: 'lblInventoryCountCommittedToServer',
+            value: committedText(unit),
+          })}
+        </ul>
+        ${deleteEntryRow('lnkDeleteSingleEntry', hospital, () => removeById(unit.id))}
+      </div>
+    `;
+  },
+});

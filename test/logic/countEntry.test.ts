@@ -1,0 +1,74 @@
+import dayjs from 'dayjs';
+import { beforeEach, expect, test } from 'vitest';
+import { submitCount } from '../../src/bl/counts/countEntry.ts';
+import { readExpiry } from '../../src/bl/counts/expiry.ts';
+import { app } from '../../src/bl/settings/app.ts';
+import { customerSettings } from '../../src/bl/settings/customerSettings.ts';
+import { executeNonQuery } from '../../src/database/commands.ts';
+import type { ScannedUnit } from '../../src/database/counts/inventoryCountWarehouse.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { emptyTables } from './caseSample.ts';
+
+const gtin = '00012345600012';
+const otherGtin = '00012345600029';
+
+let saved: ScannedUnit[] = [];
+
+beforeEach(async () => {
+  await emptyTables();
+  currentSession.save({ ...currentSession.select(), customer: 'north', userId: 7 });
+  app.customerSettings = { ...customerSettings(), gs1AI2s: '01,10,17,21', gs1AI3s: '240' };
+  for (const row of [
+    `inventoryItem (userId, id, catNum, unitListPrice, capItem) VALUES (7, 1, '240-7', 1, 0)`,
+    `gtinToInventoryItem VALUES (7, '${gtin}', 1)`,
+  ]) {
+    await executeNonQuery('customer', `INSERT INTO ${row}`);
+  }
+  saved = [];
+});
+
+const submit = (catalog: string, lot = '') =>
+  submitCount({ catalog, lot, rfid: '' }, async (unit) => void saved.push(unit));
+
+test.each([
+  ['GTIN, date and lot in one scan', [`01${gtin}1730010010l7`], [gtin, '240-7', 'L7', '300100']],
+  ['the date with the lot', [`01${gtin}`, '1726120010L7'], [gtin, '240-7', 'L7', '261200']],
+  ['no lot', [`01${gtin}17300101`], [gtin, '240-7', '', '300101']],
+  ['a number of the maker', ['240b-2|1730010110L8'], ['', 'B-2', 'L8', '300101']],
+  ['plain texts', ['ab-1', 'l9'], ['', 'AB-1', 'L9', '']],
+])('counted: %s', async (_, [catalog = '', lot], unit) => {
+  expect(await submit(catalog, lot)).toMatchObject({ result: 'written' });
+  expect(saved.map(Object.values)).toEqual([unit]);
+});
+
+test.each([
+  ['"|" in a lot', 'AB-1', 'A|B', 'invalid'],
+  ['21 characters', 'A23456789012345678901', '', 'invalid'],
+  ['the next item in the place of the lot', `01${gtin}`, `01${otherGtin}10L7`, 'invalid'],
+  ['a GTIN that the catalog lacks', `01${otherGtin}10L7`, '', 2053],
+])('refused: %s', async (_, catalog, lot, reason) => {
+  const outcome = await submit(catalog, lot);
+  expect(outcome.result === 'refused' ? outcome.errors[0]?.number : outcome.result).toBe(reason);
+  expect(saved).toEqual([]);
+});
+
+test('what could not be stored comes back whole', async () => {
+  const scan = `01${gtin}17300101`;
+  const outcome = await submitCount({ catalog: scan, lot: '10L7', rfid: '' }, () => Promise.reject());
+  expect(outcome).toMatchObject({ errors: [{ number: 1043 }], left: { catalog: scan, lot: 'L7' } });
+});
+
+test.each([
+  ['260310', '2026-03-10', 0, 'expired'],
+  ['260307', '2026-03-07', -3, 'expired'],
+  ['260320', '2026-03-20', 10, 'warning'],
+  ['260409', '2026-04-09', 30, 'warning'],
+  ['260410', '2026-04-10', 31, 'good'],
+  // The last of the month.
+  ['260200', '2026-02-28', -10, 'expired'],
+  ['261200', '2026-12-31', 296, 'good'],
+])('%s expires on %s, in %i days: %s', (text, date, days, state) => {
+  const expiry = readExpiry(text, 30, new Date(2026, 2, 10, 23, 30));
+  expect({ ...expiry, date: dayjs(expiry?.date).format('YYYY-MM-DD') }).toEqual({ date, days, state });
+  expect(readExpiry('', 30)).toBeUndefined();
+});

@@ -1,0 +1,145 @@
+/** The stock of a place: scanned at the speed of a hand scanner, mended, and committed, every unit once. */
+import type { Page } from '@playwright/test';
+import { createCatalog, createGtin } from '../../devserver/data/catalog.ts';
+import {
+  answer,
+  type CompanyControl,
+  dialog,
+  enter,
+  expect,
+  expectPage,
+  signInWithData,
+  test,
+} from './fixtures.ts';
+
+const items = createCatalog(400).slice(-30);
+const barcode = (index: number, lot = `L${index}`) =>
+  `01${createGtin(items[index]?.id ?? 0)}1730010010${lot}`;
+
+/** As a hand scanner does: every key an event of its own, then Enter. */
+async function scan(page: Page, text: string): Promise<void> {
+  await page.keyboard.type(text);
+  await page.keyboard.press('Enter');
+}
+
+async function openCount(page: Page, list = 'inventoryCountWarehouse'): Promise<void> {
+  await page.locator('#btnInventoryCount').click();
+  await expectPage(page, list);
+  await page.locator(`#${list} .row`).first().click();
+  await expectPage(page, `${list}_newEntry`);
+}
+
+const total = (page: Page) => page.locator('.page.current .total output');
+const commitButton = (page: Page) => page.getByRole('button', { name: 'Commit', exact: true });
+const commit = (page: Page) => commitButton(page).click();
+
+/** The lots that the server was sent and has not refused, each as often as it was sent. */
+async function sentLots(company: CompanyControl): Promise<(string | undefined)[]> {
+  const requests = await company.requests('postInventoryCountWarehouse');
+  return requests.flatMap(({ parameters }) =>
+    (parameters.inventoryScanDetail as readonly string[]).map((line) => line.split('||')[2]),
+  );
+}
+
+test.beforeEach(async ({ page }) => {
+  test.slow();
+  await signInWithData(page);
+});
+
+test('a count outlives the app between two requests, and every unit arrives once', async ({
+  page,
+  context,
+  company,
+}) => {
+  await openCount(page);
+  for (let index = 0; index < 60; index++) await scan(page, barcode(index % 30, `L${index}`));
+  await expect(total(page)).toHaveText('60');
+  await scan(page, barcode(1, 'WRONG'));
+  await page.locator('.counted button', { hasText: 'WRONG' }).click();
+  await page.locator('#lnkDeleteSingleWarehouseEntry').click();
+  await answer(page, 'OK');
+  await expect(total(page)).toHaveText('60');
+
+  await page.locator('#lnkInventoryCountNotes').click();
+  await page.locator('#txtInventoryCountNotes').fill('Top shelf');
+  await page.locator('#backBtnInventoryCountNotes').click();
+  await company.reply({ service: 'postInventoryCountWarehouse', times: 2 });
+  await company.reply({ service: 'postInventoryCountWarehouse', delay: 600 });
+  await commit(page);
+  await expect.poll(() => company.requests('postInventoryCountWarehouse')).toHaveLength(3);
+  await page.close();
+
+  const again = await context.newPage();
+  await again.goto('/');
+  await enter(again);
+  await openCount(again);
+  await expect(total(again)).toHaveText('60');
+  const before = (await sentLots(company)).slice(0, 50);
+  await commit(again);
+  await expect(dialog(again)).toContainText(': 10');
+  await answer(again, 'OK');
+  const requests = await company.requests('postInventoryCountWarehouse');
+  expect(requests.at(-1)?.parameters.notes).toBe('Top shelf');
+  const lots = [...before, ...(await sentLots(company)).slice(-10)];
+  expect(lots).toEqual(Array.from({ length: 60 }, (_, index) => `L${index}`));
+  await expect(again.locator('.counted').first()).toContainText('Committed: Yes');
+});
+
+test('what cannot be counted stays in sight, and the scanner goes on during a commit', async ({
+  page,
+  company,
+}) => {
+  await openCount(page);
+  await page.locator('#btnInventoryCountWarehouseSubmit').click();
+  await scan(page, barcode(2));
+  await scan(page, '0100999999999993');
+  await expect(dialog(page)).toContainText('2053');
+  await answer(page, 'OK');
+  await scan(page, 'TOO-LONG-FOR-A-NUMBER-1');
+  await scan(page, 'L1');
+  await expect(page.locator('.refusal')).toContainText('TOO-LONG');
+  await expect(total(page)).toHaveText('1');
+
+  await company.reply({ service: 'postInventoryCountWarehouse', delay: 2 });
+  await commit(page);
+  await expect(commitButton(page)).toBeDisabled();
+  await scan(page, barcode(3));
+  await expect(dialog(page)).toContainText('2002');
+  await answer(page, 'OK');
+  await expect(total(page)).toHaveText('2');
+  await expect(page.locator('.counted').first()).toContainText('Committed: No');
+
+  const body = { status: 3, createdDate: '2030-05-01T10:00:00Z' };
+  await company.reply({ service: 'getInventoryCountStatus', body });
+  await commit(page);
+  await expect(dialog(page)).toContainText('2030');
+  await page.locator('#setCommit1').click();
+  await expect(dialog(page)).toContainText(': 1');
+  await answer(page, 'OK');
+  await expect(total(page)).toHaveText('1');
+});
+
+test.describe('without stored settings', () => {
+  test.use({ baseURL: process.env.TRELVO_SOURCE_URL ?? '' });
+
+  test('the stock of a hospital is counted', async ({ page }) => {
+    await page.evaluate(async () => {
+      const { app } = await import('../../src/bl/settings/app.ts');
+      app.customerSettings.inventoryScanWarehouse = false;
+    });
+    await openCount(page, 'inventoryCount');
+    for (const lot of ['A', 'A', 'B']) await scan(page, barcode(1, lot));
+    await expect(total(page)).toHaveText('3');
+    await page.locator('.counted button').last().click();
+    await expect(page.locator('#lblInventoryCountQuantity')).toHaveValue('2');
+    await page.locator('#lblInventoryCountLotCode').fill('c/1');
+    await page.locator('#saveInventoryCatalog').click();
+    await expect(page.locator('.counted', { hasText: 'C/1' })).toHaveCount(2);
+    await commit(page);
+    await expect(dialog(page)).toContainText(': 2');
+    await answer(page, 'OK');
+    await page.locator('#lnkDeleteAllEntries').click();
+    await answer(page, 'OK');
+    await expect(total(page)).toHaveText('0');
+  });
+});

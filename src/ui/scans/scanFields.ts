@@ -7,7 +7,7 @@ import './scans.css';
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { type EnteredTexts, identify, isWholeItem, type ScanOutcome } from '../../bl/scans/scannedItem.ts';
-import { showError, tryCatch } from '../../core/dialogs.ts';
+import { alert, showError, tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import {
@@ -106,11 +106,15 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     }
   }
 
+  async function numberOf(item: ItemTexts): Promise<string> {
+    const known = await identify(item, settings()).catch(() => undefined);
+    return (known?.catalog ?? item.catalog).toUpperCase();
+  }
+
   /** The next item was scanned before the lot of this one. It may have been the same item, now with its lot. */
   async function tellLeftOut(leftOut: ItemTexts, next?: ScanOutcome): Promise<void> {
     const entered = subject();
-    const item = await identify(leftOut, settings()).catch(() => undefined);
-    const number = (item?.catalog ?? leftOut.catalog).toUpperCase();
+    const number = await numberOf(leftOut);
     const isSame = next?.result === 'written' && next.item.catalog.toUpperCase() === number;
     if (isSame || entered !== subject()) return;
     playBeside(invalidSound);
@@ -159,6 +163,13 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     return { item: { catalog: texts.catalog, lot: '', typed: ['catalog'] }, isRefused: isUntouched };
   }
 
+  /** All that the fields hold. */
+  function typedEntry(): EnteredTexts {
+    const { lot, rfid } = state().texts;
+    const item = begun()?.item ?? noItem;
+    return { ...item, lot, rfid, typed: ['lot', ...(item.typed ?? [])] };
+  }
+
   /** The scan alone, when the scanner has written it behind what stood there. */
   function takeScan(field: Field): string {
     const { texts, written } = state();
@@ -171,24 +182,23 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
 
   async function onEnter(field: Field): Promise<void> {
     const text = takeScan(field);
-    const { rfid } = state().texts;
     if (field === 'rfid') {
       // Without its end the next tag would run on into this one.
-      if (rfid)
-        await enter({ ...(begun()?.item ?? noItem), lot: state().texts.lot, rfid }, undefined, 'rfid');
+      if (text) await enter(typedEntry(), undefined, 'rfid');
       return;
     }
     if (text.length <= (field === 'catalog' ? 3 : 1)) return;
-    if (field === 'catalog' && text === state().written.catalog) return focus('lot');
+    const { texts, written } = state();
+    if (field === 'catalog' && text === written.catalog) return focus('lot');
+    const before = field === 'catalog' && text === texts.catalog ? undefined : begun();
+    const { rfid } = texts;
+    // The focus may have been in the wrong field, so it counts only where the barcode does not say what it is.
     const isLot = field === 'lot' || readScan(text, settings()).kind === 'lot';
-    // The focus may have been in the wrong field.
-    const isItem = namesItem(text, settings());
-    const first = field === 'catalog' && text === state().texts.catalog ? undefined : begun();
-    if (isLot && !isItem) {
-      await enter({ ...(first?.item ?? noItem), lot: text, rfid });
+    if (isLot && !namesItem(text, settings())) {
+      await enter({ ...(before?.item ?? noItem), lot: text, rfid });
       return;
     }
-    const leftOut = first?.isRefused ? undefined : first?.item;
+    const leftOut = before?.isRefused ? undefined : before?.item;
     if (isWholeItem(text, settings())) {
       await enter({ catalog: text, lot: '', rfid }, leftOut);
       return;
@@ -201,8 +211,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     const { texts } = state();
     if (Object.values(texts).every((text) => text.trim() === '')) return focus();
     if (namesItem(texts.lot, settings())) return onEnter('lot');
-    const item = begun()?.item ?? noItem;
-    await enter({ ...item, lot: texts.lot, rfid: texts.rfid, typed: ['lot', ...(item.typed ?? [])] });
+    await enter(typedEntry());
   }
 
   function onInput(field: Field, { target }: Event): void {
@@ -240,7 +249,11 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     leave() {
       const { waiting } = state();
       change(empty);
-      if (waiting !== undefined) void tryCatch(() => tellLeftOut({ catalog: waiting, lot: '' }));
+      if (waiting === undefined) return;
+      playBeside(invalidSound);
+      void tryCatch(async () =>
+        alert(message('msgItemWithoutLot', await numberOf({ catalog: waiting, lot: '' }))),
+      );
     },
   };
 }

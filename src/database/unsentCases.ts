@@ -32,6 +32,7 @@ export const unsent = {
   caseNotes: ofCase('caseId'),
   caseInventoryItems: ofCase('caseId'),
   unsentFields: ofCase('caseId'),
+  preferenceWishes: ofCase('caseId'),
   usage: ofCase('caseId'),
   unchangedUsage: ofCase('caseId'),
   removedUsage: ofCase('caseId'),

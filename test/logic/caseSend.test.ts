@@ -315,7 +315,7 @@ test('units that two users enter in one case are all on the server', async () =>
   expect(await saveCase(theirs)).toMatchObject({ result: 'sent' });
   signIn();
   await insertUsage(mine, { ...screw, lotCode: 'mine' });
-  expect(await saveCase(mine)).toEqual({ result: 'sent', notice: undefined });
+  expect(await saveCase(mine)).toMatchObject({ result: 'sent', notice: undefined });
   const units = Number(before[0]?.units) + 2;
   expect(company.company.sample.cases.get(mine.id)?.usage).toHaveLength(units);
   expect(await local()).toMatchObject([{ noSave: '', units, unsentUnits: 0 }]);
@@ -618,4 +618,24 @@ test('a saved case makes the card that its user has asked for, once; without a c
   );
   expect([openCase.record.preference.id, openCase.isUnsaved]).toEqual([cardId, false]);
   expect((await open(openCase.id)).record.preference.id).toBe(cardId);
+});
+
+test.each([
+  ['of a case whose own answer is lost', 'updateCaseHeaderNewV2', 1081],
+  ['whose own answer is lost', 'postPhysicianPrefV2', 1010],
+])('a card %s is made once by the next sync, under the customer of its case', async (_, service, number) => {
+  const openCase = await begin();
+  changeCase(openCase, { createPreference: 'All', newPreferenceName: 'My knee' });
+  await company.dev('reply', { service, drop: 'after' });
+  expect((await saveCase(openCase)).notice?.number).toBe(number);
+  passTwoMinutes();
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  const cards = company.company.sample.preferenceCards.filter(({ name }) => name === 'My knee');
+  expect(cards).toHaveLength(1);
+  const [{ id } = { id: 0 }] = onServer(({ surgeryTime }) => surgeryTime.startsWith('2031'));
+  expect((await open(id)).record).toMatchObject({
+    preference: { id: String(cards[0]?.cardId) },
+    createPreference: 'No',
+  });
 });

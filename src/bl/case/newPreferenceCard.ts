@@ -1,9 +1,7 @@
-/**
- * Makes a preference card of a case, when its user has asked for one. That happens on line only, and once the server has
- * the case.
- */
+/** Makes a preference card of a case, when its user has asked for one: once the server has the case. */
 import { STATUS_CODE } from '../../core/enums.ts';
-import { failureError } from '../../core/failures.ts';
+import { failingWith } from '../../core/failures.ts';
+import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
@@ -11,11 +9,16 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { unpackRecords } from '../../core/packedTexts.ts';
 import { format } from '../../core/text.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
+import { caseInventoryItems, type RequestedItem } from '../../database/case/caseInventoryItems.ts';
+import { type PreferenceWish, preferenceWishes } from '../../database/case/preferenceWishes.ts';
+import { executeTransaction } from '../../database/commands.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
 import { physicians } from '../../database/lists/physicians.ts';
 import { type PreferenceCard, physiciansPreference } from '../../database/lists/physiciansPreference.ts';
-import { currentSession } from '../../database/session/currentSession.ts';
+import type { Session } from '../../database/session/currentSession.ts';
+import { referenceDownloads } from '../../synchronization/lists/referenceDownloads.ts';
 import { methods } from '../../synchronization/methods.ts';
-import { correctRecord, type OpenCase } from './openCase.ts';
+import { type Named, noChoice, type OpenCase } from './openCase.ts';
 
 /** Nobody can tell two cards of one name apart. */
 export async function validatePreferenceName({ userId, id, record, branch }: OpenCase): Promise<void> {
@@ -44,82 +47,113 @@ export async function requireKnownPhysician({ userId, record }: OpenCase): Promi
 }
 
 /** What the case asks for, as cards hold it. */
-const packContents = ({ assignedProdSystems, original }: OpenCase) => ({
+const packContents = (assignedProdSystems: string | null, items: readonly RequestedItem[] | null) => ({
   productSystemId: unpackRecords(assignedProdSystems)
     .map(([id, , categoryId, quantity]) => [id, quantity, categoryId].join('||'))
     .join('~~'),
-  inventoryItems: original.requestedItems
-    .map(({ inventoryItemId, qty }) => `${inventoryItemId}||${qty}`)
-    .join('~~'),
+  inventoryItems: (items ?? []).map(({ inventoryItemId, qty }) => `${inventoryItemId}||${qty}`).join('~~'),
 });
 
-async function storeCard({ userId, id }: OpenCase, card: PreferenceCard): Promise<void> {
-  const cardId = card.physicianPreferenceId;
-  await caseDetailFull.updatePhysicianPreferenceId(userId, id, cardId);
-  if (await physiciansPreference.selectCountorUpdate(userId, cardId)) {
+async function storeCard(userId: Id, card: PreferenceCard): Promise<void> {
+  if (await physiciansPreference.selectCountorUpdate(userId, card.physicianPreferenceId)) {
     await physiciansPreference.updatePreferenceName(userId, card);
   } else {
     await physiciansPreference.savePhysician(userId, card);
   }
 }
 
-async function postCard(openCase: OpenCase): Promise<void> {
-  const { userId, id, branch, original } = openCase;
-  const { physician, procedure, hospital, createPreference } = original;
-  const { customer, sessionId } = currentSession.select();
-  const [known] = await physicians.selectPhysicianById(userId, physician.id);
-  if (!known) throw new Error(`No physician of the list has the id ${physician.id}.`);
-  const name = original.newPreferenceName.trim();
-  const { productSystemId, inventoryItems } = packContents(openCase);
-  const hospitalId = createPreference === 'All' ? 0 : hospital.id;
+/** The card's id; nothing when only the next download brings it. */
+async function makeCard(session: Session, wish: PreferenceWish): Promise<string | undefined> {
+  const { customer, userId, sessionId } = session;
+  const { caseId, createPreference } = wish;
+  const [stored, items] = await Promise.all([
+    caseDetailFull.selectUnConfirmed(userId, caseId),
+    caseInventoryItems.getItems(userId, caseId),
+  ]);
+  requireOpen(customer);
+  if (!stored) throw new Error(`Case ${caseId} is not on this device.`);
+  const { physicianID, branchId } = stored;
+  const [physicianId, procedureId] = [physicianID ?? '', stored.procTypeID ?? ''];
+  const preferenceName = wish.newPreferenceName.trim();
+  const hospitalId = createPreference === 'All' ? 0 : (stored.hospitalID ?? 0);
+  const find = async () => (await physicians.selectPhysicianById(userId, physicianId))[0];
+  let known = await find();
+  if (wish.isSent || !known) {
+    await referenceDownloads.physicians(customer, userId, sessionId);
+    known = await find();
+    const cards = await physiciansPreference.selectPreferenceName(
+      physicianId,
+      branchId,
+      userId,
+      hospitalId,
+      procedureId,
+    );
+    const made = cards.find((card) => card.preferenceName === preferenceName);
+    if (wish.isSent && made) return String(made.physicianPreferenceId);
+  }
+  if (!known) throw new Error(`No physician of the list has the id ${physicianId}.`);
+  const { productSystemId, inventoryItems } = packContents(stored.assignedProdSystems, items);
+  await preferenceWishes.setSent(userId, caseId, 1);
   const { status, data } = await methods.postPhysicianPrefV2({
     customer,
     sessionID: sessionId,
-    physicianId: physician.id,
-    procedureId: procedure.id,
+    physicianId,
+    procedureId,
     hospitalId,
     note: '',
     productSystemIds: productSystemId,
-    selectedBranchId: branch.id,
-    preferenceName: name,
+    selectedBranchId: branchId,
+    preferenceName,
     inventoryItems,
-    caseId: id,
+    caseId,
   });
-  if (status === STATUS_CODE.ERROR) throw new Error('The server has not accepted the card.');
-  correctRecord(openCase, (record) => ({ ...record, createPreference: 'No', newPreferenceName: '' }));
-  // The next download brings the card.
-  if (status === STATUS_CODE.WARNING) return;
-  const cardId = String(data);
-  correctRecord(openCase, (record) => ({ ...record, preference: { id: cardId, name } }));
-  await storeCard(openCase, {
+  if (status === STATUS_CODE.ERROR) {
+    if (data !== undefined) await preferenceWishes.setSent(userId, caseId, 0);
+    throw new Error('The server has not accepted the card.');
+  }
+  if (status === STATUS_CODE.WARNING) return undefined;
+  requireOpen(customer);
+  await storeCard(userId, {
     fullName: known.fullName,
-    id: physician.id,
+    id: physicianId,
     crossPhysicianId: known.crossPhysicianId,
-    procedureId: procedure.id,
+    procedureId,
     hospitalId: hospitalId || '',
     note: '',
     productSystemId,
     inventoryItems,
-    branchId: String(branch.id),
-    preferenceName: name,
-    physicianPreferenceId: Number(cardId),
+    branchId: String(branchId),
+    preferenceName,
+    physicianPreferenceId: Number(data),
   }).catch(log);
+  return String(data);
+}
+
+interface MadeCard {
+  /** Empty until the next download brings it. */
+  readonly preference: Named;
 }
 
 /**
- * Gives what the user is to read when there is no card: that the case itself is saved. The card waits for the people
- * that are being downloaded: a new physician comes with them, and a list on its way would lack the card.
+ * Makes the card that the case's user has asked for, if any. It waits for the people that are being downloaded: a new
+ * physician comes with them, and a list on its way would lack the card.
  */
 export async function createPreferenceCard(
-  openCase: OpenCase,
-  people: Promise<void>,
-): Promise<NumberedError | undefined> {
-  if (openCase.original.createPreference === 'No') return undefined;
+  session: Session,
+  caseId: number,
+  people: Promise<unknown>,
+): Promise<MadeCard | undefined> {
+  const { customer, userId } = session;
+  const wish = await preferenceWishes.select(userId, caseId);
+  if (!wish) return undefined;
   await people.catch(log);
-  try {
-    await postCard(openCase);
-    return undefined;
-  } catch (cause) {
-    return failureError([1010, 'msgErrorPhysPrefsFailure'], cause);
-  }
+  return failingWith([1010, 'msgErrorPhysPrefsFailure'], async () => {
+    const cardId = await makeCard(session, wish);
+    requireOpen(customer);
+    await executeTransaction('customer', [
+      ...preferenceWishes.steps.remove(userId, caseId, wish.newPreferenceName),
+      ...(cardId ? caseDetailFull.steps.updatePhysicianPreferenceId(userId, caseId, cardId) : []),
+    ]);
+    return { preference: cardId ? { id: cardId, name: wish.newPreferenceName.trim() } : noChoice };
+  });
 }

@@ -7,6 +7,7 @@ import { caseInUse } from '../../database/case/caseInUse.ts';
 import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
 import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
+import { preferenceWishes } from '../../database/case/preferenceWishes.ts';
 import { coverageReps } from '../../database/lists/coverageReps.ts';
 import { hospitals } from '../../database/lists/hospitals.ts';
 import { manufRevisedChoises } from '../../database/lists/manufRevisedChoises.ts';
@@ -64,6 +65,7 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
     settings,
     lists,
     permissions,
+    wish,
   ] = await Promise.all([
     manufRevisedChoises.selectAll(userId),
     loanerBankRequest.select(userId, caseId),
@@ -74,6 +76,7 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
     branchSettings(stored.branchId),
     lookUp(userId, stored),
     userPreferences.select(userId),
+    preferenceWishes.select(userId, caseId),
   ]);
   if (currentSession.select().sessionId !== sessionId) return undefined;
   const { preferenceName, ...ofLists } = lists;
@@ -87,6 +90,8 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
     salesRep: { ...salesRep, name: nameOf(salesRep.id, salesRepNames) },
     coverageRep: { ...coverageRep, name: coverageRepName },
     preference: { ...preference, name: preferenceName },
+    createPreference: wish?.createPreference ?? 'No',
+    newPreferenceName: wish?.newPreferenceName ?? '',
     requestedItems: requestedItems ?? [],
     manufRevised: { ...manufRevised, name: nameOf(manufRevised.id, choices) },
     loanerBankRequest: 'caseId' in request ? request : undefined,

@@ -1,5 +1,4 @@
 /** What the Save button does once the case has passed its checks. */
-import { showError } from '../../core/dialogs.ts';
 import { failureError } from '../../core/failures.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
@@ -8,7 +7,6 @@ import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { syncNewPhysician, syncSalesReps } from '../../synchronization/lists/peopleRefresh.ts';
 import { isOnline } from '../connectivity.ts';
-import { createPreferenceCard } from './newPreferenceCard.ts';
 import { correctRecord, isNewCase, markCaseAsNotSaved, markCaseAsSaved, type OpenCase } from './openCase.ts';
 import { type SendOutcome, sendCase } from './sendCase.ts';
 import { storeCase } from './storeCase.ts';
@@ -26,9 +24,11 @@ interface SaveOutcome {
   readonly result: SaveResult;
   /** What the user is to read, in the place of any word of success. */
   readonly notice: NumberedError | undefined;
+  /** The lists of people that a save brings up to date. What goes wrong with them is told after the case's own outcome. */
+  readonly refresh?: Promise<unknown>;
 }
 
-/** The device asks for the lists as soon as the server has the case. A failure is told after the case's own outcome. */
+/** The device asks for the lists as soon as the server has the case. */
 async function refreshPeople(session: Session, { physician }: AcceptedCase): Promise<void> {
   await Promise.all([
     ...(physician ? [syncNewPhysician(session, physician.formerId ?? '')] : []),
@@ -93,18 +93,15 @@ export async function saveCase(
     openCase,
     onAccepted(accepted) {
       refresh = refreshPeople(session, accepted);
-      refresh.catch(() => undefined);
+      return refresh;
     },
   });
   if (outcome.result === 'notSent') openCase.updateUsages = withUsage;
-  const isPosted = outcome.result === 'sent' && !isForCheck;
-  const ofCard = isPosted ? await createPreferenceCard(openCase, refresh) : undefined;
   await lockLoanerBankRequest(openCase);
   await updateMarks(openCase);
   if (isForCheck && outcome.result === 'sent') {
     openCase.isConfirmed = false;
     markCaseAsNotSaved(openCase);
   }
-  refresh.catch(showError);
-  return { result: outcome.result, notice: saveNotice(outcome) ?? ofCard };
+  return { result: outcome.result, notice: saveNotice(outcome), refresh };
 }

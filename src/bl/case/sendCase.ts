@@ -11,7 +11,8 @@ import type { AcceptedCase } from '../../database/case/caseSending.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { type UploadOutcome, uploadCaseDetail } from '../../synchronization/case/caseUpload.ts';
 import { Silence } from '../../synchronization/silence.ts';
-import { correctRecord, currentCase, type OpenCase } from './openCase.ts';
+import { createPreferenceCard } from './newPreferenceCard.ts';
+import { correctRecord, currentCase, type Named, type OpenCase } from './openCase.ts';
 import { packNotes } from './recordFields.ts';
 
 export interface SendOutcome extends UploadOutcome {
@@ -41,6 +42,23 @@ function follow(openCase: OpenCase | undefined, userId: Session['userId'], accep
   }));
 }
 
+/** The card that was made of the case is the one that it follows. */
+function followCard(
+  openCase: OpenCase | undefined,
+  userId: Session['userId'],
+  caseId: number,
+  card: Named,
+): void {
+  if (openCase?.id !== caseId || !isSameId(openCase.userId, userId)) return;
+  const preference = card.id ? { preference: card } : {};
+  correctRecord(openCase, (record) => ({
+    ...record,
+    ...preference,
+    createPreference: 'No',
+    newPreferenceName: '',
+  }));
+}
+
 interface SendRequest {
   /** The usage goes along even when the server has accepted every line that there is. */
   readonly withUsage: boolean;
@@ -48,7 +66,8 @@ interface SendRequest {
   readonly isForCheck?: boolean;
   /** The case as it lies open, if whoever asks has it. */
   readonly openCase?: OpenCase;
-  readonly onAccepted?: (accepted: AcceptedCase) => void;
+  /** Resolves when the people of the case are on the device. */
+  readonly onAccepted?: (accepted: AcceptedCase) => Promise<unknown>;
 }
 
 const connectionIssue = (cause: unknown) => failureError([1081, 'msgErrorConnectionIssue'], cause);
@@ -65,6 +84,8 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
 
   const { withUsage, isForCheck = false, openCase, onAccepted } = request;
   const ids = [caseId];
+  const openCases = () => new Set([openCase, currentCase.get()]);
+  let people: Promise<unknown> = Promise.resolve();
   const upload = uploadCaseDetail({
     session,
     caseId,
@@ -73,15 +94,33 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
     onAccepted(accepted) {
       ids.unshift(accepted.caseId);
       sends.set(key(accepted.caseId), send);
-      for (const one of new Set([openCase, currentCase.get()])) follow(one, session.userId, accepted);
-      onAccepted?.(accepted);
+      for (const one of openCases()) follow(one, session.userId, accepted);
+      people = onAccepted?.(accepted) ?? people;
+      people.catch(() => undefined);
     },
   });
+
+  async function makeCard(outcome: UploadOutcome): Promise<UploadOutcome> {
+    if (outcome.result !== 'sent' || isForCheck) return outcome;
+    const [id = caseId] = ids;
+    try {
+      const card = await createPreferenceCard(session, id, people);
+      if (card) for (const one of openCases()) followCard(one, session.userId, id, card.preference);
+      return outcome;
+    } catch (error) {
+      return {
+        ...outcome,
+        notice: outcome.notice ?? failureError([1010, 'msgErrorPhysPrefsFailure'], error),
+      };
+    }
+  }
+
   const send = upload
     .catch((cause): UploadOutcome => {
       const notice = cause instanceof NumberedError ? cause : connectionIssue(cause);
       return { result: 'notSent', notice };
     })
+    .then(makeCard)
     .then((outcome) => ({ ...outcome, caseId: ids[0] ?? caseId }))
     .finally(() => {
       for (const id of ids) sends.delete(key(id));

@@ -7,6 +7,7 @@ import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
 import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { type LocalLoanerBankRequest, loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { nextLocalId } from '../../database/case/localCaseIds.ts';
+import { preferenceWishes } from '../../database/case/preferenceWishes.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import type { Steps } from '../../database/steps.ts';
@@ -50,6 +51,13 @@ function requestedItemSteps({ userId, record }: OpenCase, caseId: Id): Steps {
     ...caseInventoryItems.steps.deleteItems(userId, caseId),
     ...caseInventoryItems.steps.saveMultiple(userId, [...items.values()]),
   ];
+}
+
+function preferenceSteps({ userId, record }: OpenCase, caseId: Id): Steps {
+  const { createPreference, newPreferenceName } = record;
+  return createPreference === 'No'
+    ? preferenceWishes.steps.remove(userId, caseId)
+    : preferenceWishes.steps.save(userId, caseId, { createPreference, newPreferenceName });
 }
 
 interface StoredState {
@@ -150,6 +158,7 @@ async function store(openCase: OpenCase): Promise<void> {
       ...unsentFields.steps.add(userId, caseId, [...changed]),
       ...rowSteps(stored, caseId, changed, state),
       ...loanerBankSteps(stored, caseId),
+      ...preferenceSteps(stored, caseId),
       ...(hasOtherShipping
         ? caseShippingInstructions.steps.update(userId, caseId, shippingInstructions ?? {})
         : []),

@@ -3,6 +3,7 @@ import { failureError } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
+import { preferenceWishes } from '../../database/case/preferenceWishes.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
 import { Silence } from '../../synchronization/silence.ts';
@@ -47,7 +48,9 @@ export async function uploadMarkedCases(session: Session): Promise<NumberedError
   if (!isOnline()) return undefined;
   const notices = new Map<number, NumberedError>();
   const states = await caseSyncStates.select(session.userId);
-  for (const { id } of states.filter(({ isUnsent }) => isUnsent)) {
+  const wishes = await preferenceWishes.selectAll(session.userId);
+  const ids = states.filter(({ isUnsent }) => isUnsent).map(({ id }) => id);
+  for (const id of new Set([...ids, ...wishes.map(({ caseId }) => caseId)])) {
     // Stored only to ask whether its kits are free.
     if (!(await caseDetailFull.select(session.userId, id))) continue;
     const notice = await uploadCase(session, id);

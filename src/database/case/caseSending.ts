@@ -50,6 +50,7 @@ const idColumns: Partial<Record<CustomerTable, 'id' | 'caseId'>> = {
   caseShippingInstructions: 'id',
   loanerBankRequest: 'caseId',
   unsentFields: 'caseId',
+  preferenceWishes: 'caseId',
   caseSignatures: 'caseId',
   assignedKits: 'caseId',
   casePhotoList: 'caseId',

@@ -75,6 +75,16 @@ export const unsentFieldsTable = `CREATE TABLE IF NOT EXISTS unsentFields (
   PRIMARY KEY (userId, caseId, field)
 )`;
 
+/** The preference card that is to be made of a case, once the server has the case. */
+export const preferenceWishesTable = `CREATE TABLE IF NOT EXISTS preferenceWishes (
+  userId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  createPreference TEXT NOT NULL,
+  newPreferenceName TEXT NOT NULL,
+  isSent BOOLEAN DEFAULT 0 NOT NULL,
+  PRIMARY KEY (userId, caseId)
+)`;
+
 /** The loaner-bank request of a case. */
 export const loanerBankRequestTable = `CREATE TABLE IF NOT EXISTS loanerBankRequest (
   userId INTEGER NOT NULL,

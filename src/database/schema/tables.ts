@@ -17,6 +17,7 @@ import {
   kitItemsIndex,
   kitItemsTable,
   loanerBankRequestTable,
+  preferenceWishesTable,
   unsentFieldsTable,
 } from './caseCompanionTables.ts';
 import { caseDetailFullIndex, caseDetailFullTable, caseHeadersTable } from './caseTables.ts';
@@ -124,6 +125,7 @@ export const customerTables = {
   businessSettings: businessSettingsTable,
   caseInventoryItems: caseInventoryItemsTable,
   unsentFields: unsentFieldsTable,
+  preferenceWishes: preferenceWishesTable,
   removedUsage: removedUsageTable,
   caseShipmentStatusCodes: caseShipmentStatusCodesTable,
 } as const;

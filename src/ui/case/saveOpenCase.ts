@@ -40,8 +40,9 @@ export async function saveAndTell(openCase: OpenCase): Promise<SaveResult | unde
   const isPassed = await validate(openCase);
   // A silent server has uncovered the page: the user has left the case, and may have signed out.
   if (currentCase.get() !== openCase) return undefined;
-  const { result, notice } = await saveCase(openCase, isPassed ? 'post' : 'store');
+  const { result, notice, refresh } = await saveCase(openCase, isPassed ? 'post' : 'store');
   if (notice) await showError(notice);
+  refresh?.catch(showError);
   if (result === 'sent') tellSuccess(openCase.id);
   return result;
 }

@@ -20,23 +20,38 @@ const ofCase = (column: string) =>
 
 const uncounted = 'ifnull(committedToServer, 0) <> 1';
 
+/**
+ * The tables in which a case has rows, with the column that holds its id. Whatever concerns whole cases goes by this
+ * list, in this order: the headers come last, since by them unsent work is known.
+ */
+export const caseTables = {
+  usage: 'caseId',
+  unchangedUsage: 'caseId',
+  removedUsage: 'caseId',
+  caseItemPriceUsage: 'caseId',
+  caseInventoryItems: 'caseId',
+  unsentFields: 'caseId',
+  preferenceWishes: 'caseId',
+  loanerBankRequest: 'caseId',
+  caseShippingInstructions: 'id',
+  caseShipmentTracking: 'caseId',
+  caseSignatures: 'caseId',
+  caseNotes: 'caseId',
+  casePhotoList: 'caseId',
+  assignedKits: 'caseId',
+  caseDetailFull: 'id',
+  caseHeaders: 'id',
+} as const satisfies Partial<Record<CustomerTable, 'id' | 'caseId'>>;
+
+export type CaseTable = keyof typeof caseTables;
+
+const ofCases = Object.fromEntries(
+  Object.entries(caseTables).map(([table, column]) => [table, ofCase(column)]),
+) as Record<CaseTable, string>;
+
 export const unsent = {
+  ...ofCases,
   caseHeaders: header,
-  caseDetailFull: ofCase('id'),
-  caseShippingInstructions: ofCase('id'),
-  caseShipmentTracking: ofCase('caseId'),
-  caseSignatures: ofCase('caseId'),
-  assignedKits: ofCase('caseId'),
-  casePhotoList: ofCase('caseId'),
-  loanerBankRequest: ofCase('caseId'),
-  caseNotes: ofCase('caseId'),
-  caseInventoryItems: ofCase('caseId'),
-  unsentFields: ofCase('caseId'),
-  preferenceWishes: ofCase('caseId'),
-  usage: ofCase('caseId'),
-  unchangedUsage: ofCase('caseId'),
-  removedUsage: ofCase('caseId'),
-  caseItemPriceUsage: ofCase('caseId'),
   kitItems: `(userId, kitId) IN (SELECT userId, id FROM assignedKits WHERE ${ofCase('caseId')})`,
   casePhotoData: `(userId, photoID) IN (SELECT userId, photoID FROM casePhotoList WHERE ${ofCase('caseId')})`,
   inventoryCount: uncounted,

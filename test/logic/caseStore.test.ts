@@ -8,14 +8,15 @@ import { caseInventoryItems } from '../../src/database/case/caseInventoryItems.t
 import { caseNotes } from '../../src/database/case/caseNotes.ts';
 import { caseSending } from '../../src/database/case/caseSending.ts';
 import { caseShippingInstructions } from '../../src/database/case/caseShippingInstructions.ts';
+import { caseSignatures } from '../../src/database/case/caseSignatures.ts';
+import { purgeCases, removeCases } from '../../src/database/case/deleteCases.ts';
 import { KitItems } from '../../src/database/case/KitItems.ts';
 import { loanerBankRequest } from '../../src/database/case/loanerBankRequest.ts';
 import { nextLocalId } from '../../src/database/case/localCaseIds.ts';
-import { purgeCases } from '../../src/database/case/purgeCases.ts';
-import { removeCases } from '../../src/database/case/removeCases.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { caseSyncStates } from '../../src/database/sync/caseSyncStates.ts';
 import { changeUnlessUnsent } from '../../src/database/sync/changeUnlessUnsent.ts';
+import { caseTables } from '../../src/database/unsentCases.ts';
 import { usage } from '../../src/database/usage/usage.ts';
 import { addCase, addUnit, column, emptyTables, removeFullRow } from './caseSample.ts';
 
@@ -183,6 +184,25 @@ test('the purge keeps whole days, and a case goes or stays with its kits and the
   expect(await column('SELECT id FROM caseDetailFull ORDER BY id')).toEqual([...kept, 5005]);
   expect(await column('SELECT DISTINCT caseId FROM assignedKits ORDER BY caseId')).toEqual(kept);
   expect(await column('SELECT kitId FROM kitItems ORDER BY kitId')).toEqual([1, ...kept]);
+});
+
+test('nothing of a deleted case is left in any table', async () => {
+  const tables = Object.entries(caseTables);
+  for (const id of [5001, 5002, 5003]) {
+    await addCase(7, id, past);
+    await addUnit({ caseId: id });
+    await assignedKits.saveMultiple(7, id, [kit(id)]);
+    await caseNotes.update(7, id, [{ noteId: id, changedBy: '', changedDate: '', notes: '' }]);
+    await caseSignatures.insertAccountSignature(7, id, 'Ann', 'drawn');
+  }
+  await removeCases(7, [5001]);
+  const left = () =>
+    Promise.all(tables.map(([table, id]) => column(`SELECT '${table}' FROM ${table} WHERE ${id} < 5003`)));
+  expect((await left()).flat()).toHaveLength(6);
+  await caseHeaders.updateNoSave(7, 5003, 5003, '*');
+  await purgeCases(7, '2029-01-01', '2031-01-01');
+  expect((await left()).flat()).toEqual([]);
+  expect(await column('SELECT caseId FROM usage')).toEqual([5003]);
 });
 
 test('a new case gets the number after the greatest, then the lowest free one, then none', async () => {

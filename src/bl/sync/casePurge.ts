@@ -3,7 +3,7 @@
  * with everything that hangs on it.
  */
 import dayjs from 'dayjs';
-import { purgeCases } from '../../database/case/purgeCases.ts';
+import { purgeCases } from '../../database/case/deleteCases.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
 import { localEntries } from '../../platform/localStorage.ts';

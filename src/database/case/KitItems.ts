@@ -8,7 +8,6 @@ import { idList } from '../idList.ts';
 import { begins, holds } from '../searchCondition.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { unsent } from '../unsentCases.ts';
-import { goingCases, outsideDays, type SparedDays } from './purgeWindow.ts';
 
 export interface KitItem {
   /** Usage lines refer to it as `kitItemId`. */
@@ -83,18 +82,6 @@ const changes = tableChanges({
             SELECT id FROM caseHeaders
             WHERE userId = ?1 AND ifnull(procDateTime, '') NOT BETWEEN ?2 AND ?3))`,
       values: [userId, packDate(start), packDate(end)],
-    },
-  ],
-
-  /** See `purgeCases`. A kit that also serves a case that stays keeps its items. */
-  removeOld: (userId: Id, lower: ConfigType, upper: ConfigType, spared?: SparedDays): Steps => [
-    {
-      sql: `
-        DELETE FROM kitItems
-        WHERE userId = ?1
-          AND kitId IN (SELECT id FROM assignedKits WHERE userId = ?1 AND caseId IN (${goingCases}))
-          AND kitId NOT IN (SELECT id FROM assignedKits WHERE userId = ?1 AND caseId NOT IN (${goingCases}))`,
-      values: outsideDays(userId, lower, upper, spared),
     },
   ],
 });

@@ -1,10 +1,7 @@
-/** The kits that the server has assigned to each case. One kit may serve several cases, one after another. */
-import type { ConfigType } from 'dayjs';
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { caseHeaders } from './caseHeaders.ts';
-import { goingCases, outsideDays, type SparedDays } from './purgeWindow.ts';
 
 export interface AssignedKit {
   readonly id: Id;
@@ -36,14 +33,6 @@ const changes = tableChanges({
 
   removeAll: (userId: Id, caseId: Id): Steps => [
     { sql: 'DELETE FROM assignedKits WHERE userId = ? AND caseId = ?', values: [userId, caseId] },
-  ],
-
-  /** See `purgeCases`. */
-  removeOld: (userId: Id, lower: ConfigType, upper: ConfigType, spared?: SparedDays): Steps => [
-    {
-      sql: `DELETE FROM assignedKits WHERE userId = ?1 AND caseId IN (${goingCases})`,
-      values: outsideDays(userId, lower, upper, spared),
-    },
   ],
 });
 

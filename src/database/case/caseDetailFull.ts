@@ -1,17 +1,13 @@
-/** Everything that the device keeps of a case beyond its header: one row for each user who holds the case. */
-import type { ConfigType } from 'dayjs';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';
 import { columnNames } from '../schema/tables.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
-import { unsent } from '../unsentCases.ts';
 import { select, selectUnConfirmed } from './caseDetails.ts';
 import { caseHeaders } from './caseHeaders.ts';
 import { type CaseColumns, type CaseValues, type FullCase, surgeryTimestamp } from './caseRecords.ts';
 import { caseRow } from './caseRow.ts';
 import { keepOwnRow } from './fullCaseRows.ts';
-import { goingCases, isOutside, outsideDays, type SparedDays } from './purgeWindow.ts';
 
 export type FullCaseValues = CaseValues<FullCase>;
 
@@ -115,18 +111,6 @@ const changes = tableChanges({
     manufacturerCaseNamedValue: SqlValue,
   ): Steps =>
     change(userId, caseId, { isRevisionSurgery, manufacturerRevisionId, manufacturerCaseNamedValue }),
-
-  /** See `purgeCases`. A row without a header goes by its own surgery time. */
-  removeOld: (userId: Id, lower: ConfigType, upper: ConfigType, spared?: SparedDays): Steps => [
-    {
-      sql: `
-        DELETE FROM caseDetailFull
-        WHERE userId = ?1 AND NOT (${unsent.caseDetailFull}) AND (
-          id IN (${goingCases})
-          OR ${isOutside} AND id NOT IN (SELECT id FROM caseHeaders WHERE userId = ?1))`,
-      values: outsideDays(userId, lower, upper, spared),
-    },
-  ],
 });
 
 export const caseDetailFull = {

@@ -15,7 +15,6 @@ import { selectFilter } from './caseList.ts';
 import type { CaseColumns, CaseHeader } from './caseRecords.ts';
 import { type ColumnValues, caseRow } from './caseRow.ts';
 import { keepOwnRow } from './fullCaseRows.ts';
-import { goingCases, outsideDays, type SparedDays } from './purgeWindow.ts';
 import { unsentFields } from './unsentFields.ts';
 
 type Columns = ColumnValues<CaseHeader>;
@@ -86,14 +85,6 @@ const changes = tableChanges({
   ],
 
   updateCustom: (userId: Id, caseId: Id, columns: Columns): Steps => change(userId, caseId, columns),
-
-  /** See `purgeCases`. */
-  removeOld: (userId: Id, lower: ConfigType, upper: ConfigType, spared?: SparedDays): Steps => [
-    {
-      sql: `DELETE FROM caseHeaders WHERE userId = ?1 AND id IN (${goingCases})`,
-      values: outsideDays(userId, lower, upper, spared),
-    },
-  ],
 });
 
 export const caseHeaders = {

@@ -11,9 +11,8 @@ import type { Id } from '../../core/id.ts';
 import { executeReader, inTurn, runTransaction } from '../commands.ts';
 import { callEngine } from '../connection.ts';
 import { requireOpen } from '../customerDatabase.ts';
-import type { CustomerTable } from '../schema/tables.ts';
 import type { Steps } from '../steps.ts';
-import { upperBorderId } from '../unsentCases.ts';
+import { caseTables, upperBorderId } from '../unsentCases.ts';
 import { caseDetailFull } from './caseDetailFull.ts';
 import { caseHeaders } from './caseHeaders.ts';
 import { unsentFields } from './unsentFields.ts';
@@ -35,7 +34,7 @@ export interface SentCase {
 
 const isOnItsWay = "userId = ?1 AND id = ?2 AND noSave IS '*' AND updateDetail = 2";
 
-/** Where each table has the case's id. Of the first ones the server's copy gives way, as it has them from this device. */
+/** Of these the server's copy of a new case gives way, as it has them from this device. */
 const ownLists = [
   'usage',
   'unchangedUsage',
@@ -43,20 +42,6 @@ const ownLists = [
   'caseInventoryItems',
   'caseItemPriceUsage',
 ] as const;
-const idColumns: Partial<Record<CustomerTable, 'id' | 'caseId'>> = {
-  ...Object.fromEntries(ownLists.map((table) => [table, 'caseId'])),
-  caseHeaders: 'id',
-  caseDetailFull: 'id',
-  caseShippingInstructions: 'id',
-  loanerBankRequest: 'caseId',
-  unsentFields: 'caseId',
-  preferenceWishes: 'caseId',
-  caseSignatures: 'caseId',
-  assignedKits: 'caseId',
-  casePhotoList: 'caseId',
-  caseNotes: 'caseId',
-  caseShipmentTracking: 'caseId',
-};
 
 /** Everything that the user has of a case made on the device goes to the number that the server gave it. */
 function moveCase(userId: Id, localId: Id, serverId: Id): Steps {
@@ -71,7 +56,7 @@ function moveCase(userId: Id, localId: Id, serverId: Id): Steps {
       sql: `DELETE FROM ${table} WHERE userId = ? AND caseId = ?`,
       values: [userId, serverId],
     })),
-    ...Object.entries(idColumns).map(([table, column]) => ({
+    ...Object.entries(caseTables).map(([table, column]) => ({
       sql: `UPDATE OR REPLACE ${table} SET ${column} = ? WHERE userId = ? AND ${column} = ?`,
       values: [serverId, userId, localId],
     })),

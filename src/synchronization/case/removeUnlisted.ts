@@ -1,5 +1,5 @@
 import type { Id } from '../../core/id.ts';
-import { removeCases } from '../../database/case/removeCases.ts';
+import { removeCases } from '../../database/case/deleteCases.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
 

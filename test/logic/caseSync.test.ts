@@ -1,6 +1,8 @@
 import dayjs from 'dayjs';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
+import { refreshView } from '../../src/bl/case/caseView.ts';
+import { caseViewSort } from '../../src/bl/case/caseViewSort.ts';
+import { loadingCaseFromTheServer, manualSync } from '../../src/bl/sync/caseSync.ts';
 import { version } from '../../src/core/version.ts';
 import { caseDetailFull } from '../../src/database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
@@ -147,6 +149,26 @@ test('a touched case is fetched again, one that the server dropped goes with its
   expect(await requested()).toEqual([touched]);
   expect(await headers()).toEqual([touched, ...rest]);
   expect(await stored(me, dropped)).toMatchObject({ caseDetailFull: [], assignedKits: [] });
+});
+
+test('a sync brings the view up to date that the user has chosen, and takes none of its cases away', async () => {
+  signIn(me);
+  await refresh();
+  const mine = await headers();
+  await caseViewSort.set({ sortBy: 'C_procDateTime', viewBy: 'all' });
+  await refreshView('all');
+  const all = (await headers()) as number[];
+  expect(all.length).toBeGreaterThan(mine.length);
+  const [dropped] = all.filter((id) => !mine.includes(id));
+  await company.dev('dropCase', { caseId: dropped });
+  await manualSync();
+  const left = all.filter((id) => id !== dropped);
+  expect(await fullCases()).toEqual(left);
+
+  await company.dev('reply', { service: 'getCaseTimestamps', times: 1 });
+  await company.dev('reply', { service: 'getCaseTimestamps', status: 500 });
+  await expect(manualSync()).rejects.toMatchObject({ number: 1073 });
+  expect(await fullCases()).toEqual(left);
 });
 
 test('old cases go only once the new ones are there, and a range keeps its days and its kits', async () => {

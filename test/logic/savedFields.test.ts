@@ -1,9 +1,12 @@
 /** What a save changes on the server: all that its user has changed, and nothing that the company has. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
-import { type CaseRecord, changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
+import { type CaseRecord, changeCase, noChoice, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
+import { clearProductSystem } from '../../src/bl/case/productSystems.ts';
+import { setItemQuantity } from '../../src/bl/case/requestedItems.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
+import { readShippingLists } from '../../src/bl/case/shippingLists.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
@@ -167,3 +170,35 @@ test.each(['onLine', 'offLine'] as const)(
     }
   },
 );
+
+test('shipping that its user has emptied is empty on the server, and an address that no list has shows all the same', async () => {
+  const [openCase, onServer] = await download();
+  const shippingInstructions = {
+    shipToAddressId: 11,
+    attention: 'Ann',
+    arriveByDate: '2031||05||01||00||00',
+    shippingMethodId: 91,
+  };
+  changeCase(openCase, { shippingInstructions });
+  expect((await readShippingLists(openCase)).addresses).toContainEqual({ id: 11, name: '11' });
+  await save(openCase, 'onLine');
+  changeCase(openCase, clearProductSystem(openCase.record));
+  changeCase(openCase, { shippingInstructions: { ...openCase.record.shippingInstructions, attention: '' } });
+  await save(openCase, 'onLine');
+  expect(onServer.shippingInstructions).toEqual({
+    ...{ shipToAddressId: 0, shippingMethodId: 0, attention: '' },
+    arriveByDate: shippingInstructions.arriveByDate,
+  });
+  expect((await open(onServer.id)).record.shippingInstructions).toMatchObject({ attention: '' });
+});
+
+test('a case without a card follows none, and keeps its card when an item is only looked at', async () => {
+  const [openCase, onServer] = await download();
+  onServer.preferenceCardId = '0';
+  await caseDetailService('north', me, session().sessionId, undefined, onServer.id);
+  expect((await open(onServer.id)).record.preference).toEqual(noChoice);
+  const item = { caseId: onServer.id, inventoryItemId: 7, catNum: 'A', qty: 2 };
+  changeCase(openCase, { requestedItems: [item], preference: { id: '55', name: 'Stems' } });
+  setItemQuantity(openCase, 7, 2);
+  expect(openCase.record.preference.id).toBe('55');
+});

@@ -6,14 +6,15 @@ import { currentSession } from '../../database/session/currentSession.ts';
 import type { Preferences } from '../../database/session/setUp.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
 import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
-import { caseHeaders } from '../../synchronization/case/caseHeadersDownload.ts';
 import type { CaseWindow } from '../../synchronization/case/caseWindow.ts';
 import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
-import type { CaseViewChoice } from './caseViewSort.ts';
+import { syncHeaders } from '../../synchronization/case/removeUnlisted.ts';
+import { type CaseViewChoice, caseViewSort, defaultView } from './caseViewSort.ts';
 
 async function download(scope: Preferences['caseDownloads'], days?: CaseWindow, salesRepId?: Id) {
-  const { customer, userId, sessionId } = currentSession.select();
-  await caseHeaders(customer, userId, sessionId, scope, days?.start, days?.end, salesRepId);
+  const session = currentSession.select();
+  const { customer, userId, sessionId } = session;
+  await syncHeaders(session, scope, days, salesRepId);
   const ids = await caseDetailService(customer, userId, sessionId);
   const earlier = await caseSyncStates.selectWithoutKitItems(userId);
   const wanted = [...new Set([...ids, ...earlier])];
@@ -36,3 +37,15 @@ export const caseView = {
   viewCasesByAll: (days?: CaseWindow) => download('all', days),
   viewCasesByRep: (salesRepId: Id, days?: CaseWindow) => download('mine', days, salesRepId),
 };
+
+/** The cases that the user covers come with those of the preferences. */
+export async function refreshView(viewBy: string, days?: CaseWindow): Promise<void> {
+  if (viewBy === 'all') await caseView.viewCasesByAll(days);
+  else if (viewBy !== 'scheduled') await caseView.viewCasesByRep(viewBy, days);
+}
+
+/** Those that the user has chosen to see beyond his preferences. */
+export async function refreshChosenView(days: CaseWindow): Promise<void> {
+  const { viewBy } = await caseViewSort.get();
+  if (viewBy !== defaultView()) await refreshView(viewBy, days);
+}

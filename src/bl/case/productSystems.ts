@@ -22,11 +22,18 @@ import {
 export const changeNeeds = (openCase: OpenCase, values: Partial<CaseRecord>): void =>
   changeCase(openCase, { ...values, preference: noChoice }, 'prodSys');
 
-/** A request that the server has stays. */
-export const clearProductSystem = ({ loanerBankRequest }: CaseRecord): Partial<CaseRecord> => ({
+/** A request that the server has stays. Who gets a shipment, and until when, stays as well; not where and how. */
+export const clearProductSystem = ({
+  loanerBankRequest,
+  shippingInstructions,
+}: CaseRecord): Partial<CaseRecord> => ({
   productSystems: [],
   loanerBankRequest: loanerBankRequest?.id ? loanerBankRequest : undefined,
-  shippingInstructions: undefined,
+  shippingInstructions: shippingInstructions && {
+    ...shippingInstructions,
+    shipToAddressId: '',
+    shippingMethodId: '',
+  },
 });
 
 /** A system that the case no longer asks for is not asked of the loaner bank either. */

@@ -114,7 +114,9 @@ const fields: { readonly [Name in keyof CaseRecord]: Field<CaseRecord[Name]> } =
   requestedItems: { empty: [] },
   preference: {
     empty: noChoice,
-    read: ({ physicianPreferenceId }) => named(physicianPreferenceId, ''),
+    // The server's "0" is no card.
+    read: ({ physicianPreferenceId }) =>
+      Number(physicianPreferenceId) ? named(physicianPreferenceId, '') : noChoice,
     pack: ({ id }) => ({ physicianPreferenceId: id }),
   },
   createPreference: { empty: 'No' },

@@ -26,9 +26,9 @@ export function setItemQuantity(openCase: OpenCase, id: Id, qty: number): void {
     removeItem(openCase, id);
     return;
   }
-  const requestedItems = openCase.record.requestedItems.map((item) =>
-    isOf(id)(item) ? { ...item, qty } : item,
-  );
+  const { requestedItems: items } = openCase.record;
+  if (items.find(isOf(id))?.qty === qty) return;
+  const requestedItems = items.map((item) => (isOf(id)(item) ? { ...item, qty } : item));
   changeNeeds(openCase, { requestedItems });
 }
 

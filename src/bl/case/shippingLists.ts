@@ -1,6 +1,8 @@
 /** Where the kits of a case can be sent, and by which carriers: those of its own branch, and those of its loaner bank. */
 import dayjs from 'dayjs';
+import { type Id, isSameId } from '../../core/id.ts';
 import { log } from '../../core/log.ts';
+import { selectName } from '../../database/lists/listedName.ts';
 import { loanerBankShippingMethods } from '../../database/lists/loanerBankShippingMethods.ts';
 import { shippingMethods } from '../../database/lists/shippingMethods.ts';
 import { getShipTo } from '../usage/usageAddresses.ts';
@@ -24,12 +26,45 @@ const orNone = (list: Promise<readonly { id: Named['id']; name: string | null }[
     },
   );
 
+/** What the case has chosen is in the list even when nobody offers it any more, or the list has not come. */
+async function withChosen(
+  userId: Id,
+  table: Parameters<typeof selectName>[0],
+  list: Promise<readonly Named[]>,
+  ...chosen: readonly (Id | null | undefined)[]
+): Promise<readonly Named[]> {
+  const entries = await list;
+  const missing = new Set(chosen.filter((id) => Number(id) && !entries.some((one) => isSameId(one.id, id))));
+  const named = [...missing].map(async (id = '') => ({
+    id: id ?? '',
+    name: (await selectName(table, userId, id ?? '').catch(log)) ?? String(id),
+  }));
+  return [...entries, ...(await Promise.all(named))];
+}
+
 export async function readShippingLists(openCase: OpenCase): Promise<ShippingLists> {
-  const { userId, branch, settings } = openCase;
+  const { userId, branch, settings, record } = openCase;
+  const { shippingInstructions: local, loanerBankRequest: request } = record;
   const [addresses, localMethods, loanerBankMethods] = await Promise.all([
-    orNone(getShipTo(openCase)),
-    orNone(shippingMethods.selectByBranchId(userId, branch.id)),
-    orNone(loanerBankShippingMethods.selectByBranchId(userId, settings.defaultLoanerBankBranchId ?? '')),
+    withChosen(
+      userId,
+      'addresses',
+      orNone(getShipTo(openCase)),
+      local?.shipToAddressId,
+      request?.shipToAddressId,
+    ),
+    withChosen(
+      userId,
+      'shippingMethods',
+      orNone(shippingMethods.selectByBranchId(userId, branch.id)),
+      local?.shippingMethodId,
+    ),
+    withChosen(
+      userId,
+      'loanerBankShippingMethods',
+      orNone(loanerBankShippingMethods.selectByBranchId(userId, settings.defaultLoanerBankBranchId ?? '')),
+      request?.shippingMethodId,
+    ),
   ]);
   return { addresses, localMethods, loanerBankMethods };
 }

@@ -18,8 +18,9 @@ import { caseDetailService } from '../../synchronization/case/caseDetailsDownloa
 import { caseHeaders } from '../../synchronization/case/caseHeadersDownload.ts';
 import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
 import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
-import { removeUnlisted } from '../../synchronization/case/removeUnlisted.ts';
+import { removeUnlisted, syncHeaders } from '../../synchronization/case/removeUnlisted.ts';
 import { getSalesRepList } from '../../synchronization/lists/salesRepRefresh.ts';
+import { refreshChosenView } from '../case/caseView.ts';
 import { isOnline } from '../connectivity.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
 import { casePurge } from './casePurge.ts';
@@ -66,15 +67,22 @@ async function needsDownloadList(session: Session): Promise<'resetAll' | 'unsucc
   return 'resetAll';
 }
 
-/** Downloads the headers of the window, and removes the cases that the server no longer has in it. */
-async function syncHeaders({ customer, userId, sessionId }: Session, { start, end }: CaseWindow) {
+/** At a sign-in the cases go that the preferences do not ask for; later the user may have chosen to see others. */
+async function getHeaders(session: Session, days: CaseWindow, isSignIn: boolean): Promise<void> {
+  const { customer, userId, sessionId } = session;
   const { caseDownloads } = setUp.get() ?? defaultPreferences;
-  const local = await table.selectOnlyId(userId, start, end);
-  const listed = await caseHeaders(customer, userId, sessionId, caseDownloads, start, end);
-  await removeUnlisted(customer, userId, local, listed);
+  if (!isSignIn) return syncHeaders(session, caseDownloads, days);
+  const local = await table.selectOnlyId(userId, days.start, days.end);
+  const listed = await caseHeaders(customer, userId, sessionId, caseDownloads, days.start, days.end);
+  return removeUnlisted(customer, userId, local, listed);
 }
 
-async function getCases(session: Session, days: CaseWindow, showProgress: ShowProgress): Promise<void> {
+async function getCases(
+  session: Session,
+  days: CaseWindow,
+  isSignIn: boolean,
+  showProgress: ShowProgress,
+): Promise<void> {
   const { customer, userId, sessionId } = session;
   const status = message('msg.loading.cases');
   const show = (progress: string) => showProgress({ status, progress });
@@ -84,7 +92,7 @@ async function getCases(session: Session, days: CaseWindow, showProgress: ShowPr
       return work();
     });
   show('');
-  await step(1074, () => syncHeaders(session, days));
+  await step(1074, () => getHeaders(session, days, isSignIn));
   const ids = await step(1073, () =>
     caseDetailService(customer, userId, sessionId, (count) => show(String(count))),
   );
@@ -100,6 +108,7 @@ async function getCases(session: Session, days: CaseWindow, showProgress: ShowPr
 async function subsequenLogins(
   session: Session,
   days: CaseWindow,
+  isSignIn: boolean,
   showProgress: ShowProgress,
 ): Promise<CaseSyncResult> {
   const showStatus = (status: string) => showProgress({ status, progress: '' });
@@ -109,7 +118,8 @@ async function subsequenLogins(
   const listError = await getSalesRepList(showStatus).catch((error: unknown) => error);
   const release = keepAwake();
   try {
-    await getCases(session, days, showProgress);
+    await getCases(session, days, isSignIn, showProgress);
+    if (!isSignIn) await failingWith([1073, 'msgErrorLoadingCases'], () => refreshChosenView(days));
   } finally {
     release();
   }
@@ -127,7 +137,7 @@ export async function loadingCaseFromTheServer(
   const online = isOnline();
   const days = caseWindow(dateStart, dateEnd);
   if (online && invokeFrom !== 'loadingCaseFromTheServer') {
-    const result = await subsequenLogins(session, days, showProgress);
+    const result = await subsequenLogins(session, days, false, showProgress);
     // Only now: until the new cases are there, the user needs the old ones.
     await failingWith([1069, 'msgErrorRemovingOldCases'], () => {
       currentSession.require(session.sessionId);
@@ -139,7 +149,7 @@ export async function loadingCaseFromTheServer(
   if (online) await casePurge.removeOldCases().catch(log);
   const outcome = await failingWith([1070, 'msgErrorLoginSave'], () => needsDownloadList(session));
   if (outcome) return { outcome };
-  return subsequenLogins(session, days, showProgress);
+  return subsequenLogins(session, days, true, showProgress);
 }
 
 export function manualSync(showProgress?: ShowProgress): Promise<CaseSyncResult> {

@@ -8,6 +8,7 @@ import { packDate } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
+import type { Preferences } from '../session/setUp.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 import { removedUsage } from '../usage/removedUsage.ts';
 import { type HeaderValues, insertDownloadedHeaders, insertHeader } from './caseHeaderRows.ts';
@@ -110,6 +111,25 @@ export const caseHeaders = {
       packDate(end),
     ]);
     return rows.map(({ id }) => id);
+  },
+
+  /** Of these, the cases that the server's list of that scope would hold. */
+  async selectInScope(
+    userId: Id,
+    scope: Preferences['caseDownloads'],
+    salesRepId: Id,
+    start: ConfigType,
+    end: ConfigType,
+  ): Promise<number[]> {
+    const sql = `
+      SELECT h.id FROM caseHeaders h LEFT JOIN caseDetailFull f ON f.userId = h.userId AND f.id = h.id
+      WHERE h.userId = ?1 AND h.procDateTime BETWEEN ?2 AND ?3 AND CASE ?4
+        WHEN 'mine' THEN h.salesRepID = ?5
+        WHEN 'coverageRep' THEN f.coverageRepId = ?1
+        WHEN 'both' THEN h.salesRepID = ?1 OR f.coverageRepId = ?1
+        ELSE 1 END`;
+    const values = [userId, packDate(start), packDate(end), scope, salesRepId];
+    return (await executeReader<{ id: number }>('customer', sql, values)).map(({ id }) => id);
   },
 
   async selectNoSaveUsage(userId: Id, caseId: Id): Promise<boolean> {

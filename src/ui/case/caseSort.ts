@@ -1,7 +1,7 @@
 /** Whose cases the case list shows, and in what order. Leaving the page applies the choice. */
 import { html } from 'lit-html';
+import { refreshView } from '../../bl/case/caseView.ts';
 import { type CaseViewChoice, caseViewSort } from '../../bl/case/caseViewSort.ts';
-import { refreshView } from '../../bl/case/refreshCases.ts';
 import { isOnline } from '../../bl/connectivity.ts';
 import { pickLists } from '../../bl/lists/pickLists.ts';
 import { underOverlay } from '../../core/background.ts';

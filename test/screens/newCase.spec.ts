@@ -57,6 +57,8 @@ test('a case is posted in fourteen taps, and the next one keeps its people', asy
   await expect(value(page, 'Physician')).toHaveText('Please select Physician.');
   await expect(value(page, 'Procedure')).toHaveText('Please select Procedure.');
   await page.locator('#btnCaseDetailListBack').click();
+  await expect(dialog(page)).toContainText('Any changes will be lost');
+  await answer(page, 'OK');
   await expectPage(page, 'caseView');
   await expect(page.locator('[data-case="900002"]')).toBeVisible();
 });

@@ -11,6 +11,7 @@ import { photos, signaturePicture } from './pictures.ts';
 import { blankAddressId, type Hospital, trunkId } from './places.ts';
 import { procedures, systemsById } from './products.ts';
 import { Random } from './random.ts';
+import { addRarePrices } from './rarePrices.ts';
 import {
   createEmptyCase,
   type Kit,
@@ -280,6 +281,8 @@ class CaseMaker {
       replenishmentMethod: 31,
       type: origin.kitItemId ? 1 : 2,
       companyId: item.companyId,
+      currencyCode: hospital.currencyCode,
+      capTypeId: 0,
     };
   }
 }
@@ -315,5 +318,10 @@ export function createCases(
   const cases = plans.map((plan, index) => maker.make(plan, index));
   const shipped = cases.find(({ kits, shipments }) => kits.length > 0 && shipments.length > 0);
   if (shipped) addRareThings(shipped);
+  const used = cases.find(({ usageStatus }) => usageStatus === 1);
+  if (used) addRarePrices(used);
+  // Passed on, and not closed yet.
+  const checkedIn = cases.find(({ statusId }) => statusId === CASE_STATUS_CODE.CHECKED_IN);
+  if (checkedIn) checkedIn.usageStatus = 2;
   return new Map(cases.map((surgicalCase) => [surgicalCase.id, surgicalCase]));
 }

@@ -1,5 +1,6 @@
 /** The code lists of the sample company: states of cases, shipments and kits, prices, shipping, revisions. */
 import { branches, loanerBankBranchId } from './branches.ts';
+import { fixedPriceCodes } from './rarePrices.ts';
 
 function labelled(names: readonly (readonly [name: string, labelKey: string])[]) {
   return names.map(([name, label_key], index) => ({ id: index + 1, name, label_key }));
@@ -62,12 +63,14 @@ export const kitStatusCodes = [
 ].map((name, index) => ({ id: index + 1, name }));
 
 /** Type "0" is offered in the price lookup. */
-export const priceExceptionCodes = branches.flatMap(({ branchId }, index) => [
+const ownPriceCodes = branches.flatMap(({ branchId }, index) => [
   { id: 801 + 10 * index, name: 'Contract price not loaded', branchId, type: '0' },
   { id: 802 + 10 * index, name: 'Negotiated with the hospital for this surgery only', branchId, type: '0' },
   { id: 803 + 10 * index, name: 'Implant opened, not used', branchId, type: '1' },
   { id: 804 + 10 * index, name: 'Trial product', branchId, type: '0', businessUnitId: 83 },
 ]);
+
+export const priceExceptionCodes = [...ownPriceCodes, ...fixedPriceCodes];
 
 export const revisedChoices = [
   { id: 1, name: 'Own product', active: true, default: true },

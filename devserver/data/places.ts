@@ -11,6 +11,7 @@ export interface Hospital {
   readonly warehouseId: number;
   readonly shipAddresses: readonly number[];
   readonly replAddresses: readonly number[];
+  readonly currencyCode: string;
 }
 
 export function createHospitals(count: number): Hospital[] {
@@ -25,6 +26,8 @@ export function createHospitals(count: number): Hospital[] {
       warehouseId: 6001 + index,
       shipAddresses: [4001 + 2 * index, 4002 + 2 * index],
       replAddresses: [4001 + 2 * index],
+      // One across the border.
+      currencyCode: index === 2 ? 'EUR' : currencyCode,
     };
   });
 }
@@ -34,7 +37,6 @@ export function hospitalRecords(hospitals: readonly Hospital[]) {
     ...hospital,
     branchName: branchName(hospital.branchId),
     billToNumber: `BT-${hospital.id}`,
-    currencyCode,
   }));
 }
 

@@ -61,6 +61,9 @@ export interface UsageLine {
   readonly rfid: string;
   readonly type: UsageType;
   readonly companyId: number;
+  readonly currencyCode: string;
+  /** 1 and 3 have a fixed price code, 0 is no cap. */
+  readonly capTypeId: number;
 }
 
 export interface Shipment {

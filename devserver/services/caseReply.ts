@@ -2,7 +2,7 @@
 import { CASE_STATUS_CODE } from '../../src/core/enums.ts';
 import { branchName, loanerBankBranchId } from '../data/branches.ts';
 import { serverClock, serverStamp } from '../data/dateTexts.ts';
-import { currencyCode, procedures, systemsById } from '../data/products.ts';
+import { procedures, systemsById } from '../data/products.ts';
 import type { Sample } from '../data/sample.ts';
 import type { LoanerBankRequest, Note, SurgicalCase, UsageLine } from '../data/surgicalCase.ts';
 import { fieldSeparator, pack } from './packedTexts.ts';
@@ -97,7 +97,7 @@ function usageLine(line: UsageLine) {
     warehouseId: 0,
     externalWarehouseId: 0,
     replShipMethod: line.replenishmentMethod,
-    currencyCode,
+    currencyCode: line.currencyCode,
     rfid: line.rfid,
     usageTypeId: line.type,
   };

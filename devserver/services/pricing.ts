@@ -27,7 +27,9 @@ function priceLine(line: UsageLine) {
   };
 }
 
-/** Every third line falls under no contract, and so gets no new price. */
+const capNames: Readonly<Record<number, string>> = { 1: 'Primary', 3: 'Bill of materials' };
+
+/** Of those without a cap, every third line falls under no contract, and so gets no new price. */
 function contractPriceText(
   line: UsageLine,
   index: number,
@@ -36,7 +38,9 @@ function contractPriceText(
 ): string {
   const contract = contracts.find((candidate) => candidate.contractId === contractId) ?? contracts[0];
   const price = Math.round(line.listPrice * (contract?.share ?? 1) * 100) / 100;
-  const isCovered = index % 3 !== 2;
+  const { capTypeId } = line;
+  const capName = capNames[capTypeId] ?? '';
+  const isCovered = capTypeId > 0 || index % 3 !== 2;
   const proposed = priceExceptionCodes.find((code) => code.branchId === branchId && code.type === '0');
   return [
     line.catalog,
@@ -44,16 +48,16 @@ function contractPriceText(
     isCovered ? contract?.contractName : '',
     line.companyId,
     line.id,
-    '',
-    '',
-    '',
+    capTypeId || '',
+    capName,
+    capTypeId ? line.id : '',
     isCovered ? price : '',
     0,
-    index === 0 ? proposed?.id : '',
+    index === 0 || capTypeId ? proposed?.id : '',
     1,
     1,
     isCovered ? 1 : 0,
-    '',
+    capName && `${capName}: ${line.description}`,
   ].join(fieldSeparator);
 }
 

@@ -1,4 +1,5 @@
 /** What was used in a surgery: checked against catalog and tags, then stored with the case. */
+import { currencyCode } from '../data/products.ts';
 import { markAsChanged, type Sample } from '../data/sample.ts';
 import type { SurgicalCase, UsageLine, UsageType } from '../data/surgicalCase.ts';
 import { requireCase } from './caseUpload.ts';
@@ -34,6 +35,7 @@ function readUsageLine(text: string, surgicalCase: SurgicalCase, sample: Sample)
   const kitItem = surgicalCase.kits
     .flatMap((kit) => kit.items)
     .find((candidate) => candidate.id === Number(kitItemId));
+  const hospital = sample.hospitals.find(({ id: hospitalId }) => hospitalId === surgicalCase.hospitalId);
   const isFromKit = kitItem && sameText(kitItem.item.catNum, catalog) && sameText(kitItem.lotCode, lotCode);
   const stored = surgicalCase.usage.find((line) => line.id === Number(id));
   const usageType: UsageType = isFromKit ? 1 : Number(type) === 3 ? 3 : 2;
@@ -47,16 +49,18 @@ function readUsageLine(text: string, surgicalCase: SurgicalCase, sample: Sample)
     quantity: Number(quantity) || 1,
     shipTo: Number(shipTo),
     replenishTo: Number(replenishTo),
-    // New units come without a price; the server knows it.
+    // New units come without a price; the server knows it. One that it has can be given away.
     listPrice: Number(listPrice) || (item?.price ?? 0),
-    price: Number(price) || (stored?.price ?? item?.price ?? 0),
+    price: stored ? Number(price) : Number(price) || (item?.price ?? 0),
     priceException: Number(priceException),
     contractName: stored?.contractName ?? 'Standard agreement',
     notes,
     replenishmentMethod: Number(method),
     rfid,
     type: usageType,
-    companyId: item?.companyId ?? 0,
+    companyId: stored?.companyId ?? item?.companyId ?? 0,
+    currencyCode: hospital?.currencyCode ?? currencyCode,
+    capTypeId: stored?.capTypeId ?? 0,
   };
 }
 

@@ -27,6 +27,14 @@ export function character_limiter_ellipsis(text: string | null | undefined, limi
   return `${start.includes(' ') ? start.slice(0, start.lastIndexOf(' ')) : start}\u2026`;
 }
 
+const amount = new Intl.NumberFormat('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+
+/** The same form for every language; what is not a number gives 0.00. */
+export function number_to_currency(value: unknown): string {
+  const number = Number(value);
+  return `${number < 0 ? '-' : ''}${amount.format(Number.isFinite(number) ? Math.abs(number) : 0)}`;
+}
+
 /** RFID numbers are longer than a number can hold exactly. What is not a decimal integer stays as it is. */
 export function decimalTohexdecimal<Text extends string | null | undefined>(text: Text): Text | string {
   return text && /^\d+$/.test(text) ? BigInt(text).toString(16) : text;

@@ -3,7 +3,8 @@ import type { Id } from './id.ts';
 import { label } from './labels.ts';
 import { drawToasts } from './overlays.ts';
 
-const duration = 5000;
+/** Milliseconds. */
+const usualDuration = 5000;
 
 interface Toast {
   readonly text: string;
@@ -16,7 +17,7 @@ function show(next: readonly Toast[]): void {
   drawToasts(toasts.map(({ text }) => text));
 }
 
-function showMsg(text: string): void {
+function showMsg(text: string, duration = usualDuration): void {
   const toast = { text };
   show([...toasts, toast]);
   setTimeout(() => show(toasts.filter((other) => other !== toast)), duration);
@@ -24,6 +25,7 @@ function showMsg(text: string): void {
 
 export const toastMsg = {
   showMsg,
+  selected: (name: string) => showMsg(`${name} ${label('txt_selected')}`, 2000),
   caseUpdated: (caseId: Id) =>
     showMsg(`${label('lbl_case_number')}${caseId} ${label('txt_CaseUpdatedSuccessfully')}`),
   casePosted: (caseId: Id) =>

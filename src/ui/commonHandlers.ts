@@ -15,6 +15,8 @@ import { keepSecondTaps } from './secondTaps.ts';
 
 const signInFields = new Set(['txtUserName', 'txtPassword', 'txtCustomer']);
 
+const numberKeys = new Set(['numeric', 'decimal']);
+
 const textInputs = new Set(['text', 'search', 'password', 'tel', 'url', 'email']);
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
@@ -92,9 +94,9 @@ function onSeparatorKey(event: KeyboardEvent): void {
   announceInput(field);
 }
 
-/** A tap on a quantity is nearly always meant to replace it. */
+/** A tap on a quantity or a price is nearly always meant to replace it. */
 function onFocus({ target }: FocusEvent): void {
-  if (!(target instanceof HTMLInputElement) || target.type !== 'number') return;
+  if (!(target instanceof HTMLInputElement) || !numberKeys.has(target.inputMode)) return;
   // The tap itself would otherwise set the caret again.
   setTimeout(() => target === document.activeElement && target.select(), 100);
 }

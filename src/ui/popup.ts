@@ -1,5 +1,5 @@
 /** A question that takes more than a button to answer: a small form over the page, with a record of its own. */
-import { html, render, type TemplateResult } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { showDialog } from '../core/dialogs.ts';
 import { label } from '../core/labels.ts';
 
@@ -12,7 +12,8 @@ interface Popup<Shown> {
   readonly okId: string;
   /** Key of its label, where the button says something else than "OK". */
   readonly okText?: string;
-  readonly cancelId: string;
+  /** Left out where the popup is only closed. */
+  readonly cancelId?: string;
   /** Key of its label, where the button says something else than "Cancel". */
   readonly cancelText?: string;
   /** OK waits until this holds. */
@@ -38,7 +39,7 @@ export async function popup<Shown extends object>(description: Popup<Shown>): Pr
         <menu>
           <button id=${okId} class="primary" value="ok" ?disabled=${isReady?.(record) === false}
             >${label(okText)}</button>
-          <button id=${cancelId} value="">${label(cancelText)}</button>
+          ${cancelId ? html`<button id=${cancelId} value="">${label(cancelText)}</button>` : nothing}
         </menu>
       </form>`,
       dialog,

@@ -29,6 +29,8 @@ import type { Page } from './page.ts';
 import { openPOReportByOrderPage, openPOReportPage } from './reports/openPOReport.ts';
 import { releaseNotesPage } from './reports/releaseNotes.ts';
 import { salesReportPage } from './reports/salesReport.ts';
+import { pricingItemPage } from './pricing/pricingItem.ts';
+import { pricingPage } from './pricing/pricingList.ts';
 import { aboutSetUpPage } from './session/aboutSetUp.ts';
 import { customerSelectPage } from './session/customerSelect.ts';
 import { loginPage } from './session/login.ts';
@@ -122,6 +124,8 @@ export const screens: readonly Page[] = [
   lineInventoryLocationPage,
   lineShipToLocationPage,
   signaturePage,
+  pricingPage,
+  pricingItemPage,
   casePhotosPage,
   assignedKitsPage,
   kitContentsPage,

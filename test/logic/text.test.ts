@@ -6,6 +6,7 @@ import {
   format,
   isNullOrEmpty,
   multiPOsFormat,
+  number_to_currency,
   readRFID,
   replaceAll,
 } from '../../src/core/text.ts';
@@ -36,6 +37,17 @@ test.each([
   ['Krankenhausverwaltung', 5, 'Krank\u2026'],
 ])('character_limiter_ellipsis(%j, %i)', (text, limit, expected) => {
   expect(character_limiter_ellipsis(text, limit)).toBe(expected);
+});
+
+test.each([
+  [1200000.5, '1,200,000.50'],
+  ['0.125', '0.13'],
+  [1.005, '1.01'],
+  [-5, '-5.00'],
+  ['1,200', '0.00'],
+  [undefined, '0.00'],
+])('number_to_currency(%j) is %s', (value, expected) => {
+  expect(number_to_currency(value)).toBe(expected);
 });
 
 test('decimalTohexdecimal keeps every digit of a long RFID', () => {

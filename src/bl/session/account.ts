@@ -7,14 +7,17 @@ export const account = {
   fullName: '',
   /** The first role decides: only sales representatives have sales to report, and POs to ask for. */
   isSalesRep: false,
+  /** By it the user sees the sign of a currency, or its code. */
+  country: '',
   /** Branches whose hospitals the user sees. */
   branches: [] as readonly Id[],
   /** The customer's page on which the user sets a new password; empty when the server named none. */
   resetPasswordURL: '',
 
-  set({ fullName, roles, localizationURL }: LoginRecord): void {
+  set({ fullName, country, roles, localizationURL }: LoginRecord): void {
     account.fullName = fullName ?? '';
     account.isSalesRep = Number(roles?.split(',')[0]) === 1;
+    account.country = country ?? '';
     const host = localizationURL?.replace('/resource/properties/', '');
     account.resetPasswordURL = host ? `${host}/do/resetPassword` : '';
   },

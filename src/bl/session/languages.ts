@@ -13,6 +13,7 @@ import { login } from '../../database/session/login.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { methods } from '../../synchronization/methods.ts';
 import { onScreen } from '../onScreen.ts';
+import { account } from './account.ts';
 import { suffixed } from './credentials.ts';
 
 interface Locale {
@@ -126,6 +127,7 @@ export const languages = {
     // without a network.
     const bundle = await download(locale, record.localizationURL);
     await login.update(customer, userId, locale);
+    account.country = locale.country;
     activateBundle(bundle);
   },
 };

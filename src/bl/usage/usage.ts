@@ -20,7 +20,8 @@ export const newPrices = { unitListPrice: '0.00', unitActualPrice: '0.00' };
 /** A unit as the pages enter it. */
 export type UsageEntry = Omit<NewUsage, 'userId' | 'caseId' | 'committedToServer'>;
 
-async function change(openCase: OpenCase, group: ViewGroup, steps: () => Steps): Promise<void> {
+/** Stores what the steps change, together with the case's mark. */
+export async function change(openCase: OpenCase, group: ViewGroup, steps: () => Steps): Promise<void> {
   const { userId } = openCase;
   await executeTransaction('customer', () => [
     ...caseHeaders.steps.updateNoSave(userId, openCase.id, openCase.id, '*'),
@@ -105,6 +106,10 @@ export async function removeByCaseId(openCase: OpenCase): Promise<void> {
     ...table.steps.removeByCaseId(userId, openCase.id),
   ]);
 }
+
+/** Line breaks travel as markup, and nothing as a word. */
+export const notesOf = ({ notes }: UsageLine): string =>
+  notes === 'null' ? '' : (notes ?? '').replace(/<br ?\/?>/gi, '\n');
 
 /** The lines of the case, in which units that are alike stand together. */
 export function getEntries({ userId, id }: OpenCase): Promise<UsageLine[]> {

@@ -4,6 +4,7 @@
  */
 import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
+import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
 
 interface PriceExceptionCode {
@@ -15,6 +16,8 @@ interface PriceExceptionCode {
   /** The company that it applies to; missing for every company. */
   readonly businessUnitId?: Id | null;
 }
+
+export type PriceCode = Pick<PriceExceptionCode, 'id' | 'name'>;
 
 type List = readonly PriceExceptionCode[] | null | undefined;
 
@@ -33,4 +36,18 @@ export const priceExceptionCodes = {
   ...table,
   saveMultiple: (userId: Id, codes: List) => table.saveMultiple(userId, withLocalCode(codes)),
   replaceAll: (userId: Id, codes: List) => table.replaceAll(userId, withLocalCode(codes)),
+
+  /** Of several codes with one name, that of the branch. */
+  select(userId: Id, branchId: Id): Promise<PriceCode[]> {
+    // The one `max` of the query decides which row of a group gives the id.
+    const sql = `
+      SELECT id, name, max(branchId = ?2) FROM priceExceptionCodes WHERE userId = ?1 GROUP BY name ORDER BY name`;
+    return executeReader('customer', sql, [userId, branchId]);
+  },
+
+  async getPriceExceptionNameById(userId: Id, id: Id): Promise<string | undefined> {
+    const sql = 'SELECT name FROM priceExceptionCodes WHERE userId = ? AND id = ? LIMIT 1';
+    const [code] = await executeReader<PriceCode>('customer', sql, [userId, id]);
+    return code?.name;
+  },
 };

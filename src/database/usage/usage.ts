@@ -73,6 +73,15 @@ export interface ArrivedUnit {
   readonly usageItemId: Id;
 }
 
+/** What was agreed for one unit. */
+export interface PricedUnit {
+  readonly id: number;
+  /** With two decimals: units of one price stand in one line. */
+  readonly unitSellingPrice: string;
+  readonly notes: string;
+  readonly discrepancyCode: Id;
+}
+
 const insertedColumns = ['userId', 'caseId', ...writtenColumns, 'committedToServer'] as const;
 const insert = `
   INSERT INTO usage (${insertedColumns.join(', ')}, priceException, date)
@@ -82,6 +91,17 @@ const edit = `
   UPDATE usage
   SET ${editedColumns.map((column) => `${column} = ?`).join(', ')}, externalInventoryLoc = ?, committedToServer = 0
   WHERE id IN (SELECT value FROM json_each(?))`;
+
+/**
+ * A unit that is not there any more has no user, which the table refuses: then none is priced. One without an id of the
+ * server's stays accepted, since by that it is known; it goes along with the others.
+ */
+const price = `
+  INSERT INTO usage (id, userId, caseId, unitActualPrice, notes, priceException, date)
+  VALUES (?1, (SELECT userId FROM usage WHERE id = ?1), 0, ?2, ?3, ?4, ?5)
+  ON CONFLICT (id) DO UPDATE SET
+    unitActualPrice = excluded.unitActualPrice, notes = excluded.notes, priceException = excluded.priceException,
+    date = excluded.date, committedToServer = usageItemId IS NULL`;
 
 /** Adds lines of the server; whoever replaces a case's usage removes the old in the same transaction. */
 const saveMultiple = (
@@ -139,6 +159,16 @@ const changes = tableChanges({
         Number(usage.kitItemId) ? 0 : usage.inventoryLoc,
         idList(ids),
       ],
+    },
+  ],
+
+  /** Rejects when one of the units is gone. */
+  updatePricingUsageItems: (units: readonly PricedUnit[]): Steps => [
+    {
+      sql: price,
+      data: units,
+      properties: ['id', 'unitSellingPrice', 'notes', 'discrepancyCode'],
+      customParams: [writeTime()],
     },
   ],
 

@@ -78,22 +78,38 @@ const addressNames = `
   (SELECT name FROM addresses WHERE id = usage.shipTo) AS shipToLocation`;
 
 // The one `max` of the query decides which row of a group gives the columns that are not compared.
-const lines = `
+const lines = (condition: string, order: string) => `
   SELECT
     group_concat(id, ',' ORDER BY id) AS id, count(*) AS quantity, max(date) AS date,
     userId, caseId, catalog, lotCode, description, kitItemId, inventoryLoc, externalInventoryLoc, shipTo,
     replShipMethod, notes, unitListPrice, unitActualPrice, total, priceException, externalQuantity, warehouseId,
     externalWarehouseId, committedToServer, currencyCode, isInValid, rfid, ${addressNames}
   FROM usage
-  WHERE userId = ? AND caseId = ?
+  WHERE userId = ? AND caseId = ? ${condition}
   GROUP BY
     kitItemId, catalog, lotCode, inventoryLoc, shipTo, replShipMethod, rfid, notes, unitActualPrice,
     priceException
-  ORDER BY date DESC, committedToServer DESC, rfid DESC, catalog`;
+  ORDER BY ${order}`;
+
+const allLines = lines('', 'date DESC, committedToServer DESC, rfid DESC, catalog');
+
+/** The server has the unit, also when it was changed here since. Some copies lack the server's id. */
+const isKnown = '(ifnull(usageItemId, 0) > 0 OR usageItemId IS NULL AND committedToServer = 1)';
+const knownLines = lines(`AND ${isKnown}`, 'rfid DESC, catalog, date DESC');
 
 export const usageReads = {
   selectGroup: (userId: Id, caseId: Id): Promise<UsageLine[]> =>
-    executeReader('customer', lines, [userId, caseId]),
+    executeReader('customer', allLines, [userId, caseId]),
+
+  /** The lines that the server has, of which the prices are known. */
+  selectGroupCommitted: (userId: Id, caseId: Id): Promise<UsageLine[]> =>
+    executeReader('customer', knownLines, [userId, caseId]),
+
+  /** Whether the case has units that `selectGroupCommitted` leaves out. */
+  async hasUnknown(userId: Id, caseId: Id): Promise<boolean> {
+    const sql = `SELECT 1 FROM usage WHERE userId = ? AND caseId = ? AND NOT ${isKnown} LIMIT 1`;
+    return (await executeReader('customer', sql, [userId, caseId])).length > 0;
+  },
 
   /** Single units with the names of their addresses, for the upload. */
   selectGroupSync(userId: Id, caseId: Id): Promise<SentUsage[]> {

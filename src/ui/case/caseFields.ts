@@ -13,6 +13,7 @@ import { app } from '../../bl/settings/app.ts';
 import { showDate, showTime } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { label } from '../../core/labels.ts';
+import { openPricing } from '../pricing/openPricing.ts';
 import { openUsage } from '../usage/openUsage.ts';
 import { openCasePhotos } from './casePhotos.ts';
 import { caseStatus } from './caseStatus.ts';
@@ -231,6 +232,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       value: () => '',
       isShown: isPosted,
       field: 'pricing',
+      opens: openPricing,
     },
     {
       id: 'lnkCaseDetailListImaging',

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { isCaseLocked } from '../../bl/case/lockedFields.ts';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';
-import { changeLine, removeByIds } from '../../bl/usage/usage.ts';
+import { changeLine, notesOf, removeByIds } from '../../bl/usage/usage.ts';
 import { type ReplenMethod, usageChoices } from '../../bl/usage/usageChoices.ts';
 import { underOverlay } from '../../core/background.ts';
 import { confirmDestruction } from '../../core/dialogs.ts';
@@ -36,7 +36,7 @@ interface LineEditPage {
 
 /** `isLocked`: the line can be looked at. */
 export async function openLine(openCase: OpenCase, line: UsageLine, isLocked: boolean): Promise<void> {
-  const { replShipMethod, notes } = line;
+  const { replShipMethod } = line;
   // Also one that is no longer offered: the line keeps it.
   const method = replShipMethod
     ? await replenShippingMethods.selectById(openCase.userId, replShipMethod)
@@ -48,7 +48,7 @@ export async function openLine(openCase: OpenCase, line: UsageLine, isLocked: bo
     replenishTo: { id: line.inventoryLoc ?? 0, name: line.inventoryLocation ?? '' },
     shipTo: { id: line.shipTo ?? 0, name: line.shipToLocation ?? '' },
     method,
-    notes: notes === 'null' ? '' : (notes ?? '').replace(/<br ?\/?>/gi, '\n'),
+    notes: notesOf(line),
   });
 }
 

@@ -1,0 +1,104 @@
+/** The used units of a case with what they cost, line by line, and the totals. */
+import './pricing.css';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { isCaseLocked, lockedFields } from '../../bl/case/lockedFields.ts';
+import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { caseAmount } from '../../bl/pricing/caseAmount.ts';
+import {
+  getEntriesCommitted,
+  hasUnsavedUsage,
+  haveOneCurrency,
+  lineTotal,
+  netPrice,
+} from '../../bl/pricing/pricing.ts';
+import { readAmount } from '../../core/amounts.ts';
+import { failingWith } from '../../core/failures.ts';
+import { label } from '../../core/labels.ts';
+import { inParts } from '../../core/lists.ts';
+import type { UsageLine } from '../../database/usage/usageReads.ts';
+import { type CasePage, casePage } from '../case/casePage.ts';
+import { itemOfLine, itemText } from '../case/itemLine.ts';
+import { inSight } from '../inSight.ts';
+import { amountRow, classLabel, emptyRow, tapRow, valueRow } from '../rows.ts';
+import { openPricingItem } from './pricingItem.ts';
+
+interface PricingList {
+  /** Nothing until they are read. */
+  readonly lines: readonly UsageLine[] | undefined;
+  readonly hasUnsaved: boolean;
+  /** While it is being typed; afterwards the case has it. */
+  readonly typedFreight: number | undefined;
+}
+
+function pricedLine(openCase: OpenCase, line: UsageLine): TemplateResult {
+  const parts = {
+    name: html`<span class="itemText">${itemText(itemOfLine(line))}</span>`,
+    value: html`<strong>${caseAmount(openCase, lineTotal(line), line.currencyCode)}</strong>
+      <span>\u00D7${line.quantity}</span>`,
+  };
+  if (isCaseLocked(openCase)) return valueRow(parts);
+  return tapRow({
+    ...parts,
+    id: `line${line.id}`,
+    kind: 'next',
+    onTap: () => openPricingItem(openCase, line),
+  });
+}
+
+const total = (key: string, valueId: string, amount: string) =>
+  valueRow({ name: classLabel(key), value: html`<strong>${amount}</strong>`, valueId });
+
+function totals(openCase: OpenCase, lines: readonly UsageLine[], typedFreight: number | undefined) {
+  const { record, usageStatus } = openCase;
+  const net = netPrice(lines);
+  const freight = typedFreight ?? record.freight;
+  // The server has its own total once usage and prices are passed on.
+  const isPassedOn = usageStatus === 2 || usageStatus === 3;
+  const [totalId, amount] = isPassedOn
+    ? ['lblPricingTotalLocked', record.totalPrice]
+    : ['lblPricingTotal', net];
+  return html`<ul id="ulPriceList" class="list"
+    @input=${({ target }: Event) => pricingPage.change({ typedFreight: readAmount((target as HTMLInputElement).value) ?? 0 })}>
+    ${total('lbl_netPrice', 'lblNetPrice', caseAmount(openCase, net))}
+    ${amountRow({
+      id: 'txtPricingFreight',
+      name: label('lbl_freight'),
+      value: record.freight || undefined,
+      isLocked: lockedFields(openCase).has('freight'),
+      onChange(entered = 0) {
+        pricingPage.change({ typedFreight: undefined });
+        if (entered !== record.freight) changeCase(openCase, { freight: entered });
+      },
+    })}
+    ${haveOneCurrency(openCase, lines) ? total('lbl_total', totalId, caseAmount(openCase, amount + freight)) : nothing}
+  </ul>`;
+}
+
+export const pricingPage: CasePage<PricingList> = casePage<PricingList>({
+  id: 'caseDetailList_pricing',
+  record: { lines: undefined, hasUnsaved: false, typedFreight: undefined },
+  backId: 'backBtnCaseDetailList_pricing',
+  body(openCase, { lines, hasUnsaved, typedFreight }) {
+    if (!lines) return html`<div class="content"></div>`;
+    return html`<div class="content">
+      ${hasUnsaved ? html`<p id="pricingUnsavedUsage" class="hint due">${label('pricingUnsavedUsage')}</p>` : nothing}
+      <h2 class="lbl_pricing">${label('lbl_pricing')}</h2>
+      <div id="ulPricingUsageItemsList" class="list priced">
+        ${inParts(lines, 30).map(
+          (part) =>
+            html`<ul ${inSight(part.length, () => part.map((line) => pricedLine(openCase, line)))}></ul>`,
+        )}
+        ${lines.length === 0 ? html`<ul>${emptyRow(lines, 'lbl_no_entered_items')}</ul>` : nothing}
+      </div>
+      ${totals(openCase, lines, typedFreight)}
+    </div>`;
+  },
+  read: (openCase) =>
+    failingWith([1055, 'msgErrorCaseDetailLoad'], async () => {
+      const [lines, hasUnsaved] = await Promise.all([
+        getEntriesCommitted(openCase),
+        hasUnsavedUsage(openCase),
+      ]);
+      return { lines, hasUnsaved };
+    }),
+});

@@ -1,0 +1,153 @@
+/** Prices agreed with the hospital, from the device to the server, whatever happens on the way. */
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { OpenCase } from '../../src/bl/case/openCase.ts';
+import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
+import { saveCase } from '../../src/bl/case/saveCase.ts';
+import {
+  findUnexplained,
+  getEntriesCommitted,
+  getPriceException,
+  hasUnsavedUsage,
+  type UnitPrice,
+  unitsOf,
+  updatePricingUsageItems,
+} from '../../src/bl/pricing/pricing.ts';
+import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
+import { insertUsage } from '../../src/bl/usage/usage.ts';
+import { priceExceptionCodes } from '../../src/database/lists/priceExceptionCodes.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
+import type { UsageLine } from '../../src/database/usage/usageReads.ts';
+import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
+import { column, emptyTables, unit } from './caseSample.ts';
+import { type Client, openCompany } from './devserverClient.ts';
+
+vi.mock(import('../../src/core/dialogs.ts'), () => ({
+  alert: vi.fn(async () => undefined),
+  showError: vi.fn(async () => undefined),
+}));
+
+const me = 1007;
+const caseId = 2105;
+const reason = { id: 811, name: 'Contract price not loaded' };
+
+let company: Client;
+const onServer = () => company.company.sample.cases.get(caseId);
+const download = () => caseDetailService('north', me, currentSession.select().sessionId, undefined, caseId);
+const work = (appMode: 'onLine' | 'offLine') => setUp.set({ ...defaultPreferences, appMode });
+
+async function open(): Promise<OpenCase> {
+  const openCase = await openStoredCase(caseId);
+  if (!openCase) throw new Error('The device has no case.');
+  return openCase;
+}
+
+/** The three equal units. */
+async function equalUnits(openCase: OpenCase): Promise<UnitPrice[]> {
+  const line = (await getEntriesCommitted(openCase)).find(({ quantity }) => quantity === 3);
+  return unitsOf(openCase, line as UsageLine);
+}
+
+/** Two of them cost something else now. */
+async function agree(openCase: OpenCase): Promise<void> {
+  const prices = [7.25, 0];
+  const units = await equalUnits(openCase);
+  await updatePricingUsageItems(
+    openCase,
+    units.map((one, at) => ({ ...one, sellingPrice: prices[at] ?? one.sellingPrice, code: reason })),
+  );
+}
+
+const serverPrices = () =>
+  onServer()
+    ?.usage.filter(({ catalog }) => catalog === '700089')
+    .sort((one, other) => one.id - other.id)
+    .map(({ price, priceException }) => [price, priceException]);
+const agreed = [
+  [7.25, reason.id],
+  [0, reason.id],
+  [210.5, reason.id],
+];
+
+beforeAll(async () => {
+  company = await openCompany();
+});
+afterAll(() => company.close());
+
+beforeEach(async () => {
+  await company.dev('reset');
+  await emptyTables();
+  const record = { customer: 'north', userId: me, sessionId: `S${me}-1`, timeZone: 'EST' };
+  currentSession.save({ ...currentSession.select(), ...record });
+  work('onLine');
+  await priceExceptionCodes.replaceAll(me, await company.call('getPriceExceptionCodesV4'));
+  await download();
+});
+
+test('saved on line, prices are those of the server, and stand in lines of their own', async () => {
+  const openCase = await open();
+  await agree(openCase);
+  const lines = await getEntriesCommitted(openCase);
+  expect(lines.filter(({ catalog }) => catalog === '700089').map((line) => line.unitActualPrice)).toEqual(
+    expect.arrayContaining(['7.25', '0.00', '210.50']),
+  );
+  expect((await saveCase(openCase)).result).toBe('sent');
+  expect(serverPrices()).toEqual(agreed);
+});
+
+test('prices agreed off line, in an app that is closed then, go with the next sync', async () => {
+  work('offLine');
+  await agree(await open());
+  work('onLine');
+  await download();
+  await uploadMarkedCases(currentSession.select());
+  expect(serverPrices()).toEqual(agreed);
+});
+
+test('a colleague who changes the usage meanwhile changes no price', async () => {
+  const openCase = await open();
+  await agree(openCase);
+  const stored = onServer();
+  if (!stored) throw new Error('The server has no case.');
+  stored.usage = stored.usage.map((line, at) => (at === 0 ? { ...line, notes: 'Seen' } : line));
+  stored.usageTimestamp = 'later';
+  expect((await saveCase(openCase)).result).toBe('sent');
+  expect(serverPrices()).toEqual(agreed);
+  expect(stored.usage.map(({ notes }) => notes)).toContain('Seen');
+});
+
+test('units that a download has replaced meanwhile get no price, and the user hears of it', async () => {
+  const openCase = await open();
+  const units = await equalUnits(openCase);
+  await download();
+  await expect(updatePricingUsageItems(openCase, units)).rejects.toThrow();
+  expect(openCase.isUnsaved).toBe(false);
+  expect(await column('SELECT count(*) FROM usage WHERE committedToServer = 0')).toEqual([0]);
+  expect(await column('SELECT noSave FROM caseHeaders')).toEqual(['']);
+});
+
+test('what the server does not know has no price yet', async () => {
+  const openCase = await open();
+  const before = await getEntriesCommitted(openCase);
+  expect(await hasUnsavedUsage(openCase)).toBe(false);
+  await insertUsage(openCase, unit);
+  expect(await getEntriesCommitted(openCase)).toEqual(before);
+  expect(await hasUnsavedUsage(openCase)).toBe(true);
+});
+
+test('of the codes that all branches have, those of the case are offered', async () => {
+  const codes = await getPriceException(await open());
+  expect(codes.map(({ name }) => name)).toEqual([...new Set(codes.map(({ name }) => name))]);
+  expect(codes).toContainEqual(expect.objectContaining(reason));
+});
+
+test.each([
+  [10, 0, -1],
+  [12, 0, 1],
+  [12, 4, -1],
+  [undefined, 0, 1],
+])('a second unit at %s with code %i: %i', (sellingPrice, id, place) => {
+  const one = { id: 1, notes: '', sellingPrice: 10, code: { id: 0, name: '' } };
+  const other = { ...one, sellingPrice, code: { id, name: '' } };
+  expect(findUnexplained({ ...unit, unitListPrice: 10 } as unknown as UsageLine, [one, other])).toBe(place);
+});

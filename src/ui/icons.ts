@@ -69,6 +69,9 @@ export const icons = {
     <path d="M19.500 9A8 8 0 1 0 20 13" />`),
   flipSideways: drawn(svg`<path d="M12 3v18M9 7v10H3zM15 7v10h6z" />`),
   flipOver: drawn(svg`<path d="M3 12h18M7 9h10V3zM7 15h10v6z" />`),
+  priceLookup: drawn(svg`
+    <path d="M12.500 4H20v7.500L11.500 20 4 12.500z" />
+    <circle cx="16" cy="8" r="1.200" />`),
   refresh: drawn(svg`
     <path d="M20 12a8 8 0 1 1-2.600-5.900L20 8.500" />
     <path d="M20 3.500v5h-5" />`),

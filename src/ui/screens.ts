@@ -29,8 +29,10 @@ import type { Page } from './page.ts';
 import { openPOReportByOrderPage, openPOReportPage } from './reports/openPOReport.ts';
 import { releaseNotesPage } from './reports/releaseNotes.ts';
 import { salesReportPage } from './reports/salesReport.ts';
+import { priceLookupPage } from './pricing/priceLookup.ts';
 import { pricingItemPage } from './pricing/pricingItem.ts';
 import { pricingPage } from './pricing/pricingList.ts';
+import { openPOReportByOrderPage, openPOReportPage } from './reports/openPOReport.ts';
 import { aboutSetUpPage } from './session/aboutSetUp.ts';
 import { customerSelectPage } from './session/customerSelect.ts';
 import { loginPage } from './session/login.ts';
@@ -126,6 +128,7 @@ export const screens: readonly Page[] = [
   signaturePage,
   pricingPage,
   pricingItemPage,
+  priceLookupPage,
   casePhotosPage,
   assignedKitsPage,
   kitContentsPage,

@@ -32,6 +32,7 @@ const branchFields = [
   'defaultLoanerBankBranchId',
   'isoDateTimeFormat',
   'inventoryScanWarehouse',
+  'useModelN',
 ] as const satisfies readonly (keyof CustomerSettings)[];
 
 /** The settings for a case of that branch. A branch without any has those of the user. */

@@ -47,6 +47,8 @@ const defaults = {
   isoDateTimeFormat: 1 as Stored,
   inventoryScanWarehouse: false,
   isPriceLookupEnabled: false,
+  /** Contract prices depend on questions about the case. */
+  useModelN: false,
   isNationalProviderIdEnabled: false,
   useSerialNumberAsLotCode: false,
   /** For how many days before it expires a counted unit is marked. */

@@ -74,6 +74,12 @@ const changes = tableChanges({
   updateUsageStatus: (userId: Id, caseId: Id, usageStatus: number): Steps =>
     change(userId, caseId, { usageStatus }),
 
+  /** Prices were sent: usage and prices are locked. */
+  updateCaseUsageStatus: (userId: Id, caseId: Id): Steps => change(userId, caseId, { usageStatus: 3 }),
+
+  updateTotalPrice: (userId: Id, caseId: Id, totalPrice: number): Steps =>
+    change(userId, caseId, { totalPrice }),
+
   updateUsageTimestamp: (userId: Id, caseId: Id, usageTimestamp: string | null): Steps =>
     change(userId, caseId, { usageTimestamp }),
 

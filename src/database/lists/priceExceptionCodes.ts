@@ -45,6 +45,20 @@ export const priceExceptionCodes = {
     return executeReader('customer', sql, [userId, branchId]);
   },
 
+  /** Those that a price lookup offers for a company: its own and those of every company, by name. */
+  selectPriceExceptionForPriceLookup(
+    userId: Id,
+    branchId: Id,
+    businessUnitId: Id | null,
+  ): Promise<PriceCode[]> {
+    const sql = `
+      SELECT id, name, max(branchId = ?2) FROM priceExceptionCodes
+      WHERE userId = ?1
+        AND (id = 0 AND type = '-1' OR type = '0' AND (businessUnitId = ?3 OR ifnull(businessUnitId, '') = ''))
+      GROUP BY name ORDER BY lower(name)`;
+    return executeReader('customer', sql, [userId, branchId, businessUnitId]);
+  },
+
   async getPriceExceptionNameById(userId: Id, id: Id): Promise<string | undefined> {
     const sql = 'SELECT name FROM priceExceptionCodes WHERE userId = ? AND id = ? LIMIT 1';
     const [code] = await executeReader<PriceCode>('customer', sql, [userId, id]);

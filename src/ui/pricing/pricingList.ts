@@ -12,14 +12,17 @@ import {
   netPrice,
 } from '../../bl/pricing/pricing.ts';
 import { readAmount } from '../../core/amounts.ts';
+import { tryCatch } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { inParts } from '../../core/lists.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';
 import { itemOfLine, itemText } from '../case/itemLine.ts';
+import { icons } from '../icons.ts';
 import { inSight } from '../inSight.ts';
 import { amountRow, classLabel, emptyRow, tapRow, valueRow } from '../rows.ts';
+import { openPriceLookup } from './openPricing.ts';
 import { openPricingItem } from './pricingItem.ts';
 
 interface PricingList {
@@ -28,6 +31,8 @@ interface PricingList {
   readonly hasUnsaved: boolean;
   /** While it is being typed; afterwards the case has it. */
   readonly typedFreight: number | undefined;
+  /** The price lookup is on its way, and must not begin twice. */
+  readonly isOpening: boolean;
 }
 
 function pricedLine(openCase: OpenCase, line: UsageLine): TemplateResult {
@@ -39,7 +44,7 @@ function pricedLine(openCase: OpenCase, line: UsageLine): TemplateResult {
   if (isCaseLocked(openCase)) return valueRow(parts);
   return tapRow({
     ...parts,
-    id: `line${line.id}`,
+    id: `line${line.id.split(',')[0]}`,
     kind: 'next',
     onTap: () => openPricingItem(openCase, line),
   });
@@ -74,10 +79,22 @@ function totals(openCase: OpenCase, lines: readonly UsageLine[], typedFreight: n
   </ul>`;
 }
 
+async function lookUpPrices(openCase: OpenCase): Promise<void> {
+  pricingPage.change({ isOpening: true });
+  await tryCatch(() => openPriceLookup(openCase));
+  pricingPage.change({ isOpening: false });
+}
+
 export const pricingPage: CasePage<PricingList> = casePage<PricingList>({
   id: 'caseDetailList_pricing',
-  record: { lines: undefined, hasUnsaved: false, typedFreight: undefined },
+  record: { lines: undefined, hasUnsaved: false, typedFreight: undefined, isOpening: false },
   backId: 'backBtnCaseDetailList_pricing',
+  action: (openCase, { isOpening }) =>
+    openCase.settings.isPriceLookupEnabled
+      ? html`<button id="btnPriceUpdate" type="button" class="action" ?disabled=${isOpening}
+          aria-label=${label('lbl_PriceLookupandCapEdit')} @click=${() => lookUpPrices(openCase)}
+          >${icons.priceLookup}</button>`
+      : undefined,
   body(openCase, { lines, hasUnsaved, typedFreight }) {
     if (!lines) return html`<div class="content"></div>`;
     return html`<div class="content">

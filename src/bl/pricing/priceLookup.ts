@@ -1,0 +1,134 @@
+/**
+ * The choice between the prices of a used unit: the one that the server has, the one that contracts and caps give, and
+ * none at all. Which of them a unit has is settled when the prices come, and not by a choice.
+ */
+import { failingWith } from '../../core/failures.ts';
+import type { Id } from '../../core/id.ts';
+import { type PriceCode, priceExceptionCodes } from '../../database/lists/priceExceptionCodes.ts';
+import { caseItemPriceUsage, type NamedPriceLine } from '../../database/pricing/caseItemPriceUsage.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { getCaseUsagePricing } from '../../synchronization/pricing/priceRequests.ts';
+import type { OpenCase } from '../case/openCase.ts';
+import { getPriceException, isNoCode } from './pricing.ts';
+
+export type PriceChoice = 'selling' | 'updated' | 'zero';
+
+/** A code, or none, with "" as id. */
+export type ChosenCode = { readonly id: Id; readonly name: string };
+
+export interface PriceRow {
+  readonly line: NamedPriceLine;
+  /** Of contracts and caps; nothing when they give none. */
+  readonly updatedPrice: number | undefined;
+  readonly choice: PriceChoice;
+  readonly code: ChosenCode;
+}
+
+/**
+ * Loads the server's prices in the place of all that was loaded before. Gives nothing when nobody waits for them any
+ * more.
+ */
+export function getPricingUpdates(
+  openCase: OpenCase,
+  isAwaited: () => boolean,
+): Promise<PriceRow[] | undefined> {
+  const { userId, id } = openCase;
+  return failingWith([2067, 'msgErrorReceiveCaseUsage'], async () => {
+    const prices = await getCaseUsagePricing(currentSession.select(), id);
+    if (!isAwaited()) return undefined;
+    await caseItemPriceUsage.replaceAll(userId, id, prices);
+    return readRows(
+      openCase,
+      prices.map(({ caseUsageItemId }) => caseUsageItemId),
+    );
+  });
+}
+
+/** Units that a colleague has added: nobody would see how their prices are locked. */
+export const lacksUnits = ({ userId, id }: OpenCase): Promise<boolean> =>
+  caseItemPriceUsage.lacksUsage(userId, id);
+
+const noCode: ChosenCode = { id: '', name: '' };
+
+const codeOf = ({ discrepancyCode, name }: NamedPriceLine): ChosenCode => ({
+  id: discrepancyCode ?? '',
+  name: name ?? '',
+});
+
+/** As the prices have come, in that order; those of which nothing came stand first. */
+export async function readRows({ userId, id }: OpenCase, order: readonly Id[]): Promise<PriceRow[]> {
+  const places = new Map(order.map((lineId, place) => [Number(lineId), place]));
+  const placeOf = ({ caseUsageItemId }: NamedPriceLine) => places.get(caseUsageItemId) ?? -1;
+  const lines = await caseItemPriceUsage.selectUsageItems(userId, id);
+  return lines
+    .toSorted((one, other) => placeOf(one) - placeOf(other))
+    .map((line) => ({
+      line,
+      updatedPrice: line.updatedPrice === null ? undefined : Number(line.updatedPrice),
+      choice: line.updatedPrice === null ? 'selling' : 'updated',
+      code: codeOf(line),
+    }));
+}
+
+/** Primary caps and bills of materials. */
+const isCodeFixed = ({ capTypeId }: NamedPriceLine): boolean => [1, 3].includes(Number(capTypeId));
+
+export const canChooseCode = ({ line, choice }: PriceRow): boolean =>
+  choice !== 'updated' && !isCodeFixed(line);
+
+export const allowsZero = ({ line }: PriceRow): boolean => line.mobileAllowSetToZero !== 'false';
+
+function withChoice(row: PriceRow, choice: PriceChoice): PriceRow {
+  if (choice === 'updated') return { ...row, choice, code: codeOf(row.line) };
+  return { ...row, choice, code: isCodeFixed(row.line) ? row.code : noCode };
+}
+
+const amounts: Readonly<Record<PriceChoice, (row: PriceRow) => number>> = {
+  selling: ({ line }) => line.price,
+  updated: ({ updatedPrice = 0 }) => updatedPrice,
+  zero: () => 0,
+};
+
+/** Every choice of a price or code counts as a change, also that of the present one. */
+async function store({ userId }: OpenCase, row: PriceRow): Promise<PriceRow> {
+  const { line, choice, code } = row;
+  const price = Number(amounts[choice](row).toFixed(2));
+  await caseItemPriceUsage.updateNewSellingPriceToItem(userId, price, line.caseUsageItemId, code.id);
+  return row;
+}
+
+export const choosePrice = (openCase: OpenCase, row: PriceRow, choice: PriceChoice): Promise<PriceRow> =>
+  store(openCase, withChoice(row, choice));
+
+export const chooseCodeOf = (openCase: OpenCase, row: PriceRow, code: ChosenCode): Promise<PriceRow> =>
+  store(openCase, { ...row, code });
+
+/** Leaves out the units of companies that don't allow it. */
+export async function zeroAll({ userId }: OpenCase, rows: readonly PriceRow[]): Promise<PriceRow[]> {
+  const free = rows.filter(allowsZero).map(({ line }) => line);
+  await caseItemPriceUsage.updateNewSellingPriceToItemZeroAll(userId, free);
+  return rows.map((row) => (allowsZero(row) ? withChoice(row, 'zero') : row));
+}
+
+const requiresCode = ({ line }: PriceRow) => line.requireDiscrepancyCodeForPriceOverride === 'true';
+
+/** After a price lookup: the company wants to know why another price than its own is taken. */
+export const isCodeDue = (row: PriceRow): boolean =>
+  row.choice !== 'updated' && row.code.id === '' && requiresCode(row);
+
+/** Without a code such a choice cannot be sent, whatever the company wants. */
+export const lacksCode = ({ choice, updatedPrice, code }: PriceRow): boolean =>
+  (code.id === '' || isNoCode(code.id)) &&
+  (choice === 'zero' || (choice === 'selling' && updatedPrice !== undefined));
+
+/** After a price lookup, those of the unit's company; before it, all. */
+export async function codesFor(openCase: OpenCase, row: PriceRow, isLookedUp: boolean): Promise<PriceCode[]> {
+  if (!isLookedUp) return getPriceException(openCase);
+  const { userId, branch } = openCase;
+  const codes = await priceExceptionCodes.selectPriceExceptionForPriceLookup(
+    userId,
+    branch.id,
+    row.line.businessUnitId,
+  );
+  return requiresCode(row) ? codes.filter(({ id }) => !isNoCode(id)) : codes;
+}

@@ -1,0 +1,103 @@
+/** Sends the chosen prices, which locks the usage and the prices of the case for everybody. */
+import { failingWith } from '../../core/failures.ts';
+import { log } from '../../core/log.ts';
+import { within } from '../../core/timeLimit.ts';
+import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
+import { caseHeaders } from '../../database/case/caseHeaders.ts';
+import { executeTransaction } from '../../database/commands.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
+import {
+  caseItemPriceUsage,
+  type PriceLine,
+  type ServerPrice,
+} from '../../database/pricing/caseItemPriceUsage.ts';
+import { currentSession, type Session } from '../../database/session/currentSession.ts';
+import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
+import { updateCaseUsagePricing } from '../../synchronization/pricing/priceRequests.ts';
+import { isOutdated } from '../case/renewOpenCase.ts';
+import { correctRecord, type OpenCase } from '../case/openCase.ts';
+
+const locked = 3;
+
+/** The server reads these words and empty texts as different answers. */
+const orNull = (value: unknown) => value ?? 'null';
+const orEmpty = (value: unknown) => value ?? '';
+
+export function packPrice(line: PriceLine, isUpdatedPrice: boolean): string {
+  const ofContract = (value: unknown) => (isUpdatedPrice ? orNull(value) : 'null');
+  return [
+    line.caseUsageItemId,
+    line.updatedPrice,
+    orNull(line.discrepancyCode),
+    orEmpty(line.contractName),
+    line.priceLookupPrice === '' ? 'null' : orNull(line.priceLookupPrice),
+    Number(line.capTypeId) || '',
+    orEmpty(line.capItemType),
+    orNull(line.capCaseUsageItemId),
+    ofContract(line.upChargeValue),
+    ofContract(line.tierIndex),
+    ofContract(line.tierIndexUI),
+    ofContract(line.isPriceLookUp),
+    orNull(line.capItemTypeAndDescription),
+    !isUpdatedPrice && Boolean(line.contractName),
+  ].join('||');
+}
+
+/** The changed lines, as the tables have them. */
+export const selectChanged = ({ userId, id }: OpenCase): Promise<PriceLine[]> =>
+  caseItemPriceUsage.selectUnitPriceUpdateMark(userId, id);
+
+/** The minute after which the overlay gives way must suffice for this beside the upload. */
+const fetchPatience = 15_000;
+
+const fetchCase = ({ customer, userId, sessionId }: Session, caseId: number) =>
+  within(fetchPatience, caseDetailService(customer, userId, sessionId, undefined, caseId));
+
+/** A case that is locked on the server has got the prices, whatever became of the answer. */
+async function fetchIsLocked(session: Session, caseId: number): Promise<boolean> {
+  await fetchCase(session, caseId);
+  return (await caseDetailFull.selectUnConfirmed(session.userId, caseId))?.usageStatus === locked;
+}
+
+async function store({ customer, userId }: Session, openCase: OpenCase, prices: readonly ServerPrice[]) {
+  const { id } = openCase;
+  const totalPrice = prices.reduce((sum, { price }) => sum + (Number(price) || 0), 0);
+  requireOpen(customer);
+  await executeTransaction('customer', [
+    ...caseItemPriceUsage.steps.save(
+      userId,
+      id,
+      prices.map((price) => ({ ...price, discrepancyCode: 0 })),
+    ),
+    ...caseDetailFull.steps.updateTotalPrice(userId, id, totalPrice),
+    ...caseDetailFull.steps.updateCaseUsageStatus(userId, id),
+    ...caseHeaders.steps.updateUsageStatus(userId, id, locked),
+    // Should the download that follows fail, the next sync makes up for it.
+    ...caseHeaders.steps.changeUpdateDetail(userId, id, 1),
+  ]);
+  correctRecord(openCase, (record) => ({ ...record, totalPrice }));
+}
+
+/** The prices of the units whose ids are named are those of contracts and caps. */
+async function send(openCase: OpenCase, updatedIds: ReadonlySet<number>): Promise<void> {
+  const session = currentSession.select();
+  const { userId, id } = openCase;
+  // It is flagged also since an answer was lost.
+  if ((await isOutdated(openCase)) && (await fetchIsLocked(session, id))) return;
+  const lines = await selectChanged(openCase);
+  const data = lines.map((line) => packPrice(line, updatedIds.has(line.caseUsageItemId)));
+  const prices = await updateCaseUsagePricing(session, id, data);
+  if (prices) {
+    await store(session, openCase, prices);
+    await fetchCase(session, id).catch(log);
+    return;
+  }
+  await caseHeaders.changeUpdateDetail(userId, id, 1);
+  if (!(await fetchIsLocked(session, id))) throw new Error('The prices have not arrived.');
+}
+
+/** Resolves once the server has them. A failure locks nothing, and leaves all choices. */
+export async function sendPrices(openCase: OpenCase, updatedIds: ReadonlySet<number>): Promise<void> {
+  await failingWith([2061, 'msgErrorUpdatingPrice'], () => send(openCase, updatedIds));
+  openCase.usageStatus = locked;
+}

@@ -1,0 +1,280 @@
+/**
+ * What contracts and caps give for the used units of a case, beside what the hospital pays now. The user chooses for
+ * each, and sends the choices, which locks the case. For a locked case the page tells the prices alone.
+ */
+import './pricing.css';
+import dayjs from 'dayjs';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { isCaseLocked } from '../../bl/case/lockedFields.ts';
+import { markCaseAsNotSaved, markCaseAsSaved, type OpenCase } from '../../bl/case/openCase.ts';
+import { caseAmount } from '../../bl/pricing/caseAmount.ts';
+import {
+  allowsZero,
+  canChooseCode,
+  chooseCodeOf,
+  choosePrice,
+  codesFor,
+  isCodeDue,
+  lacksCode,
+  type PriceChoice,
+  type PriceRow,
+  zeroAll,
+} from '../../bl/pricing/priceLookup.ts';
+import { selectChanged, sendPrices } from '../../bl/pricing/sendPrices.ts';
+import { underOverlay } from '../../core/background.ts';
+import { confirm, confirmDestruction, errorAlert, tryCatch } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
+import { inParts } from '../../core/lists.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { pause } from '../../core/pause.ts';
+import { toastMsg } from '../../core/toastMsg.ts';
+import { caseItemPriceUsage } from '../../database/pricing/caseItemPriceUsage.ts';
+import { type CasePage, casePage } from '../case/casePage.ts';
+import { itemText } from '../case/itemLine.ts';
+import { closeCase } from '../case/leaveCase.ts';
+import { inSight } from '../inSight.ts';
+import { classLabel, tapRow, valueRow } from '../rows.ts';
+import { chooseCode } from './discrepancyCodes.ts';
+import { getPriceUpdates } from './priceUpdates.ts';
+
+interface PriceLookup {
+  readonly rows: readonly PriceRow[];
+  /** As the case was when the page was opened. */
+  readonly wasUnsaved: boolean;
+  /** The user has asked what contracts give. */
+  readonly isLookedUp: boolean;
+  /** The unit without whose code the choices cannot be sent. */
+  readonly lacking: number | undefined;
+  /** Work on the prices must not begin twice when it takes so long that the page is uncovered. */
+  readonly isBusy: boolean;
+}
+
+const idOf = ({ line }: PriceRow) => line.caseUsageItemId;
+
+function replaceRow(changed: PriceRow): void {
+  const { rows, lacking } = priceLookupPage.record;
+  const id = idOf(changed);
+  priceLookupPage.change({
+    rows: rows.map((row) => (idOf(row) === id ? changed : row)),
+    lacking: lacking === id ? undefined : lacking,
+  });
+}
+
+async function choose(openCase: OpenCase, row: PriceRow, choice: PriceChoice): Promise<void> {
+  if (choice === 'zero' && !allowsZero(row)) {
+    toastMsg.showMsg(`${label('priceUpdateZeroDisabled')} ${row.line.companyName ?? ''}`);
+    priceLookupPage.draw();
+    return;
+  }
+  try {
+    replaceRow(await choosePrice(openCase, row, choice));
+  } finally {
+    priceLookupPage.draw();
+  }
+}
+
+async function editCode(openCase: OpenCase, row: PriceRow): Promise<void> {
+  const chosen = await chooseCode({
+    id: 'priceLookupDiscrepancyList_open',
+    listId: 'priceLookupDiscrepancyCode',
+    closeId: 'btnPriceLookupDiscrepancyCodePopupClose',
+    codes: await codesFor(openCase, row, priceLookupPage.record.isLookedUp),
+    chosen: row.code.id,
+  });
+  if (chosen) replaceRow(await chooseCodeOf(openCase, row, chosen));
+}
+
+async function busy(work: () => Promise<unknown>): Promise<void> {
+  priceLookupPage.change({ isBusy: true });
+  await tryCatch(work);
+  priceLookupPage.change({ isBusy: false });
+}
+
+async function lookUp(openCase: OpenCase): Promise<void> {
+  priceLookupPage.change({ isLookedUp: true });
+  const rows = await getPriceUpdates(openCase, priceLookupPage.record.rows);
+  if (!rows) return;
+  priceLookupPage.change({ rows, lacking: undefined });
+  markCaseAsNotSaved(openCase, 'updatePrices');
+}
+
+const rowsInPart = 10;
+
+/** The rows around it are not drawn before they are in sight. */
+async function showRow(place: number): Promise<void> {
+  const parts = document.querySelectorAll('#ulPricingUsageItemsListUpdate > *');
+  parts[Math.floor(place / rowsInPart)]?.scrollIntoView();
+  await pause(100);
+  document.querySelector('.priceRow.setRedBorders')?.scrollIntoView({ block: 'center' });
+}
+
+async function save(openCase: OpenCase): Promise<void> {
+  const { rows } = priceLookupPage.record;
+  const place = rows.findIndex(lacksCode);
+  const lacking = rows[place];
+  if (lacking) {
+    priceLookupPage.change({ lacking: idOf(lacking) });
+    await showRow(place);
+    throw new NumberedError(2065, message('msgErrorDiscrepancyCodeNotSelected'));
+  }
+  if ((await selectChanged(openCase)).length === 0) {
+    throw new NumberedError(2065, message('msgErrorNothingChanged'));
+  }
+  if (!(await confirm(2069, message('msgLockCaseAfterSave')))) return;
+  const isStillHere = pageFramework.thisVisit();
+  const updated = rows.filter(({ choice }) => choice === 'updated').map(idOf);
+  const isSent = await underOverlay(async () => {
+    await sendPrices(openCase, new Set(updated));
+    return true;
+  });
+  if (!isSent || !isStillHere()) return;
+  markCaseAsSaved(openCase);
+  closeCase('list');
+  await errorAlert(2068, message('msgSuccessUpdatingPrice'));
+}
+
+async function back(openCase: OpenCase): Promise<void> {
+  const { userId, id, unsavedGroups } = openCase;
+  const hasChanged = !isCaseLocked(openCase) && (await selectChanged(openCase)).length > 0;
+  if (hasChanged) {
+    if (!(await confirmDestruction(2060, message('msgErrorPriceUpdateNotSaved')))) return;
+    await caseItemPriceUsage.updateDiscrepancyOnBack(id, userId);
+  }
+  const others = [...unsavedGroups].filter((group) => group !== 'updatePrices');
+  const { wasUnsaved } = priceLookupPage.record;
+  markCaseAsSaved(openCase);
+  if (wasUnsaved) markCaseAsNotSaved(openCase, ...others);
+  pageFramework.goToRight('#caseDetailList');
+}
+
+function choiceTile(openCase: OpenCase, row: PriceRow, choice: PriceChoice, amount: number) {
+  const id = idOf(row);
+  const [key, name] = (
+    {
+      selling: ['lbl_sellingPrice', 'default'],
+      updated: ['lbl_updatedPrice', 'update'],
+      zero: ['lbl_setToZero', 'zero'],
+    } as const
+  )[choice];
+  const isGreyed = choice === 'zero' && !allowsZero(row);
+  return html`<label class=${isGreyed ? 'greyed' : ''}>
+    <input id="select_price_${name}_input_${id}" type="radio" name="price_${id}" .checked=${live(row.choice === choice)}
+      @click=${() => tryCatch(() => choose(openCase, row, choice))} />
+    <span class=${key}>${label(key)}</span>
+    <strong id="total_select_price_${name}_${id}">${caseAmount(openCase, amount)}</strong>
+  </label>`;
+}
+
+function codeRow(openCase: OpenCase, row: PriceRow, isLocked: boolean): TemplateResult {
+  const { isLookedUp, lacking } = priceLookupPage.record;
+  const id = idOf(row);
+  const isDue = !isLocked && (lacking === id || (isLookedUp && isCodeDue(row)));
+  const parts = {
+    id: `priceLookupDiscrepancyCode_${id}`,
+    name: classLabel('lbl_discrepancy_code'),
+    value: isDue
+      ? html`<span class="due">${label('msgErrorDiscrepancyCodeNotSelected')}</span>`
+      : row.code.name,
+    valueId: `priceLookupDiscrepancyCodeValue_${id}`,
+  };
+  return !isLocked && canChooseCode(row)
+    ? tapRow({ ...parts, kind: 'next', onTap: () => editCode(openCase, row) })
+    : valueRow(parts);
+}
+
+function priceRow(openCase: OpenCase, row: PriceRow, isLocked: boolean): TemplateResult {
+  const { line, updatedPrice } = row;
+  const { catalog, lotCode, description, companyName, rfid, price } = line;
+  const item = {
+    catalog: catalog.toUpperCase(),
+    lotCode: (lotCode ?? '').toUpperCase(),
+    description: description ?? '',
+    rfid,
+  };
+  const isLacking = priceLookupPage.record.lacking === idOf(row);
+  return html`<ul class="list priceRow ${isLacking ? 'setRedBorders' : ''}">
+    ${valueRow({
+      name: html`<span class="itemText">
+        ${itemText(item)}<span class="quiet">${label('lbl_Company')}: ${companyName ?? ''}</span>
+      </span>`,
+      value: isLocked ? html`<strong>${caseAmount(openCase, price)}</strong>` : nothing,
+    })}
+    ${
+      isLocked
+        ? nothing
+        : html`<li class="priceChoices" role="radiogroup" aria-label=${item.catalog}>
+            ${choiceTile(openCase, row, 'selling', price)}
+            ${updatedPrice === undefined ? nothing : choiceTile(openCase, row, 'updated', updatedPrice)}
+            ${choiceTile(openCase, row, 'zero', 0)}
+          </li>`
+    }
+    ${codeRow(openCase, row, isLocked)}
+  </ul>`;
+}
+
+function totals(openCase: OpenCase, rows: readonly PriceRow[]): TemplateResult {
+  const { freight } = openCase.record;
+  const net = rows.reduce((sum, { line }) => sum + line.price, 0);
+  const total = (key: string, amount: number) =>
+    valueRow({ name: classLabel(key), value: html`<strong>${caseAmount(openCase, amount)}</strong>` });
+  return html`<ul id="divPricingFooterLocked" class="list">
+    ${total('lbl_netPrice', net)} ${total('lbl_freight', freight)} ${total('lbl_total', net + freight)}
+  </ul>`;
+}
+
+const hasPassed = ({ record }: OpenCase) =>
+  dayjs(`${record.surgeryDate} ${record.surgeryTime}`).isBefore(dayjs(), 'second');
+
+export const priceLookupPage: CasePage<PriceLookup> = casePage<PriceLookup>({
+  id: 'caseDetailList_PriceUpdate',
+  record: { rows: [], wasUnsaved: false, isLookedUp: false, lacking: undefined, isBusy: false },
+  backId: 'backBtnCaseDetailList_PriceUpdate',
+  back,
+  body(openCase, { rows, isBusy }) {
+    const isLocked = isCaseLocked(openCase);
+    const isOffered = !isLocked && openCase.settings.isPriceLookupEnabled;
+    const setAllToZero = async () => priceLookupPage.change({ rows: await zeroAll(openCase, rows) });
+    return html`
+      <div class="content">
+        <div class="itemTitle">
+          <h2 class="lbl_PriceLookupandCapEdit">${label('lbl_PriceLookupandCapEdit')}</h2>
+          ${
+            isLocked
+              ? nothing
+              : html`<button id="zeroAll" type="button" class="secondary" ?disabled=${isBusy}
+                  @click=${() => tryCatch(setAllToZero)}>${label('lbl_ZeroAll')}</button>`
+          }
+        </div>
+        <div id="ulPricingUsageItemsListUpdate">
+          ${inParts(rows, rowsInPart).map(
+            (part) =>
+              html`<div ${inSight(part.length, () => part.map((row) => priceRow(openCase, row, isLocked)))}></div>`,
+          )}
+        </div>
+        ${
+          isOffered && hasPassed(openCase)
+            ? html`<p id="priceWarning" class="hint due">${label('lbl_WarningPastSurgeryDate')}</p>`
+            : nothing
+        }
+        ${isLocked ? totals(openCase, rows) : nothing}
+      </div>
+      ${
+        isLocked
+          ? nothing
+          : html`<footer class="bottom">
+              ${
+                isOffered
+                  ? html`<button id="btnUpdatePriceNow" type="button" class="secondary" ?disabled=${isBusy}
+                      @click=${() => busy(() => lookUp(openCase))}>${label('lbl_getPriceUpdates')}</button>`
+                  : nothing
+              }
+              <button id="btnPriceUpdateSave" type="button" class="primary" ?disabled=${isBusy}
+                @click=${() => busy(() => save(openCase))}>${label('save')}</button>
+            </footer>`
+      }
+    `;
+  },
+});

@@ -1,0 +1,230 @@
+/** The choice between the hospital's prices and those of its contracts, and what becomes of it on the server. */
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { OpenCase } from '../../src/bl/case/openCase.ts';
+import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
+import { priceUpdateRequest } from '../../src/bl/pricing/contractPrices.ts';
+import {
+  chooseCodeOf,
+  choosePrice,
+  codesFor,
+  getPricingUpdates,
+  isCodeDue,
+  lacksCode,
+  lacksUnits,
+  type PriceRow,
+  zeroAll,
+} from '../../src/bl/pricing/priceLookup.ts';
+import { packPrice, selectChanged, sendPrices } from '../../src/bl/pricing/sendPrices.ts';
+import { caseDetailFull } from '../../src/database/case/caseDetailFull.ts';
+import { businessSettings } from '../../src/database/lists/businessSettings.ts';
+import { priceExceptionCodes } from '../../src/database/lists/priceExceptionCodes.ts';
+import type { PriceLine } from '../../src/database/pricing/caseItemPriceUsage.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
+import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
+import { column, emptyTables } from './caseSample.ts';
+import { type Client, openCompany } from './devserverClient.ts';
+
+vi.mock(import('../../src/core/dialogs.ts'), () => ({
+  alert: vi.fn(async () => undefined),
+  showError: vi.fn(async () => undefined),
+}));
+
+const me = 1007;
+const caseId = 2105;
+const always = () => true;
+
+let company: Client;
+let openCase: OpenCase;
+let rows: PriceRow[];
+
+const onServer = () => company.company.sample.cases.get(caseId);
+const stored = () => caseDetailFull.selectUnConfirmed(me, caseId);
+const find = (id: number) => rows.find(({ line }) => line.caseUsageItemId === id) as PriceRow;
+const summary = () =>
+  rows.map(({ line, choice, updatedPrice, code }) => [line.caseUsageItemId, choice, updatedPrice, code.id]);
+
+async function load(): Promise<void> {
+  rows = (await getPricingUpdates(openCase, always)) ?? [];
+}
+
+async function lookUp(): Promise<void> {
+  const type = { isRevisionEnabled: 0, isCapEnabled: 0 } as const;
+  rows = (await priceUpdateRequest(openCase, { rows, type, contract: undefined, isAwaited: always })) ?? [];
+}
+
+const send = () =>
+  sendPrices(
+    openCase,
+    new Set(rows.filter(({ choice }) => choice === 'updated').map(({ line }) => line.caseUsageItemId)),
+  );
+
+beforeAll(async () => {
+  company = await openCompany();
+});
+afterAll(() => company.close());
+
+beforeEach(async () => {
+  await company.dev('reset');
+  await emptyTables();
+  const record = { customer: 'north', userId: me, sessionId: `S${me}-1`, timeZone: 'EST' };
+  currentSession.save({ ...currentSession.select(), ...record });
+  setUp.set({ ...defaultPreferences, appMode: 'onLine' });
+  await priceExceptionCodes.replaceAll(me, await company.call('getPriceExceptionCodesV4'));
+  await businessSettings.replaceAll(me, await company.call('getBusinessSettingsV4'));
+  await caseDetailService('north', me, record.sessionId, undefined, caseId);
+  openCase = (await openStoredCase(caseId)) as OpenCase;
+  await load();
+});
+
+test('each unit stands once, in the order of the server, and offers what contracts and caps give', async () => {
+  expect(summary()).toEqual([
+    [400001, 'selling', undefined, 0],
+    [400002, 'selling', undefined, 48300033],
+    [400003, 'selling', undefined, 0],
+    [400004, 'selling', undefined, 731873282],
+    [400005, 'selling', undefined, 0],
+    [400006, 'selling', undefined, 0],
+    [490001, 'selling', undefined, 0],
+    [490002, 'selling', undefined, 0],
+  ]);
+  await lookUp();
+  expect(summary()).toEqual([
+    [400001, 'updated', 2456.5, 811],
+    [400002, 'updated', 2456.5, 0],
+    [400003, 'updated', 756.5, 811],
+    // What was explanted stays so.
+    [400004, 'updated', 350.84, 731873282],
+    [400005, 'updated', 350.84, 0],
+    [400006, 'selling', undefined, 0],
+    [490001, 'updated', 178.93, 0],
+    [490002, 'updated', 178.93, 0],
+  ]);
+  await company.dev('reply', { service: 'getCappedContractPricing', body: {} });
+  await lookUp();
+  expect(rows.map(({ updatedPrice }) => updatedPrice)).toEqual(rows.map(() => undefined));
+  expect(await selectChanged(openCase)).toEqual([]);
+});
+
+test('another price than that of the contract needs a code, but for caps, which keep theirs', async () => {
+  await lookUp();
+  const cap = await choosePrice(openCase, find(400001), 'selling');
+  expect([cap.code.id, lacksCode(cap)]).toEqual([811, false]);
+  const plain = await choosePrice(openCase, find(490001), 'selling');
+  expect([plain.code.id, lacksCode(plain), isCodeDue(plain)]).toEqual(['', true, true]);
+  expect((await codesFor(openCase, plain, true)).map(({ id }) => id)).toEqual([811, 812, 814]);
+  const coded = await chooseCodeOf(openCase, plain, { id: 814, name: 'Trial product' });
+  expect([lacksCode(coded), isCodeDue(coded)]).toEqual([false, false]);
+  // The contract's price brings back its own code.
+  expect((await choosePrice(openCase, coded, 'updated')).code.id).toBe(0);
+
+  rows = await zeroAll(openCase, rows);
+  const zeroed = rows.filter(({ choice }) => choice === 'zero');
+  expect(zeroed.map(({ line, code }) => [line.caseUsageItemId, code.id])).toEqual([
+    [400001, 811],
+    [400002, ''],
+    [400003, 811],
+    [400004, ''],
+    [400005, ''],
+  ]);
+  expect((await selectChanged(openCase)).map((line) => [line.updatedPrice, line.discrepancyCode])).toEqual([
+    [0, 811],
+    [0, ''],
+    [0, 811],
+    [0, ''],
+    [0, ''],
+    [178.93, 0],
+    [178.93, 0],
+  ]);
+});
+
+test('accepted prices lock the case, on the device even when its download fails', async () => {
+  await choosePrice(openCase, find(400001), 'zero');
+  await company.dev('reply', { service: 'getCaseService', status: 500 });
+  await send();
+  expect(onServer()).toMatchObject({ usageStatus: 3, usage: [{ price: 0 }, {}, {}, {}, {}, {}, {}, {}] });
+  expect(await stored()).toMatchObject({ usageStatus: 3, totalPrice: 4776.46 });
+  expect(openCase).toMatchObject({ usageStatus: 3, record: { totalPrice: 4776.46 } });
+  expect(await column('SELECT usageStatus || updateDetail FROM caseHeaders')).toEqual(['31']);
+  expect(await selectChanged(openCase)).toEqual([]);
+});
+
+test.each([
+  ['a refusal', { body: { faultstring: 'Closed' } }],
+  ['nothing', { body: null }],
+  ['something that is no list', { body: { ok: 1 } }],
+  ['no answer, before the prices have arrived', { drop: 'before' }],
+])('%s locks nothing, and the choices can be sent again', async (_, order) => {
+  await choosePrice(openCase, find(400001), 'zero');
+  await company.dev('reply', { service: 'updateCaseUsagePricing', ...order });
+  await expect(send()).rejects.toMatchObject({ number: 2061 });
+  expect(await stored()).toMatchObject({ usageStatus: 1 });
+  expect(openCase.usageStatus).toBe(1);
+  expect(await selectChanged(openCase)).toHaveLength(1);
+  await send();
+  expect(onServer()).toMatchObject({ usageStatus: 3 });
+});
+
+test('prices whose answer is lost are sent once', async () => {
+  await choosePrice(openCase, find(400001), 'zero');
+  await company.dev('reply', { service: 'updateCaseUsagePricing', drop: 'after' });
+  await company.dev('reply', { service: 'getCaseService', status: 500 });
+  await expect(send()).rejects.toMatchObject({ number: 2061 });
+  await send();
+  expect(openCase.usageStatus).toBe(3);
+  expect(await stored()).toMatchObject({ usageStatus: 3 });
+  const sent = (await company.requests()).filter(({ service }) => service === 'updateCaseUsagePricing');
+  expect(sent).toHaveLength(1);
+});
+
+test('prices that come without a list, or too late, take the place of nothing', async () => {
+  await choosePrice(openCase, find(400001), 'zero');
+  await company.dev('reply', { service: 'getCaseUsagePricing', body: { ok: 1 } });
+  await expect(load()).rejects.toMatchObject({ number: 2067 });
+  expect(await getPricingUpdates(openCase, () => false)).toBeUndefined();
+  expect(await selectChanged(openCase)).toHaveLength(1);
+});
+
+test("a colleague's new unit is noticed by its price", async () => {
+  expect(await lacksUnits(openCase)).toBe(false);
+  const server = onServer();
+  const [line] = server?.usage ?? [];
+  if (server && line) server.usage = [...server.usage, { ...line, id: 499_999 }];
+  await load();
+  expect(rows).toHaveLength(8);
+  expect(await lacksUnits(openCase)).toBe(true);
+});
+
+const line = {
+  caseUsageItemId: 501,
+  updatedPrice: 12.5,
+  discrepancyCode: 4,
+  contractName: 'Deal "A"',
+  priceLookupPrice: 11,
+  capTypeId: 2,
+  capItemType: 'B',
+  capCaseUsageItemId: '7',
+  upChargeValue: '1',
+  tierIndex: '2',
+  tierIndexUI: '3',
+  isPriceLookUp: '',
+  capItemTypeAndDescription: 'B: screw',
+} as PriceLine;
+const plain = { contractName: '', priceLookupPrice: null, capTypeId: 0, capItemType: null } as const;
+
+test.each([
+  [line, true, '501||12.5||4||Deal "A"||11||2||B||7||1||2||3||||B: screw||false'],
+  [line, false, '501||12.5||4||Deal "A"||11||2||B||7||null||null||null||null||B: screw||true'],
+  [
+    { ...line, ...plain, updatedPrice: 0, discrepancyCode: '' },
+    false,
+    '501||0||||||null||||||7||null||null||null||null||B: screw||false',
+  ],
+  [
+    { ...line, ...plain, priceLookupPrice: '', upChargeValue: null },
+    true,
+    '501||12.5||4||||null||||||7||null||2||3||||B: screw||false',
+  ],
+])('%j, price of the contract: %s, goes as %s', (price, isUpdated, text) => {
+  expect(packPrice(price, isUpdated)).toBe(text);
+});

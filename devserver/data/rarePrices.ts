@@ -11,20 +11,21 @@ export const fixedPriceCodes = branches.flatMap(({ branchId }) => [
   { id: explanted, name: 'Explanted', branchId, type: '1' },
 ]);
 
-/** The first ones: a primary cap, and a bill of materials. */
+/** The first lines: a primary cap, a bill of materials whose price a cap has set, and an explant. */
 const rareValues: readonly Partial<UsageLine>[] = [
   { capTypeId: 1 },
-  { priceException: cappedPrice },
-  { capTypeId: 3 },
+  { capTypeId: 3, priceException: cappedPrice },
   { priceException: explanted },
 ];
 
-/** The last line, from no kit, stands for three units. They belong to a company that wants every difference explained. */
+/** All others are units of the last one, of a company that wants every difference explained. */
 export function addRarePrices(surgicalCase: SurgicalCase): void {
-  const lines = surgicalCase.usage.map((line, index) => ({ ...line, ...rareValues[index] }));
-  const last = lines.pop();
+  const last = surgicalCase.usage.at(-1);
   if (!last) return;
-  const atListPrice = { ...last, price: last.listPrice, companyId: 83 };
-  surgicalCase.usage = [...lines, ...[last.id, 490_001, 490_002].map((id) => ({ ...atListPrice, id }))];
-  surgicalCase.companyOrders.set(83, '');
+  const equal = { ...last, price: last.listPrice, companyId: 83 };
+  surgicalCase.usage = surgicalCase.usage.map((line, index) => {
+    const rare = rareValues[index];
+    return rare ? { ...line, ...rare } : { ...equal, id: line.id };
+  });
+  surgicalCase.companyOrders.set(equal.companyId, '');
 }

@@ -26,13 +26,12 @@ import { hospitalCountPage, hospitalEntryPage, hospitalListPage } from './counts
 import { entryPage, notesPage, warehouseCountPage, warehouseListPage } from './counts/warehouseCount.ts';
 import { homePage } from './home/home.ts';
 import type { Page } from './page.ts';
-import { openPOReportByOrderPage, openPOReportPage } from './reports/openPOReport.ts';
-import { releaseNotesPage } from './reports/releaseNotes.ts';
-import { salesReportPage } from './reports/salesReport.ts';
 import { priceLookupPage } from './pricing/priceLookup.ts';
 import { pricingItemPage } from './pricing/pricingItem.ts';
 import { pricingPage } from './pricing/pricingList.ts';
 import { openPOReportByOrderPage, openPOReportPage } from './reports/openPOReport.ts';
+import { releaseNotesPage } from './reports/releaseNotes.ts';
+import { salesReportPage } from './reports/salesReport.ts';
 import { aboutSetUpPage } from './session/aboutSetUp.ts';
 import { customerSelectPage } from './session/customerSelect.ts';
 import { loginPage } from './session/login.ts';

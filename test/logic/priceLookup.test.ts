@@ -81,24 +81,20 @@ test('each unit stands once, in the order of the server, and offers what contrac
   expect(summary()).toEqual([
     [400001, 'selling', undefined, 0],
     [400002, 'selling', undefined, 48300033],
-    [400003, 'selling', undefined, 0],
-    [400004, 'selling', undefined, 731873282],
+    [400003, 'selling', undefined, 731873282],
+    [400004, 'selling', undefined, 0],
     [400005, 'selling', undefined, 0],
     [400006, 'selling', undefined, 0],
-    [490001, 'selling', undefined, 0],
-    [490002, 'selling', undefined, 0],
   ]);
   await lookUp();
   expect(summary()).toEqual([
     [400001, 'updated', 2456.5, 811],
-    [400002, 'updated', 2456.5, 0],
-    [400003, 'updated', 756.5, 811],
+    [400002, 'updated', 2456.5, 811],
     // What was explanted stays so.
-    [400004, 'updated', 350.84, 731873282],
-    [400005, 'updated', 350.84, 0],
+    [400003, 'selling', undefined, 731873282],
+    [400004, 'updated', 178.93, 0],
+    [400005, 'updated', 178.93, 0],
     [400006, 'selling', undefined, 0],
-    [490001, 'updated', 178.93, 0],
-    [490002, 'updated', 178.93, 0],
   ]);
   await company.dev('reply', { service: 'getCappedContractPricing', body: {} });
   await lookUp();
@@ -110,7 +106,7 @@ test('another price than that of the contract needs a code, but for caps, which 
   await lookUp();
   const cap = await choosePrice(openCase, find(400001), 'selling');
   expect([cap.code.id, lacksCode(cap)]).toEqual([811, false]);
-  const plain = await choosePrice(openCase, find(490001), 'selling');
+  const plain = await choosePrice(openCase, find(400004), 'selling');
   expect([plain.code.id, lacksCode(plain), isCodeDue(plain)]).toEqual(['', true, true]);
   expect((await codesFor(openCase, plain, true)).map(({ id }) => id)).toEqual([811, 812, 814]);
   const coded = await chooseCodeOf(openCase, plain, { id: 814, name: 'Trial product' });
@@ -122,16 +118,12 @@ test('another price than that of the contract needs a code, but for caps, which 
   const zeroed = rows.filter(({ choice }) => choice === 'zero');
   expect(zeroed.map(({ line, code }) => [line.caseUsageItemId, code.id])).toEqual([
     [400001, 811],
-    [400002, ''],
-    [400003, 811],
-    [400004, ''],
-    [400005, ''],
+    [400002, 811],
+    [400003, ''],
   ]);
   expect((await selectChanged(openCase)).map((line) => [line.updatedPrice, line.discrepancyCode])).toEqual([
     [0, 811],
-    [0, ''],
     [0, 811],
-    [0, ''],
     [0, ''],
     [178.93, 0],
     [178.93, 0],
@@ -142,9 +134,9 @@ test('accepted prices lock the case, on the device even when its download fails'
   await choosePrice(openCase, find(400001), 'zero');
   await company.dev('reply', { service: 'getCaseService', status: 500 });
   await send();
-  expect(onServer()).toMatchObject({ usageStatus: 3, usage: [{ price: 0 }, {}, {}, {}, {}, {}, {}, {}] });
-  expect(await stored()).toMatchObject({ usageStatus: 3, totalPrice: 4776.46 });
-  expect(openCase).toMatchObject({ usageStatus: 3, record: { totalPrice: 4776.46 } });
+  expect(onServer()).toMatchObject({ usageStatus: 3, usage: [{ price: 0 }, {}, {}, {}, {}, {}] });
+  expect(await stored()).toMatchObject({ usageStatus: 3, totalPrice: 4033.5 });
+  expect(openCase).toMatchObject({ usageStatus: 3, record: { totalPrice: 4033.5 } });
   expect(await column('SELECT usageStatus || updateDetail FROM caseHeaders')).toEqual(['31']);
   expect(await selectChanged(openCase)).toEqual([]);
 });
@@ -191,7 +183,7 @@ test("a colleague's new unit is noticed by its price", async () => {
   const [line] = server?.usage ?? [];
   if (server && line) server.usage = [...server.usage, { ...line, id: 499_999 }];
   await load();
-  expect(rows).toHaveLength(8);
+  expect(rows).toHaveLength(6);
   expect(await lacksUnits(openCase)).toBe(true);
 });
 

@@ -14,8 +14,8 @@ import {
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
 import { updateCaseUsagePricing } from '../../synchronization/pricing/priceRequests.ts';
-import { isOutdated } from '../case/renewOpenCase.ts';
 import { correctRecord, type OpenCase } from '../case/openCase.ts';
+import { isOutdated } from '../case/renewOpenCase.ts';
 
 const locked = 3;
 

@@ -1,6 +1,7 @@
 /** The ways to the prices of a case: what the hospital pays for each unit, and what its contracts give. */
-import { isOutdated, renewOpenCase } from '../../bl/case/renewOpenCase.ts';
+
 import { currentCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { isOutdated, renewOpenCase } from '../../bl/case/renewOpenCase.ts';
 import { isOnline } from '../../bl/connectivity.ts';
 import { getPricingUpdates, lacksUnits } from '../../bl/pricing/priceLookup.ts';
 import { underOverlay } from '../../core/background.ts';

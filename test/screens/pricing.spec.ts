@@ -1,0 +1,90 @@
+/** What the hospital pays: agreed unit by unit, then compared with its contracts, and locked. */
+import type { Page } from '@playwright/test';
+import { answer, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
+
+const caseId = 2105;
+
+async function openPricing(page: Page): Promise<void> {
+  await page.locator('#btnCaseView').click();
+  await page.locator(`[data-case="${caseId}"]`).click();
+  await page.locator('#caseDetailListPricing').click();
+}
+
+async function useCaseNumber(page: Page): Promise<void> {
+  await page.locator('#caseDetailListManufCaseIdName').click();
+  await page.locator('#rb_MCID_Yes').check();
+  await page.locator('#btnManufacturerCaseIdPopupOk').click();
+}
+
+test.beforeEach(async ({ page }) => {
+  test.slow();
+  await signInWithData(page);
+});
+
+test('a price typed with a comma needs a reason, and goes with its case', async ({ page, company }) => {
+  await openPricing(page);
+  await page.locator('#ulPricingUsageItemsList button', { hasText: '\u00D73' }).click();
+  const second = page.locator('#lblPricingUsageUnitActualPrice1');
+  await second.fill('0100888123456');
+  await second.blur();
+  await expect(second).toHaveValue('210.50');
+  await second.fill('7,25');
+  await page.locator('#btnPricingDetail').click();
+  await expect(dialog(page)).toContainText('Item 2 of 3');
+  await answer(page, 'OK');
+  await page.locator('#btnCaseDetailListPricingDetailPriceException1').click();
+  await page.locator('#pricingItemDiscrepancyCode').getByText('Trial product').click();
+  await page.locator('#btnPricingDetail').click();
+  await expectPage(page, 'caseDetailList_pricing');
+  await expect(page.locator('#ulPricingUsageItemsList')).toContainText('$ 7.25');
+  await page.locator('#txtPricingFreight').fill('2,5');
+  await expect(page.locator('#lblPricingTotal')).toHaveText('$ 6,433.75');
+
+  await page.locator('#backBtnCaseDetailList_pricing').click();
+  await useCaseNumber(page);
+  await page.locator('#btnCaseDetailListSaveCaseView').click();
+  await expect(page.locator('.toast', { hasText: 'updated successfully' })).toBeVisible();
+  const [request] = await company.requests('updateCaseUsageItemsV2');
+  const lines = request?.parameters.usageItems as readonly string[];
+  const prices = lines.map((line) => line.split('||').slice(7, 9));
+  expect(prices).toContainEqual(['7.25', '814']);
+  const [header] = await company.requests('updateCaseHeaderNewV2');
+  expect(header?.parameters.freight).toBe('2.5');
+});
+
+test('prices of a contract are taken, sent, and can then only be looked at', async ({ page, company }) => {
+  await openPricing(page);
+  await page.locator('#btnPriceUpdate').click();
+  await expectPage(page, 'caseDetailList_PriceUpdate');
+  await page.locator('#btnUpdatePriceNow').click();
+  await page.locator('#type1Yes').check();
+  await page.locator('#btnGetPriceUpdatePopupNext').click();
+  // Back to the questions, which are still answered.
+  await page.locator('#btnGetPriceUpdateMultipleContractPopupCancel').click();
+  await expect(page.locator('#type1Yes')).toBeChecked();
+  await page.locator('#btnGetPriceUpdatePopupNext').click();
+  await page.getByText('Capped construct').click();
+  await page.locator('#btnGetPriceUpdateMultipleContractPopupNext').click();
+  await expect(page.locator('#select_price_update_input_400004')).toBeChecked();
+  const [lookup] = await company.requests('getCappedContractPricing');
+  expect(lookup?.parameters).toMatchObject({ contractId: '1102', isRevisionEnabled: '0', isCapEnabled: '1' });
+
+  // The price of the contract is still offered when another one is chosen.
+  await page.locator('#total_select_price_default_400004').click();
+  await expect(page.locator('#total_select_price_update_400004')).toHaveText('$ 168.40');
+  await page.locator('#btnPriceUpdateSave').click();
+  await expect(dialog(page)).toContainText('Discrepancy Code Required.');
+  await answer(page, 'OK');
+  await page.locator('#total_select_price_update_400004').click();
+  await page.locator('#btnPriceUpdateSave').click();
+  await answer(page, 'OK');
+  await expect(dialog(page)).toContainText('2068');
+  await answer(page, 'OK');
+  await expectPage(page, 'caseView');
+
+  await page.locator(`[data-case="${caseId}"]`).click();
+  await page.locator('#caseDetailListPricing').click();
+  await expectPage(page, 'caseDetailList_PriceUpdate');
+  await expect(page.locator('.priceRow').first()).toContainText('$ 2,312.00');
+  await expect(page.locator('.page.current .bottom')).toHaveCount(0);
+});

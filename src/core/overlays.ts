@@ -53,6 +53,7 @@ export function drawToasts(texts: readonly string[]): void {
   const header = document.querySelector('.page.current > header');
   element.style.top = `${header?.getBoundingClientRect().bottom ?? 0}px`;
   // Shown anew each time, so that it also lies above a dialog that was opened since.
-  element.hidePopover();
-  if (texts.length > 0) element.showPopover();
+  // An iPhone before iOS 17 cannot do that.
+  element.hidePopover?.();
+  if (texts.length > 0) element.showPopover?.();
 }

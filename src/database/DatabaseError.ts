@@ -4,8 +4,10 @@ type DatabaseErrorCode =
   /** No customer has signed in yet. */
   | 'notOpen'
   | 'openElsewhere'
-  /** The browser gives no files, or the worker has stopped. */
+  /** The files cannot be reached, or the worker has stopped. */
   | 'unavailable'
+  /** The browser keeps no files, as in a private window. */
+  | 'private'
   /** A fault of the program. */
   | 'unknown';
 

@@ -56,7 +56,9 @@ interface LockableFile {
 
 /** The file layer takes all files at once and gets stuck when it fails, so it is asked only when all are free. */
 async function waitForFiles(poolName: string): Promise<void> {
-  const root = await navigator.storage.getDirectory();
+  const root = await navigator.storage.getDirectory().catch((error: unknown) => {
+    throw new DatabaseError(String(error), 'private');
+  });
   const pool = await root.getDirectoryHandle(`.${poolName}`, { create: true });
   const files = await pool.getDirectoryHandle('.opaque', { create: true });
   for (let waited = 0; ; waited += pause) {

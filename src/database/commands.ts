@@ -4,8 +4,8 @@
  */
 import { log } from '../core/log.ts';
 import { type BulkStatement, type CustomParam, runBulk } from './bulk.ts';
-import { callEngine } from './connection.ts';
-import { DatabaseError } from './DatabaseError.ts';
+import { callEngine, engineNumber, renewEngine } from './connection.ts';
+import { DatabaseError, isOfKind } from './DatabaseError.ts';
 import { asDatabaseError, type DatabaseName, type SqlValue } from './engine.ts';
 import { warnOfLostStorage } from './lostStorage.ts';
 
@@ -32,13 +32,53 @@ const queues: Record<DatabaseName, Promise<unknown>> = {
   customer: Promise.resolve(),
 };
 
-/** Waits for everything that was asked of the database before, then does the work alone. */
+export const isFileFailure = (error: unknown) => isOfKind(asDatabaseError(error).code, 'IO_ERROR');
+
+const probes = ['PRAGMA shrink_memory', 'SELECT count(*) FROM sqlite_schema'];
+
+/** A full device fails in the same way, but can still be read. A new engine might not get going there. */
+async function areFilesLost(): Promise<boolean> {
+  for (const database of ['default', 'customer'] as const) {
+    try {
+      for (const sql of probes) await callEngine('run', database, sql, []);
+    } catch (error) {
+      if (isFileFailure(error)) return true;
+    }
+  }
+  return false;
+}
+
+/** Whether the engine failed since it had lost its files. By then another one has taken its place. */
+async function isEngineRenewed(error: unknown, engine: number): Promise<boolean> {
+  if (!isFileFailure(error)) return false;
+  if (engine === engineNumber() && !(await areFilesLost())) return false;
+  await renewEngine(engine);
+  return true;
+}
+
+/** A phone may take its files from an app in the background. They are opened anew then, and the work done once more. */
+async function withFiles<T>(work: () => Promise<T>): Promise<T> {
+  const engine = engineNumber();
+  try {
+    return await work();
+  } catch (error) {
+    if (await isEngineRenewed(error, engine)) return work();
+    throw error;
+  }
+}
+
+/**
+ * Waits for everything that was asked of the database before, then does the work alone. Work that has lost its files
+ * begins again from the start.
+ */
 export function inTurn<T>(database: DatabaseName, work: () => Promise<T>): Promise<T> {
-  const turn = queues[database].then(work).catch((error: unknown) => {
-    const failure = asDatabaseError(error);
-    onErrorHandler(failure);
-    throw failure;
-  });
+  const turn = queues[database]
+    .then(() => withFiles(work))
+    .catch((error: unknown) => {
+      const failure = asDatabaseError(error);
+      onErrorHandler(failure);
+      throw failure;
+    });
   queues[database] = turn.catch(() => undefined);
   return turn;
 }
@@ -95,15 +135,30 @@ export function executeTransaction(
   return inTurn(database, () => runTransaction(database, typeof steps === 'function' ? steps() : steps));
 }
 
+/** Any other one than that of the transaction before. */
+const newStamp = () => 1 + Math.floor(Math.random() * (2 ** 31 - 1));
+
+/** Files that are lost while a transaction is being stored may have all of it: to run it again would double it. */
+async function isStored(database: DatabaseName, stamp: number): Promise<boolean> {
+  const { rows } = await callEngine('run', database, 'PRAGMA user_version', []);
+  return rows[0]?.[0] === stamp;
+}
+
 /** For work that already has its turn: all that it changes is stored, or nothing. */
 export async function atomically(database: DatabaseName, work: () => Promise<void>): Promise<void> {
+  const engine = engineNumber();
+  const stamp = newStamp();
+  let isWhole = false;
   try {
-    await callEngine('run', database, 'BEGIN IMMEDIATE', []);
+    const { totalChanges } = await callEngine('run', database, 'BEGIN IMMEDIATE', []);
     await work();
+    await callEngine('stamp', database, totalChanges, stamp);
+    isWhole = true;
     await callEngine('run', database, 'COMMIT', []);
   } catch (error) {
     // The first failure is the one to tell; after some of them SQLite has rolled back by itself.
     await callEngine('run', database, 'ROLLBACK', []).catch(() => undefined);
+    if (isWhole && (await isEngineRenewed(error, engine)) && (await isStored(database, stamp))) return;
     throw error;
   }
 }

@@ -2,8 +2,8 @@
  * The page's side of the engine. In the browser the engine lives in a worker, so that no statement ever
  * holds up the screen; in Node, where the logic runs under test, it is called directly.
  */
-import { DatabaseError } from './DatabaseError.ts';
-import { asDatabaseError, type Engine } from './engine.ts';
+import { DatabaseError, RESULT_CODE } from './DatabaseError.ts';
+import { asDatabaseError, type DatabaseName, type Engine } from './engine.ts';
 
 type Method = Exclude<keyof Engine, 'database'>;
 
@@ -20,33 +20,63 @@ type CallEngine = <M extends Method>(
   ...values: Parameters<Engine[M]>
 ) => Promise<Awaited<ReturnType<Engine[M]>>>;
 
-function callInProcess(): CallEngine {
+interface Connection {
+  readonly callEngine: CallEngine;
+  /** Counts the engines that this page has had. */
+  readonly engineNumber: () => number;
+  /**
+   * For an engine that has lost its files: another one takes its place, unless it has already. Whatever still waits for
+   * an answer fails, and with it its transaction, since that asks for one thing after another.
+   */
+  readonly renewEngine: (lost: number) => Promise<void>;
+}
+
+function connectInProcess(): Connection {
   let engine: Promise<Engine> | undefined;
-  return async (method, ...values) => {
-    engine ??= import('./memoryEngine.ts').then(({ createMemoryEngine }) => createMemoryEngine());
-    const run = (await engine)[method] as (...values: unknown[]) => never;
-    try {
-      return await run.apply(await engine, values);
-    } catch (error) {
-      throw asDatabaseError(error);
-    }
+  return {
+    async callEngine(method, ...values) {
+      engine ??= import('./memoryEngine.ts').then(({ createMemoryEngine }) => createMemoryEngine());
+      const run = (await engine)[method] as (...values: unknown[]) => never;
+      try {
+        return await run.apply(await engine, values);
+      } catch (error) {
+        throw asDatabaseError(error);
+      }
+    },
+    engineNumber: () => 0,
+    renewEngine: async () => undefined,
   };
 }
 
 /** The worker answers in the order in which it is asked, so the oldest question gets each answer. */
-function callWorker(): CallEngine {
+function connectToWorker(): Connection {
   const waiting: { resolve(result: never): void; reject(error: DatabaseError): void }[] = [];
+  const openFiles = new Map<DatabaseName, string>();
   let worker: Worker | undefined;
+  let number = 0;
   let lost: DatabaseError | undefined;
+
+  /** A file that cannot be opened is tried again with the next engine. */
+  function noteFiles(method: Method, [first, second]: readonly unknown[]): void {
+    if (method === 'openFile') openFiles.set(first as DatabaseName, second as string);
+    if (method !== 'removeFile') return;
+    for (const [name, file] of openFiles) if (file === first) openFiles.delete(name);
+  }
+
+  function stop(error: DatabaseError): void {
+    worker?.terminate();
+    worker = undefined;
+    for (const { reject } of waiting.splice(0)) reject(error);
+  }
 
   function start(): Worker {
     const started = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' });
     const giveUp = (error: DatabaseError) => {
       lost = error;
-      started.terminate();
-      for (const { reject } of waiting.splice(0)) reject(error);
+      stop(error);
     };
     started.onmessage = ({ data }: MessageEvent<EngineReply>) => {
+      if (started !== worker) return;
       if ('result' in data) return waiting.shift()?.resolve(data.result as never);
       const error = new DatabaseError(data.message, data.code);
       // A broken engine might still answer, and report as stored what never reaches the files.
@@ -58,13 +88,31 @@ function callWorker(): CallEngine {
     return started;
   }
 
-  return (method, ...values) =>
+  const callEngine: CallEngine = (method, ...values) =>
     new Promise((resolve, reject) => {
-      worker ??= start();
       if (lost) return reject(lost);
+      noteFiles(method, values);
+      worker ??= start();
       worker.postMessage({ method, values });
       waiting.push({ resolve, reject });
     });
+
+  return {
+    callEngine,
+    engineNumber: () => number,
+    async renewEngine(broken) {
+      if (broken !== number) return;
+      number++;
+      stop(new DatabaseError('The databases have lost their files.', RESULT_CODE.IO_ERROR));
+      // Asked at once, so that whatever is asked next finds them open.
+      const opening = [...openFiles].map((file) => callEngine('openFile', ...file));
+      await Promise.all(opening).catch((error: DatabaseError) => {
+        throw new DatabaseError(error.message, 'unavailable');
+      });
+    },
+  };
 }
 
-export const callEngine = import.meta.env.SSR ? callInProcess() : callWorker();
+export const { callEngine, engineNumber, renewEngine } = import.meta.env.SSR
+  ? connectInProcess()
+  : connectToWorker();

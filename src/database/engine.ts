@@ -15,6 +15,8 @@ interface StatementResult {
   readonly columns: string[];
   readonly rows: NativeValue[][];
   readonly rowsAffected: number;
+  /** Since the database was opened. */
+  readonly totalChanges: number;
   readonly insertId: number;
 }
 
@@ -95,15 +97,23 @@ export class Engine {
       const columns = statement.columnCount > 0 ? statement.getColumnNames() : [];
       const rows: NativeValue[][] = [];
       while (statement.step()) rows.push(statement.get([]));
+      const totalChanges = Number(database.changes(true));
       return {
         columns,
         rows,
-        rowsAffected: database.changes(true) - changesBefore,
+        rowsAffected: totalChanges - changesBefore,
+        totalChanges,
         insertId: Number(this.sqlite.capi.sqlite3_last_insert_rowid(database)),
       };
     } finally {
       statement.finalize();
     }
+  }
+
+  /** Writes the number into the file, with the changes of a transaction that had begun at `changesBefore`; without any not. */
+  stamp(name: DatabaseName, changesBefore: number, stamp: number): void {
+    const database = this.database(name);
+    if (database.changes(true) !== changesBefore) database.exec(`PRAGMA user_version = ${Math.trunc(stamp)}`);
   }
 
   /**
@@ -152,6 +162,8 @@ export function asDatabaseError(error: unknown): DatabaseError {
   // After a fault of its machine code the engine can do nothing more.
   if (error instanceof WebAssembly.RuntimeError) return new DatabaseError(error.message, 'unavailable');
   const { name, message = String(error), resultCode } = error as Partial<Error> & { resultCode?: number };
+  // The browser has closed the file, as a phone does with those of an app in the background.
+  if (name === 'InvalidStateError') return new DatabaseError(message, RESULT_CODE.IO_ERROR);
   if (name === 'QuotaExceededError') return new DatabaseError(message, RESULT_CODE.FULL);
   const text = message.replace(/^SQLITE_\w+: sqlite3 result code \d+: /, '');
   return new DatabaseError(text, resultCode ?? 'unknown');

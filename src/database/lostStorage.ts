@@ -8,6 +8,8 @@ import { type DatabaseError, isOfKind } from './DatabaseError.ts';
 const full = 'This device has no room left for your data. Free some storage, then try again.';
 const gone =
   'Your local data cannot be reached. Make sure that this device has free storage, then close the app and open it again. If that does not help, call your support team.';
+const inPrivateWindow =
+  'This is a private window, which keeps no data. Open Trelvo in an ordinary window of your browser.';
 
 let isShown = false;
 
@@ -26,6 +28,7 @@ export function tellThatDataAreGone(): void {
 
 export function warnOfLostStorage({ code }: DatabaseError): void {
   if (code === 'unavailable') tell(gone);
-  // The browser's files report a full device as a failed write.
+  if (code === 'private') tell(inPrivateWindow);
+  // The browser's files report a full device as a failed write. Files that were lost have been opened anew by now.
   if (isOfKind(code, 'FULL') || isOfKind(code, 'IO_ERROR')) tell(full);
 }

@@ -14,9 +14,16 @@ export function pickPicture(source: 'camera' | 'library'): Promise<File | undefi
   // On a desktop any file can be chosen.
   if (hasCamera) field.accept = 'image/*';
   if (source === 'camera') field.setAttribute('capture', 'environment');
+  // A phone that needs memory for its camera forgets a field that is on no page, and the photo with it.
+  field.hidden = true;
+  document.body.append(field);
   return new Promise((resolve) => {
-    field.addEventListener('change', () => resolve(field.files?.[0]));
-    field.addEventListener('cancel', () => resolve(undefined));
+    const finish = (picture?: File) => {
+      field.remove();
+      resolve(picture);
+    };
+    field.addEventListener('change', () => finish(field.files?.[0]));
+    field.addEventListener('cancel', () => finish());
     field.click();
   });
 }

@@ -36,9 +36,10 @@ vi.mock(import('../../src/core/dialogs.ts'), () => ({
   alert: vi.fn(async () => undefined),
   showError: vi.fn(async () => undefined),
 }));
-vi.mock(import('../../src/database/connection.ts'), async (load) => ({
-  callEngine: vi.fn((await load()).callEngine) as never,
-}));
+vi.mock(import('../../src/database/connection.ts'), async (load) => {
+  const connection = await load();
+  return { ...connection, callEngine: vi.fn(connection.callEngine) as never };
+});
 
 const me = 1007;
 const other = 1008;

@@ -16,9 +16,10 @@ vi.mock(import('../../src/core/dialogs.ts'), () => ({
   alert: vi.fn(async () => undefined),
   errorAlert: vi.fn(async () => undefined),
 }));
-vi.mock(import('../../src/database/connection.ts'), async (load) => ({
-  callEngine: vi.fn((await load()).callEngine) as never,
-}));
+vi.mock(import('../../src/database/connection.ts'), async (load) => {
+  const connection = await load();
+  return { ...connection, callEngine: vi.fn(connection.callEngine) as never };
+});
 
 const engine = vi.mocked(callEngine);
 const storedVersions = () => executeReader('default', 'SELECT version FROM appversion');

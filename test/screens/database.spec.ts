@@ -90,3 +90,63 @@ test('of two tabs that start together, one has the data and the other knows why 
   const outcomes = await Promise.all(tabs.map(start));
   expect(outcomes.sort()).toEqual(['openElsewhere', 'wiped']);
 });
+
+async function beginWorkerWith(context: BrowserContext, code: string): Promise<void> {
+  await context.route('**/database/worker.ts*', async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, body: code + (await response.text()) });
+  });
+}
+
+test('a private window says that it is one', async ({ context }) => {
+  const refuse = `navigator.storage.getDirectory = () => Promise.reject(new DOMException('No.', 'UnknownError'));`;
+  await beginWorkerWith(context, refuse);
+  const page = await emptyPage(context);
+  expect(await start(page)).toBe('unreadable');
+  await expect(page.getByRole('alertdialog')).toContainText('private window');
+});
+
+/** Lets a test take the files away from the worker that has them, as a phone does with an app in the background. */
+const losingFiles = `
+  new BroadcastChannel('lose files').onmessage = ({ data }) => {
+    const files = FileSystemSyncAccessHandle.prototype;
+    const lose = () => {
+      for (const name of ['read', 'write', 'flush', 'truncate']) files[name] = fail;
+    };
+    const fail = () => {
+      lose();
+      throw new DOMException('Closed.', 'InvalidStateError');
+    };
+    files[data] = fail;
+  };
+`;
+
+test('files that are lost in the background are opened anew, and nothing is stored twice', async ({
+  context,
+}) => {
+  await beginWorkerWith(context, losingFiles);
+  const page = await emptyPage(context);
+  const counts = await page.evaluate(async () => {
+    const { createCustomer } = await import('../../src/database/customerDatabase.ts');
+    const { executeReader, executeTransaction } = await import('../../src/database/commands.ts');
+    const { callEngine } = await import('../../src/database/connection.ts');
+    const loseFiles = async (from: string) => {
+      new BroadcastChannel('lose files').postMessage(from);
+      await new Promise((resolve) => setTimeout(resolve, 200));
+    };
+    const sql = "INSERT INTO usage (userId, caseId, catalog) VALUES (7, 1, 'A')";
+    const count = async () =>
+      (await executeReader('customer', 'SELECT count(*) AS count FROM usage'))[0]?.count;
+    await createCustomer('north');
+    const counts: unknown[] = [];
+    // With the last, all of the transaction is in the file, and the engine does not know.
+    for (const from of ['read', 'write', 'flush']) {
+      await loseFiles(from);
+      await callEngine('run', 'customer', 'PRAGMA shrink_memory', []);
+      await executeTransaction('customer', [{ sql }]);
+      counts.push(await count());
+    }
+    return counts;
+  });
+  expect(counts).toEqual([1, 2, 3]);
+});

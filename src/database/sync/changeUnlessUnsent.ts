@@ -4,7 +4,7 @@
  */
 import type { Id } from '../../core/id.ts';
 import { changeForRows } from '../bulk.ts';
-import { atomically, inTurn, onErrorHandler } from '../commands.ts';
+import { atomically, inTurn, isFileFailure, onErrorHandler } from '../commands.ts';
 import { callEngine } from '../connection.ts';
 import type { Change } from '../engine.ts';
 import { idList } from '../idList.ts';
@@ -51,7 +51,8 @@ export function changeUnlessUnsent(userId: Id, cases: readonly CaseChange[]): Pr
     const failures: unknown[] = [];
     try {
       await write(sound);
-    } catch {
+    } catch (error) {
+      if (isFileFailure(error)) throw error;
       // One case that cannot be stored must not keep the others away.
       for (const one of sound) {
         await write([one]).catch((error) => {

@@ -21,6 +21,8 @@ export default defineConfig({
     launchOptions: {
       executablePath: findChromium(),
       // No test runs long enough to gain from a SQLite that the browser compiles a second time, for speed.
+      // As every user's browser does.
+      ignoreDefaultArgs: ['--disable-popup-blocking'],
       args: ['--js-flags=--no-wasm-tier-up --no-wasm-dynamic-tiering'],
     },
     // Of the app's source, module by module. Tests of the built app take theirs from fixtures.ts.

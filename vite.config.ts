@@ -84,7 +84,8 @@ const installable = VitePWA({
 export default defineConfig({
   plugins: [company(), refuseMissingSettings, restrictPage, installable],
   // The release address of `npm start` is the sample company, which answers at the same port.
-  server: { port: 4041, strictPort: true },
+  // Its sign-on page has an address with numbers, at which "localhost" alone may not listen.
+  server: { host: '127.0.0.1', port: 4041, strictPort: true },
   worker: { format: 'es' },
   optimizeDeps: { exclude: ['@evolu/sqlite-wasm'] },
   build: { target: 'es2023' },

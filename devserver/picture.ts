@@ -59,3 +59,11 @@ export class Picture {
     ]);
   }
 }
+
+/** Words in the size in which the app shows a customer's logo. */
+export function drawLogo(name: string): Buffer {
+  const scale = 4;
+  const picture = new Picture(160 * scale, 24 * scale);
+  picture.write(name, 22 * scale, 5 * scale, 2 * scale, 'blue');
+  return picture.toPng();
+}

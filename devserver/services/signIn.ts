@@ -2,6 +2,7 @@
 import { blankAddressId } from '../data/places.ts';
 import type { Sample } from '../data/sample.ts';
 import { fullName, type User } from '../data/users.ts';
+import { drawLogo } from '../picture.ts';
 import type { Context, Services } from './service.ts';
 
 /** The app adds this to the typed name. */
@@ -70,7 +71,7 @@ export const signInServices: Services = {
     return {
       SSOEnabled: sample.customers.get(customer)?.SSOEnabled ?? false,
       ssoLoginURL: `${host}/signOn?customer=${encodeURIComponent(customer)}`,
-      base64String: null,
+      base64String: customer === 'summit' ? drawLogo('Summit Ortho').toString('base64') : null,
       hostString: origin,
     };
   },

@@ -101,18 +101,19 @@ test.each([new TypeError('no network'), 503])(
 
 test('the language update takes the locale that the server names by now', async () => {
   await signIn('de');
+  const rep7 = { customer: 'north', userName: 'Rep7', password: 'pw' };
   const answer = vi.spyOn(methods, 'login');
   answer.mockResolvedValue({ status: STATUS_CODE.WARNING, data: null });
-  await expect(languages.resetLabels('Rep7', 'pw')).rejects.toMatchObject({ number: 1099 });
+  await expect(languages.resetLabels(rep7)).rejects.toMatchObject({ number: 1099 });
 
   answer.mockResolvedValue({ status: STATUS_CODE.OK, data: { language: 'en', country: 'US', userId: 9 } });
   files.en_US = new TypeError('no network');
-  await expect(languages.resetLabels('Rep7', 'pw')).rejects.toMatchObject({ number: 1088 });
+  await expect(languages.resetLabels(rep7)).rejects.toMatchObject({ number: 1088 });
   expect((await login.select(7)).language).toBe('de');
 
   files.en_US = '';
-  await languages.resetLabels('Rep7', 'pw');
-  expect(answer).toHaveBeenLastCalledWith({
+  await languages.resetLabels(rep7);
+  expect(answer.mock.lastCall?.[0]).toEqual({
     customer: 'north',
     username: 'Rep7~1027',
     password: 'pw',

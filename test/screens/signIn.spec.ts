@@ -23,7 +23,12 @@ test('signs in on line, and with the network off once more; what lies open on th
 }) => {
   await signIn(page);
   await expect(page.locator('#txtPassword')).toHaveValue('');
-  const services = (await company.requests()).map(({ service }) => service);
+  // The page asks for that each time it comes in.
+  const readServices = async () =>
+    (await company.requests())
+      .map(({ service }) => service)
+      .filter((service) => service !== 'checkCustomerSSO');
+  const services = await readServices();
   expect(services).toEqual([
     'login',
     'getSettingsMultiBranchV4',
@@ -49,7 +54,7 @@ test('signs in on line, and with the network off once more; what lies open on th
   await enter(page, 'Rep7');
   await answer(page, 'OK');
   await expectPage(page, 'home');
-  expect(await company.requests()).toHaveLength(services.length);
+  expect(await readServices()).toEqual(services);
   expect(await openEntries()).not.toMatch(`Secret|${sessionId}`);
 
   await page.context().setOffline(false);

@@ -129,8 +129,12 @@ async function askForPassword(
   return 'refused';
 }
 
-function passwordState({ passwordLastSet }: LoginRecord, password: string, branch?: BranchSettings) {
-  if (branch?.useStrongPassword !== 1) return 'valid';
+function passwordState(
+  { passwordLastSet }: LoginRecord,
+  { password, isSignedOn }: Credentials,
+  branch?: BranchSettings,
+) {
+  if (branch?.useStrongPassword !== 1 || isSignedOn) return 'valid';
   return isStrong(password) ? checkExpiry(passwordLastSet, branch) : 'weak';
 }
 
@@ -145,7 +149,7 @@ async function remindOfSync(ask: Attempt['ask']): Promise<LoginOutcome> {
 /** `outOfDate`: the app is too old. The user is known from now on, but does not get in. */
 export async function completeLogin(
   record: LoginRecord,
-  { userName, password }: Credentials,
+  credentials: Credentials,
   { signal, ask }: Attempt,
   outOfDate = false,
 ): Promise<LoginOutcome> {
@@ -158,13 +162,13 @@ export async function completeLogin(
   }
   const branch = await refreshSettings(record);
   signal.throwIfAborted();
-  openSession(record, userName, outOfDate);
+  openSession(record, credentials.userName, outOfDate);
   setAppSettings().catch(log);
   // Without the server nobody can choose another password, nor bring the lists up to date.
   if (branch === 'stored') return 'offLine';
   reportDevice(record);
 
-  const state = passwordState(record, password, branch);
+  const state = passwordState(record, credentials, branch);
   if (state !== 'valid') return askForPassword(state, record, ask);
   if (!outOfDate) return remindOfSync(ask);
   // The next sign-in is still this user's first, and downloads everything.

@@ -25,9 +25,12 @@ function noteInput(): void {
   if (remaining() > 0) lastInput = now();
 }
 
+/** A browser's timer takes no longer time, and would end at once. */
+const longestTimer = 2 ** 31 - 1;
+
 function wait(time: number, then: () => void): void {
   clearTimeout(timer);
-  timer = setTimeout(then, time);
+  timer = setTimeout(then, Math.min(time, longestTimer));
 }
 
 function check(): void {

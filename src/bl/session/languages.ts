@@ -11,10 +11,9 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { login } from '../../database/session/login.ts';
 import { localEntries } from '../../platform/localStorage.ts';
-import { methods } from '../../synchronization/methods.ts';
 import { onScreen } from '../onScreen.ts';
 import { account } from './account.ts';
-import { suffixed } from './credentials.ts';
+import { type Credentials, requestLogin } from './credentials.ts';
 
 interface Locale {
   readonly language?: string | null;
@@ -109,16 +108,10 @@ export const languages = {
   },
 
   /** Asks the server which locale the user has by now, and loads its bundle anew. */
-  async resetLabels(user: string, password: string): Promise<void> {
+  async resetLabels(credentials: Credentials): Promise<void> {
     const { customer, userId } = currentSession.select();
     const record = await login.select(userId);
-    const { status, data } = await methods.login({
-      customer,
-      username: suffixed(user),
-      password,
-      platform: 'BB',
-      independent: 'F',
-    });
+    const { status, data } = await requestLogin({ ...credentials, customer }, 'BB');
     if (status !== STATUS_CODE.OK) throw new NumberedError(1099, message('msgLoginFailure'));
 
     const { language, variant, country } = data as Locale;

@@ -7,13 +7,13 @@ import { version } from '../../core/version.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import type { LoginRecord } from '../../database/session/login.ts';
 import { setUp } from '../../database/session/setUp.ts';
+import { device } from '../../platform/device.ts';
 import { localEntries } from '../../platform/localStorage.ts';
-import { methods } from '../../synchronization/methods.ts';
 import { onScreen } from '../onScreen.ts';
 import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 import type { Attempt } from './attempt.ts';
 import { completeLogin, type LoginOutcome } from './completeLogin.ts';
-import { type Credentials, loginValues, refusal } from './credentials.ts';
+import { type Credentials, refusal, requestLogin, signInValues } from './credentials.ts';
 import { admittedRole, readLoginReply } from './loginRecord.ts';
 import { agreesToOffLine, loginOffLine, signInOffLine, verifier } from './offLine.ts';
 import { isVersionLater } from './version.ts';
@@ -38,12 +38,11 @@ function checkRole(record: LoginRecord): void {
 type Answer = LoginRecord | 'wrongPassword' | 'noServer';
 
 /** A fault of the server's names no role, and ends the sign-in at once. */
-async function requestLogin(credentials: Credentials, timeLimit: number): Promise<Answer> {
-  const values = loginValues(credentials);
-  const { status, data } = await methods.login(values, timeLimit);
+async function requestRecord(credentials: Credentials, timeLimit: number): Promise<Answer> {
+  const { status, data } = await requestLogin(credentials, device.platform, timeLimit);
   if (data === null) return 'wrongPassword';
   if (typeof data !== 'object') return 'noServer';
-  const record = readLoginReply(data, Object.values(values));
+  const record = readLoginReply(data, signInValues(credentials));
   checkRole(record);
   // Without these two the app could ask the server for nothing.
   return status === STATUS_CODE.OK && record.userId !== '' && record.sessionId ? record : 'noServer';
@@ -53,7 +52,7 @@ async function askServer(credentials: Credentials, signal: AbortSignal): Promise
   const end = Date.now() + totalTimeLimit;
   let answer: Answer = 'noServer';
   for (let attempt = 1; attempt <= mostAttempts && Date.now() < end; attempt++) {
-    answer = await requestLogin(credentials, end - Date.now());
+    answer = await requestRecord(credentials, end - Date.now());
     signal.throwIfAborted();
     if (typeof answer === 'object') break;
   }
@@ -105,7 +104,8 @@ export async function login(credentials: Credentials, attempt: Attempt): Promise
   }
   if (localEntries.getItem('network') === 'offline') return signInOffLine(credentials, 2110);
 
-  const isOffLineMode = setUp.get()?.appMode === 'offLine';
+  // Of a single sign-on the server is asked first in either mode.
+  const isOffLineMode = setUp.get()?.appMode === 'offLine' && !credentials.isSignedOn;
   const answer = isOffLineMode ? await askDevice(credentials) : await askServer(credentials, attempt.signal);
   if (typeof answer === 'object') return enter(answer, credentials, attempt);
   caseSyncChoice.requireAnew();

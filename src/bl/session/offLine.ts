@@ -12,7 +12,7 @@ import { localEntries } from '../../platform/localStorage.ts';
 import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 import { account } from './account.ts';
 import type { Attempt } from './attempt.ts';
-import { type Credentials, loginValues, refusal, suffixed } from './credentials.ts';
+import { type Credentials, refusal, signInValues, suffixed } from './credentials.ts';
 import { openSession } from './session.ts';
 
 const verifierKey = 'checkLoginInfo';
@@ -28,7 +28,7 @@ export const verifier = {
 /** The login record that exactly these values left. Opens the customer's database. */
 export async function loginOffLine(credentials: Credentials): Promise<LoginRecord | undefined> {
   void createCustomer(credentials.customer);
-  const parameters = Object.values(loginValues(credentials)).join(',');
+  const parameters = signInValues(credentials).join(',');
   const record = await login.validateOffLineMode(parameters).catch(() => undefined);
   return record && { ...record, parameters };
 }

@@ -14,8 +14,7 @@ import { downloader } from './downloader.ts';
 /** The server says which language the user has by now; for that it wants to be asked as at a sign-in. */
 export async function updateLanguage(): Promise<void> {
   if (!isOnline()) throw new NumberedError(2014, message('msgErrorNotAvailableOffline'));
-  const { userName = '', password = '' } = signedIn.credentials ?? {};
-  await languages.resetLabels(userName, password);
+  await languages.resetLabels(signedIn.credentials ?? { customer: '', userName: '', password: '' });
   const session = currentSession.select();
   const record = await login.select(session.userId);
   currentSession.save({ ...session, locale: localeName(record), language: record.language ?? '' });

@@ -8,6 +8,18 @@ async function run(sql: string, ...values: readonly string[]): Promise<void> {
   await executeNonQuery('default', sql, values);
 }
 
+/** The last single sign-on of a customer's. Empty texts stand where nobody has signed on. */
+interface SignOnRow {
+  readonly customer: string;
+  readonly ssoURL: string;
+  /** In seconds. */
+  readonly ssoTimeout: string;
+  /** In epoch milliseconds. */
+  readonly lastLogin: string;
+  /** The name with which the user signs in. */
+  readonly userId: string;
+}
+
 export const customers = {
   save: (customer: string) => run('INSERT OR REPLACE INTO customers (customer) VALUES (?)', customer),
 
@@ -19,6 +31,40 @@ export const customers = {
 
   /** Empty when none is selected. */
   getSelected: (): string => localEntries.getItem(selectedKey) ?? '',
+
+  /** Without a user: a sign-on of before is forgotten. */
+  saveCustomerSSO: (customer: string, ssoURL: string, seconds: number) =>
+    run(
+      "INSERT OR REPLACE INTO ssodata (customer, ssoURL, ssoTimeout, lastLogin, userId) VALUES (?, ?, ?, '', '')",
+      customer,
+      ssoURL,
+      String(seconds),
+    ),
+
+  async selectCustomerSSO(customer: string): Promise<SignOnRow | null> {
+    const sql = 'SELECT * FROM ssodata WHERE customer = ?';
+    const [row] = await executeReader<SignOnRow>('default', sql, [customer]);
+    return row ?? null;
+  },
+
+  /** The user has signed on, for so long from now. */
+  updateSSOTimeOut: (customer: string, userId: string, seconds: number) =>
+    run(
+      'UPDATE ssodata SET ssoTimeout = ?, userId = ?, lastLogin = ? WHERE customer = ?',
+      String(seconds),
+      userId,
+      String(Date.now()),
+      customer,
+    ),
+
+  deleteByCustomerUserSSO: (customer: string, userId: string) =>
+    run(
+      "UPDATE ssodata SET ssoTimeout = '', userId = '', lastLogin = '' WHERE customer = ? AND userId = ?",
+      customer,
+      userId,
+    ),
+
+  deleteCustomerSSO: (customer: string) => run('DELETE FROM ssodata WHERE customer = ?', customer),
 
   deleteAllCustomerSSO: () => run('DELETE FROM ssodata'),
 };

@@ -9,6 +9,7 @@ import { loadListCaseView } from '../../bl/lists/pickLists.ts';
 import { account } from '../../bl/session/account.ts';
 import { idleTimeout } from '../../bl/session/idleTimeout.ts';
 import { logOut } from '../../bl/session/logOut.ts';
+import { logOutSSO } from '../../bl/session/singleSignOn.ts';
 import { settings } from '../../bl/settings/settings.ts';
 import { selectDateTimeFormats } from '../../core/dates.ts';
 import { label } from '../../core/labels.ts';
@@ -48,8 +49,9 @@ const view = ({ user }: Home) => html`
   ${customerFooter()}
 `;
 
-function leaveApp(): void {
+async function leaveApp(): Promise<void> {
   logOut();
+  await logOutSSO();
   pageFramework.goToLeft('#login');
 }
 

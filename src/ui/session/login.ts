@@ -3,21 +3,42 @@ import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { currentCase } from '../../bl/case/openCase.ts';
 import { onScreen } from '../../bl/onScreen.ts';
+import { type Credentials, signedOnUser } from '../../bl/session/credentials.ts';
 import { customerSelect } from '../../bl/session/customerSelect.ts';
 import { idleTimeout } from '../../bl/session/idleTimeout.ts';
 import { showLabels } from '../../bl/session/languages.ts';
 import { signedIn } from '../../bl/session/signedIn.ts';
 import { cancelSignIn, handleSignIn, type StartPage } from '../../bl/session/signIn.ts';
+import {
+  endIfRefused,
+  handleSSOSignIn,
+  isRunning,
+  loginSSO,
+  readSignOn,
+  type SignOn,
+  singleSignOn,
+  takeSignOn,
+} from '../../bl/session/singleSignOn.ts';
 import { caseSyncChoice } from '../../bl/sync/caseSyncChoice.ts';
 import { cover, uncoverAll } from '../../core/background.ts';
-import { confirm, dismissAllNotification, errorAlert, showError } from '../../core/dialogs.ts';
+import {
+  confirm,
+  dismissAllNotification,
+  errorAlert,
+  isDialogOpen,
+  showError,
+  tryCatch,
+} from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
+import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { version } from '../../core/version.ts';
 import { customers } from '../../database/session/customers.ts';
 import { historyLogin } from '../../database/session/historyLogin.ts';
 import { defaultPreferences, setUp, summarisePreferences } from '../../database/session/setUp.ts';
+import type { SignOnWindow } from '../../platform/signOnWindow.ts';
+import { showCustomerLogo } from '../customerLogo.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel, tapRow } from '../rows.ts';
 import { caseSyncRow } from './caseSyncSwitch.ts';
@@ -48,7 +69,28 @@ const databaseOpener =
 
 const typed = ({ target }: Event) => (target as HTMLInputElement).value;
 
-function view({ customer, preferences, userName, password, isPasswordShown }: SignIn) {
+const passwordRows = ({ userName, password, isPasswordShown }: SignIn) => html`
+    <li id="rowUserName" class="row">
+      <label for="txtUserName" class="lbl_user_name">${label('lbl_user_name')}</label>
+      <input id="txtUserName" maxlength="25" autocapitalize="off" autocorrect="off" autocomplete="username"
+        spellcheck="false" enterkeyhint="next" placeholder=${label('lbl_user_name')} .value=${live(userName)}
+        @input=${(event: Event) => Object.assign(loginPage.record, { userName: typed(event) })} />
+    </li>
+    <li id="rowPassword" class="row">
+      <label for="txtPassword" id="lbl_password">${label('lbl_password')}</label>
+      <input id="txtPassword" type=${isPasswordShown ? 'text' : 'password'} maxlength="25"
+        autocomplete="current-password" enterkeyhint="go" placeholder=${label('lbl_password')}
+        .value=${live(password)}
+        @input=${(event: Event) => Object.assign(loginPage.record, { password: typed(event) })} />
+      <button id="togglePassword" class="icon" type="button" aria-label="Show password"
+        aria-pressed=${isPasswordShown}
+        @click=${() => loginPage.change({ isPasswordShown: !isPasswordShown })}>${eye}</button>
+    </li>
+    ${caseSyncRow('myonoffswitch', loginPage.draw)}
+`;
+
+function view(record: SignIn) {
+  const { customer, preferences } = record;
   return html`
     ${pageHeader({ title: classLabel('lbl_sign_in') })}
     <div id="loginScrollWrapper" class="content">
@@ -71,25 +113,7 @@ function view({ customer, preferences, userName, password, isPasswordShown }: Si
         })}
       </ul>
       <form id="loginForm" @submit=${submit}>
-        <ul class="list">
-          <li id="rowUserName" class="row">
-            <label for="txtUserName" class="lbl_user_name">${label('lbl_user_name')}</label>
-            <input id="txtUserName" maxlength="25" autocapitalize="off" autocorrect="off" autocomplete="username"
-              spellcheck="false" enterkeyhint="next" placeholder=${label('lbl_user_name')} .value=${live(userName)}
-              @input=${(event: Event) => Object.assign(loginPage.record, { userName: typed(event) })} />
-          </li>
-          <li id="rowPassword" class="row">
-            <label for="txtPassword" id="lbl_password">${label('lbl_password')}</label>
-            <input id="txtPassword" type=${isPasswordShown ? 'text' : 'password'} maxlength="25"
-              autocomplete="current-password" enterkeyhint="go" placeholder=${label('lbl_password')}
-              .value=${live(password)}
-              @input=${(event: Event) => Object.assign(loginPage.record, { password: typed(event) })} />
-            <button id="togglePassword" class="icon" type="button" aria-label="Show password"
-              aria-pressed=${isPasswordShown}
-              @click=${() => loginPage.change({ isPasswordShown: !isPasswordShown })}>${eye}</button>
-          </li>
-          ${caseSyncRow('myonoffswitch', loginPage.draw)}
-        </ul>
+        ${singleSignOn.current ? nothing : html`<ul class="list">${passwordRows(record)}</ul>`}
         <button id="btnSignIn" class="primary" type="submit">${label('btnSignIn')}</button>
       </form>
     </div>
@@ -106,6 +130,7 @@ let hasFailed = false;
 /** Makes the page ready for the next user. Without a customer nobody's name stands in it. */
 function startSignIn(): void {
   const customer = customerSelect.getSelectedCustomer();
+  if (singleSignOn.current?.customer !== customer) singleSignOn.current = undefined;
   idleTimeout.stop();
   currentCase.close();
   signedIn.forget();
@@ -126,25 +151,66 @@ function enter(startPage: StartPage): void {
   pageFramework.goToLeft(`#${startPage}`);
 }
 
+/** The user of a single sign-on, as long as that lasts. */
+function enteredCredentials(): Credentials {
+  const { customer, userName, password } = loginPage.record;
+  const { current } = singleSignOn;
+  return current ? signedOnUser(customer, current.userName) : { customer, userName, password };
+}
+
 async function signIn(): Promise<void> {
   const uncover = cover();
-  const { userName, password } = loginPage.record;
-  const credentials = { customer: customers.getSelected(), userName, password };
+  const credentials = enteredCredentials();
   try {
     const startPage = await handleSignIn(credentials, confirm, hasFailed);
     if (startPage === 'login') startSignIn();
     else if (startPage) enter(startPage);
   } catch (error) {
     hasFailed = true;
+    void endIfRefused(error).catch(log);
     void showError(error);
   } finally {
     uncover();
   }
 }
 
+let signOnWindow: SignOnWindow | undefined;
+
+/** Nothing covers the page meanwhile: the sign-on page may never answer, and another tap opens it anew. */
+async function signOn(current: SignOn): Promise<void> {
+  signOnWindow?.close();
+  const opened = handleSSOSignIn(current);
+  signOnWindow = opened;
+  const isStillHere = pageFramework.thisVisit();
+  const result = await opened.result;
+  if (signOnWindow === opened) signOnWindow = undefined;
+  if (result === undefined) return;
+  const accepted = await takeSignOn(current, result);
+  if (!isStillHere()) return;
+  singleSignOn.current = accepted;
+  await signIn();
+}
+
 function submit(event: Event): void {
   event.preventDefault();
-  void signIn();
+  const { current } = singleSignOn;
+  void (current && !isRunning(current) ? tryCatch(() => signOn(current)) : signIn());
+}
+
+/** Shows how the customer's users sign in. Whose sign-on still lasts gets in at once where `isAtOnce`. */
+async function checkIsSSOEnabled(customer: string, isAtOnce: boolean): Promise<void> {
+  const isStillHere = pageFramework.thisVisit();
+  const show = (current: SignOn | undefined) => {
+    if (!isStillHere() || signOnWindow) return false;
+    singleSignOn.current = current;
+    loginPage.draw();
+    return true;
+  };
+  show(await readSignOn(customer));
+  if (!show(await loginSSO(customer))) return;
+  showCustomerLogo();
+  const { current } = singleSignOn;
+  if (isAtOnce && current && isRunning(current)) await signIn();
 }
 
 /** Ends the user's work, and says why. Everything that lies over the pages belongs to it. */
@@ -171,8 +237,18 @@ export const loginPage: Page<SignIn> = page({
   id: 'login',
   record: { customer: '', preferences: '', userName: '', password: '', isPasswordShown: false },
   view,
-  arrive: startSignIn,
-  leave: cancelSignIn,
+  arrive() {
+    // Whoever reads why he is here again, or has broken off the loading of his cases, decides himself what comes next.
+    const isAtOnce = !isDialogOpen() && pageFramework.currentPage !== 'loadingCaseFromTheServer';
+    startSignIn();
+    const { customer } = loginPage.record;
+    if (customer) checkIsSSOEnabled(customer, isAtOnce).catch(log);
+  },
+  leave() {
+    cancelSignIn();
+    signOnWindow?.close();
+    signOnWindow = undefined;
+  },
 });
 
 /** Begins with the name of whoever signed in last. */

@@ -6,18 +6,10 @@ import { showLabels } from '../../bl/session/languages.ts';
 import { parallelDownload } from '../../bl/session/signInPreferences.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { setUp } from '../../database/session/setUp.ts';
-import { localEntries } from '../../platform/localStorage.ts';
 import { setupCommonHandlers } from '../commonHandlers.ts';
+import { showCustomerLogo } from '../customerLogo.ts';
 import { screens } from '../screens.ts';
 import { loginPage, showLatestUser } from '../session/login.ts';
-
-/** The customer's own logo, stored as base64 when the customer has one, takes the place of ours. */
-function showCustomerLogo(): void {
-  const logo = localEntries.getItem('logo');
-  const { style } = document.documentElement;
-  if (logo) style.setProperty('--trelvo-logo', `url("data:image/png;base64,${logo}")`);
-  else style.removeProperty('--trelvo-logo');
-}
 
 /** Every start begins with today's cases; the next sign-in on line then refreshes what is stored. */
 function setCaseViewRangeDefault(): void {

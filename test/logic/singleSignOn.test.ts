@@ -1,0 +1,57 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { signedOnUser } from '../../src/bl/session/credentials.ts';
+import { idleTimeout } from '../../src/bl/session/idleTimeout.ts';
+import { verifier } from '../../src/bl/session/offLine.ts';
+import { readSignOn, takeSignOn } from '../../src/bl/session/singleSignOn.ts';
+import { customers } from '../../src/database/session/customers.ts';
+import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
+import { startDatabases } from '../../src/database/start.ts';
+
+vi.mock(import('../../src/core/buildSettings.ts'), async (load) => {
+  const { buildSettings } = await load();
+  return { buildSettings: { ...buildSettings, singleSignOnPlaceholder: 'signedon' } };
+});
+
+const claim = 'http://schemas.xmlsoap.org/ws/2005/05/identity/claims/name';
+const summit = { customer: 'summit', address: 'https://id.example/?a=1', userName: '', endsAt: 0 };
+
+beforeEach(async () => {
+  await startDatabases();
+  await customers.saveCustomerSSO('summit', summit.address, 1800);
+  setUp.set(defaultPreferences);
+});
+
+const take = (name: string, times: object = {}) =>
+  takeSignOn(summit, { Attributes: { [claim]: [name] }, ...times });
+
+test.each([
+  [{ AuthnInstant: 1000, Expire: 4600 }, 3600],
+  [{ AuthnInstant: 4600, Expire: 1000 }, 1800],
+  [{ AuthnInstant: 'now' }, 1800],
+  [{}, 1800],
+])('the times %j give a sign-on of %i s', async (times, seconds) => {
+  const { endsAt, userName } = await take('rep7@summit.example', times);
+  expect([userName, Math.round((endsAt - Date.now()) / 1000)]).toEqual(['rep7', seconds]);
+  expect(idleTimeout.timeout).toBe(seconds * 1000);
+  expect(await readSignOn('summit')).toMatchObject({ userName: 'rep7', address: summit.address });
+});
+
+test('a page that names nobody signs nobody in', async () => {
+  await expect(take('')).rejects.toMatchObject({ number: 2104 });
+  await expect(takeSignOn(summit, { Attributes: null })).rejects.toMatchObject({ number: 2104 });
+});
+
+test('2102: in off-line mode only whoever has signed on before gets in', async () => {
+  setUp.change({ appMode: 'offLine' });
+  await expect(take('rep8')).rejects.toMatchObject({ number: 2102 });
+  setUp.change({ appMode: 'onLine' });
+  await take('rep8');
+  setUp.change({ appMode: 'offLine' });
+  expect(await take('rep8')).toMatchObject({ userName: 'rep8' });
+});
+
+test('what is typed never passes for a sign-on', () => {
+  verifier.store(signedOnUser('summit', 'rep7'));
+  expect(verifier.matches(signedOnUser('summit', 'rep7'))).toBe(true);
+  expect(verifier.matches({ customer: 'summit', userName: 'rep7', password: 'signedon' })).toBe(false);
+});

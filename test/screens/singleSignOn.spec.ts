@@ -1,0 +1,161 @@
+/** Customers whose users sign in on a page of their own identity provider, which opens in another window. */
+import type { BrowserContext, Page } from '@playwright/test';
+import {
+  answer,
+  type CompanyControl,
+  chooseCustomer,
+  dialog,
+  expect,
+  expectHomeAfterDownload,
+  expectPage,
+  openApp,
+  test,
+} from './fixtures.ts';
+
+/** From which the app takes results. The sample company answers there. */
+const provider = 'http://127.0.0.1:4041';
+const signOnPage = `${provider}/signOn?customer=summit`;
+
+test.beforeEach(async ({ context, company, baseURL }) => {
+  await context.route(`${provider}/**`, async (route) => {
+    const { pathname, search } = new URL(route.request().url());
+    await route.fulfill({ response: await route.fetch({ url: `${baseURL}${pathname}${search}` }) });
+  });
+  await company.reply({
+    service: 'checkCustomerSSO',
+    times: 100,
+    body: { SSOEnabled: true, ssoLoginURL: signOnPage, base64String: null },
+  });
+});
+
+async function openSummit(page: Page): Promise<void> {
+  await openApp(page);
+  await chooseCustomer(page, 'summit');
+  await expect(page.locator('#txtPassword')).toBeHidden();
+}
+
+async function openSignOnPage(page: Page, context: BrowserContext): Promise<Page> {
+  const [opened] = await Promise.all([
+    context.waitForEvent('page'),
+    page.getByRole('button', { name: 'Sign In' }).click(),
+  ]);
+  return opened;
+}
+
+async function signOn(page: Page, context: BrowserContext): Promise<void> {
+  await (await openSignOnPage(page, context)).getByRole('link', { name: 'rep7' }).click();
+  await expectHomeAfterDownload(page);
+}
+
+const countLogins = async (company: CompanyControl) => (await company.requests('loginSAML')).length;
+
+test('a sign-on lets its user in until it ends, also without a network', async ({
+  page,
+  context,
+  company,
+}) => {
+  // Rules that no sign-on page keeps.
+  await company.change('settings', { useStrongPassword: true });
+  await openSummit(page);
+  await signOn(page, context);
+  await expect.poll(() => context.pages().length).toBe(1);
+
+  // The app signs the user in by itself after a start.
+  await openApp(page);
+  await expectPage(page, 'home');
+
+  await page.clock.install();
+  await context.setOffline(true);
+  await page.clock.runFor(5000);
+  await expect(dialog(page)).toContainText('2097');
+  await answer(page, 'OK');
+  const button = page.getByRole('button', { name: 'Sign In' });
+  await button.click();
+  await expect(dialog(page)).toContainText('2034');
+  await answer(page, 'OK');
+  await expectPage(page, 'home');
+
+  await page.clock.runFor(2 * 3_600_000);
+  await expectPage(page, 'login');
+  await answer(page, 'OK');
+  await button.click();
+  await expect(dialog(page)).toContainText('2102');
+  expect(context.pages()).toHaveLength(1);
+});
+
+test('a window that is closed, that never answers, or that answers for another customer signs nobody in', async ({
+  page,
+  context,
+  company,
+}) => {
+  await openSummit(page);
+  await (await openSignOnPage(page, context)).close();
+  const silent = await openSignOnPage(page, context);
+  const second = await openSignOnPage(page, context);
+  await expect.poll(() => silent.isClosed()).toBe(true);
+
+  // Any window can send such a message.
+  await page.evaluate(() => {
+    const type = 'http://schemas.xmlsoap.org/ws/2005/05/identity/claims/name';
+    window.postMessage({ Attributes: { [type]: ['rep7@x.example'] } }, '*');
+  });
+  await page.locator('#linkToCustomer').click();
+  await expectPage(page, 'customerSelect');
+  await expect.poll(() => second.isClosed()).toBe(true);
+  await page.locator('#customerSelect .back').click();
+  await expectPage(page, 'login');
+  expect(await countLogins(company)).toBe(0);
+});
+
+test('a refused user signs on anew; a server that is silent refuses nobody', async ({
+  page,
+  context,
+  company,
+}) => {
+  await openSummit(page);
+  await signOn(page, context);
+  await company.reply({ service: 'loginSAML', times: 6, body: null });
+  await openApp(page);
+  await expect(dialog(page)).toContainText('2104');
+  await answer(page, 'OK');
+  await page.locator('#btnSetUp').click();
+  await expectPage(page, 'setUp');
+  const before = await countLogins(company);
+  await page.locator('#setUp .back').click();
+  await expectPage(page, 'login');
+  await signOn(page, context);
+  expect(await countLogins(company)).toBe(before + 1);
+
+  await company.reply({ service: 'loginSAML', times: 6, drop: true });
+  await openApp(page);
+  await expect(dialog(page)).toContainText('2034');
+  await answer(page, 'Cancel');
+  await page.getByRole('button', { name: 'Sign In' }).click();
+  await expectPage(page, 'home');
+  expect(context.pages()).toHaveLength(1);
+});
+
+test('after Log out the app opens no page by itself, and lets nobody in', async ({
+  page,
+  context,
+  company,
+}) => {
+  await openSummit(page);
+  await signOn(page, context);
+  const [signedOut] = await Promise.all([
+    context.waitForEvent('page'),
+    page.getByRole('button', { name: 'Log out' }).click(),
+  ]);
+  await expect(signedOut).toHaveTitle('Signed out');
+  await expectPage(page, 'login');
+  const before = await countLogins(company);
+  await expect.poll(() => context.pages().length).toBe(1);
+  expect(await countLogins(company)).toBe(before);
+});
+
+test('a blocked window is told of', async ({ page }) => {
+  await page.addInitScript(() => (window.open = () => null));
+  await openSummit(page);
+  await page.getByRole('button', { name: 'Sign In' }).click();
+  await expect(dialog(page)).toContainText('Allow pop-ups');
+});

@@ -21,6 +21,8 @@ let starting = false;
 let navigations = 0;
 let waiting: (() => void) | undefined;
 let finishSlide: (() => void) | undefined;
+/** By page: the button that led on from it. */
+const lastPressed = new Map<string, HTMLElement>();
 
 function pageElement(page: string): HTMLElement {
   const element = document.getElementById(page);
@@ -39,10 +41,20 @@ function raise(phase: Phase, page: string, direction: Direction): void {
   }
 }
 
+/** Whoever goes by keys or by ear comes back to where he was. A text field would open a phone's keyboard. */
+function focusPage(page: HTMLElement, isReturn: boolean): void {
+  page.focus({ preventScroll: true });
+  if (isReturn) lastPressed.get(page.id)?.focus({ preventScroll: true });
+}
+
 function slide(from: string, to: string, back: boolean): void {
   const leaving = pageElement(from);
   const coming = pageElement(to);
   const classes = back ? ['slide-out-back', 'slide-in-back'] : ['slide-out', 'slide-in'];
+  const { activeElement } = document;
+  if (activeElement instanceof HTMLButtonElement && leaving.contains(activeElement)) {
+    lastPressed.set(from, activeElement);
+  }
   leaving.classList.remove('current');
   leaving.inert = true;
   coming.inert = false;
@@ -62,7 +74,7 @@ function slide(from: string, to: string, back: boolean): void {
     leaving.classList.remove('leaving', ...classes);
     coming.classList.remove(...classes);
     // Not when the user has been quick and is in one of its fields.
-    if (!coming.contains(document.activeElement)) coming.focus({ preventScroll: true });
+    if (!coming.contains(document.activeElement)) focusPage(coming, back);
     raise('end', from, 'out');
     raise('end', to, 'in');
   };

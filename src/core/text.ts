@@ -35,6 +35,12 @@ export function number_to_currency(value: unknown): string {
   return `${number < 0 ? '-' : ''}${amount.format(Number.isFinite(number) ? Math.abs(number) : 0)}`;
 }
 
+/** The beginning of a note in one line. Where letters are left out, the user must see it: "28 and 3" is another size. */
+export function beginningOf(note: string, length = 26): string {
+  const line = note.replace(/\s+/g, ' ').trim();
+  return line.length > length ? `${line.slice(0, length)}\u2026` : line;
+}
+
 /** RFID numbers are longer than a number can hold exactly. What is not a decimal integer stays as it is. */
 export function decimalTohexdecimal<Text extends string | null | undefined>(text: Text): Text | string {
   return text && /^\d+$/.test(text) ? BigInt(text).toString(16) : text;

@@ -35,6 +35,8 @@ export interface Page<Shown = unknown> {
   setUp(pages: HTMLElement): void;
 }
 
+const focusable = 'button, input, select, textarea, a[href]';
+
 export function page<Shown extends object>(description: Description<Shown>): Page<Shown> {
   const { id, record, view, arrive, shown, leave, isEntering } = description;
   let element: HTMLElement | undefined;
@@ -46,6 +48,11 @@ export function page<Shown extends object>(description: Description<Shown>): Pag
     // The page takes the focus when it comes in, and a screen reader then says its title.
     const title = element.querySelector('h1');
     if (title) title.id = `${id}_title`;
+    // What holds nothing to press can be scrolled by keys only once it has the focus itself.
+    for (const content of element.querySelectorAll<HTMLElement>('.content')) {
+      if (content.querySelector(focusable)) content.removeAttribute('tabindex');
+      else content.tabIndex = 0;
+    }
   }
 
   return {

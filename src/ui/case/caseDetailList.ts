@@ -25,14 +25,19 @@ import { saveOpenCase } from './saveOpenCase.ts';
 interface Marks {
   readonly locked: ReadonlySet<CaseField>;
   readonly missing: readonly UsageAnswer[];
+  readonly isAskedFor: boolean;
 }
 
+/** The words that ask for the row's value, while it is missing and required. */
+const requestOf = ({ isRequired }: CaseRow, { record }: OpenCase) =>
+  typeof isRequired === 'string' ? requestFor(record, isRequired) : undefined;
+
 /** What is due stands in the place of a value that is not there. */
-function drawValue(row: CaseRow, openCase: OpenCase, summary: CaseSummary, { missing }: Marks): unknown {
-  const { isRequired, usageAnswer } = row;
-  const request = typeof isRequired === 'string' ? requestFor(openCase.record, isRequired) : undefined;
-  if (request) return html`<span class="due">${request}</span>`;
-  if (usageAnswer && missing.includes(usageAnswer)) {
+function drawValue(row: CaseRow, openCase: OpenCase, summary: CaseSummary, marks: Marks): unknown {
+  const { usageAnswer } = row;
+  const request = requestOf(row, openCase);
+  if (request && marks.isAskedFor) return html`<span class="due">${request}</span>`;
+  if (usageAnswer && marks.missing.includes(usageAnswer)) {
     return html`<span class="dueForUsage">${label('lbl_Required_Usage')}</span>`;
   }
   return row.value(openCase, summary);
@@ -44,7 +49,9 @@ function drawRow(row: CaseRow, openCase: OpenCase, summary: CaseSummary, marks: 
   const text = typeof name === 'string' ? classLabel(name) : html`<span>${name(openCase)}</span>`;
   const parts = {
     id,
-    name: isRequired ? html`<span class="required">${text}</span>` : text,
+    name: isRequired
+      ? html`<span class=${requestOf(row, openCase) ? 'required missing' : 'required'}>${text}</span>`
+      : text,
     value: drawValue(row, openCase, summary, marks),
     ...(valueId && { valueId }),
   };
@@ -61,10 +68,13 @@ interface CaseDetail {
   readonly summary: CaseSummary;
   /** A save that takes long uncovers the page; a second one must not begin then. */
   readonly isSaving: boolean;
+  /** The user has tried to save the case: what is missing is asked for in words. */
+  readonly isAskedFor: boolean;
 }
 
 async function saving(openCase: OpenCase, save: (openCase: OpenCase) => Promise<void>): Promise<void> {
-  caseDetailListPage.change({ isSaving: true });
+  caseDetailListPage.change({ isSaving: true, isAskedFor: true });
+  document.querySelector('#caseDetailList .due')?.scrollIntoView({ block: 'center' });
   await tryCatch(() => save(openCase));
   caseDetailListPage.change({ isSaving: false });
 }
@@ -84,11 +94,12 @@ function availabilityButton(openCase: OpenCase, { summary, isSaving }: CaseDetai
 }
 
 function body(openCase: OpenCase, record: CaseDetail): TemplateResult {
-  const { summary, isSaving } = record;
+  const { summary, isSaving, isAskedFor } = record;
   const marks = {
     locked: lockedFields(openCase),
     // A new case has nothing to record usage for.
     missing: isNewCase(openCase) ? [] : missingForUsage(openCase),
+    isAskedFor,
   };
   return html`
     <div class="caseBar">
@@ -115,7 +126,7 @@ function body(openCase: OpenCase, record: CaseDetail): TemplateResult {
 
 export const caseDetailListPage = casePage<CaseDetail>({
   id: 'caseDetailList',
-  record: { summary: noSummary, isSaving: false },
+  record: { summary: noSummary, isSaving: false, isAskedFor: false },
   title: 'caseIdHeader',
   backId: 'btnCaseDetailListBack',
   backText: 'cancelCustom',

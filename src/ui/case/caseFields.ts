@@ -13,6 +13,7 @@ import { app } from '../../bl/settings/app.ts';
 import { showDate, showTime } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { label } from '../../core/labels.ts';
+import { beginningOf } from '../../core/text.ts';
 import { openPricing } from '../pricing/openPricing.ts';
 import { openUsage } from '../usage/openUsage.ts';
 import { openCasePhotos } from './casePhotos.ts';
@@ -196,7 +197,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       id: 'caseDetailListNotes',
       name: 'a_notes',
       valueId: 'lblCaseDetailListNotes',
-      value: ({ record }) => record.notes.slice(0, 26),
+      value: ({ record }) => beginningOf(record.notes),
       opens: '#caseDetailList_notes',
     },
     {

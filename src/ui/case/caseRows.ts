@@ -58,19 +58,27 @@ function caseRow(one: RowCase, { from, isByDay }: Shown): TemplateResult {
   return html`<li>
     <button class=${noSave ? 'case unsent' : 'case'} type="button" data-case=${id}
       @click=${() => openCaseDetail({ caseId: id, from })}>
-      <span class="time">${unpackDate(procDateTime)?.format(i18nTimeFormat())}</span>
-      <span class="number">
-        ${classLabel('lbl_case_number')} ${id}${manufacturerCaseNamedValue ? ` / ${manufacturerCaseNamedValue}` : nothing}${noSave}
-        <span class="patient">${patientPart(one)}</span>
+      <span class="spread first">
+        <span class="time">${unpackDate(procDateTime)?.format(i18nTimeFormat())}</span>
+        <span class="number">
+          <span class="spoken">${label('lbl_case_number')}</span>
+          ${id}${manufacturerCaseNamedValue ? ` / ${manufacturerCaseNamedValue}` : nothing}${noSave}
+          <span class="patient">${patientPart(one)}</span>
+        </span>
       </span>
-      ${isByDay ? nothing : html`<span class="date">${dayText(procDateTime)}</span>`}
-      <span class="hospital">${nameOrUnknown(one.hospitalName)}</span>
-      <span class="quiet">${nameOrUnknown(one.physicianName)}</span>
-      <span class="quiet">${character_limiter_ellipsis(one.procedure, 18)}</span>
-      <span class="branch">${one.branchName}</span>
-      <span class="marks">
-        ${caseStatus(one.caseStatusID)} ${usageMark(one)}
-        ${hasPO(one.po ?? null) ? html`<span class="mark">${classLabel('lbl_po')}</span>` : nothing}
+      ${isByDay ? nothing : html`<span class="spread date">${dayText(procDateTime)}</span>`}
+      <span class="spread">
+        <span class="hospital">${nameOrUnknown(one.hospitalName)}</span>
+        ${caseStatus(one.caseStatusID)}
+      </span>
+      <span class="spread quiet">${nameOrUnknown(one.physicianName)} \u00B7 ${character_limiter_ellipsis(one.procedure, 18)}</span>
+      <span class="spread">
+        <span class="branch">${one.branchName}</span>
+        <span class="marks">
+          ${noSave ? html`<span class="mark warn">${label('lbl_not_sent_yet')}</span>` : nothing}
+          ${usageMark(one)}
+          ${hasPO(one.po ?? null) ? html`<span class="mark">${classLabel('lbl_po')}</span>` : nothing}
+        </span>
       </span>
     </button>
   </li>`;

@@ -125,7 +125,7 @@ export async function showViewerFull(url: string, buttons: readonly ViewerButton
       <div class="viewerBar">
         ${tool('Zoom in', icons.zoomIn, () => zoomBy(view, step))}
         ${tool('Zoom out', icons.zoomOut, () => zoomBy(view, 1 / step))}
-        ${tool('Actual size', '1:1', () => zoomBy(view, 1 / (fittingScale(size, room(), view.turns) * view.zoom)))}
+        ${tool('Actual size (1:1)', '1:1', () => zoomBy(view, 1 / (fittingScale(size, room(), view.turns) * view.zoom)))}
         ${tool('Reset', icons.wholePicture, () => wholePicture)}
         ${tool('Rotate left', icons.turnLeft, () => turnBy(view, -1))}
         ${tool('Rotate right', icons.turnRight, () => turnBy(view, 1))}

@@ -100,11 +100,18 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
     return html`<li>
       <button class="case" type="button" aria-expanded=${isOpen}
         @click=${() => self.change({ openRow: isOpen ? undefined : row, po: '' })}>
-        <span class="number">${caseText(row)}${isByOrder ? html`, <span class="company">${row.companyName}</span>` : nothing}</span>
-        <span class="hospital">${character_limiter_ellipsis(row.hospitalName, 20)}</span>
-        ${isByOrder ? nothing : html`<span class="quiet">${row.currencyCodes} ${row.dollarValue}</span>`}
+        <span class="spread first">
+          <span class="number">${caseText(row)}${isByOrder ? html`, <span class="company">${row.companyName}</span>` : nothing}</span>
+        </span>
+        <span class="spread">
+          <span class="hospital">${character_limiter_ellipsis(row.hospitalName, 20)}</span>
+          <span class="date">${row.surgeryDay}</span>
+        </span>
+        <span class="spread">
+          <span class="quiet">${isByOrder ? nothing : `${row.currencyCodes} ${row.dollarValue}`}</span>
+          ${caseStatus(row.statusId)}
+        </span>
         <span class="branch">${row.branchName}</span>
-        <span class="marks"><span class="date">${row.surgeryDay}</span>${caseStatus(row.statusId)}</span>
       </button>
       ${isOpen ? entry(row, po) : nothing}
     </li>`;

@@ -43,21 +43,29 @@ function row([id, name, countsId]: (typeof localDataRows)[number], progress: Rea
   </li>`;
 }
 
+const allLists = localDataRows.map(([id]) => id);
+
 const leadingNumber = (count: Count | undefined) => Number.parseInt(String(count), 10) || 0;
 
-/** What is still to come, in lists and in entries. What the device had before counts for nothing. */
+/**
+ * What is still to come, in lists and in entries. What the device had before counts for nothing, and what has come since
+ * goes on counting.
+ */
 function whatIsLeft({ marked, isDownloading, get }: typeof downloadList) {
   if (marked.length === 0) return html`<p></p>`;
-  const left = marked.map(get);
-  if (!isDownloading && left.some(({ state }) => state === 'failed')) {
+  if (!isDownloading && marked.map(get).some(({ state }) => state === 'failed')) {
     return html`<p class="failed">${message('msgListsNotLoaded', marked.length)}</p>`;
   }
   const sum = (counts: readonly (Count | undefined)[]) =>
     counts
       .reduce<number>((all, count) => all + leadingNumber(count), 0)
       .toLocaleString(appLanguage() || 'en');
-  const loaded = sum(left.filter(({ state }) => state === 'running').map(({ local }) => local));
-  return html`<p>${message('msgListsLeft', marked.length, loaded, sum(left.map(({ total }) => total)))}</p>`;
+  const wanted = allLists.map(get).filter(({ isMarked, state }) => isMarked || state === 'done');
+  const loaded = wanted.map(({ state, local, total }) => {
+    if (state === 'done') return total;
+    return state === 'running' ? local : 0;
+  });
+  return html`<p>${message('msgListsLeft', marked.length, sum(loaded), sum(wanted.map(({ total }) => total)))}</p>`;
 }
 
 const view = ({ lists }: LocalData) => html`
@@ -135,8 +143,6 @@ function leave(): void {
   if (backTarget) pageFramework.goToRight(`#${backTarget}`);
   else pageFramework.goBack();
 }
-
-const allLists = localDataRows.map(([id]) => id);
 
 function unmarkAll(): void {
   if (!downloadList.isDownloading) downloadList.change(allLists, { isMarked: false, state: 'idle' });

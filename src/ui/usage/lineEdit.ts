@@ -10,7 +10,7 @@ import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { decimalTohexdecimal } from '../../core/text.ts';
+import { beginningOf, decimalTohexdecimal } from '../../core/text.ts';
 import { replenShippingMethods } from '../../database/lists/replenShippingMethods.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';
@@ -142,7 +142,7 @@ export const lineEditPage: CasePage<LineEditPage> = casePage<LineEditPage>({
           ${tapRow({
             id: 'lnkUsageNotes',
             name: classLabel('lbl_notes'),
-            value: notes.slice(0, 26).replaceAll('\n', ' '),
+            value: beginningOf(notes),
             valueId: 'lblUsageNotes',
             kind: 'next',
             onTap: () => pageFramework.goToLeft('#caseDetailList_usage_addItems_catalog_notes'),

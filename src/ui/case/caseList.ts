@@ -17,13 +17,15 @@ import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import type { ListedCase } from '../../database/case/caseList.ts';
+import type { SortKey } from '../../database/case/caseViewSort.ts';
 import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
 import { icons } from '../icons.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel } from '../rows.ts';
 import { setPullActions, withPullStrips } from '../scrollLists.ts';
 import { showSyncNotices } from '../sync/syncNotices.ts';
-import { caseRows, showDay } from './caseRows.ts';
+import { type CasePlace, findPlace, showCase, showDay } from './casePlace.ts';
+import { caseRows } from './caseRows.ts';
 import { postACase } from './postACase.ts';
 import { repLine } from './repLine.ts';
 
@@ -32,7 +34,7 @@ const wrapper = 'caseViewScrollWrapper';
 interface CaseList {
   /** Nothing until they have been read. */
   cases: readonly ListedCase[] | undefined;
-  isByDay: boolean;
+  sortBy: SortKey;
   /** Without days the list holds every case on the device. */
   days: CaseWindow | undefined;
   /** What the cases on the page were searched for. */
@@ -45,6 +47,14 @@ interface CaseList {
   /** To which the page scrolls when it comes in next; packed. Without one it is as the user left it. */
   dayToShow: string | undefined;
 }
+
+/** The row on top and the list in which it stood, when the user left the page. */
+let left: { readonly list: string; readonly place: CasePlace | undefined } | undefined;
+
+/** Where the user was before a search. */
+let beforeSearch: CasePlace | undefined;
+
+const isByDay = ({ sortBy }: Pick<CaseList, 'sortBy'>) => sortBy === 'C_procDateTime';
 
 const dayText = (day: CaseWindow['start'] | undefined) => day?.format('ddd, MMM DD');
 
@@ -61,10 +71,10 @@ const searchRow = (searchText: string) => html`
 const searched = (search: string, days: CaseWindow | undefined) => html`
   <p class="searchInput">
     <span>“${search}”</span>
-    <button class="plain" type="button" @click=${() => getCaseHeaders('', days)}>${label('btnSearchCancel')}</button>
+    <button class="plain" type="button" @click=${() => giveUpSearch(days)}>${label('btnSearchCancel')}</button>
   </p>`;
 
-const view = ({ cases, isByDay, days, search, viewBy, isSearching, searchText }: CaseList) => html`
+const view = ({ cases, sortBy, days, search, viewBy, isSearching, searchText }: CaseList) => html`
   ${pageHeader({
     title: classLabel('lbl_case_view'),
     back: { id: 'btnCaseViewBack', onTap: () => pageFramework.goToRight('#home') },
@@ -78,7 +88,7 @@ const view = ({ cases, isByDay, days, search, viewBy, isSearching, searchText }:
   </div>
   ${isSearching ? searchRow(searchText) : search ? searched(search, days) : nothing}
   <div id=${wrapper} class="content caseList">
-    ${cases && withPullStrips(wrapper, caseRows(cases, { from: 'list', isByDay }))}
+    ${cases && withPullStrips(wrapper, caseRows(cases, { from: 'list', isByDay: isByDay({ sortBy }) }))}
   </div>
   <footer class="tools">
     <button id="jumpToToday" type="button" @click=${showToday}>${label('lbl_jumpToToday')}</button>
@@ -106,7 +116,7 @@ async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
   const { sortBy, viewBy } = choice;
   caseListPage.change({
     cases,
-    isByDay: sortBy === 'C_procDateTime',
+    sortBy,
     days,
     // That view has no search.
     search: viewBy === 'scheduled' ? '' : filter,
@@ -115,6 +125,21 @@ async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
 }
 
 const toTop = () => document.getElementById(wrapper)?.scrollTo({ top: 0 });
+
+/** A range or another order begins at its first row, all cases by day at today. */
+async function toStart(): Promise<void> {
+  const { days } = caseListPage.record;
+  if (!days && isByDay(caseListPage.record)) await showDay(packDate(new Date(), 'day'));
+  else toTop();
+}
+
+async function toPlace(place: CasePlace | undefined): Promise<void> {
+  const { cases = [] } = caseListPage.record;
+  if (place) await showCase(cases, isByDay(caseListPage.record), place);
+}
+
+/** Whose cases are listed, of which days, and in what order. */
+const nameList = ({ sortBy, viewBy, days }: CaseList) => [sortBy, viewBy, days?.start, days?.end].join('|');
 
 /** Lists other days than those on the page. */
 async function showDays(days: CaseWindow | undefined): Promise<void> {
@@ -125,13 +150,25 @@ async function showDays(days: CaseWindow | undefined): Promise<void> {
 const showToday = () => showDays(today());
 
 async function arrive(): Promise<void> {
-  const from = pageFramework.currentPage;
   // They may be another user's. The user comes to see today's cases, or the next ones; earlier ones lie above.
-  if (from === 'home') caseListPage.change({ cases: undefined, dayToShow: packDate(new Date(), 'day') });
-  const { dayToShow } = caseListPage.record;
-  await getCaseHeaders('', from === 'caseViewCalendar' ? caseListPage.record.days : undefined);
-  if (dayToShow) await showDay(dayToShow);
-  caseListPage.change({ dayToShow: undefined });
+  if (pageFramework.currentPage === 'home') {
+    caseListPage.change({ cases: undefined, dayToShow: packDate(new Date(), 'day') });
+  }
+  const { dayToShow, search, days } = caseListPage.record;
+  if (dayToShow) {
+    await getCaseHeaders();
+    await showDay(dayToShow);
+    caseListPage.change({ dayToShow: undefined });
+    return;
+  }
+  await getCaseHeaders(search, days);
+  if (left?.list === nameList(caseListPage.record)) await toPlace(left.place);
+  else await toStart();
+}
+
+function leave(): void {
+  left = { list: nameList(caseListPage.record), place: findPlace() };
+  closeSearch();
 }
 
 function toggleSearch(): void {
@@ -145,10 +182,16 @@ function closeSearch(): void {
 
 async function submitSearch(event: Event): Promise<void> {
   event.preventDefault();
-  const { searchText, days } = caseListPage.record;
+  const { searchText, search, days } = caseListPage.record;
+  if (search === '') beforeSearch = findPlace();
   await getCaseHeaders(searchText, allOrDays(days));
   closeSearch();
   toTop();
+}
+
+async function giveUpSearch(days: CaseWindow | undefined): Promise<void> {
+  await getCaseHeaders('', days);
+  await toPlace(beforeSearch);
 }
 
 function openDateRange(): void {
@@ -156,8 +199,14 @@ function openDateRange(): void {
   else void errorAlert(1024, message('msgErrorNotAvailableOffline'));
 }
 
-/** Shows what the device has now, for the days that the page shows by then. */
-export const showRefreshed = () => getCaseHeaders('', allOrDays(caseListPage.record.days));
+/** Shows what the device has now, for the days that the page shows by then. No row leads to a case that has gone. */
+export async function showRefreshed(): Promise<void> {
+  if (pageFramework.currentPage !== caseListPage.id) return;
+  const { search, days } = caseListPage.record;
+  const place = findPlace();
+  await getCaseHeaders(search, allOrDays(days));
+  await toPlace(place);
+}
 
 async function refresh(): Promise<void> {
   if (!isOnline()) {
@@ -181,7 +230,7 @@ export const caseListPage: Page<CaseList> = page({
   id: 'caseView',
   record: {
     cases: undefined,
-    isByDay: true,
+    sortBy: 'C_procDateTime',
     days: undefined,
     search: '',
     viewBy: '',
@@ -191,5 +240,5 @@ export const caseListPage: Page<CaseList> = page({
   },
   view,
   arrive,
-  leave: closeSearch,
+  leave,
 });

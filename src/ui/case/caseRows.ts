@@ -97,9 +97,11 @@ function byDay(cases: readonly RowCase[]): RowCase[][] {
   return days;
 }
 
-/** Some rows at a time, so that the finger never waits for a whole day of a large company. */
+/** How many rows are drawn at a time, so that the finger never waits for a whole day of a large company. */
+export const partSize = 5;
+
 const rowsOf = (cases: readonly RowCase[], shown: Shown) =>
-  inParts(cases, 5).map((part) => {
+  inParts(cases, partSize).map((part) => {
     const draw = () => part.map((one) => caseRow(one, shown));
     return html`<ul class="list cases" ${inSight(part.length, draw)}></ul>`;
   });
@@ -110,16 +112,9 @@ function dayRows(day: readonly RowCase[], shown: Shown): TemplateResult {
     ${rowsOf(day, shown)}`;
 }
 
-/** Scrolls to the cases of that day (packed) or, if it has none, of the next that has some. */
-export async function showDay(day: string): Promise<void> {
-  const sections = [...document.querySelectorAll<HTMLElement>('.current [data-day]')];
-  const section = sections.find(({ dataset }) => (dataset.day ?? '') >= day);
-  // The days before it get their true heights only now that they come into sight, part by part.
-  for (let frame = 0; frame < 12 && section; frame++) {
-    section.scrollIntoView();
-    await new Promise(requestAnimationFrame);
-  }
-}
+/** Days, or many cases at a time where they are in another order. */
+export const inSections = (cases: readonly RowCase[], isDays: boolean): readonly (readonly RowCase[])[] =>
+  isDays ? byDay(cases) : inParts(cases, 50);
 
 /** Each day stands under its heading. */
 export function caseRows(cases: readonly RowCase[], shown: Shown): TemplateResult[] {
@@ -127,11 +122,11 @@ export function caseRows(cases: readonly RowCase[], shown: Shown): TemplateResul
     return [html`<ul class="list"><li class="empty">${label('lbl_nothing_found_to_display')}</li></ul>`];
   }
   if (!shown.isByDay) {
-    return inParts(cases, 50).map(
+    return inSections(cases, false).map(
       (part) => html`<section ${inSight(part.length, () => rowsOf(part, shown))}></section>`,
     );
   }
-  return byDay(cases).map(
+  return inSections(cases, true).map(
     (day) => html`<section data-day=${dayOf(day[0] as RowCase)}
       ${inSight(day.length, () => dayRows(day, shown))}></section>`,
   );

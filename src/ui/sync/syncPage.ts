@@ -10,6 +10,7 @@ import { showError } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { showRefreshed } from '../case/caseList.ts';
 import { customerFooter } from '../customerFooter.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { settingsScr } from './localData.ts';
@@ -49,12 +50,15 @@ export function syncPage({ id, title, status, run, onSuccess, onError, leave }: 
         syncing.change({ ...progress, isDelayed: false });
         waitForNews();
       });
-      if (!isHere()) return;
+      if (!isHere()) return void showRefreshed();
       if (result.outcome === 'done') onSuccess();
       else settingsScr[result.outcome]('home');
       showSyncNotices(result);
     } catch (error) {
-      if (!isHere()) return log(error);
+      if (!isHere()) {
+        void showRefreshed();
+        return log(error);
+      }
       void showError(error);
       onError();
     }

@@ -41,11 +41,12 @@ test('a row says what there is to know of a case, and marks what the server does
     isUnsent: row.classList.contains('unsent'),
   }));
   expect(sent).toEqual({
-    text: '07:30 Case # 2101 / M-7741 - 58-F-KL Northfield &… Unknown Total knee North ✓ Usage PO',
+    text: '07:30 Case # 2101 / M-7741 - 58-F-KL Northfield &… Unknown \u00B7 Total knee North ✓ Usage PO',
     isUnsent: false,
   });
   expect(unsent?.isUnsent).toBe(true);
   expect(unsent?.text).toContain('Case # 1001 / M-7741* - 58-F-KL');
+  expect(unsent?.text).toContain('Not sent yet');
   expect(page.querySelector('.day')?.textContent).toContain('Tue, 2030-Mar-05');
   expect(drawn(caseListPage, { cases: [] }).textContent).toContain('Nothing found to display');
 });

@@ -17,10 +17,12 @@ function caseDetail(
   record: Partial<CaseRecord> = {},
   values: Partial<OpenCase> = {},
   counts: Partial<typeof summary> = {},
+  isAskedFor = false,
 ) {
   const page = drawn(caseDetailListPage, {
     openCase: sampleCase(record, values),
     summary: { ...summary, ...counts },
+    isAskedFor,
   });
   return {
     page,
@@ -39,9 +41,13 @@ test('an unsaved case says so in its header, and its Save button stands out', ()
   expect(head(caseDetail({}, { isUnsaved: true }))).toEqual(['Case # 5001 *', 'primary']);
 });
 
-test('what is missing is asked for in words', () => {
-  const { row } = caseDetail({ hospital: { id: '', name: '' } });
-  expect(row('caseDetailListHospital')).toBe('HospitalPlease select Hospital.');
+test('what is missing has a red name, and is asked for in words once the case was to be saved', () => {
+  const hospital = { id: '', name: '' };
+  const { page, row } = caseDetail({ hospital });
+  expect([...page.querySelectorAll('.missing')].map(text)).toEqual(['Hospital']);
+  expect(row('caseDetailListHospital')).toBe('Hospital');
+  const asking = caseDetail({ hospital }, {}, {}, true);
+  expect(asking.row('caseDetailListHospital')).toBe('HospitalPlease select Hospital.');
   app.userSettings.caseIdentifierEnabled = true;
   const { settings } = sampleCase();
   const wanting = { ...settings, caseIdentifierRequirementEnabled: true };

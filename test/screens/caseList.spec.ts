@@ -35,6 +35,28 @@ test("the day's cases stand there, and a few letters find one", async ({ page })
   await expect(rows(page)).toHaveCount(5);
 });
 
+test('a search, a case of it and the way back leave the list where it was; another order begins anew', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 390, height: 480 });
+  await openCaseList(page);
+  const last = rows(page).last();
+  await last.scrollIntoViewIfNeeded();
+  await search(page, '2103');
+  await rows(page).click();
+  await expectPage(page, 'caseDetailList');
+  await page.locator('#btnCaseDetailListBack').click();
+  await expectPage(page, 'caseView');
+  await expect(rows(page)).toHaveCount(1);
+  await page.locator('#caseView .searchInput').getByRole('button').click();
+  await expect(last).toBeInViewport({ ratio: 0.9 });
+
+  await page.locator('#btnCaseViewSort').click();
+  await page.locator('#H_name').check();
+  await page.locator('#backBtnSortCaseBy').click();
+  await expect(rows(page).first()).toBeInViewport({ ratio: 0.9 });
+});
+
 test('other days are reached by pulling, by keys and by a date range', async ({ page, company }) => {
   await openCaseList(page);
   const lastDay = page.locator('.dateEnd');

@@ -51,11 +51,11 @@ test('a case is posted in fourteen taps, and the next one keeps its people', asy
 
   await page.locator('#lbl_consignment').click();
   await expect(value(page, 'Physician')).toHaveText('Quist, Nnamdi');
-  await expect(value(page, 'SurgeryTime')).toHaveText('Please select Surgery Time.');
+  await expect(value(page, 'SurgeryTime')).toBeEmpty();
   // Another branch has other physicians and procedures.
   await choose(page, 'Hospital', 'Harlan Springs Memorial');
-  await expect(value(page, 'Physician')).toHaveText('Please select Physician.');
-  await expect(value(page, 'Procedure')).toHaveText('Please select Procedure.');
+  await expect(value(page, 'Physician')).toBeEmpty();
+  await expect(value(page, 'Procedure')).toBeEmpty();
   await page.locator('#btnCaseDetailListBack').click();
   await expect(dialog(page)).toContainText('Any changes will be lost');
   await answer(page, 'OK');

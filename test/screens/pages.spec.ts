@@ -85,11 +85,14 @@ test('a page begins at its top, and is as the user left it for one who returns',
   await app.evaluate(({ pages }) => pages.goToLeft('#b'));
   await arrived(page, 'b');
   await content.evaluate((element) => element.scrollTo(0, 500));
+  const button = page.locator('#b button');
+  await button.focus();
   await app.evaluate(({ pages }) => pages.goToLeft('#c'));
   await arrived(page, 'c');
   await app.evaluate(({ pages }) => pages.goToRight('#b'));
   await arrived(page, 'b');
   expect(await top()).toBe(500);
+  await expect(button).toBeFocused();
   await app.evaluate(({ pages }) => pages.goBack());
   await arrived(page, 'a');
   await app.evaluate(({ pages }) => pages.goToLeft('#b'));

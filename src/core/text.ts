@@ -38,7 +38,7 @@ export function number_to_currency(value: unknown): string {
 /** The beginning of a note in one line. Where letters are left out, the user must see it: "28 and 3" is another size. */
 export function beginningOf(note: string, length = 26): string {
   const line = note.replace(/\s+/g, ' ').trim();
-  return line.length > length ? `${line.slice(0, length)}\u2026` : line;
+  return line.length > length ? `${line.slice(0, length).trimEnd()}\u2026` : line;
 }
 
 /** RFID numbers are longer than a number can hold exactly. What is not a decimal integer stays as it is. */

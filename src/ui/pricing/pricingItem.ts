@@ -15,7 +15,7 @@ import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { decimalTohexdecimal, number_to_currency } from '../../core/text.ts';
+import { beginningOf, decimalTohexdecimal, number_to_currency } from '../../core/text.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';
 import { itemOfLine } from '../case/itemLine.ts';
@@ -142,7 +142,7 @@ function unitBlock(
       ${tapRow({
         id: `btnCaseDetailListPricingDetailNotes${suffix}`,
         name: classLabel('lbl_notes'),
-        value: unit.notes.slice(0, 26).replaceAll('\n', ' '),
+        value: beginningOf(unit.notes),
         valueId: `lblPricingUsageNotes${suffix}`,
         kind: 'next',
         onTap: () => editNotes(place, unit),

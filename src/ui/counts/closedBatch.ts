@@ -21,7 +21,7 @@ export async function askAboutClosedBatch(createdDate: string): Promise<ClosedBa
     html`<form method="dialog">
       <h2>Trelvo</h2>
       <p>${text}</p>
-      <menu>
+      <menu class="choices">
         ${buttons.map(([choice, id, key]) => html`<button id=${id} value=${choice}>${label(key)}</button>`)}
       </menu>
     </form>`,

@@ -7,7 +7,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { type CountedPlace, isCommitting } from '../../bl/counts/commits.ts';
 import { countSettings, submitCount, unknownItem } from '../../bl/counts/countEntry.ts';
 import type { EnteredTexts, ScanOutcome } from '../../bl/scans/scannedItem.ts';
-import { underOverlay } from '../../core/background.ts';
+import { cover } from '../../core/background.ts';
 import { alert, confirmDestruction, tryCatch } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
@@ -119,11 +119,15 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     submit,
   });
 
+  /** It may take longer than the pages stay covered, or than the user stays signed in. */
   async function commitCount(place: CountedPlace): Promise<void> {
-    const sending = underOverlay(() => commit(place, () => tryCatch(load)));
+    const sending = commit(place, () => tryCatch(load));
     self.draw();
-    const text = await sending;
-    await tryCatch(load);
+    const uncover = cover();
+    const text = await sending.finally(() => {
+      uncover();
+      return tryCatch(load);
+    });
     if (text) await alert(text);
   }
 

@@ -51,6 +51,9 @@ export const icons = {
   search: drawn(svg`
     <circle cx="10.500" cy="10.500" r="6.500" />
     <path d="M15.500 15.500 21 21" />`),
+  camera: drawn(svg`
+    <path d="M4 8.500h3.500L9 6h6l1.500 2.500H20V19H4z" />
+    <circle cx="12" cy="13.500" r="3.200" />`),
   addPhoto: drawn(svg`
     <path d="M4 8.500h3.500L9 6h6l1.500 2.500H20V19H4z" />
     <path d="M12 11v5M9.500 13.500h5" />`),

@@ -19,6 +19,10 @@ export interface CameraAnswer {
   readonly isRefusal?: boolean;
   /** Where it is neither that of success nor that of a refusal. */
   readonly sound?: Sound;
+  /** The other half is awaited now. Nothing is said of this one yet. */
+  readonly isHalf?: boolean;
+  /** Closes the view, for what the user should look at before the next code. */
+  readonly isLast?: boolean;
 }
 
 interface CameraScan {
@@ -66,9 +70,14 @@ export async function openCameraView({ prompt, onCode }: CameraScan): Promise<vo
     if (!answer) return;
     sightings.take(text);
     reportUse();
-    playBeside(answer.sound ?? (answer.isRefusal ? 'audio/beep-invalid.mp3' : 'audio/beep-success.wav'));
-    answers = [answer, ...answers];
+    if (!answer.isHalf) {
+      playBeside(answer.sound ?? (answer.isRefusal ? 'audio/beep-invalid.mp3' : 'audio/beep-success.wav'));
+      answers = [answer, ...answers];
+    }
     draw();
+    if (!answer.isLast) return;
+    closed.abort();
+    dialog.close();
   }
 
   async function onFrame(frame: ImageBitmap): Promise<void> {

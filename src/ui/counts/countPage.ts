@@ -15,12 +15,14 @@ import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import type { CountedUnit, CountTotals } from '../../database/counts/countTable.ts';
 import type { ScannedUnit } from '../../database/counts/inventoryCountWarehouse.ts';
+import { playBeside } from '../../platform/sounds.ts';
 import { icons } from '../icons.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { emptyRow } from '../rows.ts';
+import { scanWithCamera } from '../scans/cameraScan.ts';
 import { nothingScanned, type ScanRecord, scanFields } from '../scans/scanFields.ts';
 import { type PullListId, scrollList, setPullActions, withPullStrips } from '../scrollLists.ts';
-import { playExpiry, unitRow } from './countedUnit.ts';
+import { expirySound, unitRow } from './countedUnit.ts';
 
 /** How many units are shown while one scans. */
 const newest = 3;
@@ -101,14 +103,31 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
   }
   setPullActions(wrapperId, { pullDownAction: () => turnPage(-1), pullUpAction: () => turnPage(1) });
 
-  /** A good unit too is heard only once it is stored. */
-  async function submit(place: CountedPlace, texts: EnteredTexts): Promise<ScanOutcome> {
+  async function store(place: CountedPlace, texts: EnteredTexts): Promise<ScanOutcome> {
     const outcome = await submitCount(texts, (unit) => save(place.id, unit));
-    if (outcome.result !== 'written') return outcome;
-    playExpiry(outcome.item.expirationDate);
-    await tryCatch(load);
+    if (outcome.result === 'written') void tryCatch(load);
     return outcome;
   }
+
+  /** A good unit too is heard only once it is stored. Nothing is heard of one without a date. */
+  async function submit(place: CountedPlace, texts: EnteredTexts): Promise<ScanOutcome> {
+    const outcome = await store(place, texts);
+    const sound = outcome.result === 'written' && expirySound(outcome.item.expirationDate);
+    if (sound) playBeside(sound);
+    return outcome;
+  }
+
+  /** What should not lie on the shelf closes the camera, so that the user looks at it. */
+  const openCamera = (place: CountedPlace) =>
+    scanWithCamera({
+      settings: countSettings(),
+      unknownItem,
+      submit: (texts) => store(place, texts),
+      mark({ item }) {
+        const sound = expirySound(item.expirationDate) ?? 'audio/beep-success.wav';
+        return { sound, isLast: item.gtin !== '' && sound !== 'audio/beep-success.wav' };
+      },
+    }).finally(() => fields.focus());
 
   const fields = scanFields<CountedPlace>({
     fieldIds: { catalog: `txt${name}Catalog`, lot: `txt${name}LotCode` },
@@ -154,8 +173,13 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
           action: html`<button id="i${name.slice(1)}Commit" class="action" type="button" ?disabled=${isLocked}
             @click=${() => tryCatch(() => commitCount(place))}>${label('commit')}</button>`,
         })}
-        <div id=${wrapperId} class="content">
-          <h2 class="lbl_new_entry">${label('lbl_new_entry')}</h2>
+        <div id=${wrapperId} class="content scanning">
+          <div class="headed">
+            <h2 class="lbl_new_entry">${label('lbl_new_entry')}</h2>
+            <button id="i${name.slice(1)}_newEntry_Camera_Cat" class="icon" type="button"
+              aria-label=${label('lbl_new_entry')} @click=${() => tryCatch(() => openCamera(place))}
+              >${icons.camera}</button>
+          </div>
           <div class="scan">
             ${fields.field('catalog', 'lbl_catalog_number')}
             <div class="pair"><span>${fields.field('lot', 'lbl_lot_code')}</span></div>

@@ -6,7 +6,7 @@ import { tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import type { CountedUnit } from '../../database/counts/countTable.ts';
 import type { ScannedUnit } from '../../database/counts/inventoryCountWarehouse.ts';
-import { playBeside } from '../../platform/sounds.ts';
+import type { Sound } from '../../platform/sounds.ts';
 import { itemText } from '../case/itemLine.ts';
 
 const marks = {
@@ -52,8 +52,8 @@ export const unitRow = (unit: CountedUnit & Partial<ScannedUnit>, onTap: () => u
     </button>
   </li>`;
 
-/** Nothing is heard of a unit without a date. */
-export function playExpiry(expirationDate: string): void {
+/** Nothing for a unit without a date. */
+export function expirySound(expirationDate: string): Sound | undefined {
   const expiry = expiryOf(expirationDate);
-  if (expiry) playBeside(sounds[expiry.state]);
+  return expiry && sounds[expiry.state];
 }

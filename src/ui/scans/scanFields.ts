@@ -42,6 +42,17 @@ export const nothingScanned: ScanRecord = { ...empty, answers: [] };
 
 const invalidSound = 'audio/beep-invalid.mp3';
 
+/** Names what was entered. */
+export function writtenText(
+  written: Extract<ScanOutcome, { readonly result: 'written' }>,
+  rfid = '',
+): string {
+  const { catalog, lotCode, description } = written.item;
+  const lot = lotCode && `, ${label('lbl_lot_code')} ${lotCode.toUpperCase()}`;
+  const times = written.quantity > 1 ? ` \u00D7${written.quantity}` : '';
+  return `${catalog.toUpperCase() || rfid}${lot}${times}\n${description}`.trim();
+}
+
 interface Description<Subject> {
   /** A page that takes no tags has two fields. */
   readonly fieldIds: Readonly<Partial<Record<Field, string>>>;
@@ -91,10 +102,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
 
   async function tell({ rfid }: EnteredTexts, outcome: ScanOutcome): Promise<void> {
     if (outcome.result === 'written') {
-      const { catalog, lotCode, description } = outcome.item;
-      const lot = lotCode && `, ${label('lbl_lot_code')} ${lotCode.toUpperCase()}`;
-      const times = outcome.quantity > 1 ? ` \u00D7${outcome.quantity}` : '';
-      answer(`${catalog.toUpperCase() || rfid}${lot}${times}\n${description}`.trim(), false);
+      answer(writtenText(outcome, rfid), false);
     } else if (outcome.result === 'invalid') {
       const { catalog, lotCode } = outcome.item;
       playAudioWithValidation(invalidSound, catalog, lotCode);

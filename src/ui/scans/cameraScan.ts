@@ -1,0 +1,77 @@
+/** The phone's camera in the place of a hand scanner: one item after another, until the user closes its view. */
+import { type EnteredTexts, identify, isWholeItem, type ScanOutcome } from '../../bl/scans/scannedItem.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { namesItem, readScan, type ScanSettings } from '../../external/barcodes.ts';
+import { device } from '../../platform/device.ts';
+import { localEntries } from '../../platform/localStorage.ts';
+import { playBeside } from '../../platform/sounds.ts';
+import { type CameraAnswer, openCameraView } from '../camera/cameraView.ts';
+import { writtenText } from './scanFields.ts';
+
+type Written = Extract<ScanOutcome, { readonly result: 'written' }>;
+
+interface CameraScans {
+  readonly settings: ScanSettings;
+  /** The number of the message about a GTIN that the catalog lacks. */
+  readonly unknownItem: number;
+  readonly submit: (entry: EnteredTexts) => Promise<ScanOutcome>;
+  /** What the answer about an item has beside its words. */
+  readonly mark?: (written: Written) => Omit<CameraAnswer, 'text'>;
+}
+
+const minRequirement = { Android: 'Android 5.1', iOS: 'iOS 11', PC: '' };
+
+/** The first tap on a device only says what to expect of the camera. */
+function requireWarned(): void {
+  if (localEntries.getItem('cameraWarning') === '1') return;
+  localEntries.setItem('cameraWarning', '1');
+  const text = message('msgCameraScanningDisclaimer').replace('*OS*', minRequirement[device.platform]);
+  throw new NumberedError(2026, text);
+}
+
+export async function scanWithCamera({ settings, unknownItem, submit, mark }: CameraScans): Promise<void> {
+  requireWarned();
+  /** An item whose lot is still to come. */
+  let waiting: { readonly scan: string; readonly catalog: string } | undefined;
+
+  async function enter(catalog: string, lot: string): Promise<CameraAnswer> {
+    const outcome = await submit({ catalog, lot, rfid: '' });
+    waiting = undefined;
+    if (outcome.result === 'refused') throw outcome.errors[0];
+    if (outcome.result === 'written') return { text: writtenText(outcome), ...mark?.(outcome) };
+    const { item } = outcome;
+    return { text: message('msgInvalidCatalogLotCodeList', item.catalog, item.lotCode), isRefusal: true };
+  }
+
+  async function take(text: string): Promise<CameraAnswer | undefined> {
+    const [first = '', second, ...more] = text.split('\r');
+    if (second !== undefined && more.length === 0) return enter(first, second);
+    if (waiting) return namesItem(text, settings) ? undefined : enter(waiting.scan, text);
+    if (readScan(text, settings).kind === 'lot') return undefined;
+    if (isWholeItem(text, settings)) return enter(text, '');
+    const item = await identify({ catalog: text, lot: '' }, settings, unknownItem);
+    waiting = { scan: text, catalog: item?.catalog ?? text };
+    return { text: waiting.catalog, isHalf: true };
+  }
+
+  async function onCode(text: string): Promise<CameraAnswer | undefined> {
+    try {
+      return await take(text);
+    } catch (error) {
+      waiting = undefined;
+      playBeside('audio/beep-invalid.mp3');
+      const scan = readScan(text, settings);
+      const isUnknown = error instanceof NumberedError && error.number === unknownItem;
+      if (!isUnknown || scan.kind !== 'GTIN') throw error;
+      throw new NumberedError(unknownItem, `${error.text}\n${scan.gtin}`, { cause: error });
+    }
+  }
+
+  await openCameraView({
+    prompt: () => (waiting ? `${label('lbl_lot_code')}: ${waiting.catalog}` : label('lbl_catalog_number')),
+    onCode,
+  });
+  if (waiting) throw new NumberedError(2027, message('msgCanceledCameraScannedItem'));
+}

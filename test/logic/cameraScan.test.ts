@@ -1,0 +1,70 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { EnteredTexts, ScanOutcome } from '../../src/bl/scans/scannedItem.ts';
+import { executeNonQuery } from '../../src/database/commands.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { localEntries } from '../../src/platform/localStorage.ts';
+import { openCameraView } from '../../src/ui/camera/cameraView.ts';
+import { scanWithCamera } from '../../src/ui/scans/cameraScan.ts';
+import { emptyTables } from './caseSample.ts';
+
+vi.mock(import('../../src/ui/camera/cameraView.ts'), () => ({ openCameraView: vi.fn() }));
+
+const gtin = '00012345600012';
+const unknown = '00012345600029';
+const settings = {
+  gs1AI2s: '01,10,17,21',
+  gs1AI3s: '240',
+  useSerialNumberAsLotCode: false,
+  modification: 0,
+} as const;
+
+let entered: string[] = [];
+
+async function submit({ catalog, lot }: EnteredTexts): Promise<ScanOutcome> {
+  entered.push(`${catalog} ${lot}`);
+  const item = { catalog, lotCode: lot, description: '', gtin: '', expirationDate: '' };
+  return { result: 'written', item, quantity: 1 };
+}
+
+/** The codes come into sight one after the other; then the user closes the view. Gives those that were taken. */
+async function show(...codes: readonly string[]): Promise<string[]> {
+  const taken: string[] = [];
+  vi.mocked(openCameraView).mockImplementationOnce(async ({ onCode }) => {
+    for (const code of codes) if (await onCode(code)) taken.push(code);
+  });
+  await scanWithCamera({ settings, unknownItem: 2053, submit });
+  return taken;
+}
+
+beforeEach(async () => {
+  await emptyTables();
+  currentSession.save({ ...currentSession.select(), customer: 'north', userId: 7 });
+  const rows = [
+    `inventoryItem (userId, id, catNum, unitListPrice, capItem) VALUES (7, 1, '10-22', 1, 0)`,
+    `gtinToInventoryItem VALUES (7, '${gtin}', 1)`,
+  ];
+  for (const row of rows) await executeNonQuery('customer', `INSERT INTO ${row}`);
+  localEntries.setItem('cameraWarning', '1');
+  entered = [];
+});
+
+test('the camera passes over what is not awaited: a lot before its item, another item before the lot', async () => {
+  const [item, lot, whole] = [`01${gtin}`, '1730010010L1', `01${gtin}10L2`];
+  expect(await show(lot, item, whole, lot, whole, 'AB-1\rL3')).toEqual([item, lot, whole, 'AB-1\rL3']);
+  expect(entered).toEqual([`${item} ${lot}`, `${whole} `, 'AB-1 L3']);
+});
+
+test('scanning ends with an item that the catalog lacks, and an item without its lot is named', async () => {
+  await expect(show(`01${unknown}`)).rejects.toMatchObject({
+    number: 2053,
+    text: expect.stringContaining(unknown),
+  });
+  await expect(show(`01${gtin}`)).rejects.toMatchObject({ number: 2027 });
+  expect(entered).toEqual([]);
+});
+
+test('the first tap on a device says what to expect of the camera', async () => {
+  localEntries.removeItem('cameraWarning');
+  await expect(show()).rejects.toMatchObject({ number: 2026 });
+  expect(await show()).toEqual([]);
+});

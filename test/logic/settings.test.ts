@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { selectOrderingCompanies } from '../../src/bl/case/purchaseOrders.ts';
 import { app } from '../../src/bl/settings/app.ts';
 import { branchSettings, setAppSettings } from '../../src/bl/settings/appSettings.ts';
 import { customerSettings } from '../../src/bl/settings/customerSettings.ts';
@@ -14,6 +15,7 @@ import { localEntries } from '../../src/platform/localStorage.ts';
 import { listDownload } from '../../src/synchronization/download.ts';
 import { settingsDownloads } from '../../src/synchronization/settings/settingsDownloads.ts';
 import { type Client, openCompany } from './devserverClient.ts';
+import { sampleCase } from './openCaseSample.ts';
 
 const session = ['north', 7, 's1'] as const;
 let company: Client;
@@ -25,6 +27,18 @@ const branch = (branchId: number, more: object = {}) => ({
   usageSignatureCaptureAccountRep: 0,
   showSignaturesOnSOF: 1,
   requireDiscrepancyCodeForPriceOverride: 0,
+  ...more,
+});
+
+const companyRow = (
+  id: number,
+  name: string,
+  emailId: number | null,
+  more: Partial<Company> = {},
+): Company => ({
+  ...{ id, name, emailId, emailIdValue: emailId ? `${emailId}@x.example` : null, branchId: 1 },
+  ...{ manufacturerId: 5, active: 'true', mobileAllowSetToZero: 'false' },
+  requireDiscrepancyCodeForPriceOverride: 'false',
   ...more,
 });
 
@@ -81,24 +95,13 @@ test('a branch record is stored by the rule of each column, and leaves what the 
 });
 
 test('companies and their addresses are found by branch, each once', async () => {
-  const company = (
-    id: number,
-    name: string,
-    emailId: number | null,
-    more: Partial<Company> = {},
-  ): Company => ({
-    ...{ id, name, emailId, emailIdValue: emailId ? `${emailId}@x.example` : null, branchId: 1 },
-    ...{ manufacturerId: 5, active: 'true', mobileAllowSetToZero: 'false' },
-    requireDiscrepancyCodeForPriceOverride: 'false',
-    ...more,
-  });
   await businessSettings.replaceAll(7, [
-    company(0, 'Branch', 1),
-    company(9, 'Joints', 2),
-    company(9, 'Joints', 3),
-    company(9, 'Joints', 4, { branchId: 2 }),
-    company(8, 'Closed', 5, { active: 'false' }),
-    company(7, 'Arms', null),
+    companyRow(0, 'Branch', 1),
+    companyRow(9, 'Joints', 2),
+    companyRow(9, 'Joints', 3),
+    companyRow(9, 'Joints', 4, { branchId: 2 }),
+    companyRow(8, 'Closed', 5, { active: 'false' }),
+    companyRow(7, 'Arms', null),
   ]);
   const found = async (ids: string, selection: string) =>
     (await businessSettings.selectEmailIdByCompanyIds(7, ids, selection, 1)).map(({ emailId }) => emailId);
@@ -110,6 +113,18 @@ test('companies and their addresses are found by branch, each once', async () =>
   const companies = await settings.selectCompaniesByUserId(7);
   expect(companies.map(({ companyName }) => companyName)).toEqual(['Arms', 'Branch', 'Joints']);
   expect(await settings.selectCompanyNameById(7, 9)).toEqual([{ companyName: 'Joints' }]);
+});
+
+test.each([
+  [false, '', undefined],
+  [true, '', []],
+  [true, 'PO 7', undefined],
+  [false, '"9||PO 7"', ['Joints']],
+])('POs by company: %s now, and a case that has %j', async (isByCompany, po, expected) => {
+  await settings.saveMultiple(7, [branch(1, { businessUnitIOEnabled: isByCompany })]);
+  await businessSettings.replaceAll(7, [companyRow(9, 'Joints', 2)]);
+  const companies = await selectOrderingCompanies(sampleCase({ po }, { usageStatus: 1 }));
+  expect(companies?.map(({ name }) => name)).toEqual(expected);
 });
 
 test('the settings of the sample company come into force, and a case has those of its branch', async () => {
@@ -134,6 +149,10 @@ test('the settings of the sample company come into force, and a case has those o
     branchCity: 'Harlan Springs',
     caseIdName: 'Case Reference',
   });
+  await executeNonQuery('customer', 'UPDATE settings SET defaultLoanerBankBranchId = 23 WHERE branchId = 22');
+  expect((await branchSettings(22)).defaultLoanerBankBranchId).not.toBe(
+    (await branchSettings(21)).defaultLoanerBankBranchId,
+  );
   expect(app.customerSettings).toMatchObject(inForce);
 });
 

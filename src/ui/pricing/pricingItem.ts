@@ -197,4 +197,5 @@ export const pricingItemPage: CasePage<PricingItem> = casePage<PricingItem>({
       </footer>
     `;
   },
+  isEntering: () => true,
 });

@@ -151,6 +151,7 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
         <div id=${listId}>${record.rows && list(record.rows, record)}</div>
       </div>
     `,
+    isEntering: ({ po }) => po !== '',
     arrive() {
       // A case whose photos were opened here may belong to a branch that writes dates in another way.
       selectDateTimeFormats(app.customerSettings.isoDateTimeFormat);

@@ -14,6 +14,7 @@ import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
 import { startDatabases } from '../../database/start.ts';
 import { device } from '../../platform/device.ts';
+import { followKeyboard } from '../../platform/keyboard.ts';
 import { onOnline, onResume, swallowBackKey } from '../../platform/lifecycle.ts';
 import { requestPermissions } from '../../platform/permissions.ts';
 import { keepFiles } from '../../platform/versions.ts';
@@ -88,6 +89,7 @@ export async function startApp(pages: HTMLElement): Promise<void> {
     return;
   }
   onScreen.restart.listen(() => onDeviceReady(pages));
+  followKeyboard();
   const ready = onDeviceReady(pages);
   void showSplash(ready);
   await ready;

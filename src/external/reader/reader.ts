@@ -2,15 +2,20 @@
  * The page's side of the barcode reader, which works in a worker: a picture takes it seconds. Worker and programs are
  * loaded when a reader is opened; once it is closed, the memory that they took is free again.
  */
-export interface ReaderRequest {
-  readonly frame: ImageBitmap;
-}
+import type { FoundCode } from './findings.ts';
+import type { TileScales } from './sheet.ts';
 
-export type ReaderReply = { readonly texts: readonly string[] } | { readonly message: string };
+export type ReaderRequest =
+  { readonly frame: ImageBitmap } | { readonly picture: Blob; readonly scales: TileScales };
 
+export type ReaderReply = { readonly result: unknown } | { readonly message: string };
+
+/** Takes one picture at a time. */
 export interface Reader {
-  /** The texts of the barcodes in one frame of a film, from top to bottom. One frame at a time. */
+  /** The texts of the barcodes in one frame of a film, from top to bottom: labels name the item first. */
   readFrame(frame: ImageBitmap): Promise<readonly string[]>;
+  /** All barcodes of a sheet of stickers, after ten seconds at the latest. */
+  readSheet(picture: Blob, scales: TileScales): Promise<readonly FoundCode[]>;
   /** What is being read then rejects. */
   close(): void;
 }
@@ -19,14 +24,18 @@ export function openReader(): Reader {
   const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' });
   let fail: (error: Error) => void = () => undefined;
   worker.onerror = ({ message }) => fail(new Error(message || 'The barcode reader has stopped.'));
+
+  const ask = <Result>(request: ReaderRequest, given: Transferable[] = []): Promise<Result> =>
+    new Promise((resolve, reject) => {
+      fail = reject;
+      worker.onmessage = ({ data }: MessageEvent<ReaderReply>) =>
+        'result' in data ? resolve(data.result as Result) : reject(new Error(data.message));
+      worker.postMessage(request, given);
+    });
+
   return {
-    readFrame: (frame) =>
-      new Promise((resolve, reject) => {
-        fail = reject;
-        worker.onmessage = ({ data }: MessageEvent<ReaderReply>) =>
-          'texts' in data ? resolve(data.texts) : reject(new Error(data.message));
-        worker.postMessage({ frame } satisfies ReaderRequest, [frame]);
-      }),
+    readFrame: (frame) => ask({ frame }, [frame]),
+    readSheet: (picture, scales) => ask({ picture, scales }),
     close() {
       worker.terminate();
       fail(new Error('The barcode reader was closed.'));

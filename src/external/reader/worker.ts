@@ -1,12 +1,12 @@
 /** Reads pictures beside the page, one after another. */
 import type { ReaderReply, ReaderRequest } from './reader.ts';
+import { readSheet } from './sheet.ts';
+import { createSurface } from './surface.ts';
 import { readPixels } from './zxing.ts';
 
-/** The same surface for every frame: each new one would take room that the browser gives back late. */
-const surface = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true });
+const surface = createSurface();
 
 function pixelsOf(frame: ImageBitmap): ImageData {
-  if (!surface) throw new Error('There is no surface to draw on.');
   const { width, height } = frame;
   // Also clears it, so only for a camera that has been turned.
   if (surface.canvas.width !== width || surface.canvas.height !== height) {
@@ -17,7 +17,6 @@ function pixelsOf(frame: ImageBitmap): ImageData {
   return surface.getImageData(0, 0, width, height);
 }
 
-/** From top to bottom, as labels name the item first. */
 async function readFrame(frame: ImageBitmap): Promise<string[]> {
   const codes = await readPixels(pixelsOf(frame));
   return codes
@@ -25,9 +24,10 @@ async function readFrame(frame: ImageBitmap): Promise<string[]> {
     .map(({ text }) => text);
 }
 
-async function answer({ frame }: ReaderRequest): Promise<ReaderReply> {
+async function answer(request: ReaderRequest): Promise<ReaderReply> {
   try {
-    return { texts: await readFrame(frame) };
+    if ('frame' in request) return { result: await readFrame(request.frame) };
+    return { result: await readSheet(request.picture, request.scales) };
   } catch (error) {
     return { message: String(error) };
   }

@@ -6,7 +6,7 @@ import program from 'zxing-wasm/reader/zxing_reader.wasm?url';
 prepareZXingModule({ overrides: { locateFile: () => program } });
 
 const options: ReaderOptions = {
-  formats: ['Code128', 'Code39', 'Code93', 'DataMatrix', 'QRCode'],
+  formats: ['Code128', 'Code39Std', 'Code93', 'DataMatrix', 'QRCode'],
   // Any other text lacks the separators between the fields of GS1.
   textMode: 'Plain',
   tryInvert: false,

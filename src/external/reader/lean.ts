@@ -1,0 +1,36 @@
+import type { Brightness } from './places.ts';
+
+/** A weaker edge is but a grain of the picture. */
+const weakest = 100_000;
+
+/**
+ * By how many degrees most edges in the picture lean, between -45 and 45. Those of a sheet's bars, squares and letters
+ * outnumber all others.
+ */
+export function leanOf({ width, height, values }: Brightness): number {
+  const edges = new Float64Array(90);
+  const change = (from: number, to: number) => (values[to] as number) - (values[from] as number);
+  // Every third line is enough.
+  for (let y = 1; y < height - 1; y += 3) {
+    for (let x = 1; x < width - 1; x++) {
+      const place = y * width + x;
+      const [above, below] = [place - width, place + width];
+      // These weights give thin bars their true direction; plain differences would turn them by several degrees.
+      const across =
+        10 * change(place - 1, place + 1) + 3 * (change(above - 1, above + 1) + change(below - 1, below + 1));
+      const down =
+        10 * change(above, below) + 3 * (change(above - 1, below - 1) + change(above + 1, below + 1));
+      const strength = across * across + down * down;
+      if (strength < weakest) continue;
+      const direction = Math.round((Math.atan2(down, across) * 180) / Math.PI + 360) % 90;
+      edges[direction] = (edges[direction] as number) + strength;
+    }
+  }
+  const around = (direction: number) =>
+    [-2, -1, 0, 1, 2].map((step) => ({ step, strength: edges[(direction + step + 90) % 90] as number }));
+  const total = (direction: number) => around(direction).reduce((sum, { strength }) => sum + strength, 0);
+  const main = [...edges.keys()].reduce((one, other) => (total(other) > total(one) ? other : one));
+  const rest =
+    around(main).reduce((sum, { step, strength }) => sum + step * strength, 0) / (total(main) || 1);
+  return ((main + rest + 45) % 90) - 45;
+}

@@ -1,0 +1,51 @@
+/** Where codes lie in a picture. Distances are in pixels, and y grows downwards. */
+export interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** Across the bars of a code, in the direction in which it is read. */
+export interface Line {
+  readonly from: Point;
+  readonly to: Point;
+}
+
+/** Seen as the code is read: from left to right. */
+export interface Corners {
+  readonly topLeft: Point;
+  readonly topRight: Point;
+  readonly bottomRight: Point;
+  readonly bottomLeft: Point;
+}
+
+/** One byte for each pixel. */
+export interface Brightness {
+  readonly width: number;
+  readonly height: number;
+  readonly values: Uint8Array;
+}
+
+export const lengthOf = ({ from, to }: Line): number => Math.hypot(to.x - from.x, to.y - from.y);
+
+export const middleOf = (from: Point, to: Point): Point => ({
+  x: (from.x + to.x) / 2,
+  y: (from.y + to.y) / 2,
+});
+
+/** A place just above or below also counts, by a quarter of the height. */
+export function isInside({ x, y }: Point, { topLeft, topRight, bottomLeft }: Corners): boolean {
+  const along = { x: topRight.x - topLeft.x, y: topRight.y - topLeft.y };
+  const down = { x: bottomLeft.x - topLeft.x, y: bottomLeft.y - topLeft.y };
+  const [right, below] = [x - topLeft.x, y - topLeft.y];
+  const area = along.x * down.y - along.y * down.x;
+  const across = (right * down.y - below * down.x) / area;
+  const depth = (along.x * below - along.y * right) / area;
+  return across > 0 && across < 1 && depth > -0.25 && depth < 1.25;
+}
+
+export function toBrightness({ width, height, data }: ImageData): Brightness {
+  const values = new Uint8Array(width * height);
+  // Green alone will do: a camera has twice as many sensors for it.
+  for (let index = 0; index < values.length; index++) values[index] = data[index * 4 + 1] as number;
+  return { width, height, values };
+}

@@ -1,0 +1,121 @@
+/**
+ * Reads all barcodes of a sheet of stickers from one picture of it. The readers look along the edges of a picture, so a
+ * sheet that leans is drawn straight first. Both go through the whole of it at two sizes; what they leave in doubt is
+ * looked at once more in small tiles.
+ */
+import { Findings, type FoundCode } from './findings.ts';
+import { leanOf } from './lean.ts';
+import { type Point, toBrightness } from './places.ts';
+import { createSurface } from './surface.ts';
+import { readLines } from './zbar.ts';
+import { readPixels } from './zxing.ts';
+
+/** How large the tiles are drawn, from the first scale to the last. */
+export interface TileScales {
+  readonly from: number;
+  readonly to: number;
+  readonly step: number;
+}
+
+/** Of the picture in which places are measured. */
+const longSide = 2200;
+/** For small print. */
+const finer = 3000 / longSide;
+const tile = { width: 700, height: 400 };
+/** In milliseconds. What was found until then counts. */
+const timeOut = 10_000;
+
+interface View {
+  readonly pixels: ImageData;
+  /** From the view to the picture in which places are measured. */
+  readonly place: (point: Point) => Point;
+}
+
+/** Draws parts of the picture, all on one surface: a phone has no memory for more. */
+function createDrawing(picture: ImageBitmap) {
+  const surface = createSurface();
+  const scale = longSide / Math.max(picture.width, picture.height);
+  const [width, height] = [picture.width * scale, picture.height * scale];
+
+  /** The size of the picture that is turned back by `lean` degrees. */
+  function straightSize(lean: number) {
+    const [cos, sin] = [Math.cos, Math.sin].map((of) => Math.abs(of((lean * Math.PI) / 180))) as [
+      number,
+      number,
+    ];
+    return { width: Math.ceil(width * cos + height * sin), height: Math.ceil(width * sin + height * cos) };
+  }
+
+  function draw(lean: number, zoom: number, part = { x: 0, y: 0, ...straightSize(lean) }): View {
+    const whole = straightSize(lean);
+    const size = { width: Math.ceil(part.width * zoom), height: Math.ceil(part.height * zoom) };
+    // Also clears it.
+    Object.assign(surface.canvas, size);
+    surface.scale(zoom, zoom);
+    surface.translate(whole.width / 2 - part.x, whole.height / 2 - part.y);
+    surface.rotate((-lean * Math.PI) / 180);
+    surface.drawImage(picture, -width / 2, -height / 2, width, height);
+    return {
+      pixels: surface.getImageData(0, 0, size.width, size.height),
+      place: ({ x, y }) => ({ x: part.x + x / zoom, y: part.y + y / zoom }),
+    };
+  }
+  return { draw, straightSize };
+}
+
+/** `size` tells apart the pictures in which a reader may make another mistake. */
+async function read({ pixels, place }: View, size: 'whole' | 'finer', findings: Findings): Promise<void> {
+  for (const { text, symbology, position } of await readPixels(pixels)) {
+    const topLeft = place(position.topLeft);
+    const topRight = place(position.topRight);
+    const bottomRight = place(position.bottomRight);
+    const bottomLeft = place(position.bottomLeft);
+    if (symbology === 'QRCode' || symbology === 'DataMatrix') {
+      const kind = symbology === 'QRCode' ? 'QR' : 'matrix';
+      findings.addMatrix({ text, kind, corners: { topLeft, topRight, bottomRight, bottomLeft } });
+    } else {
+      const lines = [
+        { from: topLeft, to: topRight },
+        { from: bottomLeft, to: bottomRight },
+      ];
+      findings.addReading(`zxing ${size}`, { text, lines });
+    }
+  }
+  for (const { text, lines } of await readLines(pixels)) {
+    const placed = lines.map(({ from, to }) => ({ from: place(from), to: place(to) }));
+    findings.addReading(`zbar ${size}`, { text, lines: placed });
+  }
+}
+
+/** They overlap by half, so that every code lies whole in one of them. */
+function* tiles({ width, height }: { width: number; height: number }, { from, to, step }: TileScales) {
+  for (let index = 0; ; index++) {
+    const scale = Math.round((from + index * step) * 10) / 10;
+    if (scale > to) return;
+    const size = { width: tile.width / scale, height: tile.height / scale };
+    for (let y = 0; y < height; y += size.height / 2) {
+      for (let x = 0; x < width; x += size.width / 2) yield { scale, part: { x, y, ...size } };
+    }
+  }
+}
+
+export async function readSheet(file: Blob, scales: TileScales): Promise<FoundCode[]> {
+  const end = performance.now() + timeOut;
+  const isOver = () => performance.now() > end;
+  const { draw, straightSize } = createDrawing(await createImageBitmap(file));
+  const lean = leanOf(toBrightness(draw(0, 1).pixels));
+  const findings = new Findings();
+  const whole = draw(lean, 1);
+  await read(whole, 'whole', findings);
+  if (!isOver()) await read(draw(lean, finer), 'finer', findings);
+
+  const doubtful = findings.doubtfulLines();
+  for (const { scale, part } of tiles(straightSize(lean), scales)) {
+    if (isOver()) break;
+    const isIn = ({ x, y }: Point) =>
+      x > part.x && x < part.x + part.width && y > part.y && y < part.y + part.height;
+    const isWorthIt = !doubtful || doubtful.some(({ from, to }) => isIn(from) && isIn(to));
+    if (isWorthIt) await read(draw(lean, scale, part), 'whole', findings);
+  }
+  return findings.codes(toBrightness(whole.pixels));
+}

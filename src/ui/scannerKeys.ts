@@ -14,6 +14,24 @@ const textFields = 'textarea, input:not([type="checkbox"], [type="radio"])';
 /** The last key was a character, and nothing was tapped since. */
 let isTyping = false;
 
+/** Where the present text was begun, if that is a field for barcodes, and what stood there before. */
+let begun: { readonly field: HTMLInputElement; readonly before: string } | undefined;
+/** A dialog has come up since and has got a part of the text. */
+let isCut = false;
+
+function beginText(field: Element | null): void {
+  const takesScans = field instanceof HTMLInputElement && field.hasAttribute('data-takes-scans');
+  begun = takesScans ? { field, before: field.value } : undefined;
+  isCut = false;
+}
+
+/** The next scan would be written behind the first half of this one. */
+function dropFirstHalf(): void {
+  if (!begun || !isCut) return;
+  begun.field.value = begun.before;
+  begun.field.dispatchEvent(new Event('input', { bubbles: true }));
+}
+
 function onKeyDown(event: KeyboardEvent): void {
   const { target, key, ctrlKey, metaKey, altKey } = event;
   const isInField = target instanceof Element && target.matches(textFields);
@@ -23,10 +41,13 @@ function onKeyDown(event: KeyboardEvent): void {
     event.preventDefault();
     event.stopPropagation();
     if (key === 'Enter' && !isInField) playBeside('audio/beep-invalid.mp3');
+    if (key === 'Enter') dropFirstHalf();
   } else if (isCharacter && key !== ' ' && !isInField && !isDialogOpen()) {
     // The character then goes to the field.
     document.querySelector<HTMLInputElement>(scanField)?.focus();
   }
+  if (isCharacter && !isTyping) beginText(document.activeElement);
+  else if (isCharacter && isDialogOpen()) isCut = true;
   if (isCharacter || key === 'Enter') isTyping = isCharacter;
 }
 

@@ -104,8 +104,12 @@ test('what cannot be counted stays in sight, and the scanner goes on during a co
   await commit(page);
   await expect(commitButton(page)).toBeDisabled();
   await scan(page, barcode(3));
+  // The result comes up in the middle of a scan, of which nothing may stay.
+  await page.keyboard.type(barcode(4).slice(0, 20));
   await expect(dialog(page)).toContainText('2002');
+  await scan(page, barcode(4).slice(20));
   await answer(page, 'OK');
+  await expect(page.locator('#txtInventoryCountWarehouseCatalog')).toHaveValue('');
   await expect(total(page)).toHaveText('2');
   await expect(page.locator('.counted').first()).toContainText('Committed: No');
 

@@ -177,6 +177,17 @@ test('prices that come without a list, or too late, take the place of nothing', 
   expect(await selectChanged(openCase)).toHaveLength(1);
 });
 
+test('prices that arrive after all are not sent again', async () => {
+  await choosePrice(openCase, find(400001), 'zero');
+  await company.dev('reply', { service: 'updateCaseUsagePricing', drop: 'before' });
+  await expect(send()).rejects.toMatchObject({ number: 2061 });
+  const server = onServer();
+  if (server) server.usageStatus = 3;
+  await send();
+  const sent = (await company.requests()).filter(({ service }) => service === 'updateCaseUsagePricing');
+  expect([openCase.usageStatus, sent.length]).toEqual([3, 1]);
+});
+
 test("a colleague's new unit is noticed by its price", async () => {
   expect(await lacksUnits(openCase)).toBe(false);
   const server = onServer();

@@ -4,6 +4,7 @@ import type { OpenCase } from '../../src/bl/case/openCase.ts';
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import {
+  changedUnits,
   findUnexplained,
   getEntriesCommitted,
   getPriceException,
@@ -52,10 +53,10 @@ async function equalUnits(openCase: OpenCase): Promise<UnitPrice[]> {
 async function agree(openCase: OpenCase): Promise<void> {
   const prices = [7.25, 0];
   const units = await equalUnits(openCase);
-  await updatePricingUsageItems(
-    openCase,
-    units.map((one, at) => ({ ...one, sellingPrice: prices[at] ?? one.sellingPrice, code: reason })),
+  const entered = units.map((one, at) =>
+    at in prices ? { ...one, sellingPrice: prices[at], code: reason } : { ...one },
   );
+  await updatePricingUsageItems(openCase, changedUnits(units, entered));
 }
 
 const serverPrices = () =>
@@ -66,7 +67,7 @@ const serverPrices = () =>
 const agreed = [
   [7.25, reason.id],
   [0, reason.id],
-  [210.5, reason.id],
+  [210.5, 0],
 ];
 
 beforeAll(async () => {
@@ -104,16 +105,16 @@ test('prices agreed off line, in an app that is closed then, go with the next sy
   expect(serverPrices()).toEqual(agreed);
 });
 
-test('a colleague who changes the usage meanwhile changes no price', async () => {
+test('a colleague who changes the usage meanwhile changes none of these prices, nor do they change his', async () => {
   const openCase = await open();
   await agree(openCase);
   const stored = onServer();
   if (!stored) throw new Error('The server has no case.');
-  stored.usage = stored.usage.map((line, at) => (at === 0 ? { ...line, notes: 'Seen' } : line));
+  const last = stored.usage.length - 1;
+  stored.usage = stored.usage.map((line, at) => (at === last ? { ...line, price: 99 } : line));
   stored.usageTimestamp = 'later';
   expect((await saveCase(openCase)).result).toBe('sent');
-  expect(serverPrices()).toEqual(agreed);
-  expect(stored.usage.map(({ notes }) => notes)).toContain('Seen');
+  expect(serverPrices()).toEqual([...agreed.slice(0, 2), [99, 0]]);
 });
 
 test('units that a download has replaced meanwhile get no price, and the user hears of it', async () => {

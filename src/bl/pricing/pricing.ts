@@ -58,6 +58,14 @@ export const isNoCode = (id: Id): boolean => Number(id) === 0;
 export const findUnexplained = ({ unitListPrice }: UsageLine, units: readonly UnitPrice[]): number =>
   units.findIndex(({ sellingPrice, code }) => isNoCode(code.id) && sellingPrice !== Number(unitListPrice));
 
+/** What a colleague has made of the other units meanwhile must not be taken back. */
+export const changedUnits = (before: readonly UnitPrice[], units: readonly UnitPrice[]): UnitPrice[] =>
+  units.filter(({ sellingPrice, notes, code }, place) => {
+    const former = before[place];
+    const isSame = former?.notes === notes && former.code.id === code.id;
+    return !isSame || former.sellingPrice !== sellingPrice;
+  });
+
 /** Rejects when one of the units is not there any more, and then changes none. */
 export const updatePricingUsageItems = (openCase: OpenCase, units: readonly UnitPrice[]): Promise<void> =>
   change(openCase, 'usages', () =>

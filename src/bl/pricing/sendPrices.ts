@@ -92,8 +92,12 @@ async function send(openCase: OpenCase, updatedIds: ReadonlySet<number>): Promis
     await fetchCase(session, id).catch(log);
     return;
   }
-  await caseHeaders.changeUpdateDetail(userId, id, 1);
-  if (!(await fetchIsLocked(session, id))) throw new Error('The prices have not arrived.');
+  const flag = () => caseHeaders.changeUpdateDetail(userId, id, 1);
+  await flag();
+  if (await fetchIsLocked(session, id)) return;
+  // They may still arrive, and are then found before the next attempt.
+  await flag();
+  throw new Error('The prices have not arrived.');
 }
 
 /** Resolves once the server has them. A failure locks nothing, and leaves all choices. */

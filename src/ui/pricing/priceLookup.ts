@@ -35,6 +35,7 @@ import { caseItemPriceUsage } from '../../database/pricing/caseItemPriceUsage.ts
 import { type CasePage, casePage } from '../case/casePage.ts';
 import { itemText } from '../case/itemLine.ts';
 import { closeCase } from '../case/leaveCase.ts';
+import { showStoredCase } from '../case/openCaseDetail.ts';
 import { inSight } from '../inSight.ts';
 import { classLabel, tapRow, valueRow } from '../rows.ts';
 import { chooseCode } from './discrepancyCodes.ts';
@@ -137,16 +138,20 @@ async function save(openCase: OpenCase): Promise<void> {
 }
 
 async function back(openCase: OpenCase): Promise<void> {
-  const { userId, id, unsavedGroups } = openCase;
+  const { userId, id, openedFrom, unsavedGroups } = openCase;
   const hasChanged = !isCaseLocked(openCase) && (await selectChanged(openCase)).length > 0;
   if (hasChanged) {
     if (!(await confirmDestruction(2060, message('msgErrorPriceUpdateNotSaved')))) return;
     await caseItemPriceUsage.updateDiscrepancyOnBack(id, userId);
   }
+  if (!priceLookupPage.record.wasUnsaved) {
+    // It may have come anew from the server.
+    await showStoredCase(id, openedFrom);
+    return;
+  }
   const others = [...unsavedGroups].filter((group) => group !== 'updatePrices');
-  const { wasUnsaved } = priceLookupPage.record;
   markCaseAsSaved(openCase);
-  if (wasUnsaved) markCaseAsNotSaved(openCase, ...others);
+  markCaseAsNotSaved(openCase, ...others);
   pageFramework.goToRight('#caseDetailList');
 }
 

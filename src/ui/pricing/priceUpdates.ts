@@ -1,6 +1,7 @@
 /** "Get Price Updates": what the server has to know of the case before it can say what the contracts give. */
 import { html, type TemplateResult } from 'lit-html';
 import { currentCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { caseAmount } from '../../bl/pricing/caseAmount.ts';
 import {
   hasQuestions,
   priceUpdateRequest,
@@ -48,7 +49,7 @@ const askTypes = (questions: readonly string[], yes: readonly boolean[]) =>
     },
   });
 
-const askContract = (contracts: readonly Contract[]) =>
+const askContract = (openCase: OpenCase, contracts: readonly Contract[]) =>
   popup<{ chosen: Contract | undefined }>({
     id: 'getPriceUpdateMultipleContract_open',
     title: label('lbl_select_contract'),
@@ -63,7 +64,7 @@ const askContract = (contracts: readonly Contract[]) =>
           radio(
             'contract',
             `contract${contract.contractId}`,
-            `$${contract.constructPrice} - ${contract.contractName}`,
+            `${caseAmount(openCase, Number(contract.constructPrice))} - ${contract.contractName}`,
             contract === chosen,
             () => change({ chosen: contract }),
           ),
@@ -97,7 +98,7 @@ export async function getPriceUpdates(
     const { contracts } = offer;
     // A single one is not chosen: the server takes it by itself.
     if (!contracts || contracts.length === 1) return request(type);
-    const choice = await askContract(contracts);
+    const choice = await askContract(openCase, contracts);
     if (choice) return request(type, choice.chosen);
   }
   return undefined;

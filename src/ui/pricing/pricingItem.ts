@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import {
+  changedUnits,
   findUnexplained,
   getPriceException,
   isPriceLocked,
@@ -26,6 +27,8 @@ import { chooseCode } from './discrepancyCodes.ts';
 interface PricingItem {
   readonly line: UsageLine | undefined;
   readonly units: readonly UnitPrice[];
+  /** As they were when the page was opened. */
+  readonly storedUnits: readonly UnitPrice[];
   /** The place of a unit whose price lacks a reason. */
   readonly unexplained: number | undefined;
   /** A second save must not begin when a slow one has uncovered the page. */
@@ -35,7 +38,7 @@ interface PricingItem {
 export async function openPricingItem(openCase: OpenCase, line: UsageLine): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
   const units = await unitsOf(openCase, line);
-  if (isStillHere()) pricingItemPage.open(openCase, { line, units });
+  if (isStillHere()) pricingItemPage.open(openCase, { line, units, storedUnits: units });
 }
 
 function changeUnit(place: number, values: Partial<UnitPrice>): void {
@@ -86,7 +89,7 @@ const title = (place: number, count: number) =>
   `${label('txt_item')} ${place + 1} ${label('txt_of')} ${count}`;
 
 async function save(openCase: OpenCase, line: UsageLine): Promise<void> {
-  const { units } = pricingItemPage.record;
+  const { units, storedUnits } = pricingItemPage.record;
   const place = findUnexplained(line, units);
   if (place >= 0) {
     pricingItemPage.change({ unexplained: place });
@@ -95,7 +98,10 @@ async function save(openCase: OpenCase, line: UsageLine): Promise<void> {
     throw new NumberedError(8000, `${text}\n\n${title(place, units.length)}`);
   }
   const isStillHere = pageFramework.thisVisit();
-  await failingWith([1053, 'msgErrorUpdatingEntry'], () => updatePricingUsageItems(openCase, units));
+  const changed = changedUnits(storedUnits, units);
+  if (changed.length > 0) {
+    await failingWith([1053, 'msgErrorUpdatingEntry'], () => updatePricingUsageItems(openCase, changed));
+  }
   if (isStillHere()) pageFramework.goBack();
 }
 
@@ -163,7 +169,7 @@ function unitBlock(
 
 export const pricingItemPage: CasePage<PricingItem> = casePage<PricingItem>({
   id: 'caseDetailList_pricing_detail',
-  record: { line: undefined, units: [], unexplained: undefined, isSaving: false },
+  record: { line: undefined, units: [], storedUnits: [], unexplained: undefined, isSaving: false },
   backId: 'backBtnCaseDetailList_pricing_detail',
   body(openCase, record) {
     const { line, units, isSaving } = record;

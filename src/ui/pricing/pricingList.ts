@@ -12,8 +12,8 @@ import {
   netPrice,
 } from '../../bl/pricing/pricing.ts';
 import { readAmount } from '../../core/amounts.ts';
-import { tryCatch } from '../../core/dialogs.ts';
-import { failingWith } from '../../core/failures.ts';
+import { showError, tryCatch } from '../../core/dialogs.ts';
+import { failureError } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { inParts } from '../../core/lists.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
@@ -110,12 +110,16 @@ export const pricingPage: CasePage<PricingList> = casePage<PricingList>({
       ${totals(openCase, lines, typedFreight)}
     </div>`;
   },
-  read: (openCase) =>
-    failingWith([1055, 'msgErrorCaseDetailLoad'], async () => {
+  async read(openCase) {
+    try {
       const [lines, hasUnsaved] = await Promise.all([
         getEntriesCommitted(openCase),
         hasUnsavedUsage(openCase),
       ]);
       return { lines, hasUnsaved };
-    }),
+    } catch (error) {
+      void showError(failureError([1055, 'msgErrorCaseDetailLoad'], error));
+      return {};
+    }
+  },
 });

@@ -210,11 +210,11 @@ function priceRow(openCase: OpenCase, row: PriceRow, isLocked: boolean): Templat
     ${
       isLocked
         ? nothing
-        : html`<li class="priceChoices" role="radiogroup" aria-label=${item.catalog}>
+        : html`<li><div class="priceChoices" role="radiogroup" aria-label=${item.catalog}>
             ${choiceTile(openCase, row, 'selling', price)}
             ${updatedPrice === undefined ? nothing : choiceTile(openCase, row, 'updated', updatedPrice)}
             ${choiceTile(openCase, row, 'zero', 0)}
-          </li>`
+          </div></li>`
     }
     ${codeRow(openCase, row, isLocked)}
   </ul>`;

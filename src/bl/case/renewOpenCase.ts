@@ -23,8 +23,8 @@ export async function renewOpenCase(openCase: OpenCase): Promise<void> {
   );
   // Nobody waits for these.
   KitItemsV2(customer, userId, sessionId, [id]).catch(log);
-  // He may have gone on to another case.
-  if (currentCase.get() !== openCase) return;
+  // He may have entered something meanwhile, or gone on to another case.
+  if (openCase.isUnsaved || currentCase.get() !== openCase) return;
   const renewed = await openStoredCase(id);
   if (renewed) renewed.openedFrom = openedFrom;
 }

@@ -1,27 +1,22 @@
 /** The ways to the prices of a case: what the hospital pays for each unit, and what its contracts give. */
-
 import { currentCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { isOutdated, renewOpenCase } from '../../bl/case/renewOpenCase.ts';
 import { isOnline } from '../../bl/connectivity.ts';
-import { getPricingUpdates, lacksUnits } from '../../bl/pricing/priceLookup.ts';
+import { getPricingUpdates, lacksUnits, type PriceRow } from '../../bl/pricing/priceLookup.ts';
 import { underOverlay } from '../../core/background.ts';
+import { failureError } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { within } from '../../core/timeLimit.ts';
 import { saveAndTell } from '../case/saveOpenCase.ts';
 import { priceLookupPage } from './priceLookup.ts';
-
-/** Milliseconds. The overlay gives way after a minute; what it covered is given up before. */
-const patience = 50_000;
 
 const isPassedOn = ({ usageStatus }: OpenCase) => usageStatus === 2 || usageStatus === 3;
 
 /** Units that a colleague has added, or that lack their prices since a download failed, come first. */
 async function bringUpToDate(openCase: OpenCase): Promise<void> {
-  const isFetched = !openCase.isUnsaved && isOnline() && (await isOutdated(openCase));
-  if (isFetched) await within(patience, renewOpenCase(openCase));
+  if (!openCase.isUnsaved && isOnline() && (await isOutdated(openCase))) await renewOpenCase(openCase);
 }
 
 /** Another object after the case has come anew from the server. */
@@ -30,31 +25,43 @@ function stillOpen({ id }: OpenCase): OpenCase | undefined {
   return openCase?.id === id ? openCase : undefined;
 }
 
-async function load(formerCase: OpenCase, isStillHere: () => boolean): Promise<void> {
+interface Loaded {
+  readonly openCase: OpenCase;
+  readonly rows: readonly PriceRow[];
+}
+
+/** Gives nothing when the user has gone on. */
+async function load(formerCase: OpenCase, isAwaited: () => boolean): Promise<Loaded | undefined> {
   await bringUpToDate(formerCase);
-  let openCase = stillOpen(formerCase);
-  const isAwaited = () => isStillHere() && openCase !== undefined && currentCase.get() === openCase;
-  if (!openCase) return;
-  let rows = await getPricingUpdates(openCase, isAwaited);
-  if (rows && !openCase.isUnsaved && (await lacksUnits(openCase))) {
-    await within(patience, renewOpenCase(openCase));
-    openCase = stillOpen(formerCase);
-    rows = openCase && (await getPricingUpdates(openCase, isAwaited));
-  }
-  if (openCase && rows && isAwaited()) {
-    priceLookupPage.open(openCase, { rows, wasUnsaved: openCase.isUnsaved });
-  }
+  const read = async (): Promise<Loaded | undefined> => {
+    const openCase = stillOpen(formerCase);
+    const rows =
+      openCase && (await getPricingUpdates(openCase, () => isAwaited() && currentCase.get() === openCase));
+    return rows && { openCase, rows };
+  };
+  const loaded = await read();
+  if (!loaded || loaded.openCase.isUnsaved || !(await lacksUnits(loaded.openCase))) return loaded;
+  await renewOpenCase(loaded.openCase);
+  return read();
+}
+
+async function showPrices(openCase: OpenCase): Promise<void> {
+  const isStillHere = pageFramework.thisVisit();
+  let isWaiting = true;
+  const loaded = await underOverlay(() => load(openCase, () => isWaiting && isStillHere()));
+  // What comes after the overlay has given way must not replace the prices of the next attempt.
+  isWaiting = false;
+  if (!loaded || !isStillHere()) return;
+  const { rows } = loaded;
+  priceLookupPage.open(loaded.openCase, { rows, wasUnsaved: loaded.openCase.isUnsaved });
 }
 
 /** Prices are those of the server, so it gets first what it does not have. */
 export async function openPriceLookup(openCase: OpenCase): Promise<void> {
   if (!isOnline()) throw new NumberedError(2056, message('msgPriceUpdateOnline'));
   const isStillHere = pageFramework.thisVisit();
-  const isSaved =
-    !openCase.isUnsaved ||
-    isPassedOn(openCase) ||
-    (await underOverlay(() => saveAndTell(openCase))) === 'sent';
-  if (isSaved && isStillHere()) await underOverlay(() => load(openCase, isStillHere));
+  const isSent = !openCase.isUnsaved || (await underOverlay(() => saveAndTell(openCase))) === 'sent';
+  if (isSent && isStillHere()) await showPrices(openCase);
 }
 
 export async function openPricing(openCase: OpenCase): Promise<void> {
@@ -63,6 +70,7 @@ export async function openPricing(openCase: OpenCase): Promise<void> {
   await underOverlay(() => bringUpToDate(openCase).catch(log));
   const shown = stillOpen(openCase);
   if (!shown || !isStillHere()) return;
-  if (isPassedOn(shown)) await openPriceLookup(shown);
-  else pageFramework.goToLeft('#caseDetailList_pricing');
+  if (!isPassedOn(shown)) pageFramework.goToLeft('#caseDetailList_pricing');
+  else if (isOnline()) await showPrices(shown);
+  else throw failureError([2067, 'msgErrorReceiveCaseUsage'], undefined);
 }

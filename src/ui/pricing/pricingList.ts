@@ -90,7 +90,7 @@ export const pricingPage: CasePage<PricingList> = casePage<PricingList>({
   record: { lines: undefined, hasUnsaved: false, typedFreight: undefined, isOpening: false },
   backId: 'backBtnCaseDetailList_pricing',
   action: (openCase, { isOpening }) =>
-    openCase.settings.isPriceLookupEnabled
+    openCase.settings.isPriceLookupEnabled && !isCaseLocked(openCase)
       ? html`<button id="btnPriceUpdate" type="button" class="action" ?disabled=${isOpening}
           aria-label=${label('lbl_PriceLookupandCapEdit')} @click=${() => lookUpPrices(openCase)}
           >${icons.priceLookup}</button>`

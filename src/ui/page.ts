@@ -35,7 +35,8 @@ export interface Page<Shown = unknown> {
   setUp(pages: HTMLElement): void;
 }
 
-const focusable = 'button, input, select, textarea, a[href]';
+/** A strip at the end of a list is no way to its rows. */
+const focusable = 'button:not(.pullStrip), input, select, textarea, a[href]';
 
 export function page<Shown extends object>(description: Description<Shown>): Page<Shown> {
   const { id, record, view, arrive, shown, leave, isEntering } = description;

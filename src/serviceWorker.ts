@@ -17,9 +17,21 @@ interface FetchEvent extends WorkerEvent {
 interface ServiceWorkerScope {
   /** The build puts the list of files here. A name that changes with its content needs no revision. */
   readonly __WB_MANIFEST: readonly { readonly url: string; readonly revision: string | null }[];
-  readonly clients: { claim(): Promise<void> };
+  readonly clients: {
+    claim(): Promise<void>;
+    matchAll(options: {
+      type: 'window';
+      includeUncontrolled: true;
+    }): Promise<{ focus(): Promise<unknown> }[]>;
+    openWindow(url: string): Promise<unknown>;
+  };
   addEventListener(name: 'install' | 'activate', listener: (event: WorkerEvent) => void): void;
   addEventListener(name: 'fetch', listener: (event: FetchEvent) => void): void;
+  addEventListener(name: 'notificationclick', listener: (event: NotificationClick) => void): void;
+}
+
+interface NotificationClick extends WorkerEvent {
+  readonly notification: Notification;
 }
 
 declare const self: ServiceWorkerScope;
@@ -74,4 +86,15 @@ self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim(
 self.addEventListener('fetch', (event) => {
   const { method, url } = event.request;
   if (method === 'GET' && new URL(url).origin === location.origin) event.respondWith(answer(event.request));
+});
+
+/** Back into the app, or into a new one if the phone has closed that. */
+async function returnToApp(): Promise<void> {
+  const [open] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
+  await (open?.focus() ?? self.clients.openWindow(startPage));
+}
+
+self.addEventListener('notificationclick', (event) => {
+  event.notification.close();
+  event.waitUntil(returnToApp());
 });

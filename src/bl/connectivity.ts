@@ -1,4 +1,5 @@
 /** Whether the app may talk to the server, and what happens when the network goes away. */
+import { afterAwake } from '../core/awakeTime.ts';
 import { setUp } from '../database/session/setUp.ts';
 import { device } from '../platform/device.ts';
 import { onOffline } from '../platform/lifecycle.ts';
@@ -21,17 +22,18 @@ export function isOnline(): boolean {
 /** Milliseconds. On the way from one access point to the next a phone has no network for a moment. */
 const lossPatience = 5000;
 
-let lossTimer: ReturnType<typeof setTimeout> | undefined;
+let cancelLoss = () => {};
 
 /** Calls the handler when the network is lost and does not come back, unless the user works without it anyway. */
 export function onNetworkLost(handler: () => void): void {
   onOffline(() => {
-    clearTimeout(lossTimer);
-    lossTimer = setTimeout(() => {
+    cancelLoss();
+    // A phone in a pocket goes through many dead places.
+    cancelLoss = afterAwake(lossPatience, () => {
       const isNeeded = setUp.get()?.appMode !== 'offLine' && !signedIn.isOffLine;
       if (!isNeeded || readConnection() !== 'offline') return;
       checkConnection();
       handler();
-    }, lossPatience);
+    });
   });
 }

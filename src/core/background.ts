@@ -3,6 +3,7 @@
  * claim of its own, and the overlay goes with the last one. After ten seconds it asks for patience. After a minute it
  * goes away and says so, since a covered screen would lock the user out for good; the work itself goes on.
  */
+import { afterAwake } from './awakeTime.ts';
 import { errorAlert, isDialogOpen, showError } from './dialogs.ts';
 import { message } from './messages.ts';
 import { drawLoadingOverlay } from './overlays.ts';
@@ -19,7 +20,7 @@ interface Claim {
 }
 
 const claims = new Set<Claim>();
-let timers: ReturnType<typeof setTimeout>[] = [];
+let timers: (() => void)[] = [];
 
 /** Nobody waits any more: another user may be at the sign-in page by now. */
 export function uncoverAll(): void {
@@ -41,7 +42,7 @@ function giveUp(): void {
 
 /** The work that began last is what the user waits for; its time runs. */
 function showLast(): void {
-  timers.forEach(clearTimeout);
+  for (const cancel of timers) cancel();
   const claim = [...claims].at(-1);
   drawLoadingOverlay(claim && { waitText: claim.waitText, isDelayed: false });
   if (!claim) {
@@ -49,7 +50,7 @@ function showLast(): void {
     return;
   }
   const askForPatience = () => drawLoadingOverlay({ waitText: claim.waitText, isDelayed: true });
-  timers = [setTimeout(askForPatience, patienceAfter), setTimeout(giveUp, giveUpAfter)];
+  timers = [afterAwake(patienceAfter, askForPatience), afterAwake(giveUpAfter, giveUp)];
 }
 
 /** Covers the pages until the operation that it gives is called. With a text, a case is being saved. */

@@ -21,3 +21,12 @@ export function keepAwake(): () => void {
   void hold();
   return () => held.abort();
 }
+
+export async function whileAwake<T>(work: () => Promise<T>): Promise<T> {
+  const letSleep = keepAwake();
+  try {
+    return await work();
+  } finally {
+    letSleep();
+  }
+}

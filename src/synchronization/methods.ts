@@ -5,6 +5,8 @@
 import { buildSettings } from '../core/buildSettings.ts';
 import { invokeMethod, type Reply, type ServiceRequest } from '../core/requests.ts';
 import { device } from '../platform/device.ts';
+import { noteWork } from '../platform/hiddenWork.ts';
+import { watchSleep } from '../platform/sleep.ts';
 import { type ServiceName, services } from './services.ts';
 
 export type ServiceValue = string | number | boolean | null | undefined | readonly (string | number)[];
@@ -51,10 +53,26 @@ function processMethod(service: ServiceName, values: Readonly<Record<string, Ser
   return { name: service, parameters: JSON.stringify(request), url: proxyUrl };
 }
 
+/** These only read. The two forms are also mailed, once for each time that they are asked for. */
+const isRead = (service: string) => service.startsWith('get') && !service.startsWith('getCasePDF');
+
+/** What a phone has broken off is asked again, where that does no harm, unless the caller cannot wait long anyway. */
+async function send(request: ServiceRequest, timeLimit?: number): Promise<Reply> {
+  const end = noteWork();
+  const isOverSleep = watchSleep();
+  try {
+    const reply = await invokeMethod(request, timeLimit);
+    const isToBeAsked = reply.isSilent && timeLimit === undefined && isRead(request.name);
+    return isToBeAsked && (await isOverSleep()) ? await invokeMethod(request) : reply;
+  } finally {
+    end();
+  }
+}
+
 export const methods = Object.fromEntries(
   Object.keys(services).map((name) => [
     name,
     (values: Readonly<Record<string, ServiceValue>>, timeLimit?: number) =>
-      invokeMethod(processMethod(name as ServiceName, values), timeLimit),
+      send(processMethod(name as ServiceName, values), timeLimit),
   ]),
 ) as unknown as Methods;

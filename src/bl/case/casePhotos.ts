@@ -10,6 +10,7 @@ import { casePhotoData } from '../../database/case/casePhotoData.ts';
 import { casePhotoList } from '../../database/case/casePhotoList.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
+import { whileAwake } from '../../platform/keepAwake.ts';
 import { compressUntilSizeAndResolutionLimit, jpegUrl, thumbnail } from '../../platform/pictures.ts';
 import {
   casePhotoDataOfList,
@@ -30,8 +31,10 @@ const thumbnailLength = 200;
 
 export async function imagingFromTheServer({ id }: OpenCase): Promise<void> {
   const session = currentSession.select();
-  await casePhotoListByCaseId(session, id);
-  await casePhotoDataOfList(session);
+  await whileAwake(async () => {
+    await casePhotoListByCaseId(session, id);
+    await casePhotoDataOfList(session);
+  });
 }
 
 /** The ids of the photos that can be shown. */
@@ -104,7 +107,7 @@ const running = new Map<WaitingPhoto, Promise<void>>();
 
 /** Whoever asks again while the photo is on its way waits for the same try. */
 export function updatePhoto(photo: WaitingPhoto): Promise<void> {
-  const run = running.get(photo) ?? send(photo).finally(() => running.delete(photo));
+  const run = running.get(photo) ?? whileAwake(() => send(photo)).finally(() => running.delete(photo));
   running.set(photo, run);
   return run;
 }

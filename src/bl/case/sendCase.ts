@@ -9,6 +9,7 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { within } from '../../core/timeLimit.ts';
 import type { AcceptedCase } from '../../database/case/caseSending.ts';
 import type { Session } from '../../database/session/currentSession.ts';
+import { watchSleep } from '../../platform/sleep.ts';
 import { type UploadOutcome, uploadCaseDetail } from '../../synchronization/case/caseUpload.ts';
 import { Silence } from '../../synchronization/silence.ts';
 import { createPreferenceCard } from './newPreferenceCard.ts';
@@ -86,19 +87,31 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
   const ids = [caseId];
   const openCases = () => new Set([openCase, currentCase.get()]);
   let people: Promise<unknown> = Promise.resolve();
-  const upload = uploadCaseDetail({
-    session,
-    caseId,
-    withUsage,
-    isForCheck,
-    onAccepted(accepted) {
-      ids.unshift(accepted.caseId);
-      sends.set(key(accepted.caseId), send);
-      for (const one of openCases()) follow(one, session.userId, accepted);
-      people = onAccepted?.(accepted) ?? people;
-      people.catch(() => undefined);
-    },
-  });
+  const upload = () =>
+    uploadCaseDetail({
+      session,
+      caseId: ids[0] ?? caseId,
+      withUsage,
+      isForCheck,
+      onAccepted(accepted) {
+        ids.unshift(accepted.caseId);
+        sends.set(key(accepted.caseId), send);
+        for (const one of openCases()) follow(one, session.userId, accepted);
+        people = onAccepted?.(accepted) ?? people;
+        people.catch(() => undefined);
+      },
+    });
+
+  /** What a phone has broken off goes on when the user is back. The second try finds out what has arrived. */
+  async function uploadOverSleep(): Promise<UploadOutcome> {
+    const isOverSleep = watchSleep();
+    try {
+      return await upload();
+    } catch (error) {
+      if (Silence.isBehind(error) && (await isOverSleep())) return upload();
+      throw error;
+    }
+  }
 
   async function makeCard(outcome: UploadOutcome): Promise<UploadOutcome> {
     if (outcome.result !== 'sent' || isForCheck) return outcome;
@@ -115,7 +128,7 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
     }
   }
 
-  const send = upload
+  const send = uploadOverSleep()
     .catch((cause): UploadOutcome => {
       const notice = cause instanceof NumberedError ? cause : connectionIssue(cause);
       return { result: 'notSent', notice };

@@ -1,4 +1,5 @@
 /** What the app remembers of a sign-in until the user leaves. None of it is ever stored. */
+import { giveUpBrokenOff } from '../../platform/sleep.ts';
 import type { Credentials } from './credentials.ts';
 
 export const signedIn = {
@@ -8,6 +9,7 @@ export const signedIn = {
   isOffLine: false,
 
   forget(): void {
+    giveUpBrokenOff();
     signedIn.credentials = undefined;
     signedIn.isOffLine = false;
   },

@@ -12,7 +12,7 @@ import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { insertUsage, removeByIds, type UsageEntry } from '../../src/bl/usage/usage.ts';
 import { within } from '../../src/core/timeLimit.ts';
-import { executeReader } from '../../src/database/commands.ts';
+import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { callEngine } from '../../src/database/connection.ts';
 import { physiciansPreference } from '../../src/database/lists/physiciansPreference.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -268,6 +268,21 @@ test('a lost posting never takes the case of another patient, of the same people
     [expect.any(Number), 'Patient B'],
   ]);
 });
+
+test.each(['$.patient', '$.others'])(
+  'a lost posting of which an earlier version noted no %s is another case, and holds up no sync',
+  async (path) => {
+    await postWithoutAnswer();
+    await executeNonQuery(
+      'customer',
+      "UPDATE caseDetailFull SET noSave = json_remove(noSave, ?) WHERE noSave <> ''",
+      [path],
+    );
+    passTwoMinutes();
+    expect(await loadingCaseFromTheServer('refresh')).toMatchObject({ uploadError: undefined });
+    expect((await local()).filter(({ id, noSave }) => Number(id) < 2000 || noSave !== '')).toEqual([]);
+  },
+);
 
 test.each([
   ['billed', 1, 1200, ''],

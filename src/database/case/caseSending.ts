@@ -32,6 +32,9 @@ export interface SentCase {
   readonly others: readonly number[];
 }
 
+/** An earlier version of the app noted neither patient nor other cases: then no case of the server's is this one. */
+const readSent = (text: string): SentCase => ({ patient: '', others: [], ...JSON.parse(text) });
+
 const isOnItsWay = "userId = ?1 AND id = ?2 AND noSave IS '*' AND updateDetail = 2";
 
 /** Of these the server's copy of a new case gives way, as it has them from this device. */
@@ -108,14 +111,14 @@ export const caseSending = {
   async selectSent(userId: Id, caseId: Id): Promise<SentCase | undefined> {
     const sql = "SELECT noSave FROM caseDetailFull WHERE userId = ? AND id = ? AND noSave <> ''";
     const [row] = await executeReader<{ noSave: string }>('customer', sql, [userId, caseId]);
-    return row && (JSON.parse(row.noSave) as SentCase);
+    return row && readSent(row.noSave);
   },
 
   /** The same for all cases that the server may know already, while this device does not know their numbers. */
   async selectSentNewCases(userId: Id): Promise<(SentCase & { readonly id: number })[]> {
     const sql = `SELECT id, noSave FROM caseDetailFull WHERE userId = ? AND id < ${upperBorderId} AND noSave <> ''`;
     const rows = await executeReader<{ id: number; noSave: string }>('customer', sql, [userId]);
-    return rows.map(({ id, noSave }) => ({ ...(JSON.parse(noSave) as SentCase), id }));
+    return rows.map(({ id, noSave }) => ({ ...readSent(noSave), id }));
   },
 
   /** With nothing: the server has answered, and taken over none of it. */

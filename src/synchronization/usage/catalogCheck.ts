@@ -8,17 +8,16 @@ import type { Session } from '../../database/session/currentSession.ts';
 import { usage } from '../../database/usage/usage.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { requestData } from '../download.ts';
+import { plain } from './usageMapping.ts';
 
 /** One text for each unit that no assigned kit covers. */
 function packUncoveredUnits(lines: readonly UsageLine[]): string[] {
   return lines.flatMap((line, index) => {
-    const notes = replaceBrokenJSON(line.notes ?? '')
-      .replaceAll('\n', '<br>')
-      .replace(/[\\"|]/g, ' ');
+    const notes = plain(replaceBrokenJSON(line.notes ?? '').replaceAll('\n', '<br>'));
     const unit = [
       index + 1,
-      line.catalog ?? '',
-      line.lotCode ?? '',
+      plain(line.catalog),
+      plain(line.lotCode),
       line.shipTo ?? 0,
       line.externalInventoryLoc ?? 0,
       line.unitListPrice ?? 0,

@@ -22,7 +22,7 @@ import { keepAwake } from '../../platform/keepAwake.ts';
 import { requestCase } from '../case/requestCase.ts';
 import { methods } from '../methods.ts';
 import { Silence } from '../silence.ts';
-import { mapUsage } from './usageMapping.ts';
+import { mapUsage, plain } from './usageMapping.ts';
 
 const usageBatchSize = 5000;
 
@@ -44,17 +44,14 @@ interface Answer extends Reply {
 const orNone = (value: unknown) => Number(value) || '';
 const orZero = (value: unknown) => value || 0;
 
-/** Characters that would end a field, or the text in which it travels, become blanks. */
-const plain = (text: string | null) => (text ?? '').replace(/[\\"|]/g, ' ');
-
 export function packUsage(rows: readonly SentUsage[]): string[] {
   return rows
     .filter(({ quantity }) => quantity > 0)
     .map((row, index) =>
       [
         index + 1,
-        row.catalog ?? '',
-        row.lotCode ?? '',
+        plain(row.catalog),
+        plain(row.lotCode),
         row.usageTypeId === 3 ? '' : orNone(row.kitItemId),
         orZero(row.shipTo),
         orZero(row.inventoryLoc),
@@ -184,7 +181,7 @@ function findArrived(
   lines: readonly Pick<DownloadedUsage, 'id' | 'catalog' | 'lotCode'>[],
 ): ArrivedUnit[] {
   const item = ({ catalog, lotCode }: Pick<DownloadedUsage, 'catalog' | 'lotCode'>) =>
-    `${catalog ?? ''}|${lotCode ?? ''}`.toUpperCase();
+    `${plain(catalog)}|${plain(lotCode)}`.toUpperCase();
   const taken = new Set(units.map(({ usageItemId }) => Number(usageItemId)));
   return units.flatMap((unit) => {
     if (unit.usageItemId !== 0) return [];

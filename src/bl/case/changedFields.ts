@@ -11,6 +11,7 @@ const together: readonly (readonly (keyof CaseColumns)[])[] = [
   ['hospitalID', 'hospitalName', 'branchId', 'branchName'],
   ['physicianID', 'physicianName'],
   ['procTypeID', 'procedureName', 'assignedProdSystems', 'productSystems'],
+  ['isRevisionSurgery', 'manufacturerRevisionId'],
 ];
 
 /** What stands in tables of its own, by the names of their fields. */

@@ -1,0 +1,168 @@
+/**
+ * The whole road of what a user enters: into the tables, to the server, and onto the next device that gets the case
+ * from there. Nothing here knows columns, or the fields of a request, so what is forgotten anywhere on the road shows.
+ */
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { CatalogItem as SampleItem } from '../../devserver/data/catalog.ts';
+import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
+import {
+  chooseCoverageRep,
+  chooseHospital,
+  choosePhysician,
+  chooseProcedure,
+  chooseSalesRep,
+} from '../../src/bl/case/caseChoices.ts';
+import { type CaseRecord, changeCase, type Named, type OpenCase } from '../../src/bl/case/openCase.ts';
+import { addSystem, readCategories, readSystems, systemsOf } from '../../src/bl/case/productSystems.ts';
+import { addItem } from '../../src/bl/case/requestedItems.ts';
+import { saveCase } from '../../src/bl/case/saveCase.ts';
+import { coverageRep, hospital, physician, procedure } from '../../src/bl/lists/referenceLookUps.ts';
+import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
+import { isSameId } from '../../src/core/id.ts';
+import type { CatalogItem } from '../../src/database/lists/inventoryItem.ts';
+import { salesReps } from '../../src/database/lists/salesReps.ts';
+import { type Client, openCompany } from './devserverClient.ts';
+import { download, me, open, session, setUpDevice, takeNextDevice, work } from './nextDevice.ts';
+
+let company: Client;
+
+beforeAll(async () => {
+  company = await openCompany();
+  await setUpDevice();
+});
+
+afterAll(() => company.close());
+
+beforeEach(async () => {
+  await company.dev('reset');
+  await takeNextDevice();
+});
+
+function findCase(condition: (one: SurgicalCase) => boolean): SurgicalCase {
+  const found = [...company.company.sample.cases.values()].find(
+    (one) => one.salesRepId === me && condition(one),
+  );
+  if (!found) throw new Error('The sample has no such case.');
+  return found;
+}
+
+/** One that the case does not have. */
+const other = <One extends { readonly id: unknown }>(
+  all: readonly One[],
+  { id }: { readonly id: unknown },
+): One => {
+  const found = all.find((one) => String(one.id) !== String(id));
+  if (!found) throw new Error('There is nothing else to choose.');
+  return found;
+};
+
+type Entry = (openCase: OpenCase) => unknown;
+const typed =
+  (values: Partial<CaseRecord>): Entry =>
+  (openCase) =>
+    changeCase(openCase, values);
+
+const shipment = {
+  shipToAddressId: 11,
+  shippingMethodId: 91,
+  attention: 'Ann',
+  arriveByDate: '2031||05||01||00||00',
+};
+
+/** How each field is entered. Those without an entry are the server's. */
+const entries: { readonly [Field in keyof CaseRecord]: Entry | undefined } = {
+  caseStatusID: typed({ caseStatusID: 9 }),
+  caseCanceledCode: typed({ caseStatusID: 9, caseCanceledCode: 5 }),
+  survey: undefined,
+  totalPrice: undefined,
+  surgeryDate: typed({ surgeryDate: '2031-05-06' }),
+  surgeryTime: typed({ surgeryTime: '16:05' }),
+  async salesRep(openCase) {
+    const reps = await salesReps.selectSalesRepCaseCreate(me);
+    const all = reps.map(({ salesRepID, salesRepName }) => ({ id: salesRepID, name: salesRepName }));
+    await chooseSalesRep(openCase, other(all, openCase.record.salesRep));
+  },
+  async coverageRep(openCase) {
+    const reps = await coverageRep.getCoverageReps1(me, openCase.branch.id);
+    const all = reps.map(({ coverageRepId, coverageRepName }) => ({
+      id: coverageRepId,
+      name: coverageRepName,
+    }));
+    chooseCoverageRep(openCase, other(all, openCase.record.coverageRep));
+  },
+  async hospital(openCase) {
+    await chooseHospital(openCase, other(await hospital.getHospitals(me), openCase.record.hospital));
+  },
+  async physician(openCase) {
+    const people = await physician.selectPhysicianBySalesRepAndBranchId(me, openCase.branch.id);
+    const all = people.map(({ id, fullName }) => ({ id, name: fullName }));
+    await choosePhysician(openCase, other(all, openCase.record.physician));
+  },
+  async procedure(openCase) {
+    const all = await procedure.selectProcedureBySalesRepAndBranchId(me, openCase.branch.id);
+    await chooseProcedure(openCase, other(all, openCase.record.procedure));
+  },
+  async productSystems(openCase) {
+    const [category] = await readCategories(openCase);
+    if (!category) throw new Error('The procedure has no categories.');
+    const all = await readSystems(openCase, category);
+    const isChosen = ({ id }: Named) => systemsOf(openCase, category.id).some((one) => isSameId(one.id, id));
+    const system = all.find((one) => !isChosen(one));
+    if (system) addSystem(openCase, category, system);
+  },
+  requestedItems(openCase) {
+    const { companyId, ...item } = company.company.sample.catalog.at(-1) as SampleItem;
+    addItem(openCase, { ...item, businessUnitId: companyId } as object as CatalogItem);
+  },
+  preference: typed({ preference: { id: '55', name: '' } }),
+  createPreference: undefined,
+  newPreferenceName: undefined,
+  caseIdentifier: typed({ caseIdentifier: { id: 'P-1', age: '44', genderKey: 'F' } }),
+  isRevisionSurgery: (openCase) =>
+    changeCase(openCase, {
+      isRevisionSurgery: !openCase.record.isRevisionSurgery,
+      manufRevised: { id: null, name: '' },
+    }),
+  manufRevised: typed({ isRevisionSurgery: true, manufRevised: { id: 2, name: '' } }),
+  manufacturerCaseId: typed({ manufacturerCaseId: 'M-1' }),
+  po: typed({ po: 'PO-9' }),
+  notes: typed({ notes: 'Bring\nthe long stems' }),
+  freight: typed({ freight: 7.5 }),
+  loanerBankRequest: typed({ loanerBankRequest: { ...shipment, productSystemIds: '11||12' } }),
+  shippingInstructions: typed({ shippingInstructions: shipment }),
+};
+
+/** Ids are numbers or texts, and nothing is written in many ways. */
+const plain = (record: object) =>
+  JSON.parse(
+    JSON.stringify(record, (_, value) => {
+      if (value && typeof value === 'object' && 'name' in value && !Number(value.id)) return 'none';
+      return typeof value === 'object' && value ? value : String(value || 'none');
+    }),
+  );
+
+test.each(Object.entries(entries).filter(([, entry]) => entry))(
+  'a change of %s alone is stored, and seen on the next device as it was entered',
+  async (field, enter) => {
+    const onServer = findCase((one) => one.statusId === 1 && !one.loanerBankRequest);
+    const openCase = await download(onServer);
+    const before = openCase.record;
+    await enter?.(openCase);
+    const entered = openCase.record;
+    const of = (record: CaseRecord) => plain({ is: record[field as keyof CaseRecord] });
+    expect(of(entered)).not.toEqual(of(before));
+
+    work('offLine');
+    await saveCase(openCase);
+    expect(plain((await open(openCase)).record)).toMatchObject(plain(entered));
+    work('onLine');
+    expect(await uploadMarkedCases(session())).toBeUndefined();
+    await takeNextDevice();
+    // The server keeps the reason to itself, and the note among all others.
+    const { notes, caseCanceledCode } = entered;
+    const seen = { ...entered, notes: '', caseCanceledCode: '' };
+    expect(plain((await download(onServer)).record)).toMatchObject(plain(seen));
+    expect(plain(onServer)).toMatchObject(plain({ cancelTypeId: caseCanceledCode }));
+    if (notes) expect(onServer.notes.at(-1)?.text).toBe(notes.replace('\n', '<br/>'));
+  },
+);

@@ -1,0 +1,76 @@
+/** Replies that come when their user has gone on: to another case, or away, and somebody of another customer has come. */
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
+import { getPhotoListAll, imagingFromTheServer } from '../../src/bl/case/casePhotos.ts';
+import { locationInventory } from '../../src/bl/lists/locationInventory.ts';
+import { downloadItems } from '../../src/bl/sync/items.ts';
+import { callEngine } from '../../src/database/connection.ts';
+import { createCustomer } from '../../src/database/customerDatabase.ts';
+import { customerTableNames } from '../../src/database/schema/tables.ts';
+import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
+import { casePhotoDataOfList, casePhotoListByCaseId } from '../../src/synchronization/case/casePhotos.ts';
+import { column } from './caseSample.ts';
+import { type Client, openCompany } from './devserverClient.ts';
+import { download, me, session, setUpDevice } from './nextDevice.ts';
+
+let company: Client;
+/** Two with photos. */
+let left: SurgicalCase;
+let shown: SurgicalCase;
+
+/** What happens while an answer is on its way. */
+let meanwhile: () => Promise<unknown> = async () => undefined;
+
+beforeAll(async () => {
+  company = await openCompany();
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', async (url: string, options: RequestInit) => {
+    const reply = await fetch(url, options);
+    await meanwhile();
+    return reply;
+  });
+  const withPhotos = [...company.company.sample.cases.values()].filter(({ photos }) => photos.length > 0);
+  [left, shown] = withPhotos as [SurgicalCase, SurgicalCase];
+  await setUpDevice();
+  await download(left);
+  await casePhotoListByCaseId(session(), left.id);
+});
+
+afterAll(() => company.close());
+
+beforeEach(async () => {
+  meanwhile = async () => undefined;
+  await createCustomer('north');
+});
+
+const user = () => [session().customer, me, session().sessionId] as const;
+const requests: readonly (readonly [string, () => Promise<unknown>])[] = [
+  // Texts, which no table holds.
+  ...downloadItems
+    .filter(({ id }) => id !== 'downloadLanguage')
+    .map((item) => [item.id, () => item.download(...user())] as const),
+  ['a case', () => caseDetailService(...user(), undefined, left.id)],
+  ['a list of photos', () => casePhotoListByCaseId(session(), left.id)],
+  ['photos', () => casePhotoDataOfList(session())],
+  ['the stock of a location', () => locationInventory.downloadInventory(1)],
+];
+
+test.each(requests)('%s of one customer does not get into the database of another', async (_, request) => {
+  await callEngine('removeFile', 'south');
+  const change = vi.fn(() => createCustomer('south'));
+  meanwhile = change;
+  await request().catch(() => undefined);
+  expect(change).toHaveBeenCalled();
+  const filled = customerTableNames.map((table) => column(`SELECT '${table}' FROM ${table} LIMIT 1`));
+  expect((await Promise.all(filled)).flat()).toEqual([]);
+});
+
+test('the photos of a case that the user has left do not take the place of those that he looks at', async () => {
+  const openCase = await download(shown);
+  meanwhile = async () => {
+    meanwhile = async () => undefined;
+    await imagingFromTheServer(openCase);
+  };
+  await casePhotoListByCaseId(session(), left.id);
+  expect(await getPhotoListAll(openCase)).toEqual(shown.photos.map(({ id }) => id));
+});

@@ -1,0 +1,53 @@
+/** For tests that follow what a user enters to the server, and from there onto the next device. */
+import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
+import type { OpenCase } from '../../src/bl/case/openCase.ts';
+import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
+import { account } from '../../src/bl/session/account.ts';
+import { executeTransaction } from '../../src/database/commands.ts';
+import { customerTableNames } from '../../src/database/schema/tables.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
+import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
+import { referenceDownloads } from '../../src/synchronization/lists/referenceDownloads.ts';
+import { column, emptyTables } from './caseSample.ts';
+
+export const me = 1007;
+export const session = () => currentSession.select();
+
+/** Those that hold something before there is any case. */
+let lists: readonly string[] = [];
+
+export const work = (appMode: 'onLine' | 'offLine') => setUp.set({ ...defaultPreferences, appMode });
+
+/** Signed in, with all lists and no case. */
+export async function setUpDevice(): Promise<void> {
+  await emptyTables();
+  currentSession.save({ ...session(), customer: 'north', userId: me, sessionId: `S${me}-1` });
+  work('onLine');
+  const downloads = Object.values(referenceDownloads);
+  await Promise.all(downloads.map((download) => download('north', me, session().sessionId)));
+  const filled = customerTableNames.map((table) => column(`SELECT '${table}' FROM ${table} LIMIT 1`));
+  lists = (await Promise.all(filled)).flat() as string[];
+  account.branches = (await column('SELECT DISTINCT branchId FROM salesReps')) as number[];
+}
+
+/** As the device was at first: its user now works on another one. */
+export async function takeNextDevice(): Promise<void> {
+  const ofCases = customerTableNames.filter((table) => !lists.includes(table));
+  await executeTransaction(
+    'customer',
+    ofCases.map((table) => ({ sql: `DELETE FROM ${table}` })),
+  );
+  work('onLine');
+}
+
+export async function open({ id }: { readonly id: number }): Promise<OpenCase> {
+  const openCase = await openStoredCase(id);
+  if (!openCase) throw new Error(`No case ${id}.`);
+  return openCase;
+}
+
+export async function download(onServer: SurgicalCase): Promise<OpenCase> {
+  await caseDetailService('north', me, session().sessionId, undefined, onServer.id);
+  return open(onServer);
+}

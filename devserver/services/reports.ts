@@ -1,6 +1,5 @@
 /** The open-PO pages and the sales report. */
 import { isoMinute } from '../data/dateTexts.ts';
-import { currencyCode } from '../data/products.ts';
 import { markAsChanged } from '../data/sample.ts';
 import type { SurgicalCase } from '../data/surgicalCase.ts';
 import { drawSalesChart } from '../salesChart.ts';
@@ -39,7 +38,7 @@ export const reportServices: Services = {
       .map((surgicalCase) => ({
         ...reportRow(surgicalCase, findNames),
         dollarValue: totalOf(surgicalCase),
-        currencyCodes: currencyCode,
+        currencyCodes: [...new Set(surgicalCase.usage.map((line) => line.currencyCode))].join(),
       }));
   },
 

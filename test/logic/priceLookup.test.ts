@@ -4,15 +4,17 @@ import type { OpenCase } from '../../src/bl/case/openCase.ts';
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
 import { priceUpdateRequest } from '../../src/bl/pricing/contractPrices.ts';
 import {
-  chooseCodeOf,
-  choosePrice,
   codesFor,
   getPricingUpdates,
   isCodeDue,
   lacksCode,
   lacksUnits,
+  type PriceChoice,
   type PriceRow,
-  zeroAll,
+  storeChoice,
+  storeZeros,
+  withChoice,
+  withZeros,
 } from '../../src/bl/pricing/priceLookup.ts';
 import { packPrice, selectChanged, sendPrices } from '../../src/bl/pricing/sendPrices.ts';
 import { caseDetailFull } from '../../src/database/case/caseDetailFull.ts';
@@ -51,6 +53,12 @@ async function load(): Promise<void> {
 async function lookUp(): Promise<void> {
   const type = { isRevisionEnabled: 0, isCapEnabled: 0 } as const;
   rows = (await priceUpdateRequest(openCase, { rows, type, contract: undefined, isAwaited: always })) ?? [];
+}
+
+async function choosePrice(row: PriceRow, choice: PriceChoice): Promise<PriceRow> {
+  const chosen = withChoice(row, choice);
+  await storeChoice(openCase, chosen);
+  return chosen;
 }
 
 const send = () =>
@@ -104,17 +112,18 @@ test('each unit stands once, in the order of the server, and offers what contrac
 
 test('another price than that of the contract needs a code, but for caps, which keep theirs', async () => {
   await lookUp();
-  const cap = await choosePrice(openCase, find(400001), 'selling');
+  const cap = await choosePrice(find(400001), 'selling');
   expect([cap.code.id, lacksCode(cap)]).toEqual([811, false]);
-  const plain = await choosePrice(openCase, find(400004), 'selling');
+  const plain = await choosePrice(find(400004), 'selling');
   expect([plain.code.id, lacksCode(plain), isCodeDue(plain)]).toEqual(['', true, true]);
   expect((await codesFor(openCase, plain, true)).map(({ id }) => id)).toEqual([811, 812, 814]);
-  const coded = await chooseCodeOf(openCase, plain, { id: 814, name: 'Trial product' });
+  const coded = { ...plain, code: { id: 814, name: 'Trial product' } };
   expect([lacksCode(coded), isCodeDue(coded)]).toEqual([false, false]);
   // The contract's price brings back its own code.
-  expect((await choosePrice(openCase, coded, 'updated')).code.id).toBe(0);
+  expect((await choosePrice(coded, 'updated')).code.id).toBe(0);
 
-  rows = await zeroAll(openCase, rows);
+  await storeZeros(openCase, rows);
+  rows = withZeros(rows);
   const zeroed = rows.filter(({ choice }) => choice === 'zero');
   expect(zeroed.map(({ line, code }) => [line.caseUsageItemId, code.id])).toEqual([
     [400001, 811],
@@ -131,7 +140,7 @@ test('another price than that of the contract needs a code, but for caps, which 
 });
 
 test('accepted prices lock the case, on the device even when its download fails', async () => {
-  await choosePrice(openCase, find(400001), 'zero');
+  await choosePrice(find(400001), 'zero');
   await company.dev('reply', { service: 'getCaseService', status: 500 });
   await send();
   expect(onServer()).toMatchObject({ usageStatus: 3, usage: [{ price: 0 }, {}, {}, {}, {}, {}] });
@@ -147,7 +156,7 @@ test.each([
   ['something that is no list', { body: { ok: 1 } }],
   ['no answer, before the prices have arrived', { drop: 'before' }],
 ])('%s locks nothing, and the choices can be sent again', async (_, order) => {
-  await choosePrice(openCase, find(400001), 'zero');
+  await choosePrice(find(400001), 'zero');
   await company.dev('reply', { service: 'updateCaseUsagePricing', ...order });
   await expect(send()).rejects.toMatchObject({ number: 2061 });
   expect(await stored()).toMatchObject({ usageStatus: 1 });
@@ -158,7 +167,7 @@ test.each([
 });
 
 test('prices whose answer is lost are sent once', async () => {
-  await choosePrice(openCase, find(400001), 'zero');
+  await choosePrice(find(400001), 'zero');
   await company.dev('reply', { service: 'updateCaseUsagePricing', drop: 'after' });
   await company.dev('reply', { service: 'getCaseService', status: 500 });
   await expect(send()).rejects.toMatchObject({ number: 2061 });
@@ -170,7 +179,7 @@ test('prices whose answer is lost are sent once', async () => {
 });
 
 test('prices that come without a list, or too late, take the place of nothing', async () => {
-  await choosePrice(openCase, find(400001), 'zero');
+  await choosePrice(find(400001), 'zero');
   await company.dev('reply', { service: 'getCaseUsagePricing', body: { ok: 1 } });
   await expect(load()).rejects.toMatchObject({ number: 2067 });
   expect(await getPricingUpdates(openCase, () => false)).toBeUndefined();
@@ -178,7 +187,7 @@ test('prices that come without a list, or too late, take the place of nothing', 
 });
 
 test('prices that arrive after all are not sent again', async () => {
-  await choosePrice(openCase, find(400001), 'zero');
+  await choosePrice(find(400001), 'zero');
   await company.dev('reply', { service: 'updateCaseUsagePricing', drop: 'before' });
   await expect(send()).rejects.toMatchObject({ number: 2061 });
   const server = onServer();

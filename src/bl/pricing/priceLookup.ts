@@ -78,7 +78,7 @@ export const canChooseCode = ({ line, choice }: PriceRow): boolean =>
 
 export const allowsZero = ({ line }: PriceRow): boolean => line.mobileAllowSetToZero !== 'false';
 
-function withChoice(row: PriceRow, choice: PriceChoice): PriceRow {
+export function withChoice(row: PriceRow, choice: PriceChoice): PriceRow {
   if (choice === 'updated') return { ...row, choice, code: codeOf(row.line) };
   return { ...row, choice, code: isCodeFixed(row.line) ? row.code : noCode };
 }
@@ -90,25 +90,21 @@ const amounts: Readonly<Record<PriceChoice, (row: PriceRow) => number>> = {
 };
 
 /** Every choice of a price or code counts as a change, also that of the present one. */
-async function store({ userId }: OpenCase, row: PriceRow): Promise<PriceRow> {
+export function storeChoice({ userId }: OpenCase, row: PriceRow): Promise<void> {
   const { line, choice, code } = row;
   const price = Number(amounts[choice](row).toFixed(2));
-  await caseItemPriceUsage.updateNewSellingPriceToItem(userId, price, line.caseUsageItemId, code.id);
-  return row;
+  return caseItemPriceUsage.updateNewSellingPriceToItem(userId, price, line.caseUsageItemId, code.id);
 }
-
-export const choosePrice = (openCase: OpenCase, row: PriceRow, choice: PriceChoice): Promise<PriceRow> =>
-  store(openCase, withChoice(row, choice));
-
-export const chooseCodeOf = (openCase: OpenCase, row: PriceRow, code: ChosenCode): Promise<PriceRow> =>
-  store(openCase, { ...row, code });
 
 /** Leaves out the units of companies that don't allow it. */
-export async function zeroAll({ userId }: OpenCase, rows: readonly PriceRow[]): Promise<PriceRow[]> {
-  const free = rows.filter(allowsZero).map(({ line }) => line);
-  await caseItemPriceUsage.updateNewSellingPriceToItemZeroAll(userId, free);
-  return rows.map((row) => (allowsZero(row) ? withChoice(row, 'zero') : row));
-}
+export const withZeros = (rows: readonly PriceRow[]): PriceRow[] =>
+  rows.map((row) => (allowsZero(row) ? withChoice(row, 'zero') : row));
+
+export const storeZeros = ({ userId }: OpenCase, rows: readonly PriceRow[]): Promise<void> =>
+  caseItemPriceUsage.updateNewSellingPriceToItemZeroAll(
+    userId,
+    rows.filter(allowsZero).map(({ line }) => line),
+  );
 
 const requiresCode = ({ line }: PriceRow) => line.requireDiscrepancyCodeForPriceOverride === 'true';
 

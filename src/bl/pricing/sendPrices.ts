@@ -72,8 +72,6 @@ async function store({ customer, userId }: Session, openCase: OpenCase, prices: 
     ...caseDetailFull.steps.updateTotalPrice(userId, id, totalPrice),
     ...caseDetailFull.steps.updateCaseUsageStatus(userId, id),
     ...caseHeaders.steps.updateUsageStatus(userId, id, locked),
-    // Should the download that follows fail, the next sync makes up for it.
-    ...caseHeaders.steps.changeUpdateDetail(userId, id, 1),
   ]);
   correctRecord(openCase, (record) => ({ ...record, totalPrice }));
 }
@@ -82,18 +80,20 @@ async function store({ customer, userId }: Session, openCase: OpenCase, prices: 
 async function send(openCase: OpenCase, updatedIds: ReadonlySet<number>): Promise<void> {
   const session = currentSession.select();
   const { userId, id } = openCase;
-  // It is flagged also since an answer was lost.
+  // It is flagged also since nothing was heard of an earlier attempt.
   if ((await isOutdated(openCase)) && (await fetchIsLocked(session, id))) return;
   const lines = await selectChanged(openCase);
   const data = lines.map((line) => packPrice(line, updatedIds.has(line.caseUsageItemId)));
+  const flag = () => caseHeaders.changeUpdateDetail(userId, id, 1);
+  // From now on the server may have them, also when the app is closed before the answer comes.
+  await flag();
   const prices = await updateCaseUsagePricing(session, id, data);
   if (prices) {
     await store(session, openCase, prices);
+    // The case stays flagged when this fails, and comes with the next sync.
     await fetchCase(session, id).catch(log);
     return;
   }
-  const flag = () => caseHeaders.changeUpdateDetail(userId, id, 1);
-  await flag();
   if (await fetchIsLocked(session, id)) return;
   // They may still arrive, and are then found before the next attempt.
   await flag();

@@ -12,14 +12,15 @@ import { caseAmount } from '../../bl/pricing/caseAmount.ts';
 import {
   allowsZero,
   canChooseCode,
-  chooseCodeOf,
-  choosePrice,
   codesFor,
   isCodeDue,
   lacksCode,
   type PriceChoice,
   type PriceRow,
-  zeroAll,
+  storeChoice,
+  storeZeros,
+  withChoice,
+  withZeros,
 } from '../../bl/pricing/priceLookup.ts';
 import { selectChanged, sendPrices } from '../../bl/pricing/sendPrices.ts';
 import { underOverlay } from '../../core/background.ts';
@@ -64,17 +65,24 @@ function replaceRow(changed: PriceRow): void {
   });
 }
 
+/** The page shows it at once. What cannot be stored is taken back. */
+async function changeRow(openCase: OpenCase, row: PriceRow, changed: PriceRow): Promise<void> {
+  replaceRow(changed);
+  try {
+    await storeChoice(openCase, changed);
+  } catch (error) {
+    if (priceLookupPage.record.rows.includes(changed)) replaceRow(row);
+    throw error;
+  }
+}
+
 async function choose(openCase: OpenCase, row: PriceRow, choice: PriceChoice): Promise<void> {
   if (choice === 'zero' && !allowsZero(row)) {
     toastMsg.showMsg(`${label('priceUpdateZeroDisabled')} ${row.line.companyName ?? ''}`);
     priceLookupPage.draw();
     return;
   }
-  try {
-    replaceRow(await choosePrice(openCase, row, choice));
-  } finally {
-    priceLookupPage.draw();
-  }
+  await changeRow(openCase, row, withChoice(row, choice));
 }
 
 async function editCode(openCase: OpenCase, row: PriceRow): Promise<void> {
@@ -85,7 +93,18 @@ async function editCode(openCase: OpenCase, row: PriceRow): Promise<void> {
     codes: await codesFor(openCase, row, priceLookupPage.record.isLookedUp),
     chosen: row.code.id,
   });
-  if (chosen) replaceRow(await chooseCodeOf(openCase, row, chosen));
+  if (chosen) await changeRow(openCase, row, { ...row, code: chosen });
+}
+
+async function setAllToZero(openCase: OpenCase): Promise<void> {
+  const { rows } = priceLookupPage.record;
+  priceLookupPage.change({ rows: withZeros(rows) });
+  try {
+    await storeZeros(openCase, rows);
+  } catch (error) {
+    priceLookupPage.change({ rows });
+    throw error;
+  }
 }
 
 async function busy(work: () => Promise<unknown>): Promise<void> {
@@ -241,7 +260,6 @@ export const priceLookupPage: CasePage<PriceLookup> = casePage<PriceLookup>({
   body(openCase, { rows, isBusy }) {
     const isLocked = isCaseLocked(openCase);
     const isOffered = !isLocked && openCase.settings.isPriceLookupEnabled;
-    const setAllToZero = async () => priceLookupPage.change({ rows: await zeroAll(openCase, rows) });
     return html`
       <div class="content">
         <div class="itemTitle">
@@ -250,7 +268,7 @@ export const priceLookupPage: CasePage<PriceLookup> = casePage<PriceLookup>({
             isLocked
               ? nothing
               : html`<button id="zeroAll" type="button" class="secondary" ?disabled=${isBusy}
-                  @click=${() => tryCatch(setAllToZero)}>${label('lbl_ZeroAll')}</button>`
+                  @click=${() => tryCatch(() => setAllToZero(openCase))}>${label('lbl_ZeroAll')}</button>`
           }
         </div>
         <div id="ulPricingUsageItemsListUpdate">

@@ -1,7 +1,6 @@
 /** The choice between the hospital's prices and those of its contracts, and what becomes of it on the server. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { OpenCase } from '../../src/bl/case/openCase.ts';
-import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
 import { priceUpdateRequest } from '../../src/bl/pricing/contractPrices.ts';
 import {
   codesFor,
@@ -18,30 +17,23 @@ import {
 } from '../../src/bl/pricing/priceLookup.ts';
 import { packPrice, selectChanged, sendPrices } from '../../src/bl/pricing/sendPrices.ts';
 import { caseDetailFull } from '../../src/database/case/caseDetailFull.ts';
-import { businessSettings } from '../../src/database/lists/businessSettings.ts';
-import { priceExceptionCodes } from '../../src/database/lists/priceExceptionCodes.ts';
 import type { PriceLine } from '../../src/database/pricing/caseItemPriceUsage.ts';
-import { currentSession } from '../../src/database/session/currentSession.ts';
-import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
-import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
-import { column, emptyTables } from './caseSample.ts';
+import { column } from './caseSample.ts';
 import { type Client, openCompany } from './devserverClient.ts';
+import { me, onServer, open, prepareDevice } from './pricedCase.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), () => ({
   alert: vi.fn(async () => undefined),
   showError: vi.fn(async () => undefined),
 }));
 
-const me = 1007;
-const caseId = 2105;
 const always = () => true;
 
 let company: Client;
 let openCase: OpenCase;
 let rows: PriceRow[];
 
-const onServer = () => company.company.sample.cases.get(caseId);
-const stored = () => caseDetailFull.selectUnConfirmed(me, caseId);
+const stored = () => caseDetailFull.selectUnConfirmed(me, openCase.id);
 const find = (id: number) => rows.find(({ line }) => line.caseUsageItemId === id) as PriceRow;
 const summary = () =>
   rows.map(({ line, choice, updatedPrice, code }) => [line.caseUsageItemId, choice, updatedPrice, code.id]);
@@ -73,15 +65,8 @@ beforeAll(async () => {
 afterAll(() => company.close());
 
 beforeEach(async () => {
-  await company.dev('reset');
-  await emptyTables();
-  const record = { customer: 'north', userId: me, sessionId: `S${me}-1`, timeZone: 'EST' };
-  currentSession.save({ ...currentSession.select(), ...record });
-  setUp.set({ ...defaultPreferences, appMode: 'onLine' });
-  await priceExceptionCodes.replaceAll(me, await company.call('getPriceExceptionCodesV4'));
-  await businessSettings.replaceAll(me, await company.call('getBusinessSettingsV4'));
-  await caseDetailService('north', me, record.sessionId, undefined, caseId);
-  openCase = (await openStoredCase(caseId)) as OpenCase;
+  await prepareDevice(company);
+  openCase = await open();
   await load();
 });
 
@@ -143,7 +128,7 @@ test('accepted prices lock the case, on the device even when its download fails'
   await choosePrice(find(400001), 'zero');
   await company.dev('reply', { service: 'getCaseService', status: 500 });
   await send();
-  expect(onServer()).toMatchObject({ usageStatus: 3, usage: [{ price: 0 }, {}, {}, {}, {}, {}] });
+  expect(onServer(company)).toMatchObject({ usageStatus: 3, usage: [{ price: 0 }, {}, {}, {}, {}, {}] });
   expect(await stored()).toMatchObject({ usageStatus: 3, totalPrice: 4033.5 });
   expect(openCase).toMatchObject({ usageStatus: 3, record: { totalPrice: 4033.5 } });
   expect(await column('SELECT usageStatus || updateDetail FROM caseHeaders')).toEqual(['31']);
@@ -163,7 +148,7 @@ test.each([
   expect(openCase.usageStatus).toBe(1);
   expect(await selectChanged(openCase)).toHaveLength(1);
   await send();
-  expect(onServer()).toMatchObject({ usageStatus: 3 });
+  expect(onServer(company)).toMatchObject({ usageStatus: 3 });
 });
 
 test('prices whose answer is lost are sent once', async () => {
@@ -190,8 +175,7 @@ test('prices that arrive after all are not sent again', async () => {
   await choosePrice(find(400001), 'zero');
   await company.dev('reply', { service: 'updateCaseUsagePricing', drop: 'before' });
   await expect(send()).rejects.toMatchObject({ number: 2061 });
-  const server = onServer();
-  if (server) server.usageStatus = 3;
+  onServer(company).usageStatus = 3;
   await send();
   const sent = (await company.requests()).filter(({ service }) => service === 'updateCaseUsagePricing');
   expect([openCase.usageStatus, sent.length]).toEqual([3, 1]);
@@ -199,9 +183,8 @@ test('prices that arrive after all are not sent again', async () => {
 
 test("a colleague's new unit is noticed by its price", async () => {
   expect(await lacksUnits(openCase)).toBe(false);
-  const server = onServer();
-  const [line] = server?.usage ?? [];
-  if (server && line) server.usage = [...server.usage, { ...line, id: 499_999 }];
+  const server = onServer(company);
+  server.usage = [...server.usage, ...server.usage.slice(0, 1).map((line) => ({ ...line, id: 499_999 }))];
   await load();
   expect(rows).toHaveLength(6);
   expect(await lacksUnits(openCase)).toBe(true);

@@ -1,7 +1,6 @@
 /** Prices agreed with the hospital, from the device to the server, whatever happens on the way. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { OpenCase } from '../../src/bl/case/openCase.ts';
-import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import {
   changedUnits,
@@ -15,33 +14,20 @@ import {
 } from '../../src/bl/pricing/pricing.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { insertUsage } from '../../src/bl/usage/usage.ts';
-import { priceExceptionCodes } from '../../src/database/lists/priceExceptionCodes.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
-import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import type { UsageLine } from '../../src/database/usage/usageReads.ts';
-import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
-import { column, emptyTables, unit } from './caseSample.ts';
+import { column, unit } from './caseSample.ts';
 import { type Client, openCompany } from './devserverClient.ts';
+import { download, onServer, open, prepareDevice, work } from './pricedCase.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), () => ({
   alert: vi.fn(async () => undefined),
   showError: vi.fn(async () => undefined),
 }));
 
-const me = 1007;
-const caseId = 2105;
 const reason = { id: 811, name: 'Contract price not loaded' };
 
 let company: Client;
-const onServer = () => company.company.sample.cases.get(caseId);
-const download = () => caseDetailService('north', me, currentSession.select().sessionId, undefined, caseId);
-const work = (appMode: 'onLine' | 'offLine') => setUp.set({ ...defaultPreferences, appMode });
-
-async function open(): Promise<OpenCase> {
-  const openCase = await openStoredCase(caseId);
-  if (!openCase) throw new Error('The device has no case.');
-  return openCase;
-}
 
 /** The three equal units. */
 async function equalUnits(openCase: OpenCase): Promise<UnitPrice[]> {
@@ -60,8 +46,8 @@ async function agree(openCase: OpenCase): Promise<void> {
 }
 
 const serverPrices = () =>
-  onServer()
-    ?.usage.filter(({ catalog }) => catalog === '700089')
+  onServer(company)
+    .usage.filter(({ catalog }) => catalog === '700089')
     .sort((one, other) => one.id - other.id)
     .map(({ price, priceException }) => [price, priceException]);
 const agreed = [
@@ -75,15 +61,7 @@ beforeAll(async () => {
 });
 afterAll(() => company.close());
 
-beforeEach(async () => {
-  await company.dev('reset');
-  await emptyTables();
-  const record = { customer: 'north', userId: me, sessionId: `S${me}-1`, timeZone: 'EST' };
-  currentSession.save({ ...currentSession.select(), ...record });
-  work('onLine');
-  await priceExceptionCodes.replaceAll(me, await company.call('getPriceExceptionCodesV4'));
-  await download();
-});
+beforeEach(() => prepareDevice(company));
 
 test('saved on line, prices are those of the server, and stand in lines of their own', async () => {
   const openCase = await open();
@@ -108,8 +86,7 @@ test('prices agreed off line, in an app that is closed then, go with the next sy
 test('a colleague who changes the usage meanwhile changes none of these prices, nor do they change his', async () => {
   const openCase = await open();
   await agree(openCase);
-  const stored = onServer();
-  if (!stored) throw new Error('The server has no case.');
+  const stored = onServer(company);
   const last = stored.usage.length - 1;
   stored.usage = stored.usage.map((line, at) => (at === last ? { ...line, price: 99 } : line));
   stored.usageTimestamp = 'later';

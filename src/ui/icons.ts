@@ -54,6 +54,9 @@ export const icons = {
   camera: drawn(svg`
     <path d="M4 8.500h3.500L9 6h6l1.500 2.500H20V19H4z" />
     <circle cx="12" cy="13.500" r="3.200" />`),
+  stickers: drawn(svg`
+    <rect x="3.500" y="4" width="17" height="16" rx="2.500" />
+    <path d="M7.500 8v8M10 8v8M13 8v8M15 8v8M17 8v8" />`),
   addPhoto: drawn(svg`
     <path d="M4 8.500h3.500L9 6h6l1.500 2.500H20V19H4z" />
     <path d="M12 11v5M9.500 13.500h5" />`),

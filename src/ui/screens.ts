@@ -36,6 +36,7 @@ import { aboutSetUpPage } from './session/aboutSetUp.ts';
 import { customerSelectPage } from './session/customerSelect.ts';
 import { loginPage } from './session/login.ts';
 import { setUpPage } from './session/setUp.ts';
+import { scannerParsingPage } from './settings/scannerParsing.ts';
 import { settingsPage } from './settings/settings.ts';
 import { loadingCasesPage } from './sync/loadingCases.ts';
 import { localDataPage } from './sync/localData.ts';
@@ -79,6 +80,7 @@ export const screens: readonly Page[] = [
   loadingCasesPage,
   manualSyncPage,
   settingsPage,
+  scannerParsingPage,
   localDataPage,
   caseDetailListPage,
   postACasePage,

@@ -6,6 +6,8 @@ import type { OpenCase } from './openCase.ts';
 
 export const unsavedCaseError = () => new NumberedError(2066, message('msgErrorUnsaved'));
 
-export function requireServerCase({ id }: OpenCase): void {
-  if (id < upperBorderId) throw unsavedCaseError();
+export const isServerCase = ({ id }: OpenCase): boolean => id >= upperBorderId;
+
+export function requireServerCase(openCase: OpenCase): void {
+  if (!isServerCase(openCase)) throw unsavedCaseError();
 }

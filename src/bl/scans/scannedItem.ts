@@ -1,13 +1,11 @@
 /** Which item was scanned, for the usage of a case and for counts alike. */
-import { buildSettings } from '../../core/buildSettings.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
-import { cleanCSV } from '../../core/text.ts';
 import type { CatalogItem } from '../../database/lists/inventoryItem.ts';
-import { currentSession } from '../../database/session/currentSession.ts';
 import { type ItemTexts, namesItem, readItem, readScan, type ScanSettings } from '../../external/barcodes.ts';
 import { inventoryItem } from '../lists/inventoryItem.ts';
 import type { CustomerSettings } from '../settings/customerSettings.ts';
+import { scannerOptions } from './scannerOptions.ts';
 
 export interface ScannedItem {
   readonly catalog: string;
@@ -39,10 +37,7 @@ export function scanSettings({
   gs1AI3s,
   useSerialNumberAsLotCode,
 }: Pick<CustomerSettings, 'gs1AI2s' | 'gs1AI3s' | 'useSerialNumberAsLotCode'>): ScanSettings {
-  const isModified = cleanCSV(buildSettings.modification001Customers).includes(
-    currentSession.select().customer,
-  );
-  return { gs1AI2s, gs1AI3s, useSerialNumberAsLotCode, modification: isModified ? 1 : 0 };
+  return { gs1AI2s, gs1AI3s, useSerialNumberAsLotCode, modification: scannerOptions.parseMethod };
 }
 
 /** A scan that lacks the lot waits for the next one. */

@@ -12,6 +12,7 @@ import { currentSession } from '../../database/session/currentSession.ts';
 import { login } from '../../database/session/login.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { onScreen } from '../onScreen.ts';
+import { scannerOptions } from '../scans/scannerOptions.ts';
 import { account } from './account.ts';
 import { type Credentials, requestLogin } from './credentials.ts';
 
@@ -88,6 +89,7 @@ function keptBundle(locale: string): string | undefined {
 
 /** Shows everything in the language of the last session, when there was one. */
 export function showLabels(): void {
+  scannerOptions.resetParseMethod();
   const { locale } = currentSession.select();
   if (!locale) return;
   const bundle = keptBundle(locale);

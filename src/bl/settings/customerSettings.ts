@@ -51,6 +51,8 @@ const defaults = {
   useModelN: false,
   isNationalProviderIdEnabled: false,
   useSerialNumberAsLotCode: false,
+  /** A whole sticker sheet can be scanned from one picture, if the user wants it. */
+  multiBarcodeScanEnabled: false,
   /** For how many days before it expires a counted unit is marked. */
   advanceExpirationCutoff: 0 as Stored,
   /** By how many days shipments arrive before the surgery. */

@@ -1,9 +1,11 @@
 /** The phone's camera in the place of a hand scanner: one item after another, until the user closes its view. */
 import { type EnteredTexts, identify, isWholeItem, type ScanOutcome } from '../../bl/scans/scannedItem.ts';
+import { showError } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
-import { namesItem, readScan, type ScanSettings } from '../../external/barcodes.ts';
+import { readRFID } from '../../core/text.ts';
+import { isBarcode, namesItem, readScan, type ScanSettings } from '../../external/barcodes.ts';
 import { device } from '../../platform/device.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { playBeside } from '../../platform/sounds.ts';
@@ -74,4 +76,25 @@ export async function scanWithCamera({ settings, unknownItem, submit, mark }: Ca
     onCode,
   });
   if (waiting) throw new NumberedError(2027, message('msgCanceledCameraScannedItem'));
+}
+
+interface TagScans {
+  readonly settings: ScanSettings;
+  readonly submit: (entry: EnteredTexts) => Promise<ScanOutcome>;
+}
+
+/** One RFID after another. Other codes in sight are passed over; a tag that is refused closes the view. */
+export async function scanTagsWithCamera({ settings, submit }: TagScans): Promise<void> {
+  let errors: readonly NumberedError[] = [];
+
+  async function onCode(text: string): Promise<CameraAnswer | undefined> {
+    if (readRFID(text) === undefined || isBarcode(text, settings)) return undefined;
+    const outcome = await submit({ catalog: '', lot: '', rfid: text });
+    if (outcome.result === 'written') return { text: writtenText(outcome, text) };
+    if (outcome.result === 'refused') errors = outcome.errors;
+    return { text: message('msgInvalidCatalogLotCodeList', text, ''), isRefusal: true, isLast: true };
+  }
+
+  await openCameraView({ prompt: () => label('txt_rfid'), onCode });
+  for (const error of errors) await showError(error);
 }

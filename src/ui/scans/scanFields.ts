@@ -73,6 +73,8 @@ interface Description<Subject> {
 interface ScanFields {
   field(name: Field, labelKey: string): TemplateResult;
   answers(): TemplateResult;
+  /** Adds a line to them, for what came another way. */
+  answer(text: string, isRefusal: boolean): void;
   focus(name?: Field): void;
   /** What the fields hold, as it was typed: an item without a lot too. */
   submit(): Promise<void>;
@@ -233,6 +235,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
   return {
     focus,
     submit,
+    answer,
 
     field(name, labelKey) {
       const { texts } = state();

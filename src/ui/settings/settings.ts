@@ -21,6 +21,7 @@ import { classLabel, idLabel, tapRow } from '../rows.ts';
 import { appModeRow } from '../session/appModeSwitch.ts';
 import { askToResetRestart } from '../session/askToResetRestart.ts';
 import { caseSyncRow } from '../session/caseSyncSwitch.ts';
+import { parseMethodName } from './scannerParsing.ts';
 
 interface Settings {
   customer: string;
@@ -78,7 +79,17 @@ const view = ({ customer, userName, resetPasswordURL, preferences }: Settings) =
       })}
     </ul>
     <h2 id="lbl_settings_options">${label('lbl_settings_options')}</h2>
-    <ul class="list">${appModeRow(preferences.appMode, showRecords)}</ul>
+    <ul class="list">
+      ${tapRow({
+        id: 'btnSettingsScannerParsing',
+        name: idLabel('lbl_scanner_parsing'),
+        value: parseMethodName(),
+        valueId: 'lbScanner',
+        kind: 'next',
+        onTap: () => pageFramework.goToLeft('#settings_scannerParsing'),
+      })}
+      ${appModeRow(preferences.appMode, showRecords)}
+    </ul>
     <h2 id="lbl_signin_preference">${label('lbl_signin_preference')}</h2>
     <ul class="list">
       ${tapRow({

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { type EnteredTexts, type ScanOutcome, scanSettings } from '../../bl/scans/scannedItem.ts';
+import { scannerOptions } from '../../bl/scans/scannerOptions.ts';
 import { app } from '../../bl/settings/app.ts';
 import { submitScan } from '../../bl/usage/scanEntry.ts';
 import { getEntries, removeByCaseId } from '../../bl/usage/usage.ts';
@@ -9,21 +10,27 @@ import { confirmDestruction, tryCatch } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
+import { toastMsg } from '../../core/toastMsg.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
+import { playBeside } from '../../platform/sounds.ts';
 import { backToCaseButton } from '../case/caseLinks.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';
 import { itemOfLine, itemText } from '../case/itemLine.ts';
 import { icons } from '../icons.ts';
 import { emptyRow } from '../rows.ts';
+import { scanTagsWithCamera, scanWithCamera } from '../scans/cameraScan.ts';
 import { nothingScanned, type ScanRecord, scanFields } from '../scans/scanFields.ts';
 import { stepper } from '../stepper.ts';
 import { usageCart } from './itemPickers.ts';
 import { openLine } from './lineEdit.ts';
+import { scanStickers } from './sheetScan.ts';
 
 interface ScanPage {
   readonly scan: ScanRecord;
   /** Of the next entry. */
   readonly quantity: number;
+  /** The camera was last opened for tags. */
+  readonly scansTags: boolean;
   readonly lines: readonly UsageLine[];
 }
 
@@ -41,13 +48,51 @@ async function submit(openCase: OpenCase, texts: EnteredTexts): Promise<ScanOutc
   return outcome;
 }
 
+const fieldIds = { catalog: 'txtUsageCatalog', lot: 'txtUsageLotCode', rfid: 'txtRFIDNUmber' };
+
 const fields = scanFields<OpenCase>({
-  fieldIds: { catalog: 'txtUsageCatalog', lot: 'txtUsageLotCode', rfid: 'txtRFIDNUmber' },
+  fieldIds,
   page: () => scanPage,
   subject: () => scanPage.record.openCase,
   settings: () => scanSettings(scanPage.record.openCase?.settings ?? app.customerSettings),
   submit,
 });
+
+const focusNext = () => fields.focus(scanPage.record.scansTags ? 'rfid' : 'catalog');
+
+/** What the camera is for depends on the field that had the focus, which the tap takes away. */
+let isInTagField = false;
+const noteField = () => {
+  isInTagField = document.activeElement?.id === fieldIds.rfid;
+};
+
+async function openCamera(openCase: OpenCase): Promise<void> {
+  const scansTags = isInTagField;
+  isInTagField = false;
+  scanPage.change({ scansTags });
+  toastMsg.showMsg(label(scansTags ? 'msgScanningRFID' : 'msgScanningCatalogLotCode'));
+  const scans = {
+    settings: scanSettings(openCase.settings),
+    unknownItem: 2053,
+    submit: (texts: EnteredTexts) => submit(openCase, texts),
+  };
+  try {
+    await (scansTags ? scanTagsWithCamera(scans) : scanWithCamera(scans));
+  } finally {
+    focusNext();
+  }
+}
+
+async function openSheetScanner(openCase: OpenCase): Promise<void> {
+  const entered = await scanStickers(openCase, scanPage.record.quantity);
+  // Another case may be open by now.
+  if (!entered || scanPage.record.openCase !== openCase) return;
+  scanPage.change({ quantity: 1 });
+  await scanPage.refresh();
+  for (const refusal of entered.refusals) fields.answer(refusal, true);
+  if (entered.refusals.length > 0) playBeside('audio/beep-invalid.mp3');
+  if (entered.count > 0) fields.answer(`${label('a_entered_items')}: ${entered.count}`, false);
+}
 
 function changeQuantity(steps: number): void {
   const { scan, quantity } = scanPage.record;
@@ -70,13 +115,26 @@ const enteredLine = (openCase: OpenCase, line: UsageLine) => html`<li>
 
 export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
   id: 'caseDetailList_usage_addItems',
-  record: { scan: nothingScanned, quantity: 1, lines: [] },
+  record: { scan: nothingScanned, quantity: 1, scansTags: false, lines: [] },
   backId: 'backBtnCaseDetailList_usage_addItems',
   action: (_, { lines }) => usageCart.cart(lines.reduce((sum, { quantity }) => sum + quantity, 0)),
   body(openCase, { quantity, lines }) {
     return html`
       <div class="content scanning">
-        <h2 class="a_add_items">${label('a_add_items')}</h2>
+        <div class="headed">
+          <h2 class="a_add_items">${label('a_add_items')}</h2>
+          <span class="scanners">
+            ${
+              openCase.settings.multiBarcodeScanEnabled && scannerOptions.takesSheets
+                ? html`<button id="usage_newEntry_Document_Scan" class="icon" type="button"
+                    aria-label=${label('multiBarCodeScannerHeader')}
+                    @click=${() => tryCatch(() => openSheetScanner(openCase))}>${icons.stickers}</button>`
+                : nothing
+            }
+            <button id="usage_newEntry_Camera_Cat" class="icon" type="button" aria-label=${label('a_add_items')}
+              @pointerdown=${noteField} @click=${() => tryCatch(() => openCamera(openCase))}>${icons.camera}</button>
+          </span>
+        </div>
         <div class="scan">
           ${fields.field('catalog', 'lbl_catalog_number')}
           <div class="pair">
@@ -118,7 +176,7 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
     `;
   },
   read: async (openCase) => ({ lines: await getEntries(openCase) }),
-  shown: () => fields.focus(),
+  shown: focusNext,
   leave() {
     scanPage.change({ quantity: 1 });
     fields.leave();

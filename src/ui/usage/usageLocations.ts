@@ -15,10 +15,12 @@ import {
   replShipMethodsPage,
   shipToLocationPage,
 } from './choicePages.ts';
+import { scanPage } from './scanPage.ts';
 
 function next(openCase: OpenCase): void {
   const { replenishTo, shipTo } = usageChoices(openCase).addItems;
   if (!replenishTo.name || !shipTo.name) throw new NumberedError(1057, message('msgSelectLocations'));
+  scanPage.change({ scansTags: false });
   pageFramework.goToLeft('#caseDetailList_usage_addItems');
 }
 

@@ -1,0 +1,18 @@
+/** Chooses a number by dragging, and shows it. */
+import { html, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+
+interface Slider {
+  readonly id: string;
+  readonly name: string;
+  readonly value: number;
+  readonly from: number;
+  readonly to: number;
+  readonly step: number;
+  readonly onChange: (value: number) => unknown;
+}
+
+export const slider = ({ id, name, value, from, to, step, onChange }: Slider): TemplateResult =>
+  html`<label class="slider" for=${id}>${name}<output>${value}</output></label>
+    <input id=${id} type="range" min=${from} max=${to} step=${step} .value=${live(String(value))}
+      @input=${({ target }: Event) => onChange((target as HTMLInputElement).valueAsNumber)} />`;

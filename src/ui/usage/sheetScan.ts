@@ -1,0 +1,37 @@
+/** Records all items of a sticker sheet from one picture, which can go to the photos of the case. */
+import { preparePhoto, updatePhoto } from '../../bl/case/casePhotos.ts';
+import type { OpenCase } from '../../bl/case/openCase.ts';
+import { isServerCase } from '../../bl/case/serverCase.ts';
+import { isOnline } from '../../bl/connectivity.ts';
+import { scanSettings } from '../../bl/scans/scannedItem.ts';
+import { postUsageList } from '../../bl/usage/postUsageList.ts';
+import { underOverlay } from '../../core/background.ts';
+import { errorAlert } from '../../core/dialogs.ts';
+import { message } from '../../core/messages.ts';
+import { confirmSheetItems } from '../scans/sheetItems.ts';
+import { scanSheet } from '../scans/sheetScanner.ts';
+
+async function addImageToImaging(openCase: OpenCase, picture: Blob): Promise<void> {
+  const photo = await preparePhoto(openCase, picture);
+  if (!photo) return;
+  await updatePhoto(photo);
+  void errorAlert(1040, message('msgPhotoUploadSuccessful'));
+}
+
+interface EnteredSheet {
+  readonly count: number;
+  readonly refusals: readonly string[];
+}
+
+/** The quantity holds for every item. Gives nothing when the user leaves it at that. */
+export async function scanStickers(openCase: OpenCase, quantity: number): Promise<EnteredSheet | undefined> {
+  const sheet = await scanSheet();
+  if (!sheet) return undefined;
+  const canAddPicture = isOnline() && isServerCase(openCase);
+  const chosen = await confirmSheetItems(sheet.codes, scanSettings(openCase.settings), canAddPicture);
+  if (!chosen) return undefined;
+  const { entries, addsPicture } = chosen;
+  if (addsPicture) void underOverlay(() => addImageToImaging(openCase, sheet.picture));
+  const refusals = await underOverlay(() => postUsageList(openCase, entries, quantity));
+  return refusals && { count: entries.length - refusals.length, refusals };
+}

@@ -11,6 +11,7 @@ import {
   signInWithData,
   test,
 } from './fixtures.ts';
+import { cartCount, openScanPage, openUsage } from './scanPage.ts';
 
 const items = createCatalog(400).slice(-30);
 const barcode = (index: number, lot = `L${index}`) =>
@@ -22,21 +23,6 @@ async function scan(page: Page, text: string): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
-async function openUsage(page: Page, caseId: number): Promise<void> {
-  await page.locator('#btnCaseView').click();
-  await page.locator(`[data-case="${caseId}"]`).click();
-  await page.locator('#caseDetailListUsage').click();
-  await expectPage(page, 'caseDetailList_usage');
-}
-
-async function openScanPage(page: Page, caseId = 2102): Promise<void> {
-  await openUsage(page, caseId);
-  await page.locator('#lnkUsageAddItems').click();
-  await expect(page.locator('#lblshipToLocation')).not.toBeEmpty();
-  await page.locator('#btnAddItems').click();
-  await expectPage(page, 'caseDetailList_usage_addItems');
-}
-
 /** The lots of the units that the server was sent last. */
 async function sentLots(company: CompanyControl): Promise<(string | undefined)[]> {
   await expect.poll(() => company.requests('updateCaseUsageItemsV2')).not.toHaveLength(0);
@@ -44,8 +30,6 @@ async function sentLots(company: CompanyControl): Promise<(string | undefined)[]
   const lines = requests.at(-1)?.parameters.usageItems as readonly string[];
   return lines.map((line) => line.split('||')[2]);
 }
-
-const cartCount = (page: Page) => page.locator('.page.current .usageCartCount');
 
 test.beforeEach(async ({ page }) => {
   test.slow();

@@ -1,0 +1,132 @@
+/** Used items scanned with the phone's camera, which plays a film here, and from one picture of their stickers. */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from '@playwright/test';
+import { createCatalog, createGtin } from '../../devserver/data/catalog.ts';
+import { findChromium } from './findChromium.ts';
+import {
+  answer,
+  dialog,
+  enter,
+  expect,
+  expectPage,
+  openApp,
+  setHidden,
+  signInWithData,
+  test,
+} from './fixtures.ts';
+import { barcode, makeFilm, photograph } from './pictures.ts';
+import { cartCount, openScanPage } from './scanPage.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'trelvo-camera-'));
+const film = join(folder, 'film.mjpeg');
+
+test.use({
+  launchOptions: {
+    executablePath: findChromium(),
+    args: [
+      '--use-fake-device-for-media-stream',
+      '--use-fake-ui-for-media-stream',
+      `--use-file-for-fake-video-capture=${film}`,
+    ],
+  },
+});
+
+test.afterAll(() => rmSync(folder, { recursive: true }));
+
+const gtins = createCatalog(400)
+  .slice(-30)
+  .map(({ id }) => createGtin(id));
+const item = (index: number) => barcode('gs1-128', `(01)${gtins[index]}`);
+const lot = (text: string) => barcode('gs1-128', `(17)300100(10)${text}`);
+const whole = (index: number, text: string) =>
+  barcode('gs1datamatrix', `(01)${gtins[index]}(17)300100(10)${text}(21)S1`);
+
+async function lots(page: Page): Promise<string[]> {
+  const texts = await page.locator('#ulUsageCatalogs .itemText').allTextContents();
+  return texts.flatMap((text) => /\b(CAM\d)\b/.exec(text)?.[1] ?? []).sort();
+}
+
+test('takes one item after another, with two codes in sight, and goes on after a pause', async ({
+  page,
+  browser,
+}) => {
+  test.slow();
+  await makeFilm(browser, film, [
+    `<div>${await item(1)}${await lot('CAM1')}</div>`,
+    // The lot lies above, and that of the item before is still in sight.
+    `<div>${await lot('CAM1')}</div><div>${await lot('CAM2')}${await item(2)}</div>`,
+    `<div>${await whole(3, 'CAM3')}</div>`,
+    `<div>${await whole(4, 'CAM4')}</div><div>${await whole(3, 'CAM3')}</div>`,
+  ]);
+  await signInWithData(page);
+  await openScanPage(page);
+  const before = Number(await cartCount(page).textContent());
+  await page.locator('#usage_newEntry_Camera_Cat').click();
+  await expect(dialog(page)).toContainText('2026');
+  await answer(page, 'OK');
+  await page.locator('#usage_newEntry_Camera_Cat').click();
+  const view = page.locator('dialog.camera');
+  await expect(view.locator('.answer')).toHaveCount(4, { timeout: 60_000 });
+  await setHidden(page, true);
+  await expect
+    .poll(() => view.locator('video').evaluate((video) => (video as HTMLVideoElement).srcObject))
+    .toBeNull();
+  await setHidden(page, false);
+  await expect(view.locator('.answer')).not.toHaveCount(4, { timeout: 60_000 });
+  await page.locator('#btnCameraClose').click();
+  await expect(view).toHaveCount(0);
+  expect(await lots(page)).toEqual(['CAM1', 'CAM2', 'CAM3', 'CAM4']);
+  expect(Number(await cartCount(page).textContent())).toBeGreaterThan(before + 4);
+});
+
+/** Four equal screws, one item that nobody has in his catalog, and an RFID. */
+async function sheet(): Promise<string> {
+  const screw = `<div>${await item(5)}${await lot('CAM5')}</div>`;
+  const unknown = `<div>${await barcode('gs1-128', '(01)00614141999996(10)CAM6')}</div>`;
+  return `${screw.repeat(4)}${unknown}<div>${await barcode('qrcode', '3034257BF7194E4000001A85')}</div>`;
+}
+
+test.describe('without a network', () => {
+  test.use({ serviceWorkers: 'allow' });
+
+  test('one picture of a sheet, held upside down, records every sticker', async ({
+    page,
+    browser,
+    context,
+  }) => {
+    test.slow();
+    await signInWithData(page);
+    await page.waitForFunction(() => navigator.serviceWorker.controller);
+    await context.setOffline(true);
+    await openApp(page);
+    await enter(page);
+    await answer(page, 'OK');
+    await expectPage(page, 'home');
+    await page.locator('#btnSettings').click();
+    await page.locator('#btnSettingsScannerParsing').click();
+    await page.locator('#multiBarcodeScanCheckInput').check();
+    await page.locator('#backBtnSettings_scannerParsing').click();
+    await page.locator('#backBtnSettings').click();
+    await openScanPage(page);
+    const before = Number(await cartCount(page).textContent());
+
+    const scene = `<section style="display: contents">${await sheet()}</section><style>html { rotate: 180deg }</style>`;
+    const [buffer = Buffer.of()] = await photograph(browser, [scene], 1500, 1100);
+    await page.locator('#usage_newEntry_Document_Scan').click();
+    const chooser = page.waitForEvent('filechooser');
+    await page.locator('#btnMultiBarcodeUpload').click();
+    await (await chooser).setFiles({ name: 'sheet.jpg', mimeType: 'image/jpeg', buffer });
+    const items = page.locator('#multiBarcodeScannerResultModalId');
+    await expect(items).toContainText('00614141999996');
+    await expect(items.locator('#lblGroupBarcodeList')).toHaveText(/: 4\s.*: 0\s.*: 1/s);
+    await expect(items.locator('#uploadImageMBScanning')).toBeDisabled();
+    await items.locator('#multiBarcodeScannerUl button').first().click();
+    await page.locator('#btnSaveBarcodeList').click();
+    await expect(cartCount(page)).toHaveText(String(before + 4));
+    await expect(page.locator('#ulUsageCatalogs li', { hasText: 'CAM5' }).locator('output')).toContainText(
+      '3',
+    );
+  });
+});

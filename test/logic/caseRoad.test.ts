@@ -62,6 +62,28 @@ const typed =
   (openCase) =>
     changeCase(openCase, values);
 
+async function enterPhysician(openCase: OpenCase): Promise<void> {
+  const { salesRep, physician: present } = openCase.record;
+  const people = await physician.selectPhysicianBySalesRepAndBranchId(salesRep.id, openCase.branch.id);
+  const all = people.map(({ id, fullName }) => ({ id, name: fullName }));
+  await choosePhysician(openCase, other(all, present));
+}
+
+async function enterProcedure(openCase: OpenCase): Promise<void> {
+  const { salesRep, procedure: present } = openCase.record;
+  const all = await procedure.selectProcedureBySalesRepAndBranchId(salesRep.id, openCase.branch.id);
+  await chooseProcedure(openCase, other(all, present));
+}
+
+/** One of another branch, which has other people and procedures. */
+async function enterHospital(openCase: OpenCase): Promise<void> {
+  const all = await hospital.getHospitals(openCase.record.salesRep.id);
+  const found = all.find(({ branchId }) => branchId !== openCase.branch.id);
+  if (found) await chooseHospital(openCase, found);
+  await enterPhysician(openCase);
+  await enterProcedure(openCase);
+}
+
 const shipment = {
   shipToAddressId: 11,
   shippingMethodId: 91,
@@ -81,6 +103,7 @@ const entries: { readonly [Field in keyof CaseRecord]: Entry | undefined } = {
     const reps = await salesReps.selectSalesRepCaseCreate(me);
     const all = reps.map(({ salesRepID, salesRepName }) => ({ id: salesRepID, name: salesRepName }));
     await chooseSalesRep(openCase, other(all, openCase.record.salesRep));
+    await enterHospital(openCase);
   },
   async coverageRep(openCase) {
     const reps = await coverageRep.getCoverageReps1(me, openCase.branch.id);
@@ -90,18 +113,9 @@ const entries: { readonly [Field in keyof CaseRecord]: Entry | undefined } = {
     }));
     chooseCoverageRep(openCase, other(all, openCase.record.coverageRep));
   },
-  async hospital(openCase) {
-    await chooseHospital(openCase, other(await hospital.getHospitals(me), openCase.record.hospital));
-  },
-  async physician(openCase) {
-    const people = await physician.selectPhysicianBySalesRepAndBranchId(me, openCase.branch.id);
-    const all = people.map(({ id, fullName }) => ({ id, name: fullName }));
-    await choosePhysician(openCase, other(all, openCase.record.physician));
-  },
-  async procedure(openCase) {
-    const all = await procedure.selectProcedureBySalesRepAndBranchId(me, openCase.branch.id);
-    await chooseProcedure(openCase, other(all, openCase.record.procedure));
-  },
+  hospital: enterHospital,
+  physician: enterPhysician,
+  procedure: enterProcedure,
   async productSystems(openCase) {
     const [category] = await readCategories(openCase);
     if (!category) throw new Error('The procedure has no categories.');
@@ -148,21 +162,28 @@ test.each(Object.entries(entries).filter(([, entry]) => entry))(
     const openCase = await download(onServer);
     const before = openCase.record;
     await enter?.(openCase);
-    const entered = openCase.record;
+    const { record: entered, branch } = openCase;
     const of = (record: CaseRecord) => plain({ is: record[field as keyof CaseRecord] });
     expect(of(entered)).not.toEqual(of(before));
 
     work('offLine');
     await saveCase(openCase);
-    expect(plain((await open(openCase)).record)).toMatchObject(plain(entered));
+    const stored = await open(openCase);
+    expect(plain(stored)).toMatchObject(plain({ record: entered, branch }));
     work('onLine');
     expect(await uploadMarkedCases(session())).toBeUndefined();
-    await takeNextDevice();
-    // The server keeps the reason to itself, and the note among all others.
     const { notes, caseCanceledCode } = entered;
-    const seen = { ...entered, notes: '', caseCanceledCode: '' };
-    expect(plain((await download(onServer)).record)).toMatchObject(plain(seen));
     expect(plain(onServer)).toMatchObject(plain({ cancelTypeId: caseCanceledCode }));
-    if (notes) expect(onServer.notes.at(-1)?.text).toBe(notes.replace('\n', '<br/>'));
+    // A later save takes nothing back.
+    const again = await open(openCase);
+    changeCase(again, { notes: 'Another' });
+    await saveCase(again);
+
+    await takeNextDevice();
+    // The server keeps the reason to itself, and the notes with all others.
+    const record = { ...entered, notes: '', caseCanceledCode: '' };
+    expect(plain(await download(onServer))).toMatchObject(plain({ record, branch }));
+    const texts = onServer.notes.map(({ text }) => text.replace('<br/>', '\n'));
+    expect(texts.slice(notes ? -2 : -1)).toEqual([...(notes ? [notes] : []), 'Another']);
   },
 );

@@ -34,13 +34,18 @@ beforeEach(async () => {
 /** What the pages show of the usage. Of new units only the server knows the prices. */
 async function seen(openCase: OpenCase) {
   const lines = (await getEntries(openCase)).map((line) => ({
-    item: [line.catalog, line.lotCode, line.rfid, line.notes, line.quantity].join(' / '),
-    places: [line.inventoryLocation, line.shipToLocation, line.replShipMethod],
+    item: [line.catalog, line.lotCode, line.rfid].join(' / '),
+    quantity: line.quantity,
+    inventoryLoc: line.inventoryLoc,
+    shipTo: line.shipTo,
+    replShipMethod: line.replShipMethod,
+    notes: line.notes,
     prices: Number(line.unitListPrice)
       ? [line.unitActualPrice, line.priceException].map(Number)
       : expect.anything(),
   }));
-  return lines.sort((one, other) => one.item.localeCompare(other.item));
+  const order = ({ item, quantity, notes }: (typeof lines)[0]) => [item, quantity, notes].join();
+  return lines.sort((one, other) => order(one).localeCompare(order(other)));
 }
 
 const lineOf = async (openCase: OpenCase, quantity: number): Promise<UsageLine> => {
@@ -49,27 +54,38 @@ const lineOf = async (openCase: OpenCase, quantity: number): Promise<UsageLine> 
   return line;
 };
 
-const places = { replenishTo: { id: 3921, name: '' }, shipTo: { id: 3921, name: '' } };
+const places = { replenishTo: { id: 3921, name: '' }, shipTo: { id: 3922, name: '' } };
 const scanned = { catalog: 'VPK-F01', lotCode: 'MINE', currencyCode: 'USD', rfid: '' };
-const scan = (openCase: OpenCase) => addUnits(openCase, scanned, places, 2);
+const ofScan = { inventoryLoc: 3921, shipTo: 3922 };
+const edit = { quantity: 2, inventoryLoc: 3921, shipTo: 3922, replShipMethod: 31, notes: 'left knee' };
+const code = { id: 811, name: '' };
 
-const changes: Record<string, (openCase: OpenCase) => Promise<unknown>> = {
-  'scanned units': scan,
-  'a scanned tag': (openCase) => addUnits(openCase, { ...scanned, rfid: '77001' }, places),
-  async 'an edited line'(openCase) {
-    const edit = { quantity: 2, inventoryLoc: 3921, shipTo: 3922, replShipMethod: 31, notes: 'left knee' };
-    await changeLine(openCase, await lineOf(openCase, 3), edit);
-  },
-  async 'agreed prices'(openCase) {
-    const units = await unitsOf(openCase, await lineOf(openCase, 3));
-    const code = { id: 811, name: '' };
-    await updatePricingUsageItems(
-      openCase,
-      units.map((unit) => ({ ...unit, sellingPrice: 7.25, code })),
-    );
-  },
-  'a removed line': async (openCase) => removeByIds(openCase, (await lineOf(openCase, 3)).id),
-  'all units removed': removeByCaseId,
+/** Each with what the pages show then, and with the units that there are more. */
+const changes: Record<
+  string,
+  [enter: (openCase: OpenCase) => Promise<unknown>, shows: object, units: number]
+> = {
+  'scanned units': [
+    (openCase) => addUnits(openCase, scanned, places, 2),
+    { item: 'VPK-F01 / MINE / ', quantity: 2, ...ofScan },
+    2,
+  ],
+  'a scanned tag': [
+    (openCase) => addUnits(openCase, { ...scanned, rfid: '77001' }, places),
+    { item: 'VPK-F01 / MINE / 77001', ...ofScan },
+    1,
+  ],
+  'an edited line': [async (openCase) => changeLine(openCase, await lineOf(openCase, 3), edit), edit, -1],
+  'agreed prices': [
+    async (openCase) => {
+      const units = await unitsOf(openCase, await lineOf(openCase, 3));
+      const agreed = units.map((unit) => ({ ...unit, sellingPrice: 7.25, code }));
+      await updatePricingUsageItems(openCase, agreed);
+    },
+    { quantity: 3, prices: [7.25, 811] },
+    0,
+  ],
+  'a removed line': [async (openCase) => removeByIds(openCase, (await lineOf(openCase, 3)).id), {}, -3],
 };
 
 async function save(openCase: OpenCase, appMode: 'onLine' | 'offLine'): Promise<void> {
@@ -98,7 +114,7 @@ const roads: Record<string, (openCase: OpenCase, change: () => Promise<unknown>)
     return before;
   },
   async 'left without saving, after others that were saved off line'(openCase, change) {
-    await scan(openCase);
+    await addUnits(openCase, { ...scanned, lotCode: 'FIRST' }, places);
     await save(openCase, 'offLine');
     const again = await open(openCase);
     const stored = await seen(again);
@@ -113,10 +129,27 @@ const table = Object.entries(changes).flatMap(([name, change]) =>
   Object.entries(roads).map(([road, go]) => [name, road, change, go] as const),
 );
 
-test.each(table)('%s, %s', async (_name, _road, change, go) => {
+const countUnits = (lines: readonly { readonly quantity: number }[]) =>
+  lines.reduce((sum, { quantity }) => sum + quantity, 0);
+
+test.each(table)('%s, %s', async (_name, _road, [enter, shows, units], go) => {
   const openCase = await download(onServer);
-  const expected = await go(openCase, () => change(openCase));
+  const expected = await go(openCase, async () => {
+    const before = await seen(openCase);
+    await enter(openCase);
+    const after = await seen(openCase);
+    expect(after).toContainEqual(expect.objectContaining(shows));
+    expect(countUnits(after)).toBe(countUnits(before) + units);
+  });
   expect(await uploadMarkedCases(session())).toBeUndefined();
   await takeNextDevice();
   expect(await seen(await download(onServer))).toEqual(expected);
+});
+
+test('the last unit that is removed goes from the server as well', async () => {
+  const openCase = await download(onServer);
+  await removeByCaseId(openCase);
+  await save(openCase, 'offLine');
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(onServer.usage).toEqual([]);
 });

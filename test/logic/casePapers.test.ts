@@ -64,9 +64,17 @@ test('a photo whose answer was lost is not stored twice', async () => {
   await company.dev('reply', { service: 'updatePhoto', drop: 'after' });
   await expect(updatePhoto(photo)).rejects.toMatchObject({ number: 1006 });
   expect(waitingPhotos(openCase)).toEqual([photo]);
-  expect(waitingPhotos(sampleCase({}, { userId: 1007, id: 2102 }))).toEqual([]);
   await updatePhoto(photo);
   expect([photos().length, waitingPhotos(openCase)]).toEqual([before + 1, []]);
+});
+
+test('a photo that waits is shown in its case alone, to its own user', async () => {
+  const photo = await take();
+  const seen = (changes: Partial<typeof openCase>) => waitingPhotos({ ...openCase, ...changes });
+  expect([seen({}), seen({ id: 2102 }), seen({ userId: 1008 })]).toEqual([[photo], [], []]);
+  // Another customer's users and cases have the same numbers.
+  currentSession.save({ ...currentSession.select(), customer: 'south' });
+  expect(seen({})).toEqual([]);
 });
 
 test('photos that come late do not take the place of those of the next case', async () => {

@@ -1,7 +1,6 @@
-/** Replies that come when their user has gone on: to another case, or away, and somebody of another customer has come. */
+/** Replies that come when their user has gone, and somebody of another customer has signed in. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
-import { getPhotoListAll, imagingFromTheServer } from '../../src/bl/case/casePhotos.ts';
 import { locationInventory } from '../../src/bl/lists/locationInventory.ts';
 import { downloadItems } from '../../src/bl/sync/items.ts';
 import { callEngine } from '../../src/database/connection.ts';
@@ -14,9 +13,7 @@ import { type Client, openCompany } from './devserverClient.ts';
 import { download, me, session, setUpDevice } from './nextDevice.ts';
 
 let company: Client;
-/** Two with photos. */
-let left: SurgicalCase;
-let shown: SurgicalCase;
+let withPhotos: SurgicalCase;
 
 /** What happens while an answer is on its way. */
 let meanwhile: () => Promise<unknown> = async () => undefined;
@@ -29,11 +26,11 @@ beforeAll(async () => {
     await meanwhile();
     return reply;
   });
-  const withPhotos = [...company.company.sample.cases.values()].filter(({ photos }) => photos.length > 0);
-  [left, shown] = withPhotos as [SurgicalCase, SurgicalCase];
+  const cases = [...company.company.sample.cases.values()];
+  withPhotos = cases.find(({ photos }) => photos.length > 0) as SurgicalCase;
   await setUpDevice();
-  await download(left);
-  await casePhotoListByCaseId(session(), left.id);
+  await download(withPhotos);
+  await casePhotoListByCaseId(session(), withPhotos.id);
 });
 
 afterAll(() => company.close());
@@ -49,8 +46,8 @@ const requests: readonly (readonly [string, () => Promise<unknown>])[] = [
   ...downloadItems
     .filter(({ id }) => id !== 'downloadLanguage')
     .map((item) => [item.id, () => item.download(...user())] as const),
-  ['a case', () => caseDetailService(...user(), undefined, left.id)],
-  ['a list of photos', () => casePhotoListByCaseId(session(), left.id)],
+  ['a case', () => caseDetailService(...user(), undefined, withPhotos.id)],
+  ['a list of photos', () => casePhotoListByCaseId(session(), withPhotos.id)],
   ['photos', () => casePhotoDataOfList(session())],
   ['the stock of a location', () => locationInventory.downloadInventory(1)],
 ];
@@ -63,14 +60,4 @@ test.each(requests)('%s of one customer does not get into the database of anothe
   expect(change).toHaveBeenCalled();
   const filled = customerTableNames.map((table) => column(`SELECT '${table}' FROM ${table} LIMIT 1`));
   expect((await Promise.all(filled)).flat()).toEqual([]);
-});
-
-test('the photos of a case that the user has left do not take the place of those that he looks at', async () => {
-  const openCase = await download(shown);
-  meanwhile = async () => {
-    meanwhile = async () => undefined;
-    await imagingFromTheServer(openCase);
-  };
-  await casePhotoListByCaseId(session(), left.id);
-  expect(await getPhotoListAll(openCase)).toEqual(shown.photos.map(({ id }) => id));
 });

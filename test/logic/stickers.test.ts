@@ -1,0 +1,120 @@
+import { beforeEach, expect, test } from 'vitest';
+import { groupCatalogLotcode } from '../../src/bl/scans/stickers.ts';
+import { executeNonQuery } from '../../src/database/commands.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import type { FoundCode } from '../../src/external/reader/findings.ts';
+import type { Point } from '../../src/external/reader/places.ts';
+import { emptyTables } from './caseSample.ts';
+
+const settings = {
+  gs1AI2s: '01,10,17,21',
+  gs1AI3s: '240',
+  useSerialNumberAsLotCode: false,
+  modification: 0,
+} as const;
+const screw = '0100012345600012';
+const plate = '0100012345600029';
+
+beforeEach(async () => {
+  await emptyTables();
+  currentSession.save({ ...currentSession.select(), customer: 'north', userId: 7 });
+  await executeNonQuery(
+    'customer',
+    `INSERT INTO inventoryItem (userId, id, catNum, unitListPrice, capItem) VALUES (7, 1, 'SCREW', 1, 0), (7, 2, 'PLATE', 1, 0)`,
+  );
+  await executeNonQuery(
+    'customer',
+    `INSERT INTO gtinToInventoryItem VALUES (7, '${screw.slice(2)}', 1), (7, '${plate.slice(2)}', 2)`,
+  );
+});
+
+type Placed = readonly [text: string, left: number, top: number, kind?: FoundCode['kind']];
+
+/** Codes of 300 by 40 pixels on a sheet that is held upright, then turned clockwise. */
+function sheet(codes: readonly Placed[], quarterTurns = 0): FoundCode[] {
+  const turn = (point: Point): Point => {
+    let { x, y } = point;
+    for (let turns = 0; turns < quarterTurns; turns++) [x, y] = [2000 - y, x];
+    return { x, y };
+  };
+  return codes.map(([text, x, y, kind = 'line']) => ({
+    text,
+    kind,
+    corners: {
+      topLeft: turn({ x, y }),
+      topRight: turn({ x: x + 300, y }),
+      bottomRight: turn({ x: x + 300, y: y + 40 }),
+      bottomLeft: turn({ x, y: y + 40 }),
+    },
+  }));
+}
+
+async function group(codes: readonly FoundCode[], proximity = 100) {
+  const { entries, leftOut } = await groupCatalogLotcode(codes, proximity, settings);
+  return [...entries.map(({ texts, catalog, lotCode }) => `${catalog}${texts.rfid}/${lotCode}`), ...leftOut];
+}
+
+/** So tight that every lot is near two items. */
+const tight: readonly Placed[] = [
+  [screw, 0, 0],
+  ['1730010010L1', 0, 55],
+  [screw, 0, 110],
+  ['1730010010L1', 0, 165],
+  [plate, 0, 220],
+  ['1730010010L2', 0, 275],
+];
+
+test.each([0, 1, 2, 3])(
+  'each sticker of a tight sheet is an item with its own lot, %i quarter turns',
+  async (turns) => {
+    expect(await group(sheet(tight, turns))).toEqual(['SCREW/L1', 'SCREW/L1', 'PLATE/L2']);
+  },
+);
+
+test.each<[string, readonly Placed[], readonly string[]]>([
+  [
+    'the whole item in one code',
+    [
+      [`${screw}10L3`, 0, 0],
+      [`${screw}10L3`, 0, 60],
+    ],
+    ['SCREW/L3', 'SCREW/L3'],
+  ],
+  ['an HIBC code of 27 characters', [['+H12312345671/$$3300115L12C', 0, 0]], ['1234567/L1']],
+  ['as it is printed', [[`(01)${screw.slice(2)}(10)L4(21)S9`, 0, 0, 'matrix']], ['SCREW/L4']],
+  [
+    'a number of the maker, and its lot',
+    [
+      ['240B-2', 0, 0],
+      ['10L5', 0, 60],
+    ],
+    ['B-2/L5'],
+  ],
+  ['a number alone', [['OPK-1', 0, 0]], ['OPK-1/']],
+  [
+    'a tag below an item',
+    [
+      [screw, 0, 0],
+      ['3034AB', 0, 60, 'QR'],
+    ],
+    ['SCREW/', '3034AB/'],
+  ],
+  [
+    'a lot above its item',
+    [
+      ['1730010010L6', 0, 0],
+      [screw, 0, 60],
+    ],
+    ['SCREW/', 'Lot Code L6'],
+  ],
+  ['an unknown item', [['0100012345600036', 0, 0]], ['Item you scanned is not in database: 00012345600036']],
+])('on a sheet: %s', async (_, codes, items) => expect(await group(sheet(codes))).toEqual(items));
+
+test('how near a lot must be is for the user to say', async () => {
+  const far: readonly Placed[] = [
+    ['OPK-1', 0, 0],
+    ['L7', 10, 100],
+  ];
+  expect(await group(sheet(far), 50)).toEqual(['OPK-1/', 'L7/']);
+  expect(await group(sheet(far), 60)).toEqual(['OPK-1/L7']);
+});

@@ -4,7 +4,7 @@ import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { chooseProcedure } from '../../src/bl/case/caseChoices.ts';
 import { acceptSignature } from '../../src/bl/case/caseSignatures.ts';
 import { downloadCase } from '../../src/bl/case/downloadCase.ts';
-import { changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
+import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
 import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
@@ -201,6 +201,7 @@ test.each([
       death.left = Number.POSITIVE_INFINITY;
       if (!isStored) continue;
       passTwoMinutes();
+      currentCase.close();
       await uploadMarkedCases(session());
       await expectAllSent(Number(units));
       if (hasSurvived) break;
@@ -591,6 +592,9 @@ test('a case goes with all that its pages show, also when no page of it was open
 test('a sync leaves a case whose catalog numbers the server does not know, and marks them', async () => {
   const openCase = await download();
   await insertUsage(openCase, { ...screw, catalog: '900' }, { ...screw, catalog: '80' });
+  // What its user may still drop is not sent.
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  currentCase.close();
   expect(await uploadMarkedCases(session())).toMatchObject({
     number: 2200,
     text: expect.stringMatching(

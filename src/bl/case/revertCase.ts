@@ -12,8 +12,9 @@ import { readCase } from './openStoredCase.ts';
 import { usageTimestamp } from './usageCopy.ts';
 
 /**
- * Takes record, marks and usage back to what they were when the case was opened, or last stored on its page. The usage
- * stays when there is no copy, or when it has come anew from the server since; then the case also keeps its mark.
+ * Takes record, marks and usage back to what they were when the case was opened, or last stored on its page. Usage that
+ * has come anew from the server since, or been sent, only loses what was entered here; without a copy it stays. In both
+ * cases the case keeps its mark.
  */
 export async function revertCase(openCase: OpenCase): Promise<void> {
   // One that is still on its way would come after the old usage, and stay without a mark.
@@ -30,7 +31,9 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
             ...unsentFields.steps.remove(userId, id, `${signer}Signature`),
           ]),
         ]
-      : [];
+      : usageCopy !== undefined && !hasCopy && updateUsages
+        ? await unchangedUsage.undo(userId, id)
+        : [];
     const isUnsent = wasUnsaved || (updateUsages && !hasCopy);
     await failingWith([1078, 'msgErrorCaseNotSavedLocal'], () =>
       executeTransaction('customer', [

@@ -6,10 +6,20 @@ import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { preferenceWishes } from '../../database/case/preferenceWishes.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
+import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { Silence } from '../../synchronization/silence.ts';
 import { invalidCatalogText, validateUsageCatalogNumber } from '../../synchronization/usage/catalogCheck.ts';
+import { currentCase } from '../case/openCase.ts';
 import { sendCase } from '../case/sendCase.ts';
 import { isOnline } from '../connectivity.ts';
+
+/** What the user may still drop must not be on the server by then. The next save or sync sends it. */
+async function isBeingChanged({ userId }: Session, caseId: number): Promise<boolean> {
+  const openCase = currentCase.get();
+  if (openCase?.id !== caseId) return false;
+  if (openCase.record !== openCase.original) return true;
+  return openCase.usageCopy !== undefined && unchangedUsage.isOutdated(userId, caseId);
+}
 
 /** Resolves with what the user is to read of the case, if anything. */
 async function uploadCase(session: Session, caseId: number): Promise<NumberedError | undefined> {
@@ -53,6 +63,7 @@ export async function uploadMarkedCases(session: Session): Promise<NumberedError
   for (const id of new Set([...ids, ...wishes.map(({ caseId }) => caseId)])) {
     // Stored only to ask whether its kits are free.
     if (!(await caseDetailFull.select(session.userId, id))) continue;
+    if (await isBeingChanged(session, id)) continue;
     const notice = await uploadCase(session, id);
     if (notice) notices.set(id, notice);
     if (Silence.isBehind(notice)) break;

@@ -50,12 +50,13 @@ export const unchangedUsageIndex =
 
 /** A unit that the user has removed, while the server has it or may have it. */
 export const removedUsageTable = `CREATE TABLE IF NOT EXISTS removedUsage (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
-  userId INTEGER NOT NULL,
-  caseId INTEGER NOT NULL,
-  usageItemId INTEGER NOT NULL,
-  catalog TEXT,
-  lotCode TEXT,
+  ${unit},
+  usageItemId INTEGER,
+  currencyCode TEXT DEFAULT 'USD' NOT NULL,
+  description TEXT,
+  isInValid BOOLEAN DEFAULT 0 NOT NULL,
+  rfid TEXT DEFAULT '' NOT NULL,
+  usageTypeId INTEGER,
   isStored BOOLEAN DEFAULT 0 NOT NULL
 )`;
 

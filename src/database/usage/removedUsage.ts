@@ -5,6 +5,7 @@
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
+import { columnNames } from '../schema/tables.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 
 export interface RemovedUnit {
@@ -13,12 +14,17 @@ export interface RemovedUnit {
   readonly usageItemId: number;
   readonly catalog: string | null;
   readonly lotCode: string | null;
+  /** 0 while going back takes the removal back. */
+  readonly isStored: 0 | 1;
 }
+
+const columns = columnNames('usage')
+  .filter((column) => column !== 'id')
+  .join(', ');
 
 /** What the server never had leaves no trace. */
 const insert = `
-  INSERT INTO removedUsage (userId, caseId, usageItemId, catalog, lotCode)
-  SELECT userId, caseId, usageItemId, catalog, lotCode FROM usage WHERE usageItemId IS NOT NULL`;
+  INSERT INTO removedUsage (${columns}) SELECT ${columns} FROM usage WHERE usageItemId IS NOT NULL`;
 
 const changes = tableChanges({
   /** Before the units are deleted. So in `addAll`. */
@@ -41,6 +47,17 @@ const changes = tableChanges({
       sql: 'DELETE FROM removedUsage WHERE userId = ? AND caseId = ? AND isStored = 0',
       values: [userId, caseId],
     },
+  ],
+
+  /** The units themselves come back as well. */
+  undo: (userId: Id, caseId: Id): Steps => [
+    {
+      sql: `
+        INSERT INTO usage (${columns}) SELECT ${columns} FROM removedUsage
+        WHERE userId = ? AND caseId = ? AND isStored = 0 ORDER BY id`,
+      values: [userId, caseId],
+    },
+    ...changes.steps.revert(userId, caseId),
   ],
 
   /** The server has accepted these removals. */

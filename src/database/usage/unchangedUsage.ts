@@ -1,10 +1,12 @@
 /** A case's usage as it stood when its page was opened, for leaving the page without saving. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
+import { idList } from '../idList.ts';
 import { columnNames } from '../schema/tables.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 import { removedUsage } from './removedUsage.ts';
 import { usage } from './usage.ts';
+import type { UsageRow } from './usageReads.ts';
 
 const columns = columnNames('unchangedUsage')
   .filter((column) => column !== 'id')
@@ -33,11 +35,12 @@ const changes = tableChanges({
     ...removedUsage.steps.revert(userId, caseId),
   ],
 
-  /** The server may have the copied units by now; see `usage.setSent`. */
-  setSent: (userId: Id, caseId: Id): Steps => [
+  /** The server may have the copied units by now, or has refused them all; see `usage.setSent`. */
+  setSent: (userId: Id, caseId: Id, usageItemId: 0 | null): Steps => [
     {
-      sql: 'UPDATE unchangedUsage SET usageItemId = 0 WHERE userId = ? AND caseId = ? AND usageItemId IS NULL',
-      values: [userId, caseId],
+      sql: `
+        UPDATE unchangedUsage SET usageItemId = ? WHERE userId = ? AND caseId = ? AND ifnull(usageItemId, 0) = 0`,
+      values: [usageItemId, userId, caseId],
     },
   ],
 
@@ -51,8 +54,54 @@ const differences = `
   SELECT * FROM (${units('usage')} EXCEPT ${units('unchangedUsage')})
   UNION ALL SELECT * FROM (${units('unchangedUsage')} EXCEPT ${units('usage')})`;
 
+type Item = Pick<UsageRow, 'catalog' | 'lotCode' | 'rfid'>;
+const isSameItem = (one: Item) => (other: Pick<UsageRow, 'catalog' | 'lotCode'> & { rfid?: string | null }) =>
+  one.catalog === other.catalog && one.lotCode === other.lotCode && (one.rfid || '') === (other.rfid || '');
+
 export const unchangedUsage = {
   ...changes,
+
+  /**
+   * For usage that has come anew from the server since the copy was taken, or been sent: takes back only what was
+   * entered here since, unit by unit.
+   */
+  async undo(userId: Id, caseId: Id): Promise<Steps> {
+    const read = 'SELECT * FROM unchangedUsage WHERE userId = ? AND caseId = ?';
+    const [units, copy] = await Promise.all([
+      usage.selectUsagesByCaseId(userId, caseId),
+      executeReader<UsageRow>('customer', read, [userId, caseId]),
+    ]);
+    const unused = [...copy];
+    const take = (isWanted: (row: UsageRow) => boolean) => {
+      const index = unused.findIndex(isWanted);
+      return index < 0 ? undefined : unused.splice(index, 1)[0];
+    };
+    const going: number[] = [];
+    const coming: number[] = [];
+    for (const unit of units.filter(({ committedToServer }) => committedToServer !== 1)) {
+      const { id, usageItemId } = unit;
+      if (!usageItemId) {
+        if (!take((row) => row.committedToServer !== 1 && isSameItem(unit)(row))) going.push(id);
+      } else {
+        // Edited, and perhaps not only now.
+        const before = take((row) => row.usageItemId === usageItemId);
+        if (before) {
+          going.push(id);
+          coming.push(before.id);
+        }
+      }
+    }
+    return [
+      ...usage.steps.removeByIds(going),
+      {
+        sql: `
+          INSERT INTO usage (${columns}) SELECT ${columns} FROM unchangedUsage
+          WHERE id IN (SELECT value FROM json_each(?)) ORDER BY id`,
+        values: [idList(coming)],
+      },
+      ...removedUsage.steps.undo(userId, caseId),
+    ];
+  },
 
   /** Whether the case's usage is another one than that of the copy. */
   async isOutdated(userId: Id, caseId: Id): Promise<boolean> {

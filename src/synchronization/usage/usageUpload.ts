@@ -133,7 +133,7 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
   const newUnits = rows.filter(({ usageItemId }) => usageItemId === null);
   await executeTransaction('customer', [
     ...usage.steps.setSent(newUnits, 0),
-    ...unchangedUsage.steps.setSent(userId, caseId),
+    ...unchangedUsage.steps.setSent(userId, caseId, 0),
   ]);
   let timestamp = detail.usageTimestamp ?? '';
   let warning: NumberedError | undefined;
@@ -152,7 +152,13 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
     if (number && warning?.number !== notStored) warning = new NumberedError(number, message(key));
     if (String(reply.errorCode) !== '0') {
       const hasNone = start === 0 && answer.sends === 1;
-      if (hasNone) await executeTransaction('customer', usage.steps.setSent(newUnits, null));
+      const hadNone = rows.every(({ usageItemId }) => usageItemId !== 0);
+      if (hasNone) {
+        await executeTransaction('customer', [
+          ...usage.steps.setSent(newUnits, null),
+          ...(hadNone ? unchangedUsage.steps.setSent(userId, caseId, null) : []),
+        ]);
+      }
       throw refusal(reply, answer.sends);
     }
     timestamp = newTimestamp(reply);
@@ -177,7 +183,7 @@ const storeTimestamp = (userId: Session['userId'], caseId: number, timestamp: st
  * the server's lines, where this device sees them for the first time.
  */
 function findArrived(
-  units: readonly (RemovedUnit | Pick<UsageRow, keyof RemovedUnit>)[],
+  units: readonly Pick<RemovedUnit | UsageRow, 'id' | 'usageItemId' | 'catalog' | 'lotCode'>[],
   lines: readonly Pick<DownloadedUsage, 'id' | 'catalog' | 'lotCode'>[],
 ): ArrivedUnit[] {
   const item = ({ catalog, lotCode }: Pick<DownloadedUsage, 'catalog' | 'lotCode'>) =>

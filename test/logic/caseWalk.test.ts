@@ -1,0 +1,326 @@
+/**
+ * A random walk through the work on cases, with slow, late and lost answers, an office that plans meanwhile, and a
+ * colleague who records usage as well. In the end the server must hold what was entered, once, and the device the same.
+ * `WALK_SEED=7 WALK_STEPS=300 npx vitest run caseWalk` walks another way.
+ */
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
+import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
+import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
+import { revertCase } from '../../src/bl/case/revertCase.ts';
+import { saveCase } from '../../src/bl/case/saveCase.ts';
+import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
+import { insertUsage, removeByIds } from '../../src/bl/usage/usage.ts';
+import { executeReader } from '../../src/database/commands.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
+import { usage } from '../../src/database/usage/usage.ts';
+import { emptyTables, unit } from './caseSample.ts';
+import { type Client, openCompany } from './devserverClient.ts';
+
+vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
+const clock = { time: 0 };
+vi.mock(import('../../src/core/uptime.ts'), () => ({ uptime: () => clock.time }));
+
+const me = 1007;
+let company: Client;
+
+/** Numbers from 0 up to, but not including, 1: the same for each seed. */
+function randomNumbers(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let value = Math.imul(state ^ (state >>> 15), 1 | state);
+    value = (value + Math.imul(value ^ (value >>> 7), 61 | value)) ^ value;
+    return ((value ^ (value >>> 14)) >>> 0) / 4_294_967_296;
+  };
+}
+
+beforeAll(async () => {
+  company = await openCompany();
+});
+afterAll(() => company.close());
+
+beforeEach(async () => {
+  await company.dev('reset');
+  await emptyTables();
+  currentSession.save({ ...currentSession.select(), customer: 'north', userId: me, sessionId: `S${me}-1` });
+  setUp.set({ ...defaultPreferences, appMode: 'onLine' });
+});
+
+/** What a case must come to. */
+interface Expected {
+  /** By their names on the server. */
+  readonly fields: Map<string, string>;
+  /** Entered here, and not accepted: they hold, whatever the office does. */
+  readonly unsent: Set<string>;
+  readonly notes: Set<string>;
+  readonly lots: Set<string>;
+}
+
+/** A field of the record, and where the server has it. */
+const fields = {
+  purchaseOrder: (po: string) => ({ po }),
+  caseReference: (manufacturerCaseId: string) => ({ manufacturerCaseId }),
+} as const;
+type Field = keyof typeof fields;
+const fieldNames = Object.keys(fields) as Field[];
+
+const services = [
+  ...['updateCaseHeaderNewV2', 'updateCaseHeaderNewV2', 'updateCaseUsageItemsV2', 'getCaseService'],
+  ...['updateCaseAdditionalMetaData', 'getCaseHeadersSchedule', 'getCaseTimestamps', 'getCaseNotes'],
+];
+const faults = [
+  { drop: 'before' },
+  { drop: 'after' },
+  { drop: 'after', times: 26 },
+  { status: 500 },
+  { delay: 0.1 },
+  { delay: 0.3 },
+  { text: '<html>Sign in to the network</html>' },
+];
+
+async function walk(seed: number, steps: number): Promise<void> {
+  const random = randomNumbers(seed);
+  const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
+  const cases = () => company.company.sample.cases;
+  const log: string[] = [];
+  const expected = new Map<number, Expected>();
+  const background: Promise<unknown>[] = [];
+  let count = 0;
+  const next = (name: string) => `${name}${++count}`;
+
+  const refresh = () => loadingCaseFromTheServer('refresh').catch(() => undefined);
+  await refresh();
+  const ids = (await executeReader<{ id: number }>('customer', 'SELECT id FROM caseHeaders')).map(
+    ({ id }) => id,
+  );
+  for (const id of ids) {
+    const onServer = cases().get(id) as SurgicalCase;
+    if (onServer.usageStatus > 1) continue;
+    expected.set(id, {
+      fields: new Map(fieldNames.map((name) => [name, onServer[name]])),
+      unsent: new Set(),
+      notes: new Set(),
+      lots: new Set(onServer.usage.map(({ lotCode }) => lotCode)),
+    });
+  }
+  // Lots of one case must differ for the comparison.
+  const walked = [...expected.keys()].filter((id) => cases().get(id)?.usage.length).slice(0, 2);
+
+  let open: OpenCase | undefined;
+  /** What was entered since the case was opened or stored, and what it would change. */
+  let entered = new Map<Field, string>();
+  let note = '';
+  let lots: { readonly added: Set<string>; readonly removed: Set<string> } = {
+    added: new Set(),
+    removed: new Set(),
+  };
+  /** Nothing is under way any more. What was accepted, the office can change from now on. */
+  async function settle(): Promise<void> {
+    await Promise.all(background.splice(0));
+    for (const id of walked) if (!(await isUnsent(id))) of(id).unsent.clear();
+  }
+  const patients = new Set<string>();
+  const forget = () => {
+    entered = new Map();
+    note = '';
+    lots = { added: new Set(), removed: new Set() };
+  };
+  const of = (id: number) => expected.get(id) as Expected;
+  const isUnsent = async (id: number) =>
+    (await executeReader('customer', "SELECT 1 FROM caseHeaders WHERE noSave = '*' AND id = ?", [id]))
+      .length > 0;
+
+  function keep({ id }: OpenCase): void {
+    for (const [name, value] of entered) {
+      of(id).fields.set(name, value);
+      of(id).unsent.add(name);
+    }
+    if (note) of(id).notes.add(note);
+    for (const lot of lots.added) of(id).lots.add(lot);
+    for (const lot of lots.removed) of(id).lots.delete(lot);
+    forget();
+  }
+
+  const actions: Record<string, () => Promise<unknown>> = {
+    async open() {
+      if (open) return;
+      open = await openStoredCase(pick(walked));
+      if (open) log.push(`  case ${open.id}`);
+    },
+    async enter() {
+      if (!open) return;
+      const name = pick(fieldNames);
+      const value = next('mine');
+      entered.set(name, value);
+      changeCase(open, fields[name](value));
+      log.push(`  ${name} ${value}`);
+    },
+    async note() {
+      if (!open || open.record.notes) return;
+      note = next('note');
+      changeCase(open, { notes: note });
+      log.push(`  ${note}`);
+    },
+    async scan() {
+      if (!open) return;
+      // What is scanned while the case is being sent goes along, and is sent although its user may drop it.
+      await settle();
+      const lotCode = next('L');
+      await insertUsage(open, { ...unit, catalog: 'vpk-f01', lotCode, inventoryLoc: 3921, shipTo: 3921 });
+      lots.added.add(lotCode);
+      log.push(`  ${lotCode}`);
+    },
+    async remove() {
+      if (!open) return;
+      await settle();
+      const units = await usage.selectUsagesByCaseId(me, open.id);
+      if (units.length === 0) return;
+      const one = pick(units);
+      await removeByIds(open, one.id);
+      const lot = one.lotCode ?? '';
+      if (!lots.added.delete(lot)) lots.removed.add(lot);
+      log.push(`  ${lot}`);
+    },
+    async back() {
+      if (!open) return;
+      await revertCase(open);
+      currentCase.close();
+      open = undefined;
+      forget();
+    },
+    async save() {
+      if (!open) return;
+      const saved = open;
+      const isSlow = random() < 0.3;
+      keep(saved);
+      // Only by this the end of the storing shows.
+      changeCase(saved, {});
+      const save = saveCase(saved).then(({ result, notice }) =>
+        log.push(`  saved: ${result} ${notice ?? ''}`),
+      );
+      if (isSlow) {
+        // The user goes on as soon as the case is stored.
+        await vi.waitFor(() => expect(saved.record).toBe(saved.original));
+        background.push(save);
+      } else await save;
+    },
+    /** All new cases have the same people and the same time, and differ by their patients alone. */
+    async post() {
+      if (open) return;
+      const like = await openStoredCase(walked[0] ?? 0);
+      currentCase.close();
+      if (!like) return;
+      const patient = next('Patient ');
+      const caseIdentifier = { ...like.record.caseIdentifier, id: patient };
+      const record = { ...like.record, caseIdentifier, caseStatusID: 1, notes: '', surgeryTime: '05:05' };
+      patients.add(patient);
+      const posted = { ...like, id: 0, record, original: record, usageStatus: 0, assignedProdSystems: '' };
+      log.push(`  ${patient}: ${(await saveCase(posted)).result}`);
+    },
+    async leave() {
+      if (!open || open.record !== open.original || lots.added.size + lots.removed.size > 0) return;
+      currentCase.close();
+      open = undefined;
+    },
+    async offLine() {
+      setUp.set({ ...defaultPreferences, appMode: 'offLine' });
+      await actions.save?.();
+      setUp.set({ ...defaultPreferences, appMode: 'onLine' });
+    },
+    async sync() {
+      const run = refresh();
+      if (random() < 0.4) background.push(run);
+      else await run;
+    },
+    async office() {
+      // Between the look at the server's case and its change nobody can hold the office back.
+      await settle();
+      const id = pick(walked);
+      const name = pick(fieldNames);
+      const value = next('office');
+      (cases().get(id) as SurgicalCase)[name] = value;
+      await company.dev('touchCase', { caseId: id });
+      if (!of(id).unsent.has(name)) of(id).fields.set(name, value);
+      log.push(`  ${id} ${name} ${value}`);
+    },
+    async colleague() {
+      const id = pick(walked);
+      const onServer = cases().get(id) as SurgicalCase;
+      const [like] = onServer.usage;
+      if (!like) return;
+      const lotCode = next('C');
+      onServer.usage.push({ ...like, id: company.company.sample.nextId(), lotCode, kitItemId: 0, type: 2 });
+      onServer.usageTimestamp = next('9');
+      onServer.lastUsageBatch = { key: 'colleague', start: 0 };
+      await company.dev('touchCase', { caseId: id });
+      of(id).lots.add(lotCode);
+      log.push(`  ${id} ${lotCode}`);
+    },
+    async fault() {
+      const order = { service: pick(services), ...pick(faults) };
+      await company.dev('reply', order);
+      log.push(`  ${JSON.stringify(order)}`);
+    },
+    async wait() {
+      clock.time += 120_000;
+      await settle();
+    },
+  };
+  const names = Object.keys(actions);
+
+  for (let step = 0; step < steps; step++) {
+    const name = pick(names);
+    log.push(`${step} ${name}`);
+    await actions[name]?.();
+    if (background.length === 0) await settle();
+  }
+  await actions.back?.();
+  await settle();
+  // The server's time stamps count seconds, and the walk makes many changes in one.
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  for (const caseId of walked) await company.dev('touchCase', { caseId });
+  const selectUnsent = () => executeReader('customer', "SELECT id FROM caseHeaders WHERE noSave = '*'");
+  // Faults that were ordered and not used up.
+  for (let round = 0; round < 150 && (round < 90 || (await selectUnsent()).length > 0); round++) {
+    clock.time += 120_000;
+    await refresh();
+  }
+  const unsent = await selectUnsent();
+  const message = `seed ${seed}\n${log.join('\n')}`;
+  expect(unsent, message).toEqual([]);
+  const posted = [...cases().values()].map(({ patient }) => patient).filter((name) => patients.has(name));
+  expect(posted.sort(), message).toEqual([...patients].sort());
+  for (const id of walked) {
+    const onServer = cases().get(id) as SurgicalCase;
+    const { fields: values, notes, lots: expectedLots } = of(id);
+    const ofWalk = onServer.notes.map(({ text }) => text).filter((text) => text.startsWith('note'));
+    expect(
+      {
+        id,
+        fields: fieldNames.map((name) => onServer[name]),
+        notes: ofWalk.sort(),
+        lots: onServer.usage.map(({ lotCode }) => lotCode).sort(),
+      },
+      message,
+    ).toEqual({
+      id,
+      fields: fieldNames.map((name) => values.get(name)),
+      notes: [...notes].sort(),
+      lots: [...expectedLots].sort(),
+    });
+    const stored = await usage.selectUsagesByCaseId(me, id);
+    expect(stored.map(({ lotCode }) => lotCode).sort(), message).toEqual([...expectedLots].sort());
+  }
+}
+
+const seed = Number(process.env.WALK_SEED ?? 1);
+const steps = Number(process.env.WALK_STEPS ?? 120);
+const walks = Number(process.env.WALKS ?? 1);
+
+test.each(Array.from({ length: walks }, (_, index) => seed + index))(
+  'walk %i',
+  (one) => walk(one, steps),
+  600_000,
+);

@@ -104,3 +104,18 @@ test('a case that is saved off line waits on the device, marked', async ({ page,
   await expect(header(page)).toContainText('2101 *');
   await expect(page.locator('#txtCaseDetailListPO')).toHaveValue('PO 79');
 });
+
+test('after a time-out the case can be saved again, and a late answer counts', async ({ page, company }) => {
+  await openCase(page, 2101);
+  await enterPO(page, 'PO 80');
+  await company.reply({ service: 'updateCaseHeaderNewV2', delay: 5 });
+  await page.clock.install();
+  const button = page.locator('#btnCaseDetailListSaveCaseView');
+  await button.click();
+  await expect.poll(() => company.requests('updateCaseHeaderNewV2')).toHaveLength(1);
+  await page.clock.runFor(60_000);
+  await expect(dialog(page)).toContainText('2096');
+  await answer(page, 'OK');
+  await expect(button).toBeEnabled();
+  await expect(header(page)).not.toContainText('*');
+});

@@ -87,6 +87,33 @@ test('off line a case needs its fields as well, and two taps make one case', asy
   expect(await company.requests('updateCaseHeaderNewV2')).toEqual([]);
 });
 
+test('a network without a server behind it holds up no new case; the next Case Sync posts it', async ({
+  page,
+  company,
+}) => {
+  await signInWithData(page);
+  await page.locator('#btnPostACase').click();
+  await page.locator('#lbl_loaner_case').click();
+  await chooseTime(page);
+  await choose(page, 'Hospital', 'Port Ellery General Hospital');
+  await choose(page, 'Physician', 'Quist, Nnamdi');
+  await choose(page, 'Procedure', 'Total Knee Replacement');
+  await company.reply({
+    service: 'checkCaseEntityAvailability',
+    text: '<html>Sign in to the network</html>',
+  });
+  await save(page, 'ViewCases');
+  await expect(dialog(page)).toContainText('Case has been saved locally');
+  await answer(page, 'OK');
+  await expectPage(page, 'caseView');
+  await expect(page.locator('[data-case="1000"]')).toBeVisible();
+  expect(await company.requests('updateCaseHeaderNewV2')).toEqual([]);
+
+  await page.locator('#caseView .back').click();
+  await page.locator('#btnManualSync').click();
+  await expect.poll(() => company.requests('updateCaseHeaderNewV2')).toHaveLength(1);
+});
+
 test('a copy whose kits are short is posted for the day that the server proposes', async ({
   page,
   company,

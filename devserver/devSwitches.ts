@@ -16,7 +16,10 @@ export interface RecordedRequest {
   readonly time: string;
 }
 
-/** How the next `times` requests of a service are answered. With nothing but `times`, they are answered normally. */
+/**
+ * How the next `times` requests of a service are answered. With nothing but `times`, they are answered normally; with 0
+ * what was ordered before is forgotten.
+ */
 export interface ReplyOrder {
   readonly service: string;
   readonly times?: number;
@@ -98,6 +101,10 @@ export class DevSwitches {
   }
 
   orderReply({ service, times = 1, status, body, text, delay = 0, drop }: ReplyOrder): void {
+    if (times === 0) {
+      this.orders.delete(service);
+      return;
+    }
     const isReplaced = status !== undefined || body !== undefined || text !== undefined;
     const queue = this.orders.get(service) ?? [];
     queue.push({

@@ -86,6 +86,8 @@ test('a new case that is only checked is in no list, and is posted by its next s
   expect(await local()).toEqual([{ id, noSave: '', isConfirmed: 0 }]);
   expect(company.company.sample.cases.get(id)?.isConfirmed).toBe(false);
 
+  // No list of the server's shows it to anybody.
+  await company.dev('dropCase', { caseId: id });
   // On a full device it stays what it is.
   await executeNonQuery(
     'customer',

@@ -63,6 +63,8 @@ function preferenceSteps({ userId, record }: OpenCase, caseId: Id): Steps {
 interface StoredState {
   /** The case has its rows. */
   readonly isStored: boolean;
+  /** The server has it only for the check of its kits. */
+  readonly isUnposted: boolean;
   readonly hasTempKits: boolean;
   readonly hasUsage: boolean;
   readonly usageTimestamp: string;
@@ -76,6 +78,7 @@ async function readState(userId: Id, caseId: Id): Promise<StoredState> {
   ]);
   return {
     isStored: stored !== null,
+    isUnposted: stored?.isConfirmed === 0,
     hasTempKits,
     hasUsage: units !== null,
     usageTimestamp: stored?.usageTimestamp ?? '',
@@ -155,7 +158,7 @@ async function store(openCase: OpenCase): Promise<void> {
     return [
       // First, since it sees to it that the user has rows of his own.
       ...(state.isStored ? caseHeaders.steps.updateNoSave(userId, caseId, caseId, '*') : []),
-      ...unsentFields.steps.add(userId, caseId, [...changed]),
+      ...unsentFields.steps.add(userId, caseId, [...changed, ...(state.isUnposted ? ['isConfirmed'] : [])]),
       ...rowSteps(stored, caseId, changed, state),
       ...loanerBankSteps(stored, caseId),
       ...preferenceSteps(stored, caseId),

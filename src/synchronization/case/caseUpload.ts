@@ -11,6 +11,7 @@ import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { type AcceptedCase, caseSending } from '../../database/case/caseSending.ts';
 import { caseSignatures } from '../../database/case/caseSignatures.ts';
+import { unsentFields } from '../../database/case/unsentFields.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import type { Steps } from '../../database/steps.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
@@ -75,12 +76,17 @@ interface Prepared {
   readonly ofServer: Steps;
 }
 
-/** The case as it is to be sent. Without the server's present values a known case is not sent at all. */
+/**
+ * The case as it is to be sent. Without the server's present values a known case is not sent at all. One that is still to
+ * be posted has been nobody else's to change, and in no list.
+ */
 async function prepare(upload: Upload): Promise<Prepared> {
   const { session } = upload;
   const [id, reply] = await failingWith(poorConnection, async () => {
     const caseId = await settleLostAnswer(upload);
-    return [caseId, caseId < upperBorderId ? undefined : await requestCase(session, caseId)] as const;
+    const isUnsent = await unsentFields.select(session.userId, caseId);
+    const isOwn = caseId < upperBorderId || isUnsent('isConfirmed');
+    return [caseId, isOwn ? undefined : await requestCase(session, caseId)] as const;
   });
   const stored = await readStoredCase(session, id);
   if (!stored) throw new Error(`Case ${id} is not on this device in full.`);

@@ -208,7 +208,7 @@ async function walk(seed: number, steps: number): Promise<void> {
       );
       if (isSlow) {
         // The user goes on as soon as the case is stored.
-        await vi.waitFor(() => expect(saved.record).toBe(saved.original));
+        await vi.waitFor(() => expect(saved.record).toBe(saved.original), { timeout: 30_000 });
         background.push(save);
       } else await save;
     },

@@ -1,6 +1,6 @@
 /** Prices agreed with the hospital, from the device to the server, whatever happens on the way. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { OpenCase } from '../../src/bl/case/openCase.ts';
+import { currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import {
   changedUnits,
@@ -77,6 +77,7 @@ test('saved on line, prices are those of the server, and stand in lines of their
 test('prices agreed off line, in an app that is closed then, go with the next sync', async () => {
   work('offLine');
   await agree(await open());
+  currentCase.close();
   work('onLine');
   await download();
   await uploadMarkedCases(currentSession.select());

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { validateCase } from '../../src/bl/case/validateCase.ts';
@@ -38,6 +38,9 @@ beforeEach(() => {
   vi.mocked(confirmCustomLabels).mockResolvedValue(false);
   vi.spyOn(toastMsg, 'caseUpdated').mockReturnValue();
 });
+
+/** A slide that outlives its document fails the run. */
+afterAll(() => vi.waitFor(() => expect(document.querySelector('.leaving')).toBeNull(), 10_000));
 
 test('a saved case is shown as it is stored, or left', async () => {
   await saveOpenCase(openCase);

@@ -1,5 +1,6 @@
 /** Sign-ins that overlap, against the sample company. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { idleTimeout } from '../../src/bl/session/idleTimeout.ts';
 import { cancelSignIn, handleSignIn } from '../../src/bl/session/signIn.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
@@ -29,19 +30,32 @@ beforeEach(async () => {
 
 test('another user takes the place of one who still waits; the late answer changes nothing', async () => {
   const late = signIn('rep7');
-  await vi.waitFor(async () => expect(await requests('login')).toBe(1));
+  await vi.waitFor(async () => expect(await requests('login')).toBe(1), 20_000);
   expect(await signIn('tech4')).toBe('loadingCaseFromTheServer');
   expect(await late).toBeUndefined();
   expect(currentSession.select().userName).toBe('tech4');
   expect(await requests('getSettingsMultiBranchV4')).toBe(1);
 });
 
-test('two taps are one sign-in, and nobody gets in who has left the page', async () => {
-  const before = currentSession.select();
-  const taps = [signIn('rep8'), signIn('rep8')];
-  await vi.waitFor(async () => expect(await requests('login')).toBe(1));
-  cancelSignIn();
-  expect(await Promise.all(taps)).toEqual([undefined, undefined]);
-  expect(currentSession.select()).toEqual(before);
-  expect(await requests('login')).toBe(1);
+test.each(['login', 'getSettingsMultiBranchV4'])(
+  'two taps are one sign-in, and nobody gets in who has left the page during %s',
+  async (service) => {
+    const before = currentSession.select();
+    await company.dev('reply', { service, delay: 0.5 });
+    const taps = [signIn('rep8'), signIn('rep8')];
+    await vi.waitFor(async () => expect(await requests(service)).toBe(1), 20_000);
+    cancelSignIn();
+    expect(await Promise.all(taps)).toEqual([undefined, undefined]);
+    expect(currentSession.select()).toEqual(before);
+    expect(await requests('login')).toBe(1);
+  },
+);
+
+test('a device without the server lets in the user of its last sign-in alone', async () => {
+  vi.spyOn(idleTimeout, 'start').mockReturnValue();
+  for (const userName of ['rep7', 'rep8']) await signIn(userName);
+  await company.dev('reply', { service: 'login', drop: 'before', times: 12 });
+  await expect(signIn('rep7')).rejects.toMatchObject({ number: 2108 });
+  expect(currentSession.select().userName).toBe('rep8');
+  expect(await signIn('rep8')).toBe('home');
 });

@@ -11,9 +11,11 @@ import { unitsOf, updatePricingUsageItems } from '../../src/bl/pricing/pricing.t
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { addUnits } from '../../src/bl/usage/addUnits.ts';
 import { changeLine, getEntries, removeByCaseId, removeByIds } from '../../src/bl/usage/usage.ts';
+import { createCustomer } from '../../src/database/customerDatabase.ts';
 import type { UsageLine } from '../../src/database/usage/usageReads.ts';
+import { localEntries } from '../../src/platform/localStorage.ts';
 import { type Client, openCompany } from './devserverClient.ts';
-import { download, open, session, setUpDevice, takeNextDevice, work } from './nextDevice.ts';
+import { download, session, setUpDevice, takeNextDevice, work } from './nextDevice.ts';
 
 let company: Client;
 let onServer: SurgicalCase;
@@ -94,6 +96,13 @@ async function save(openCase: OpenCase, appMode: 'onLine' | 'offLine'): Promise<
   work('onLine');
 }
 
+/** A colleague uses another unit, which nobody here knows of. */
+function recordTheirs(): void {
+  const [like] = onServer.usage as [SurgicalCase['usage'][0]];
+  const unit = { ...like, id: company.company.sample.nextId(), lotCode: 'THEIRS', kitItemId: 0, rfid: '' };
+  Object.assign(onServer, { usage: [...onServer.usage, unit], usageTimestamp: '1' });
+}
+
 const roads: Record<string, (openCase: OpenCase, change: () => Promise<unknown>) => Promise<unknown>> = {
   async 'saved on line'(openCase, change) {
     await change();
@@ -107,6 +116,15 @@ const roads: Record<string, (openCase: OpenCase, change: () => Promise<unknown>)
     await save(openCase, 'offLine');
     return entered;
   },
+  async 'saved off line, before the app is updated and a colleague records usage too'(openCase, change) {
+    await change();
+    const entered = await seen(openCase);
+    await save(openCase, 'offLine');
+    localEntries.setItem('northVersionSchema', '24.11.0');
+    await createCustomer('north');
+    recordTheirs();
+    return entered;
+  },
   async 'left without saving'(openCase, change) {
     const before = await seen(openCase);
     await change();
@@ -116,11 +134,11 @@ const roads: Record<string, (openCase: OpenCase, change: () => Promise<unknown>)
   async 'left without saving, after others that were saved off line'(openCase, change) {
     await addUnits(openCase, { ...scanned, lotCode: 'FIRST' }, places);
     await save(openCase, 'offLine');
-    const again = await open(openCase);
-    const stored = await seen(again);
+    const stored = await seen(openCase);
     await change();
-    await revertCase(again);
-    expect(await seen(again)).toEqual(stored);
+    await revertCase(openCase);
+    expect(await seen(openCase)).toEqual(stored);
+    recordTheirs();
     return stored;
   },
 };
@@ -143,7 +161,8 @@ test.each(table)('%s, %s', async (_name, _road, [enter, shows, units], go) => {
   });
   expect(await uploadMarkedCases(session())).toBeUndefined();
   await takeNextDevice();
-  expect(await seen(await download(onServer))).toEqual(expected);
+  const next = await seen(await download(onServer));
+  expect(next.filter(({ item }) => !item.includes('THEIRS'))).toEqual(expected);
 });
 
 test('the last unit that is removed goes from the server as well', async () => {

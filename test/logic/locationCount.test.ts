@@ -62,6 +62,13 @@ test('the server gets quantities, and only what a confirmed request held is mark
   expect(await posted()).toEqual(['A-1||a||2 A-1||b||1', 'A-1||c||1', 'A-1||a||1 A-1||c||1']);
 });
 
+test('units stay to be sent while the server confirms fewer lines than it got', async () => {
+  await scan('a', 'b');
+  await company.dev('reply', { service, body: 1 });
+  await syncToServer(hospital, () => undefined);
+  expect(await onDevice()).toBe('a:0 b:0');
+});
+
 test('an edit replaces all units of the item and lot, or none', async () => {
   await scan('a', 'b', 'a');
   expect(await getQuantity(hospital.id, item('a'))).toBe(2);

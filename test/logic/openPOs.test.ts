@@ -24,7 +24,9 @@ const storedPOs = (caseId: number) =>
   column('SELECT po FROM caseDetailFull WHERE userId = ? AND id = ?', me, caseId);
 
 test('the next send of a case with unsent changes takes the PO along, also one that is under way', async () => {
-  const [first, second] = await casePOReportRequest('byCase', ...days);
+  // The server refuses the changes of any other.
+  const isOpen = ({ caseId }: OpenPO) => (company.company.sample.cases.get(caseId)?.usageStatus ?? 2) < 2;
+  const [first, second] = (await casePOReportRequest('byCase', ...days)).filter(isOpen);
   for (const row of [first, second] as OpenPO[]) {
     const session = currentSession.select();
     await caseDetailService('north', me, session.sessionId, undefined, row.caseId);

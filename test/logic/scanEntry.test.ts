@@ -90,7 +90,7 @@ test('a scan still on its way goes too when the case is left without saving', as
 });
 
 test('a tag counts once in a case, in whatever notation', async () => {
-  await submitScan(openCase, entry('', '', '255'));
+  await submitScan(openCase, { ...entry('', '', '255'), quantity: 3 });
   const again = await submitScan(openCase, entry('', '', '0xFF'));
   expect(again).toMatchObject({ errors: [{ number: 2033 }], left: left('') });
   expect(await units()).toHaveLength(1);

@@ -14,8 +14,9 @@ import { changeLine, getEntries, removeByCaseId, removeByIds } from '../../src/b
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import type { UsageLine } from '../../src/database/usage/usageReads.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
+import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { type Client, openCompany } from './devserverClient.ts';
-import { download, session, setUpDevice, takeNextDevice, work } from './nextDevice.ts';
+import { download, me, session, setUpDevice, takeNextDevice, work } from './nextDevice.ts';
 
 let company: Client;
 let onServer: SurgicalCase;
@@ -165,10 +166,33 @@ test.each(table)('%s, %s', async (_name, _road, [enter, shows, units], go) => {
   expect(next.filter(({ item }) => !item.includes('THEIRS'))).toEqual(expected);
 });
 
-test('the last unit that is removed goes from the server as well', async () => {
+const isTheirs = ({ lotCode }: { readonly lotCode: string | null }) => lotCode === 'THEIRS';
+
+test('all units that are removed go from the server, but for those that a colleague has recorded since', async () => {
   const openCase = await download(onServer);
   await removeByCaseId(openCase);
   await save(openCase, 'offLine');
+  recordTheirs();
   expect(await uploadMarkedCases(session())).toBeUndefined();
-  expect(onServer.usage).toEqual([]);
+  expect([onServer.usage.length, onServer.usage.every(isTheirs)]).toEqual([1, true]);
+});
+
+test('a tag that is picked from a list again is refused', async () => {
+  const openCase = await download(onServer);
+  const tagged = { ...scanned, rfid: '255' };
+  await addUnits(openCase, tagged, places);
+  await expect(addUnits(openCase, { ...tagged, rfid: '0xFF' }, places)).rejects.toMatchObject({
+    number: 2033,
+  });
+});
+
+test('going back leaves alone what a colleague has recorded since the case was opened', async () => {
+  const openCase = await download(onServer);
+  recordTheirs();
+  await caseDetailService('north', me, session().sessionId, undefined, onServer.id);
+  await addUnits(openCase, scanned, places);
+  await revertCase(openCase);
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect((await getEntries(openCase)).filter(isTheirs)).toHaveLength(1);
+  expect(onServer.usage.filter(isTheirs)).toHaveLength(1);
 });

@@ -97,6 +97,7 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
   function poRow(row: OpenPO, { openRow, po }: Readonly<OpenPOReport>): TemplateResult {
     const isOpen = row === openRow;
     const isByOrder = kind === 'byOrder';
+    const branch = html`<span class="branch">${row.branchName}</span>`;
     return html`<li>
       <button class="case" type="button" aria-expanded=${isOpen}
         @click=${() => self.change({ openRow: isOpen ? undefined : row, po: '' })}>
@@ -108,10 +109,10 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
           <span class="date">${row.surgeryDay}</span>
         </span>
         <span class="spread">
-          <span class="quiet">${isByOrder ? nothing : `${row.currencyCodes} ${row.dollarValue}`}</span>
+          ${isByOrder ? branch : html`<span class="quiet">${row.currencyCodes} ${row.dollarValue}</span>`}
           ${caseStatus(row.statusId)}
         </span>
-        <span class="branch">${row.branchName}</span>
+        ${isByOrder ? nothing : branch}
       </button>
       ${isOpen ? entry(row, po) : nothing}
     </li>`;

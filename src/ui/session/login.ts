@@ -241,6 +241,7 @@ export const loginPage: Page<SignIn> = page({
     // Whoever reads why he is here again, or has broken off the loading of his cases, decides himself what comes next.
     const isAtOnce = !isDialogOpen() && pageFramework.currentPage !== 'loadingCaseFromTheServer';
     startSignIn();
+    showCustomerLogo();
     const { customer } = loginPage.record;
     if (customer) checkIsSSOEnabled(customer, isAtOnce).catch(log);
   },

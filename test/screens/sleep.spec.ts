@@ -51,6 +51,16 @@ test('a save that the phone has broken off goes on when the user is back', async
   expect((await company.requests('updateCaseHeaderNewV2')).length).toBe(2);
 });
 
+test('a sign-in that the phone has broken off goes on when the user is back', async ({ page, company }) => {
+  await signInWithData(page);
+  await page.locator('#btnLogout').click();
+  await expectPage(page, 'login');
+  await page.locator('#txtPassword').fill('Secret12');
+  await sleepAfter(page.locator('#btnSignIn'), page, company, 'login');
+  await expectPage(page, 'home');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+});
+
 test('nothing goes on for a user who was signed out meanwhile', async ({ page, company }) => {
   await page.clock.install();
   await signInWithData(page);

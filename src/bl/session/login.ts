@@ -9,6 +9,7 @@ import type { LoginRecord } from '../../database/session/login.ts';
 import { setUp } from '../../database/session/setUp.ts';
 import { device } from '../../platform/device.ts';
 import { localEntries } from '../../platform/localStorage.ts';
+import { watchSleep } from '../../platform/sleep.ts';
 import { onScreen } from '../onScreen.ts';
 import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 import type { Attempt } from './attempt.ts';
@@ -48,7 +49,7 @@ async function requestRecord(credentials: Credentials, timeLimit: number): Promi
   return status === STATUS_CODE.OK && record.userId !== '' && record.sessionId ? record : 'noServer';
 }
 
-async function askServer(credentials: Credentials, signal: AbortSignal): Promise<Answer> {
+async function askRepeatedly(credentials: Credentials, signal: AbortSignal): Promise<Answer> {
   const end = Date.now() + totalTimeLimit;
   let answer: Answer = 'noServer';
   for (let attempt = 1; attempt <= mostAttempts && Date.now() < end; attempt++) {
@@ -57,6 +58,12 @@ async function askServer(credentials: Credentials, signal: AbortSignal): Promise
     if (typeof answer === 'object') break;
   }
   return answer;
+}
+
+async function askServer(credentials: Credentials, signal: AbortSignal): Promise<Answer> {
+  const isOverSleep = watchSleep();
+  const answer = await askRepeatedly(credentials, signal);
+  return answer === 'noServer' && (await isOverSleep()) ? askRepeatedly(credentials, signal) : answer;
 }
 
 /** In off-line mode the device answers in place of the server. */

@@ -5,6 +5,7 @@
 import './syncPage.css';
 import { html, nothing } from 'lit-html';
 import type { CaseSyncProgress, CaseSyncResult } from '../../bl/sync/caseSync.ts';
+import { afterAwake } from '../../core/awakeTime.ts';
 import { patienceAfter } from '../../core/background.ts';
 import { showError } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
@@ -34,11 +35,11 @@ interface Sync {
 }
 
 export function syncPage({ id, title, status, run, onSuccess, onError, leave }: Sync): Page<Syncing> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let stopWaiting = () => {};
 
   function waitForNews(): void {
-    clearTimeout(timer);
-    timer = setTimeout(() => syncing.change({ isDelayed: true }), patienceAfter);
+    stopWaiting();
+    stopWaiting = afterAwake(patienceAfter, () => syncing.change({ isDelayed: true }));
   }
 
   async function sync(): Promise<void> {
@@ -86,7 +87,7 @@ export function syncPage({ id, title, status, run, onSuccess, onError, leave }: 
     },
     shown: sync,
     leave() {
-      clearTimeout(timer);
+      stopWaiting();
       leave?.();
     },
   });

@@ -1,6 +1,6 @@
 /**
  * The versions of the app whose files the service worker keeps on this device. The oldest is the one that runs; a
- * newer one waits until the page asks for it, or until the one that runs has failed at its first start.
+ * newer one waits until the page asks for it, or until the one that runs does not start any more.
  */
 
 /** Stored last, so a version that has it is whole. */
@@ -15,7 +15,7 @@ export async function keepFiles(): Promise<void> {
   await navigator.serviceWorker.register('./serviceWorker.js');
   await navigator.serviceWorker.ready;
   const [running] = await wholeVersions();
-  if (running) await noteStart(running, 'done');
+  if (running) await allowStarts(running, 3);
 }
 
 /** The oldest first. */
@@ -27,27 +27,30 @@ export async function wholeVersions(): Promise<string[]> {
   return whole;
 }
 
-/** Stands among a version's files, and says how far it has ever come: it was opened, or has shown its first page. */
-const startNote = './start';
+/**
+ * Stands among a version's files: how many more times it may be opened without coming to its first page. One that has
+ * done so before may have been closed too early.
+ */
+const startsLeft = './startsLeft';
 
-async function noteStart(version: string, state: 'begun' | 'done'): Promise<void> {
-  await (await caches.open(version)).put(startNote, new Response(state));
+async function allowStarts(version: string, count: number): Promise<void> {
+  await (await caches.open(version)).put(startsLeft, new Response(String(count)));
 }
 
 /**
- * The service worker calls this before the app opens. A version that was opened before, and never came to its first
- * page, gives way to the next: it cannot ask for that itself.
+ * The service worker calls this before the app opens. A version that does not come to its first page gives way to the
+ * next: it cannot ask for that itself.
  */
 export async function beginStart(): Promise<void> {
   const [running, next] = await wholeVersions();
   if (!running) return;
-  const note = await caches.match(startNote, { cacheName: running });
-  const state = await note?.text();
-  if (state === 'begun' && next) {
+  const note = await caches.match(startsLeft, { cacheName: running });
+  const left = note ? Number(await note.text()) : 1;
+  if (left > 0) {
+    await allowStarts(running, left - 1);
+  } else if (next) {
     await caches.delete(running);
-    await noteStart(next, 'begun');
-  } else if (!state) {
-    await noteStart(running, 'begun');
+    await allowStarts(next, 0);
   }
 }
 

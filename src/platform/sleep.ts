@@ -43,8 +43,11 @@ function until(target: EventTarget, event: string, holds: () => boolean, signal:
 async function isBack(signal: AbortSignal): Promise<boolean> {
   await until(document, 'visibilitychange', () => !isHidden(), signal);
   const patience = new AbortController();
-  const cancel = afterAwake(networkPatience, () => patience.abort());
-  await until(window, 'online', () => navigator.onLine, AbortSignal.any([signal, patience.signal]));
+  const end = () => patience.abort();
+  const cancel = afterAwake(networkPatience, end);
+  signal.addEventListener('abort', end);
+  if (!signal.aborted) await until(window, 'online', () => navigator.onLine, patience.signal);
+  signal.removeEventListener('abort', end);
   cancel();
   // Whoever was away for too long is signed out by then.
   await pause(settlingTime);

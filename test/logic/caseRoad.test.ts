@@ -2,9 +2,8 @@
  * The whole road of what a user enters: into the tables, to the server, and onto the next device that gets the case
  * from there. Nothing here knows columns, or the fields of a request, so what is forgotten anywhere on the road shows.
  */
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { CatalogItem as SampleItem } from '../../devserver/data/catalog.ts';
-import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import {
   chooseCoverageRep,
   chooseHospital,
@@ -12,21 +11,18 @@ import {
   chooseProcedure,
   chooseSalesRep,
 } from '../../src/bl/case/caseChoices.ts';
+import { readNotesHistory } from '../../src/bl/case/notesHistory.ts';
 import { type CaseRecord, changeCase, type Named, type OpenCase } from '../../src/bl/case/openCase.ts';
-import { readCase } from '../../src/bl/case/openStoredCase.ts';
 import { addSystem, readCategories, readSystems, systemsOf } from '../../src/bl/case/productSystems.ts';
 import { addItem } from '../../src/bl/case/requestedItems.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { coverageRep, hospital, physician, procedure } from '../../src/bl/lists/referenceLookUps.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
-import { changeCompanyPO } from '../../src/core/companyPOs.ts';
 import { isSameId } from '../../src/core/id.ts';
 import type { CatalogItem } from '../../src/database/lists/inventoryItem.ts';
 import { salesReps } from '../../src/database/lists/salesReps.ts';
-import { currentSession } from '../../src/database/session/currentSession.ts';
-import { settings } from '../../src/database/settings/settings.ts';
 import { type Client, openCompany } from './devserverClient.ts';
-import { download, me, open, session, setUpDevice, takeNextDevice, work } from './nextDevice.ts';
+import { download, findCase, me, open, session, setUpDevice, takeNextDevice, work } from './nextDevice.ts';
 
 let company: Client;
 
@@ -41,14 +37,6 @@ beforeEach(async () => {
   await company.dev('reset');
   await takeNextDevice();
 });
-
-function findCase(condition: (one: SurgicalCase) => boolean): SurgicalCase {
-  const found = [...company.company.sample.cases.values()].find(
-    (one) => one.salesRepId === me && condition(one),
-  );
-  if (!found) throw new Error('The sample has no such case.');
-  return found;
-}
 
 /** One that the case does not have. */
 const other = <One extends { readonly id: unknown }>(
@@ -162,7 +150,7 @@ const plain = (record: object) =>
 test.each(Object.entries(entries).filter(([, entry]) => entry))(
   'a change of %s alone is stored, and seen on the next device as it was entered',
   async (field, enter) => {
-    const onServer = findCase((one) => one.statusId === 1 && !one.loanerBankRequest);
+    const onServer = findCase(company, (one) => one.statusId === 1 && !one.loanerBankRequest);
     const openCase = await download(onServer);
     const before = openCase.record;
     await enter?.(openCase);
@@ -186,42 +174,9 @@ test.each(Object.entries(entries).filter(([, entry]) => entry))(
     await takeNextDevice();
     // The server keeps the reason to itself, and the notes with all others.
     const record = { ...entered, notes: '', caseCanceledCode: '' };
-    expect(plain(await download(onServer))).toMatchObject(plain({ record, branch }));
-    const texts = onServer.notes.map(({ text }) => text.replace('<br/>', '\n'));
-    expect(texts.slice(notes ? -2 : -1)).toEqual([...(notes ? [notes] : []), 'Another']);
+    const next = await download(onServer);
+    expect(plain(next)).toMatchObject(plain({ record, branch }));
+    const texts = (await readNotesHistory(next)).map(({ text }) => text);
+    expect(texts).toEqual(expect.arrayContaining(notes ? [notes, 'Another'] : ['Another']));
   },
 );
-
-test('each company has the PO that was entered for it, here or by the office', async () => {
-  vi.spyOn(settings, 'selectManufacturerBusinessIO').mockResolvedValue(true);
-  const onServer = findCase(({ statusId }) => statusId === 1);
-  onServer.companyOrders = new Map([9, 12].map((id) => [id, '']));
-  const openCase = await download(onServer);
-  changeCase(openCase, { po: changeCompanyPO(openCase.record.po, '12', 'MINE') });
-  onServer.companyOrders.set(9, 'OFFICE');
-  await saveCase(openCase);
-  expect(Object.fromEntries(onServer.companyOrders)).toEqual({ 9: 'OFFICE', 12: 'MINE' });
-  vi.restoreAllMocks();
-});
-
-test('a sync that sends one case changes nothing in another that lies open', async () => {
-  const [first, second] = [1, 2].map((statusId) => findCase((one) => one.statusId === statusId));
-  const sent = await download(first as SurgicalCase);
-  changeCase(sent, { notes: 'Of the first' });
-  work('offLine');
-  await saveCase(sent);
-  work('onLine');
-  const openCase = await download(second as SurgicalCase);
-  const before = { ...openCase };
-  expect(await uploadMarkedCases(session())).toBeUndefined();
-  expect(openCase).toEqual(before);
-});
-
-test('a case that is being opened is not shown to whoever signs in next', async () => {
-  const { id } = await download(findCase(({ statusId }) => statusId === 1));
-  const opening = readCase(id);
-  const before = session();
-  currentSession.save({ ...before, sessionId: 'another' });
-  expect(await opening).toBeUndefined();
-  currentSession.save(before);
-});

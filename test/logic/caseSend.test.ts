@@ -145,6 +145,8 @@ async function begin(): Promise<OpenCase> {
       productSystemIds: '11||12',
     },
     shippingInstructions: { attention: 'Ann' },
+    isRevisionSurgery: true,
+    manufRevised: { id: 2, name: '' },
   };
   return { ...like, id: 0, record, original: record, usageStatus: 0, assignedProdSystems: '' };
 }
@@ -159,6 +161,10 @@ async function expectAllSent(units: number): Promise<void> {
   expect(others).toEqual([]);
   expect(one?.notes.filter(isSentNote)).toHaveLength(1);
   expect(one?.usage).toHaveLength(units);
+  const { shippingInstructions, revisionSurgery, revisionChoiceId } = one as SurgicalCase;
+  if (one?.surgeryTime.startsWith('2031')) {
+    expect([shippingInstructions?.attention, revisionSurgery, revisionChoiceId]).toEqual(['Ann', 1, 2]);
+  }
   expect(rows.find(({ id }) => id === one?.id)).toMatchObject({ units });
 }
 

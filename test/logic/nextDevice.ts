@@ -1,5 +1,6 @@
 /** For tests that follow what a user enters to the server, and from there onto the next device. */
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
+import type { RunningCompany } from '../../devserver/serve.ts';
 import type { OpenCase } from '../../src/bl/case/openCase.ts';
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
 import { account } from '../../src/bl/session/account.ts';
@@ -50,4 +51,15 @@ export async function open({ id }: { readonly id: number }): Promise<OpenCase> {
 export async function download(onServer: SurgicalCase): Promise<OpenCase> {
   await caseDetailService('north', me, session().sessionId, undefined, onServer.id);
   return open(onServer);
+}
+
+/** A case of the user's. */
+export function findCase(
+  { company }: RunningCompany,
+  condition: (one: SurgicalCase) => boolean,
+): SurgicalCase {
+  const ofUser = [...company.sample.cases.values()].filter(({ salesRepId }) => salesRepId === me);
+  const found = ofUser.find(condition);
+  if (!found) throw new Error('The sample has no such case.');
+  return found;
 }

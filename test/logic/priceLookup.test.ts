@@ -135,6 +135,34 @@ test('accepted prices lock the case, on the device even when its download fails'
   expect(await selectChanged(openCase)).toEqual([]);
 });
 
+test('all that a contract says of a unit goes back to the server with its price', async () => {
+  const { catalog } = find(400001).line;
+  const ofContract = [
+    12.5,
+    'Deal',
+    2,
+    400001,
+    3,
+    'Cap',
+    400002,
+    11,
+    'charge',
+    811,
+    't1',
+    't2',
+    'yes',
+    'words',
+  ];
+  const prices = [[catalog, ...ofContract].join('||')];
+  await company.dev('reply', { service: 'getCappedContractPricing', body: { prices } });
+  await lookUp();
+  await send();
+  const sent = (await company.requests()).find(({ service }) => service === 'updateCaseUsagePricing');
+  expect(sent?.parameters.data).toEqual([
+    '400001||12.5||811||Deal||11||3||Cap||400002||charge||t1||t2||yes||words||false',
+  ]);
+});
+
 test.each([
   ['a refusal', { body: { faultstring: 'Closed' } }],
   ['nothing', { body: null }],

@@ -2,7 +2,7 @@
  * What is recorded for a surgery, on every road that its user can take: saved on line or off line, left without saving,
  * or stored first and left then. The next device must show what he saw last.
  */
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import type { OpenCase } from '../../src/bl/case/openCase.ts';
 import { revertCase } from '../../src/bl/case/revertCase.ts';
@@ -79,6 +79,16 @@ const changes: Record<
     1,
   ],
   'an edited line': [async (openCase) => changeLine(openCase, await lineOf(openCase, 3), edit), edit, -1],
+  'a note on a line': [
+    async (openCase) => {
+      const line = await lineOf(openCase, 3);
+      const { quantity, inventoryLoc, shipTo, replShipMethod } = line;
+      const same = { quantity, inventoryLoc, shipTo, replShipMethod } as typeof edit;
+      await changeLine(openCase, line, { ...same, notes: 'right' });
+    },
+    { quantity: 3, notes: 'right' },
+    0,
+  ],
   'agreed prices': [
     async (openCase) => {
       const units = await unitsOf(openCase, await lineOf(openCase, 3));
@@ -124,6 +134,20 @@ const roads: Record<string, (openCase: OpenCase, change: () => Promise<unknown>)
     localEntries.setItem('northVersionSchema', '24.11.0');
     await createCustomer('north');
     recordTheirs();
+    return entered;
+  },
+  async 'made while earlier units are on their way'(openCase, change) {
+    await addUnits(openCase, { ...scanned, lotCode: 'FIRST' }, places);
+    const service = 'updateCaseUsageItemsV2';
+    await company.dev('reply', { service, delay: 0.5 });
+    const earlier = saveCase(openCase);
+    const isUnderWay = async () =>
+      expect(await company.requests()).toContainEqual(expect.objectContaining({ service }));
+    await vi.waitFor(isUnderWay, 10_000);
+    await change();
+    const entered = await seen(openCase);
+    await earlier;
+    await save(openCase, 'onLine');
     return entered;
   },
   async 'left without saving'(openCase, change) {

@@ -1,0 +1,106 @@
+/** What the office, a sync or the next user does while a case lies on the device. */
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
+import { getAssignedKits } from '../../src/bl/case/assignedKits.ts';
+import { changeCase, currentCase } from '../../src/bl/case/openCase.ts';
+import { readCase } from '../../src/bl/case/openStoredCase.ts';
+import { renewOpenCase } from '../../src/bl/case/renewOpenCase.ts';
+import { saveCase } from '../../src/bl/case/saveCase.ts';
+import { getShipmentTracking } from '../../src/bl/case/shipmentTracking.ts';
+import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
+import { changeCompanyPO } from '../../src/core/companyPOs.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { settings } from '../../src/database/settings/settings.ts';
+import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
+import { caseHeaders } from '../../src/synchronization/case/caseHeadersDownload.ts';
+import { column } from './caseSample.ts';
+import { type Client, openCompany } from './devserverClient.ts';
+import { download, findCase, me, session, setUpDevice, takeNextDevice, work } from './nextDevice.ts';
+
+let company: Client;
+
+beforeAll(async () => {
+  company = await openCompany();
+  await setUpDevice();
+});
+
+afterAll(() => company.close());
+
+beforeEach(async () => {
+  await company.dev('reset');
+  await takeNextDevice();
+});
+
+test('each company has the PO that was entered for it, here or by the office', async () => {
+  vi.spyOn(settings, 'selectManufacturerBusinessIO').mockResolvedValue(true);
+  const onServer = findCase(company, ({ statusId }) => statusId === 1);
+  onServer.companyOrders = new Map([9, 12].map((id) => [id, '']));
+  const openCase = await download(onServer);
+  changeCase(openCase, { po: changeCompanyPO(openCase.record.po, '12', 'MINE') });
+  onServer.companyOrders.set(9, 'OFFICE');
+  await saveCase(openCase);
+  expect(Object.fromEntries(onServer.companyOrders)).toEqual({ 9: 'OFFICE', 12: 'MINE' });
+  vi.restoreAllMocks();
+});
+
+test('a sync that sends one case changes nothing in another that lies open', async () => {
+  const [first, second] = [1, 2].map((statusId) => findCase(company, (one) => one.statusId === statusId));
+  const sent = await download(first as SurgicalCase);
+  changeCase(sent, { notes: 'Of the first' });
+  work('offLine');
+  await saveCase(sent);
+  work('onLine');
+  const openCase = await download(second as SurgicalCase);
+  const before = { ...openCase };
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(openCase).toEqual(before);
+});
+
+test('a case that is being opened is not shown to whoever signs in next', async () => {
+  const { id } = await download(findCase(company, ({ statusId }) => statusId === 1));
+  const opening = readCase(id);
+  const before = session();
+  currentSession.save({ ...before, sessionId: 'another' });
+  expect(await opening).toBeUndefined();
+  currentSession.save(before);
+});
+
+test('what the company does for a case is on the device', async () => {
+  const onServer = findCase(company, ({ shipments, kits }) => shipments.length > 0 && kits.length > 0);
+  const openCase = await download(onServer);
+  const shipped = (await getShipmentTracking(openCase)).map(({ trackingNumber }) => trackingNumber);
+  expect(shipped.sort()).toEqual(onServer.shipments.map(({ trackingNumber }) => trackingNumber).sort());
+  const kits = (await getAssignedKits(openCase)).map(({ name }) => name);
+  expect(kits.sort()).toEqual(onServer.kits.map(({ name }) => name).sort());
+});
+
+test('a request that the loaner bank has withdrawn is not made again by a later save', async () => {
+  const onServer = findCase(company, (one) => one.statusId === 1 && one.loanerBankRequest !== undefined);
+  const openCase = await download(onServer);
+  onServer.loanerBankRequest = undefined;
+  changeCase(openCase, { notes: 'Thanks' });
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent' });
+  expect(onServer.loanerBankRequest).toBeUndefined();
+});
+
+test('what is entered while the open case is fetched anew stays', async () => {
+  const openCase = await download(findCase(company, ({ statusId }) => statusId === 1));
+  const renewal = renewOpenCase(openCase);
+  changeCase(openCase, { po: 'typed' });
+  await renewal;
+  expect(currentCase.get()?.record.po).toBe('typed');
+});
+
+/** As in a week of the calendar, which brings no more than the headers. */
+test('the list shows a case in the same way before and after its details have come', async () => {
+  const days = ['2000-01-01', '2099-12-31'] as const;
+  await caseHeaders('north', me, session().sessionId, 'mine', ...days);
+  const read = () =>
+    column(`
+      SELECT json_array(id, caseStatusID, patient, procDateTime, hospitalID, physicianID, procTypeID)
+      FROM caseHeaders ORDER BY id`);
+  const before = await read();
+  expect(before.length).toBeGreaterThan(0);
+  await caseDetailService('north', me, session().sessionId);
+  expect(await read()).toEqual(before);
+});

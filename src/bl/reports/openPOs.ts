@@ -101,19 +101,21 @@ export async function updateCasePO(kind: POReport, row: OpenPO, po: string): Pro
     po: kind === 'byCase' ? po : `${companyId}||${po}`,
   }).catch(log);
   if (reply?.responseCode !== '0') return false;
-  await executeTransaction('customer', () => {
-    requireOpen(customer);
-    return [
-      ...(kind === 'byCase'
-        ? caseDetailFull.steps.updatePO(userId, caseId, po)
-        : caseDetailFull.steps.updatePOByOrder(
-            userId,
-            caseId,
-            packCompanyPO(companyId, po),
-            packCompanyPO(companyId),
-          )),
-      ...caseHeaders.steps.keepNoSave(userId, caseId, kind === 'byCase' ? 'po' : `po||${companyId}`),
-    ];
-  });
+  await failingWith([1078, 'msgErrorCaseNotSavedLocal'], () =>
+    executeTransaction('customer', () => {
+      requireOpen(customer);
+      return [
+        ...(kind === 'byCase'
+          ? caseDetailFull.steps.updatePO(userId, caseId, po)
+          : caseDetailFull.steps.updatePOByOrder(
+              userId,
+              caseId,
+              packCompanyPO(companyId, po),
+              packCompanyPO(companyId),
+            )),
+        ...caseHeaders.steps.keepNoSave(userId, caseId, kind === 'byCase' ? 'po' : `po||${companyId}`),
+      ];
+    }),
+  );
   return true;
 }

@@ -70,23 +70,23 @@ const databaseOpener =
 const typed = ({ target }: Event) => (target as HTMLInputElement).value;
 
 const passwordRows = ({ userName, password, isPasswordShown }: SignIn) => html`
-    <li id="rowUserName" class="row">
-      <label for="txtUserName" class="lbl_user_name">${label('lbl_user_name')}</label>
-      <input id="txtUserName" maxlength="25" autocapitalize="off" autocorrect="off" autocomplete="username"
-        spellcheck="false" enterkeyhint="next" placeholder=${label('lbl_user_name')} .value=${live(userName)}
-        @input=${(event: Event) => Object.assign(loginPage.record, { userName: typed(event) })} />
-    </li>
-    <li id="rowPassword" class="row">
-      <label for="txtPassword" id="lbl_password">${label('lbl_password')}</label>
-      <input id="txtPassword" type=${isPasswordShown ? 'text' : 'password'} maxlength="25"
-        autocomplete="current-password" enterkeyhint="go" placeholder=${label('lbl_password')}
-        .value=${live(password)}
-        @input=${(event: Event) => Object.assign(loginPage.record, { password: typed(event) })} />
-      <button id="togglePassword" class="icon" type="button" aria-label="Show password"
-        aria-pressed=${isPasswordShown}
-        @click=${() => loginPage.change({ isPasswordShown: !isPasswordShown })}>${eye}</button>
-    </li>
-    ${caseSyncRow('myonoffswitch', loginPage.draw)}
+  <li id="rowUserName" class="row">
+    <label for="txtUserName" class="lbl_user_name">${label('lbl_user_name')}</label>
+    <input id="txtUserName" maxlength="25" autocapitalize="off" autocorrect="off" autocomplete="username"
+      spellcheck="false" enterkeyhint="next" placeholder=${label('lbl_user_name')} .value=${live(userName)}
+      @input=${(event: Event) => Object.assign(loginPage.record, { userName: typed(event) })} />
+  </li>
+  <li id="rowPassword" class="row">
+    <label for="txtPassword" id="lbl_password">${label('lbl_password')}</label>
+    <input id="txtPassword" type=${isPasswordShown ? 'text' : 'password'} maxlength="25"
+      autocomplete="current-password" enterkeyhint="go" placeholder=${label('lbl_password')}
+      .value=${live(password)}
+      @input=${(event: Event) => Object.assign(loginPage.record, { password: typed(event) })} />
+    <button id="togglePassword" class="icon" type="button" aria-label="Show password"
+      aria-pressed=${isPasswordShown}
+      @click=${() => loginPage.change({ isPasswordShown: !isPasswordShown })}>${eye}</button>
+  </li>
+  ${caseSyncRow('myonoffswitch', loginPage.draw)}
 `;
 
 function view(record: SignIn) {

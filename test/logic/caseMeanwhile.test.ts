@@ -43,6 +43,27 @@ test('each company has the PO that was entered for it, here or by the office', a
   vi.restoreAllMocks();
 });
 
+test('a note that looks like those of the server is sent all the same', async () => {
+  const onServer = findCase(company, ({ statusId }) => statusId === 1);
+  const openCase = await download(onServer);
+  changeCase(openCase, { notes: 'left||right' });
+  await saveCase(openCase);
+  expect(onServer.notes.at(-1)?.text).toBe('left| |right');
+});
+
+test('what is entered during a slow save is unsaved', async () => {
+  const openCase = await download(findCase(company, ({ statusId }) => statusId === 1));
+  const service = 'updateCaseHeaderNewV2';
+  await company.dev('reply', { service, delay: 0.5 });
+  const save = saveCase(openCase);
+  const isUnderWay = async () =>
+    expect(await company.requests()).toContainEqual(expect.objectContaining({ service }));
+  await vi.waitFor(isUnderWay, 10_000);
+  changeCase(openCase, { po: 'late' });
+  expect(await save).toMatchObject({ result: 'sent' });
+  expect([openCase.record.po, openCase.isUnsaved]).toEqual(['late', true]);
+});
+
 test('a sync that sends one case changes nothing in another that lies open', async () => {
   const [first, second] = [1, 2].map((statusId) => findCase(company, (one) => one.statusId === statusId));
   const sent = await download(first as SurgicalCase);

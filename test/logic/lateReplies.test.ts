@@ -8,6 +8,7 @@ import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { customerTableNames } from '../../src/database/schema/tables.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { casePhotoDataOfList, casePhotoListByCaseId } from '../../src/synchronization/case/casePhotos.ts';
+import { settingsDownloads } from '../../src/synchronization/settings/settingsDownloads.ts';
 import { column } from './caseSample.ts';
 import { type Client, openCompany } from './devserverClient.ts';
 import { download, me, session, setUpDevice } from './nextDevice.ts';
@@ -46,6 +47,8 @@ const requests: readonly (readonly [string, () => Promise<unknown>])[] = [
   ...downloadItems
     .filter(({ id }) => id !== 'downloadLanguage')
     .map((item) => [item.id, () => item.download(...user())] as const),
+  // The list asks for some of these together, and does not wait for the others when one fails.
+  ...Object.entries(settingsDownloads).map(([name, one]) => [name, () => one(...user())] as const),
   ['a case', () => caseDetailService(...user(), undefined, withPhotos.id)],
   ['a list of photos', () => casePhotoListByCaseId(session(), withPhotos.id)],
   ['photos', () => casePhotoDataOfList(session())],

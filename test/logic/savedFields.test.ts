@@ -69,6 +69,7 @@ test.each(['onLine', 'offLine'] as const)('what the office has changed since sta
     caseReference: 'R-1',
     shippingInstructions: { shipToAddressId: 11, attention: 'Ruth', arriveByDate: '', shippingMethodId: 91 },
     systems: [{ productSystemId: 401, categoryId: 301, quantity: 2 }],
+    requestedItems: company.company.sample.catalog.slice(3, 4).map((item) => ({ item, quantity: 4 })),
   };
   Object.assign(onServer, changed);
   changeCase(openCase, {

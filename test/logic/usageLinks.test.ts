@@ -61,10 +61,10 @@ test('a unit is sent as one text, in which nothing that was typed can shift the 
     packUsage([
       { ...row, quantity: 0 },
       { ...row, kitItemId: 90, rfid: '900' },
-      { ...row, catalog: 'AB|12', lotCode: 'L1|', notes: '' },
+      { ...row, catalog: 'AB|12', lotCode: 'L1|', notes: '', quantity: 2 },
     ]),
   ).toEqual([
     '1||AB12||L1||||11||12||12.5||12.50||0||a b c  d||||900||77||3||1',
-    '2||AB 12||L1 ||||11||12||12.5||12.50||0||||||||77||3||1',
+    '2||AB 12||L1 ||||11||12||12.5||12.50||0||||||||77||3||2',
   ]);
 });

@@ -4,7 +4,7 @@
  */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
-import type { OpenCase } from '../../src/bl/case/openCase.ts';
+import { currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { unitsOf, updatePricingUsageItems } from '../../src/bl/pricing/pricing.ts';
@@ -147,6 +147,7 @@ const roads: Record<string, (openCase: OpenCase, change: () => Promise<unknown>)
     await change();
     const entered = await seen(openCase);
     await earlier;
+    recordTheirs();
     await save(openCase, 'onLine');
     return entered;
   },
@@ -199,6 +200,16 @@ test('all units that are removed go from the server, but for those that a collea
   recordTheirs();
   expect(await uploadMarkedCases(session())).toBeUndefined();
   expect([onServer.usage.length, onServer.usage.every(isTheirs)]).toEqual([1, true]);
+});
+
+test('units that nobody has saved go with the next sync, and take no earlier note along', async () => {
+  expect(onServer.notes).not.toEqual([]);
+  await addUnits(await download(onServer), scanned, places);
+  currentCase.close();
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(onServer.usage.at(-1)?.lotCode).toBe('MINE');
+  const sent = (await company.requests()).find(({ service }) => service === 'updateCaseHeaderNewV2');
+  expect(sent?.parameters.notes).toBe('');
 });
 
 test('a tag that is picked from a list again is refused', async () => {

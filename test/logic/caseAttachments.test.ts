@@ -97,6 +97,13 @@ test('a request that is changed on the device is no longer that of the server', 
   const nothing = { id: null, loanerBankId: null, caseStatusId: null };
   expect(await loanerBankRequest.select(7, 5001)).toMatchObject({ ...request, attention: 'Bob', ...nothing });
   expect(await loanerBankRequest.select(7, 5002)).toEqual({});
+
+  // A download without one takes away what the office has withdrawn, and not what still waits.
+  await loanerBankRequest.replaceAccepted(7, 5001, undefined);
+  expect(await loanerBankRequest.select(7, 5001)).toMatchObject({ attention: 'Bob' });
+  await loanerBankRequest.save(7, { ...request, id: 9, caseId: 5001, loanerBankId: 4, caseStatusId: 1 });
+  await loanerBankRequest.replaceAccepted(7, 5001, undefined);
+  expect(await loanerBankRequest.select(7, 5001)).toEqual({});
 });
 
 test('each shipment stands once, with the name of its carrier', async () => {

@@ -384,6 +384,27 @@ test('units that were removed go from the server, also when a colleague has chan
   expect(left).toHaveLength((await local())[0]?.units as number);
 });
 
+test('a case that is sent behind its user loses by going back only what was entered since', async () => {
+  const openCase = await download();
+  await insertUsage(openCase, { ...screw, lotCode: 'saved' });
+  signIn(me, 'offLine');
+  await saveCase(openCase);
+  signIn();
+  const shown = await open(openCase.id);
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  const onServer = () =>
+    (company.company.sample.cases.get(openCase.id)?.usage ?? []).map(({ lotCode }) => lotCode).sort();
+  const before = onServer();
+  expect(before).toContain('saved');
+  const [unit] = await usage.selectUsagesByCaseId(me, openCase.id);
+  await removeByIds(shown, unit?.id ?? 0);
+  await insertUsage(shown, { ...screw, lotCode: 'dropped' });
+  await revertCase(shown);
+  currentCase.close();
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(onServer()).toEqual(before);
+});
+
 test('a unit whose answer was lost is there once, although its user went back and a colleague added another', async () => {
   const mine = await download();
   const units = Number((await local())[0]?.units);

@@ -211,13 +211,13 @@ test('a physician from the registry gets one number from the server, also for th
   if (!lee) throw new Error('The registry has nobody.');
   await chooseRegistryPhysician(openCase, lee);
   expect(openCase.record.physician).toEqual({ id: lee.number, name: 'Lee, Wren' });
-  await saveCase(openCase);
+  await (await saveCase(openCase)).refresh;
   const { id } = openCase.record.physician;
   expect(id).not.toBe(lee.number);
   await beginCase('loaner', 'list', { like: openCase, isCopy: false });
   const next = currentCase.get() as OpenCase;
   changeCase(next, { surgeryDate: tomorrow, surgeryTime: '10:00' });
-  await saveCase(next);
+  await (await saveCase(next)).refresh;
   expect(next.record.physician.id).toBe(id);
   const { physicians } = company.company.sample;
   expect(physicians.filter(({ nationalProviderId }) => nationalProviderId === lee.number)).toHaveLength(1);

@@ -127,7 +127,8 @@ export const caseHeaders = {
         WHEN 'mine' THEN h.salesRepID = ?5
         WHEN 'coverageRep' THEN f.coverageRepId = ?1
         WHEN 'both' THEN h.salesRepID = ?1 OR f.coverageRepId = ?1
-        ELSE 1 END`;
+        ELSE h.salesRepID IN (SELECT salesRepID FROM salesReps WHERE userId = ?1)
+          OR NOT EXISTS (SELECT 1 FROM salesReps WHERE userId = ?1) END`;
     const values = [userId, packDate(start), packDate(end), scope, salesRepId];
     return (await executeReader<{ id: number }>('customer', sql, values)).map(({ id }) => id);
   },

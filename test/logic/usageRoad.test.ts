@@ -155,6 +155,7 @@ const roads: Record<string, (openCase: OpenCase, change: () => Promise<unknown>)
     const before = await seen(openCase);
     await change();
     await revertCase(openCase);
+    expect(await seen(openCase)).toEqual(before);
     return before;
   },
   async 'left without saving, after others that were saved off line'(openCase, change) {

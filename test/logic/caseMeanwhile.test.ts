@@ -1,5 +1,5 @@
 /** What the office, a sync or the next user does while a case lies on the device. */
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { getAssignedKits } from '../../src/bl/case/assignedKits.ts';
 import { changeCase, currentCase } from '../../src/bl/case/openCase.ts';
@@ -14,26 +14,13 @@ import { settings } from '../../src/database/settings/settings.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { caseHeaders } from '../../src/synchronization/case/caseHeadersDownload.ts';
 import { column } from './caseSample.ts';
-import { type Client, openCompany } from './devserverClient.ts';
-import { download, findCase, me, session, setUpDevice, takeNextDevice, work } from './nextDevice.ts';
+import { company, download, findCase, me, session, startAnew, work } from './nextDevice.ts';
 
-let company: Client;
-
-beforeAll(async () => {
-  company = await openCompany();
-  await setUpDevice();
-});
-
-afterAll(() => company.close());
-
-beforeEach(async () => {
-  await company.dev('reset');
-  await takeNextDevice();
-});
+startAnew();
 
 test('each company has the PO that was entered for it, here or by the office', async () => {
   vi.spyOn(settings, 'selectManufacturerBusinessIO').mockResolvedValue(true);
-  const onServer = findCase(company, ({ statusId }) => statusId === 1);
+  const onServer = findCase(({ statusId }) => statusId === 1);
   onServer.companyOrders = new Map([9, 12].map((id) => [id, '']));
   const openCase = await download(onServer);
   changeCase(openCase, { po: changeCompanyPO(openCase.record.po, '12', 'MINE') });
@@ -44,7 +31,7 @@ test('each company has the PO that was entered for it, here or by the office', a
 });
 
 test('a note that looks like those of the server is sent all the same', async () => {
-  const onServer = findCase(company, ({ statusId }) => statusId === 1);
+  const onServer = findCase(({ statusId }) => statusId === 1);
   const openCase = await download(onServer);
   changeCase(openCase, { notes: 'left||right' });
   await saveCase(openCase);
@@ -52,7 +39,7 @@ test('a note that looks like those of the server is sent all the same', async ()
 });
 
 test('what is entered during a slow save is unsaved', async () => {
-  const openCase = await download(findCase(company, ({ statusId }) => statusId === 1));
+  const openCase = await download(findCase(({ statusId }) => statusId === 1));
   const service = 'updateCaseHeaderNewV2';
   await company.dev('reply', { service, delay: 0.5 });
   const save = saveCase(openCase);
@@ -65,7 +52,7 @@ test('what is entered during a slow save is unsaved', async () => {
 });
 
 test('a sync that sends one case changes nothing in another that lies open', async () => {
-  const [first, second] = [1, 2].map((statusId) => findCase(company, (one) => one.statusId === statusId));
+  const [first, second] = [1, 2].map((statusId) => findCase((one) => one.statusId === statusId));
   const sent = await download(first as SurgicalCase);
   changeCase(sent, { notes: 'Of the first' });
   work('offLine');
@@ -78,7 +65,7 @@ test('a sync that sends one case changes nothing in another that lies open', asy
 });
 
 test('a case that is being opened is not shown to whoever signs in next', async () => {
-  const { id } = await download(findCase(company, ({ statusId }) => statusId === 1));
+  const { id } = await download(findCase(({ statusId }) => statusId === 1));
   const opening = readCase(id);
   const before = session();
   currentSession.save({ ...before, sessionId: 'another' });
@@ -87,7 +74,7 @@ test('a case that is being opened is not shown to whoever signs in next', async 
 });
 
 test('what the company does for a case is on the device', async () => {
-  const onServer = findCase(company, ({ shipments, kits }) => shipments.length > 0 && kits.length > 0);
+  const onServer = findCase(({ shipments, kits }) => shipments.length > 0 && kits.length > 0);
   const openCase = await download(onServer);
   const shipped = (await getShipmentTracking(openCase)).map(({ trackingNumber }) => trackingNumber);
   expect(shipped.sort()).toEqual(onServer.shipments.map(({ trackingNumber }) => trackingNumber).sort());
@@ -96,7 +83,7 @@ test('what the company does for a case is on the device', async () => {
 });
 
 test('a request that the loaner bank has withdrawn is not made again by a later save', async () => {
-  const onServer = findCase(company, (one) => one.statusId === 1 && one.loanerBankRequest !== undefined);
+  const onServer = findCase((one) => one.statusId === 1 && one.loanerBankRequest !== undefined);
   const openCase = await download(onServer);
   onServer.loanerBankRequest = undefined;
   changeCase(openCase, { notes: 'Thanks' });
@@ -105,7 +92,7 @@ test('a request that the loaner bank has withdrawn is not made again by a later 
 });
 
 test('what is entered while the open case is fetched anew stays', async () => {
-  const openCase = await download(findCase(company, ({ statusId }) => statusId === 1));
+  const openCase = await download(findCase(({ statusId }) => statusId === 1));
   const renewal = renewOpenCase(openCase);
   changeCase(openCase, { po: 'typed' });
   await renewal;

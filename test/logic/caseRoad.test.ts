@@ -2,7 +2,7 @@
  * The whole road of what a user enters: into the tables, to the server, and onto the next device that gets the case
  * from there. Nothing here knows columns, or the fields of a request, so what is forgotten anywhere on the road shows.
  */
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { CatalogItem as SampleItem } from '../../devserver/data/catalog.ts';
 import {
   chooseCoverageRep,
@@ -21,22 +21,19 @@ import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { isSameId } from '../../src/core/id.ts';
 import type { CatalogItem } from '../../src/database/lists/inventoryItem.ts';
 import { salesReps } from '../../src/database/lists/salesReps.ts';
-import { type Client, openCompany } from './devserverClient.ts';
-import { download, findCase, me, open, session, setUpDevice, takeNextDevice, work } from './nextDevice.ts';
+import {
+  company,
+  download,
+  findCase,
+  me,
+  open,
+  session,
+  startAnew,
+  takeNextDevice,
+  work,
+} from './nextDevice.ts';
 
-let company: Client;
-
-beforeAll(async () => {
-  company = await openCompany();
-  await setUpDevice();
-});
-
-afterAll(() => company.close());
-
-beforeEach(async () => {
-  await company.dev('reset');
-  await takeNextDevice();
-});
+startAnew();
 
 /** One that the case does not have. */
 const other = <One extends { readonly id: unknown }>(
@@ -150,7 +147,7 @@ const plain = (record: object) =>
 test.each(Object.entries(entries).filter(([, entry]) => entry))(
   'a change of %s alone is stored, and seen on the next device as it was entered',
   async (field, enter) => {
-    const onServer = findCase(company, (one) => one.statusId === 1 && !one.loanerBankRequest);
+    const onServer = findCase((one) => one.statusId === 1 && !one.loanerBankRequest);
     const openCase = await download(onServer);
     const before = openCase.record;
     await enter?.(openCase);

@@ -1,7 +1,7 @@
 /** For tests that follow what a user enters to the server, and from there onto the next device. */
+import { afterAll, beforeAll, beforeEach } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
-import type { RunningCompany } from '../../devserver/serve.ts';
-import type { OpenCase } from '../../src/bl/case/openCase.ts';
+import { currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
 import { account } from '../../src/bl/session/account.ts';
 import { executeTransaction } from '../../src/database/commands.ts';
@@ -11,6 +11,9 @@ import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { referenceDownloads } from '../../src/synchronization/lists/referenceDownloads.ts';
 import { column, emptyTables } from './caseSample.ts';
+import { type Client, openCompany } from './devserverClient.ts';
+
+export let company: Client;
 
 export const me = 1007;
 export const session = () => currentSession.select();
@@ -34,12 +37,26 @@ export async function setUpDevice(): Promise<void> {
 
 /** As the device was at first: its user now works on another one. */
 export async function takeNextDevice(): Promise<void> {
+  currentCase.close();
   const ofCases = customerTableNames.filter((table) => !lists.includes(table));
   await executeTransaction(
     'customer',
     ofCases.map((table) => ({ sql: `DELETE FROM ${table}` })),
   );
   work('onLine');
+}
+
+/** Every test of the file begins with the same company, and a device without cases. */
+export function startAnew(): void {
+  beforeAll(async () => {
+    company = await openCompany();
+    await setUpDevice();
+  });
+  afterAll(() => company.close());
+  beforeEach(async () => {
+    await company.dev('reset');
+    await takeNextDevice();
+  });
 }
 
 export async function open({ id }: { readonly id: number }): Promise<OpenCase> {
@@ -54,12 +71,9 @@ export async function download(onServer: SurgicalCase): Promise<OpenCase> {
 }
 
 /** A case of the user's. */
-export function findCase(
-  { company }: RunningCompany,
-  condition: (one: SurgicalCase) => boolean,
-): SurgicalCase {
-  const ofUser = [...company.sample.cases.values()].filter(({ salesRepId }) => salesRepId === me);
-  const found = ofUser.find(condition);
+export function findCase(condition: (one: SurgicalCase) => boolean): SurgicalCase {
+  const cases = [...company.company.sample.cases.values()];
+  const found = cases.find((one) => one.salesRepId === me && condition(one));
   if (!found) throw new Error('The sample has no such case.');
   return found;
 }

@@ -2,7 +2,7 @@
  * What is recorded for a surgery, on every road that its user can take: saved on line or off line, left without saving,
  * or stored first and left then. The next device must show what he saw last.
  */
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { revertCase } from '../../src/bl/case/revertCase.ts';
@@ -15,22 +15,12 @@ import { createCustomer } from '../../src/database/customerDatabase.ts';
 import type { UsageLine } from '../../src/database/usage/usageReads.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
-import { type Client, openCompany } from './devserverClient.ts';
-import { download, me, session, setUpDevice, takeNextDevice, work } from './nextDevice.ts';
+import { company, download, me, session, startAnew, takeNextDevice, work } from './nextDevice.ts';
 
-let company: Client;
+startAnew();
+
 let onServer: SurgicalCase;
-
-beforeAll(async () => {
-  company = await openCompany();
-  await setUpDevice();
-});
-
-afterAll(() => company.close());
-
-beforeEach(async () => {
-  await company.dev('reset');
-  await takeNextDevice();
+beforeEach(() => {
   onServer = company.company.sample.cases.get(2105) as SurgicalCase;
 });
 

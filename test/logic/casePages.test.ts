@@ -19,12 +19,14 @@ function caseDetail(
   counts: Partial<typeof summary> = {},
   isAskedFor = false,
 ) {
+  const openCase = sampleCase(record, values);
   const page = drawn(caseDetailListPage, {
-    openCase: sampleCase(record, values),
+    openCase,
     summary: { ...summary, ...counts },
     isAskedFor,
   });
   return {
+    openCase,
     page,
     row: (id: string) => text(page.querySelector(`#${id}`)),
     /** Whether a tap opens something. */
@@ -81,7 +83,7 @@ test('rows that do not apply are left out', () => {
 });
 
 test('companies have a PO each, and the case then has none of its own', () => {
-  const { page } = caseDetail(
+  const { openCase, page } = caseDetail(
     { po: '"9||1","83||null"' },
     {},
     {
@@ -97,6 +99,12 @@ test('companies have a PO each, and the case then has none of its own', () => {
     ['PO83', ''],
   ]);
   expect(text(page.querySelector('label[for=PO83]'))).toBe('PO Number - Trauma');
+
+  // No PO reaches into that of the next company, nor loses its end.
+  const field = page.querySelector('#PO83') as HTMLInputElement;
+  field.value = 'A~1||"B"';
+  for (const event of ['input', 'change']) field.dispatchEvent(new Event(event));
+  expect([field.value, openCase.record.po]).toEqual(['A1|B', '"9||1","83||A1|B"']);
 });
 
 test('usage keeps a case from being cancelled', () => {

@@ -6,10 +6,14 @@ import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { readSinglePO } from '../../bl/case/purchaseOrders.ts';
 import { changeCompanyPO, readCompanyPOs } from '../../core/companyPOs.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { label } from '../../core/labels.ts';
 import { fieldRow } from '../rows.ts';
 
 const maxLength = 50;
+
+/** Would end the PO in the texts in which it travels. So it cannot be typed, and the user sees what is saved. */
+const withoutSeparator = (text: string) => text.replace(/\|{2,}/g, '|');
 
 export function poRow(openCase: OpenCase, { companies }: CaseSummary): TemplateResult | typeof nothing {
   const { record, original } = openCase;
@@ -17,6 +21,7 @@ export function poRow(openCase: OpenCase, { companies }: CaseSummary): TemplateR
   return fieldRow({
     id: 'txtCaseDetailListPO',
     maxLength,
+    filter: withoutSeparator,
     name: label('lbl_po'),
     value: readSinglePO(record.po),
     isLocked: lockedFields(openCase).has('po'),
@@ -30,6 +35,7 @@ export function companyPORows(openCase: OpenCase, { companies = [] }: CaseSummar
     fieldRow({
       id: `PO${id}`,
       maxLength,
+      filter: (text) => withoutSeparator(replaceBrokenJSON(text)),
       name: `${label('lbl_po_number')} - ${name}`,
       value: orders.get(id) ?? '',
       onChange: (po) => changeCase(openCase, { po: changeCompanyPO(openCase.record.po, id, po) }),

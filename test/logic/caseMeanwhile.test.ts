@@ -30,6 +30,19 @@ test('each company has the PO that was entered for it, here or by the office', a
   vi.restoreAllMocks();
 });
 
+test('behind a note of its user the office can plan a whole case anew', async () => {
+  const onServer = findCase(({ statusId }) => statusId === 1);
+  const openCase = await download(onServer);
+  const isOther = (one: SurgicalCase) => one.statusId === 1 && one.hospitalId !== onServer.hospitalId;
+  const { id, modified, notes, ...values } = structuredClone(findCase(isOther));
+  const planned = { ...values, salesRepId: 1008, preferenceCardId: '55' };
+  Object.assign(onServer, planned);
+  changeCase(openCase, { notes: 'Call me' });
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent' });
+  expect(onServer.notes.at(-1)?.text).toBe('Call me');
+  expect(onServer).toEqual({ ...onServer, ...planned });
+});
+
 test('a note that looks like those of the server is sent all the same', async () => {
   const onServer = findCase(({ statusId }) => statusId === 1);
   const openCase = await download(onServer);

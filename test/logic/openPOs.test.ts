@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { sendCase } from '../../src/bl/case/sendCase.ts';
 import { casePOReportRequest, type OpenPO, updateCasePO } from '../../src/bl/reports/openPOs.ts';
 import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
+import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { addCase, column, emptyTables } from './caseSample.ts';
@@ -62,6 +63,20 @@ test.each([
   expect(await updateCasePO('byOrder', row, 'A-1')).toBe(expected.includes('A-1'));
   expect(await storedPOs(5001)).toEqual([expected]);
   expect((await company.requests()).at(-1)?.parameters.po).toBe('2||A-1');
+});
+
+test('a PO that is accepted late changes no case of another customer', async () => {
+  await createCustomer('south');
+  await addCase(me, 5001, { po: 'theirs' });
+  await createCustomer('north');
+  await addCase(me, 5001);
+  const service = 'updateCasePO';
+  await company.dev('reply', { service, body: { responseCode: '0' }, delay: 0.5 });
+  const late = updateCasePO('byCase', { caseId: 5001 } as OpenPO, 'A-1').catch(() => undefined);
+  await vi.waitFor(async () => expect((await company.requests()).at(-1)?.service).toBe(service), 10_000);
+  await createCustomer('south');
+  await late;
+  expect(await storedPOs(5001)).toEqual(['theirs']);
 });
 
 test('the server says why there is no report; silence and nonsense have a message of their own', async () => {

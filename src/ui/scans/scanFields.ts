@@ -245,7 +245,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
       };
       return html`<label for=${fieldIds[name]}>${label(labelKey)}</label>
         <input id=${fieldIds[name]} type="text" autocapitalize="off" autocorrect="off" autocomplete="off"
-          spellcheck="false" enterkeyhint="next" data-takes-scans=${takesNext ? 'always' : 'focused'}
+          spellcheck="false" enterkeyhint="next" placeholder=" " data-takes-scans=${takesNext ? 'always' : 'focused'}
           .value=${live(texts[name])} @keydown=${onKey} @input=${(event: Event) => onInput(name, event)} />`;
     },
 

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { sendCase } from '../../src/bl/case/sendCase.ts';
 import { casePOReportRequest, type OpenPO, updateCasePO } from '../../src/bl/reports/openPOs.ts';
+import { packCompanyPO } from '../../src/core/companyPOs.ts';
 import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -53,11 +54,12 @@ test('the next send of a case with unsent changes takes the PO along, also one t
 });
 
 test.each([
-  ['accepted', { body: { responseCode: '0' } }, '"2||A-1","12||null"'],
-  ['refused', { body: { responseCode: '1' } }, '"2||null","12||null"'],
-  ['never answered', { drop: true }, '"2||null","12||null"'],
-])("a company's PO that is %s", async (_what, reply, expected) => {
-  await addCase(me, 5001, { po: '"2||null","12||null"' });
+  ['accepted', '', { body: { responseCode: '0' } }, '"2||A-1","12||null"'],
+  ['accepted, over one that was never sent', 'old', { body: { responseCode: '0' } }, '"2||A-1","12||null"'],
+  ['refused', '', { body: { responseCode: '1' } }, '"2||null","12||null"'],
+  ['never answered', '', { drop: true }, '"2||null","12||null"'],
+])("a company's PO that is %s", async (_what, stored, reply, expected) => {
+  await addCase(me, 5001, { po: `${packCompanyPO('2', stored)},"12||null"` });
   await company.dev('reply', { service: 'updateCasePOByOrder', ...reply });
   const row = { caseId: 5001, businessUnitId: 2 } as OpenPO;
   expect(await updateCasePO('byOrder', row, 'A-1')).toBe(expected.includes('A-1'));

@@ -107,12 +107,7 @@ export async function updateCasePO(kind: POReport, row: OpenPO, po: string): Pro
       return [
         ...(kind === 'byCase'
           ? caseDetailFull.steps.updatePO(userId, caseId, po)
-          : caseDetailFull.steps.updatePOByOrder(
-              userId,
-              caseId,
-              packCompanyPO(companyId, po),
-              packCompanyPO(companyId),
-            )),
+          : caseDetailFull.steps.updatePOByOrder(userId, caseId, companyId, packCompanyPO(companyId, po))),
         ...caseHeaders.steps.keepNoSave(userId, caseId, kind === 'byCase' ? 'po' : `po||${companyId}`),
       ];
     }),

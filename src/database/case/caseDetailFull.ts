@@ -90,11 +90,18 @@ const changes = tableChanges({
 
   updatePO: (userId: Id, caseId: Id, po: string): Steps => change(userId, caseId, { po }),
 
-  /** Puts the new text in the place of another, wherever that stands in the case's list of POs. */
-  updatePOByOrder: (userId: Id, caseId: Id, newText: string, replacedText: string): Steps => [
+  /**
+   * Puts the new entry in the place of the one that the company has in the case's list of POs. There may be a PO in it
+   * that the server does not have.
+   */
+  updatePOByOrder: (userId: Id, caseId: Id, companyId: string, entry: string): Steps => [
     {
-      sql: 'UPDATE caseDetailFull SET po = replace(po, ?, ?) WHERE userId = ? AND id = ?',
-      values: [replacedText, newText, userId, caseId],
+      sql: `
+        UPDATE caseDetailFull SET po = (
+          SELECT group_concat(iif(value LIKE ?1 || '||%', ?2, json_quote(value)), ',' ORDER BY key)
+          FROM json_each('[' || po || ']'))
+        WHERE userId = ?3 AND id = ?4 AND po LIKE '%"' || ?1 || '||%'`,
+      values: [companyId, entry, userId, caseId],
     },
   ],
 

@@ -49,12 +49,20 @@ export interface ReadItem {
   readonly expirationDate: string;
 }
 
+const isHIBC = (text: string) => isItemBarcode(text) || isLotBarcode(text) || isCombined(text);
+
+/** Blanks at the end of an HIBC barcode stay: its check character can be one, and is taken off by its place. */
+function withoutMargins(text: string): string {
+  const plain = text.trim();
+  return isHIBC(plain) ? text.trimStart().replace(/[^\S ]+$/, '') : plain;
+}
+
 /** Some scanners say first which kind of barcode it is: "]C1", "]d2". */
-const withoutSymbology = (text: string) => text.trim().replace(/^\][A-Za-z][A-Za-z\d]/, '');
+const withoutSymbology = (text: string) =>
+  withoutMargins(text.trimStart().replace(/^\][A-Za-z][A-Za-z\d]/, ''));
 
 /** For what is not GS1: a control character must not get into a stored number. */
-export const withoutSeparators = (text: string) =>
-  withoutSymbology(text).replaceAll(groupSeparator, '').trim();
+export const withoutSeparators = (text: string) => withoutSymbology(text.replaceAll(groupSeparator, ''));
 
 const readGS1 = (text: string, settings: ScanSettings) => splitGS1(withoutSymbology(text), settings);
 
@@ -71,10 +79,7 @@ function isSurelyGS1(elements: Gs1Elements | undefined): boolean {
 
 /** No text that somebody types, or that a barcode holds as it stands on the label. */
 export function isBarcode(text: string, settings: ScanSettings): boolean {
-  const plain = withoutSeparators(text);
-  return (
-    isItemBarcode(plain) || isLotBarcode(plain) || isCombined(plain) || isSurelyGS1(readGS1(text, settings))
-  );
+  return isHIBC(withoutSeparators(text)) || isSurelyGS1(readGS1(text, settings));
 }
 
 export function readScan(text: string, settings: ScanSettings): Scan {

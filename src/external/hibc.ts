@@ -1,6 +1,6 @@
 /**
  * Reads the catalog number and the lot from HIBC barcodes. They begin with "+" and end with a check character, and
- * with a link character before it where they carry a lot; neither is compared.
+ * with a link character before it where they carry a lot; neither is compared. Both can be a blank.
  *
  * A unit is known by the lot that these rules give: a changed rule would part it from what is recorded already.
  * Positions are cut with `substring`, which gives a short text where a barcode is too short for its form.
@@ -21,8 +21,8 @@ const dateLengths: Readonly<Record<string, number>> = { 2: 7, 3: 7, 4: 9, 5: 6, 
 
 /** "+$$", a quantity or none, a date or none, the lot. */
 function parseTwoDollar(text: string): string {
-  // Here the link and the check character stay with the lot.
-  if (text.startsWith('+$$7')) return text.slice(4);
+  // Here the link and the check character stay with the lot, unless they are blanks at its end.
+  if (text.startsWith('+$$7')) return text.slice(4).trimEnd();
   const date = 3 + (quantityLengths[text.charAt(3)] ?? 0);
   return withoutEnd(text, date + (dateLengths[text.charAt(date)] ?? 4));
 }
@@ -32,7 +32,7 @@ function getLotCode(text: string, modification: Modification): string {
   if (/^\+\d/.test(text)) return withoutEnd(text, 6);
   if (/^\+\$[^$]/.test(text) && isLong && modification === 0) return withoutEnd(text, 2);
   if (/^\+\$[A-Za-z\d]./s.test(text)) return withoutEnd(text, isLong ? 7 : 2);
-  return /^\+\$\$\d./s.test(text) ? parseTwoDollar(text) : text;
+  return /^\+\$\$\d./s.test(text) ? parseTwoDollar(text) : text.trimEnd();
 }
 
 /** "+" and the letters of a labeler begin the barcode of an item. */

@@ -77,9 +77,11 @@ test.each([
   ['', '+$$1226LOT9LC', '', 'LOT9'],
   ['', '+$$526365LOT9LC', '', 'LOT9'],
   ['', '+$$7LOT9LC', '', 'LOT9LC'],
+  ['', '+$$7LOT9L ', '', 'LOT9L'],
   ['', '+$', '', '+$'],
   // HIBC, both in one; the lot field does not count.
   ['+H123CAT7781/$$526365LOT9C', 'L2', 'CAT778', 'LOT'],
+  ['+H123CAT7781/$$526365LOT9 ', 'L2', 'CAT778', 'LOT'],
   ['/$$526365LOT9C', 'L2', '/$$526365LOT9C', 'L2'],
   ['+H123CAT7781/$LOT9C', '', 'CAT778', 'LOT9'],
   ['*+H123CAT7781/25365LOT9C*', '', 'CAT778', 'LOT9'],
@@ -88,6 +90,33 @@ test.each([
   ['AB-1/$2', '', 'AB-1/$2', ''],
 ])('catalog %j and lot %j are %j and %j', (catalogText, lotText, catalog, lot) => {
   expect(parseAllBarcodes(catalogText, lotText, settings)).toEqual([catalog, lot]);
+});
+
+/** The check character of HIBC, by which every 43rd barcode ends with a blank. */
+function withCheck(text: string): string {
+  const characters = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ-. $/+%';
+  const sum = [...text].reduce((total, character) => total + characters.indexOf(character), 0);
+  return text + characters.charAt(sum % 43);
+}
+
+test.each<[string, (lot: string) => [item: string, lot: string]]>([
+  ['+$', (lot) => ['', `+$${lot}`]],
+  ['a day', (lot) => ['', `+25365${lot}`]],
+  ['+$$ and a date', (lot) => ['', `+$$3261231${lot}`]],
+  ['/$', (lot) => [`/$${lot}`, '']],
+  ['/ and a day', (lot) => [`/25365${lot}`, '']],
+])('number and lot are whole whatever the check character is: %s', (_, form) => {
+  const ends = new Set<string>();
+  for (let count = 100; count < 1100; count++) {
+    const [number, lot] = [`C${count}`, `L${count * 7}`];
+    const [behind, second] = form(lot);
+    const first = withCheck(`+H123${number}1${behind}`);
+    // The check character of the first barcode links the second to it.
+    const scans = { catalog: first, lot: second && withCheck(second + first.slice(-1)) };
+    expect(readItem(scans, settings), JSON.stringify(scans)).toMatchObject({ catalog: number, lot });
+    ends.add((scans.lot || first).slice(-1));
+  }
+  expect(ends.size).toBe(43);
 });
 
 test('the parse method decides about long lots behind "+$"', () => {
@@ -135,6 +164,7 @@ test.each([
   [`]d2${separator}${whole}`, '', gtin, 'L2', '261231'],
   [`]C1${item}`, ']C110L2', gtin, 'L2', ''],
   [']C0AB-1', ']C0L2', 'AB-1', 'L2', ''],
+  [']C0+H123CAT7781 ', ' ]C0+$LOT9  \r\n', 'CAT778', 'LOT9', ''],
   ['AB-1', '1021', 'AB-1', '1021', ''],
   ['AB-1', '1726123110L2', 'AB-1', 'L2', '261231'],
   ['240AB-1', '10L2', 'AB-1', 'L2', ''],

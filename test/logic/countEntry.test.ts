@@ -35,6 +35,7 @@ test.each([
   ['the date with the lot', [`01${gtin}`, '1726120010L7'], [gtin, '240-7', 'L7', '261200']],
   ['no lot', [`01${gtin}17300101`], [gtin, '240-7', '', '300101']],
   ['a number of the maker', ['240b-2|1730010110L8'], ['', 'B-2', 'L8', '300101']],
+  ['HIBC barcodes that end with a blank', ['+H1231231 ', '+25005L9  '], ['', '123', 'L9', '']],
   ['plain texts', ['ab-1', 'l9'], ['', 'AB-1', 'L9', '']],
 ])('counted: %s', async (_, [catalog = '', lot], unit) => {
   expect(await submit(catalog, lot)).toMatchObject({ result: 'written' });

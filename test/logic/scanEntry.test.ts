@@ -46,6 +46,7 @@ test.each([
   ['the GTIN, then the same with its lot', entry(`01${gtin}`, `01${gtin}10L7`), '10-22/L7/'],
   ['a catalog number of the maker', entry('240B-2|10L8'), 'B-2/L8/'],
   ['an HIBC barcode for each', entry('+H1231231X', '+25005L9CX'), '123/L9/'],
+  ['HIBC barcodes that end with a blank', entry('+H1231231 ', '+25005L9  '), '123/L9/'],
   ['typed, without a lot', entry(' ab-1 '), 'AB-1//'],
   ['a tag of the kits', entry('', '', ']C1fF'), 'K-1/KL/255'],
   ['a tag of the stock', entry('w1', '', '901'), 'W1/WL/901'],

@@ -81,6 +81,14 @@ test.each<[string, readonly Placed[], readonly string[]]>([
     ['SCREW/L3', 'SCREW/L3'],
   ],
   ['an HIBC code of 27 characters', [['+H12312345671/$$3300115L12C', 0, 0]], ['1234567/L1']],
+  [
+    'HIBC codes that end with a blank',
+    [
+      ['+H1231231 ', 0, 0],
+      ['+25005L9  ', 0, 60],
+    ],
+    ['123/L9'],
+  ],
   ['as it is printed', [[`(01)${screw.slice(2)}(10)L4(21)S9`, 0, 0, 'matrix']], ['SCREW/L4']],
   [
     'a number of the maker, and its lot',

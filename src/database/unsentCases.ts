@@ -1,7 +1,8 @@
 /**
  * What must never be deleted while the server does not have it. A case is unsent while its header carries "*", or
  * its id is one of the device's own; then everything that hangs on the case is unsent too. So are counted units
- * that the server has not accepted. Whoever deletes rows in bulk adds the table's condition:
+ * that the server has not accepted, and every preference card that is still to be made, also of a case that was sent.
+ * Whoever deletes rows in bulk adds the table's condition:
  * `AND NOT (${unsent.usage})`.
  */
 import type { CustomerTable } from './schema/tables.ts';
@@ -52,6 +53,7 @@ const ofCases = Object.fromEntries(
 export const unsent = {
   ...ofCases,
   caseHeaders: header,
+  preferenceWishes: 'true',
   kitItems: `(userId, kitId) IN (SELECT userId, id FROM assignedKits WHERE ${ofCase('caseId')})`,
   casePhotoData: `(userId, photoID) IN (SELECT userId, photoID FROM casePhotoList WHERE ${ofCase('caseId')})`,
   inventoryCount: uncounted,

@@ -14,10 +14,12 @@ import { insertUsage, removeByIds, type UsageEntry } from '../../src/bl/usage/us
 import { within } from '../../src/core/timeLimit.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { callEngine } from '../../src/database/connection.ts';
+import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { physiciansPreference } from '../../src/database/lists/physiciansPreference.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { usage } from '../../src/database/usage/usage.ts';
+import { localEntries } from '../../src/platform/localStorage.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { emptyTables, unit } from './caseSample.ts';
 import { type Client, openClient } from './devserverClient.ts';
@@ -685,4 +687,19 @@ test.each([
     preference: { id: String(cards[0]?.cardId) },
     createPreference: 'No',
   });
+});
+
+test('a card that could not be made is made after an update of the app, which takes the case from the device', async () => {
+  const openCase = await begin();
+  changeCase(openCase, { createPreference: 'All', newPreferenceName: 'My knee' });
+  await company.dev('reply', { service: 'postPhysicianPrefV2', status: 500 });
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: { number: 1010 } });
+  currentCase.close();
+  localEntries.setItem('northVersionSchema', '24.11.0');
+  await createCustomer('north');
+  expect(await local()).toEqual([]);
+
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(company.company.sample.preferenceCards.filter(({ name }) => name === 'My knee')).toHaveLength(1);
 });

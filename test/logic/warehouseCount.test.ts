@@ -196,6 +196,36 @@ test.each([
   expect(onServer()).toEqual(['a b c d']);
 });
 
+test.each([1, 3])(
+  'a batch with status %i, heard of late, takes no units of another customer',
+  async (status) => {
+    await storeBatchSize(1);
+    await scan('a', 'b');
+    await company.dev('reply', { service, times: 2 });
+    await company.dev('reply', { service, body: null });
+    await commit();
+    const before = (await posted()).length;
+    const body = { status, createdDate: '2030-05-01T10:00:00Z' };
+    await company.dev('reply', { service: 'getInventoryCountStatus', body, delay: 0.2 });
+    const ask = vi.fn(async () => 'new' as const);
+    const late = syncToServer(trunk, ask, () => undefined);
+    await vi.waitFor(async () =>
+      expect((await company.requests()).at(-1)?.service).toBe('getInventoryCountStatus'),
+    );
+    signIn(1007, 'S1007-9', 'west');
+    await createCustomer('west');
+    await storeBatchSize(3);
+    await removeByWarehouse(trunk.id);
+    await scan('theirs');
+    expect(await late).toContain('2038');
+    expect([ask.mock.calls.length, (await posted()).length, await onDevice()]).toEqual([
+      0,
+      before,
+      'theirs:0',
+    ]);
+  },
+);
+
 test.each([
   ['the device works off line', () => setUp.set({ ...defaultPreferences, appMode: 'offLine' }), 2],
   ['no settings are stored', () => executeNonQuery('customer', 'DELETE FROM settings'), 0],

@@ -108,6 +108,7 @@ async function makeCard(session: Session, wish: PreferenceWish): Promise<string 
     caseId,
   });
   if (status === STATUS_CODE.ERROR) {
+    requireOpen(customer);
     if (data !== undefined) await preferenceWishes.setSent(userId, caseId, 0);
     throw new Error('The server has not accepted the card.');
   }

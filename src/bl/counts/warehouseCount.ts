@@ -94,6 +94,8 @@ export async function syncToServer(
     const batch = await inventoryCountBatch.select(session.userId, warehouse.id);
     const reply = batch?.batchId ? await requestBatchStatus(session, batch.batchId) : null;
     if (Number(reply?.status) === closed) {
+      // Whoever has signed in meanwhile is not to answer for him.
+      currentSession.require(session.sessionId);
       const choice = await ask(reply?.createdDate ?? '');
       if (choice === 'cancel') return undefined;
       if (choice === 'new') await beginNewBatch(session.userId, warehouse.id);

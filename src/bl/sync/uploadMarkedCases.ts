@@ -1,12 +1,16 @@
 /** Sends every case that the server does not have as it is on the device, before the server's cases are downloaded. */
 import { failureError } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
+import { log } from '../../core/log.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { preferenceWishes } from '../../database/case/preferenceWishes.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
+import { upperBorderId } from '../../database/unsentCases.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
+import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
 import { Silence } from '../../synchronization/silence.ts';
 import { invalidCatalogText, validateUsageCatalogNumber } from '../../synchronization/usage/catalogCheck.ts';
 import { currentCase } from '../case/openCase.ts';
@@ -60,7 +64,13 @@ export async function uploadMarkedCases(session: Session): Promise<NumberedError
   const states = await caseSyncStates.select(session.userId);
   const wishes = await preferenceWishes.selectAll(session.userId);
   const ids = states.filter(({ isUnsent }) => isUnsent).map(({ id }) => id);
+  const { customer, userId, sessionId } = session;
   for (const id of new Set([...ids, ...wishes.map(({ caseId }) => caseId)])) {
+    requireOpen(customer);
+    if (id >= upperBorderId && !(await caseDetailFull.select(userId, id))) {
+      // A purge or an update of the app has taken the case, but not the card that is to be made of it.
+      await caseDetailService(customer, userId, sessionId, undefined, id).catch(log);
+    }
     // Stored only to ask whether its kits are free.
     if (!(await caseDetailFull.select(session.userId, id))) continue;
     if (await isBeingChanged(session, id)) continue;

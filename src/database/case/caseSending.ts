@@ -94,8 +94,9 @@ export interface AcceptedCase {
 
 export const caseSending = {
   /** False when the server has everything of the case. What is read afterwards is what will be sent. */
-  async begin(userId: Id, caseId: Id): Promise<boolean> {
+  async begin(customer: string, userId: Id, caseId: Id): Promise<boolean> {
     return inTurn('customer', async () => {
+      requireOpen(customer);
       const sql = `
         UPDATE caseHeaders SET noSave = '*', updateDetail = 2
         WHERE userId = ? AND id = ? AND (noSave IS '*' OR id < ${upperBorderId})`;

@@ -187,7 +187,7 @@ async function hasUsageToSend({ session, withUsage }: Upload, stored: UploadedCa
 export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   const { session } = upload;
   const { customer, userId, sessionId } = session;
-  if (!(await caseSending.begin(userId, upload.caseId))) return { result: 'sent' };
+  if (!(await caseSending.begin(customer, userId, upload.caseId))) return { result: 'sent' };
   const prepared = await prepare(upload);
   const stored = upload.isForCheck ? { ...prepared.stored, isConfirmed: 0 } : prepared.stored;
   const withUsage = await hasUsageToSend(upload, stored);

@@ -23,6 +23,8 @@ interface CountUpload<Line> {
 
 /** Gives the text for the user. Rejects when the device cannot read or mark its units. */
 export async function sendCount<Line>({ session, lines, send, fail }: CountUpload<Line>): Promise<string> {
+  // Somebody of another customer may have signed in while they were read.
+  requireOpen(session.customer);
   if (lines.length === 0) return result(message('lbl_nothing_commit'), 2025);
   const branch = await settings.select(session.userId);
   if (!branch) throw new Error('The user has no settings.');

@@ -4,6 +4,7 @@ import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { cleanCSV } from '../../core/text.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { usage } from '../../database/usage/usage.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
@@ -40,6 +41,7 @@ export async function validateUsageCatalogNumber(
   caseId: number,
 ): Promise<string[]> {
   const units = packUncoveredUnits(await usage.selectGroup(userId, caseId));
+  requireOpen(customer);
   if (units.length === 0) return [];
   const reply = await requestData<string>('checkInvalidCatalogNumber', {
     customer,
@@ -48,6 +50,7 @@ export async function validateUsageCatalogNumber(
     externalItems: units,
   });
   const rejected = reply === 'null' ? [] : cleanCSV(String(reply));
+  requireOpen(customer);
   if (rejected.length > 0) await usage.updateInvalidCatalogFlag(userId, caseId, rejected);
   return rejected.sort((a, b) => Number(a) - Number(b) || 0);
 }

@@ -154,6 +154,7 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
       const hasNone = start === 0 && answer.sends === 1;
       const hadNone = rows.every(({ usageItemId }) => usageItemId !== 0);
       if (hasNone) {
+        requireOpen(customer);
         await executeTransaction('customer', [
           ...usage.steps.setSent(newUnits, null),
           ...(hadNone ? unchangedUsage.steps.setSent(userId, caseId, null) : []),

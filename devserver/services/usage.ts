@@ -65,7 +65,7 @@ function readUsageLine(text: string, surgicalCase: SurgicalCase, sample: Sample)
 }
 
 export const usageServices: Services = {
-  updateCaseUsageItemsV2(parameters, { sample, user }) {
+  updateCaseUsageItemsV2(parameters, { sample }) {
     const surgicalCase = requireCase(sample, parameters);
     if (surgicalCase.usageStatus >= reordered) {
       return { errorCode: '1', errorMessage: '', usageTimestamp: surgicalCase.usageTimestamp };
@@ -73,8 +73,9 @@ export const usageServices: Services = {
     const { usage, lastUsageBatch, usageTimestamp } = surgicalCase;
     const requestNum = parameters.number('requestNum');
     const sentTimestamp = parameters.text('usageTimestamp');
-    // A batch whose answer was lost comes again with the same stamp, and must not be stored twice.
-    const key = `${user.userId} ${requestNum} ${sentTimestamp}`;
+    // A batch whose answer was lost comes again with the same stamp, and must not be stored twice. From another phone,
+    // even of the same user, it is another batch.
+    const key = `${parameters.text('sessionId')} ${requestNum} ${sentTimestamp}`;
     // Who has not seen the last change must not write over it.
     if (sentTimestamp !== usageTimestamp && key !== lastUsageBatch.key) {
       return { errorCode: '1', errorMessage: '', usageTimestamp };

@@ -43,10 +43,18 @@ test('a saved case, its usage and its photo come back with the next download', a
   expect(saved.id).toBeGreaterThan(2000);
   const caseId = String(saved.id);
   const line = '1||vpk-f01||L1||||3921||3921||0||0||0||||31||||||||1';
-  const sendUsage = (requestNum: string, usageTimestamp: string) =>
-    client.call('updateCaseUsageItemsV2', { caseId, requestNum, usageTimestamp, usageItems: [line] });
+  const sendUsage = (requestNum: string, usageTimestamp: string, sessionId = 'S1007-1') =>
+    client.call('updateCaseUsageItemsV2', {
+      sessionId,
+      caseId,
+      requestNum,
+      usageTimestamp,
+      usageItems: [line],
+    });
   const first = await sendUsage('1', saved.usageTimestamp);
   await sendUsage('2', first.usageTimestamp);
+  // The same user's other phone has not seen these.
+  expect(await sendUsage('2', first.usageTimestamp, 'S1007-2')).toMatchObject({ errorCode: '1' });
   // The answer to the second batch was lost.
   expect(await sendUsage('2', first.usageTimestamp)).toMatchObject({ errorCode: '0' });
   expect(await sendUsage('1', first.usageTimestamp)).toMatchObject({ errorCode: '1' });

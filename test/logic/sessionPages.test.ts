@@ -42,7 +42,7 @@ test('the local data page says what is still to come, and what has not come', ()
     const lists = { ...downloadList, marked: [...items.keys()], isDownloading, get };
     return drawn(localDataPage, { lists }).querySelector('.retrieved > p')?.textContent;
   };
-  expect(line(true)).toBe('Lists left: 2, 45,000 of 205,000 entries');
+  expect(line(true)).toBe('45,000 of 205,000 entries, lists left: 2');
   items.set('downloadItemCatalog', { isMarked: true, state: 'failed' });
   expect(line(false)).toBe('Lists not loaded: 2');
 });

@@ -2,7 +2,10 @@ import { beforeEach, expect, test } from 'vitest';
 import type { OpenCase } from '../../src/bl/case/openCase.ts';
 import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { copyUsage } from '../../src/bl/case/usageCopy.ts';
+import type { StickerEntry } from '../../src/bl/scans/stickers.ts';
+import { postUsageList } from '../../src/bl/usage/postUsageList.ts';
 import { type ScanEntry, submitScan } from '../../src/bl/usage/scanEntry.ts';
+import { message } from '../../src/core/messages.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { addCase, column, emptyTables } from './caseSample.ts';
@@ -35,6 +38,11 @@ beforeEach(async () => {
 });
 
 const entry = (catalog: string, lot = '', rfid = ''): ScanEntry => ({ catalog, lot, rfid, quantity: 1 });
+const sticker = (catalog: string, lotCode = '', rfid = ''): StickerEntry => ({
+  texts: { catalog, lot: lotCode, rfid },
+  catalog,
+  lotCode,
+});
 /** What comes back to the user. */
 const left = (catalog: string, lot = '', rfid = '') => ({ catalog, lot, rfid });
 const units = () => column("SELECT catalog || '/' || lotCode || '/' || rfid FROM usage ORDER BY id");
@@ -111,6 +119,44 @@ test('a unit carries the places of Add Items, each as what it is, and the money 
   await executeNonQuery('customer', 'DELETE FROM hospitals');
   expect(await submitScan(openCase, entry('AB-1'))).toMatchObject({ errors: [{ number: 1058 }] });
 });
+
+test('the items of a sheet are recorded in their order, and each that is refused is named', async () => {
+  await submitScan(openCase, entry('', '', '901'));
+  const sheet = [
+    sticker(`01${gtin}`, '10L7'),
+    sticker('', '', '255'),
+    sticker('A|B', 'L1'),
+    sticker('', '', '0xFF'),
+    sticker('', '', '901'),
+    sticker('B-2'),
+  ];
+  expect(await postUsageList(openCase, sheet, 2)).toEqual([
+    expect.stringContaining('A|B'),
+    expect.stringMatching(/^0xFF\n.*0xFF/),
+    expect.stringMatching(/^901\n.*901/),
+  ]);
+  expect((await units()).slice(1)).toEqual(['10-22/L7/', '10-22/L7/', 'K-1/KL/255', 'B-2//', 'B-2//']);
+});
+
+test.each([0, 1, 11])(
+  'a device that is full after %i items of a sheet records none of them',
+  async (room) => {
+    await executeNonQuery('customer', `UPDATE caseHeaders SET noSave = ''`);
+    await executeNonQuery(
+      'customer',
+      `CREATE TRIGGER full BEFORE INSERT ON usage WHEN (SELECT count(*) FROM usage) = ${room}
+     BEGIN SELECT RAISE(ABORT, 'full'); END`,
+    );
+    const sheet = Array.from({ length: 12 }, (_, index) => sticker('B-2', `L${index}`));
+    const refusals = await postUsageList(openCase, sheet, 1);
+    await executeNonQuery('customer', 'DROP TRIGGER full');
+    expect(refusals).toEqual(
+      sheet.map(({ lotCode }) => `B-2, ${lotCode}\n${message('msgErrorUsageNotSaved')}`),
+    );
+    expect(await units()).toEqual([]);
+    expect(await column('SELECT noSave FROM caseHeaders')).toEqual(['']);
+  },
+);
 
 test('a device that is full records no unit of an entry, and gives back the item', async () => {
   await executeNonQuery(

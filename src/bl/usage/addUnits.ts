@@ -19,19 +19,28 @@ interface UsedItem {
   readonly kitItemId?: number;
 }
 
-/** A tag is one physical item. */
-export async function requireNewTag({ userId, id }: OpenCase, rfid: string): Promise<void> {
+/** A tag is one physical item. `others` are units that will be stored together with it. */
+export async function requireNewTag(
+  { userId, id }: OpenCase,
+  rfid: string,
+  others: readonly UsageEntry[] = [],
+): Promise<void> {
   const tags = await table.selectRFIDsByUserIdCaseId(userId, id);
-  if (tags.some((tag) => isSameRFID(tag.rfid, rfid))) {
+  if ([...tags, ...others].some((unit) => isSameRFID(unit.rfid, rfid))) {
     throw new NumberedError(2033, message('msgRFIDExistsInUsages', rfid));
   }
 }
 
-async function toEntry(openCase: OpenCase, item: UsedItem, places: Destination): Promise<UsageEntry> {
+export async function toUnits(
+  openCase: OpenCase,
+  item: UsedItem,
+  places: Destination,
+  quantity: number,
+): Promise<UsageEntry[]> {
   const { replenishTo, shipTo } = places;
   const warehouse = await warehouses.selectByAddresses(openCase.userId, replenishTo.id, shipTo.id);
   const warehouseId = warehouse?.id ?? null;
-  return {
+  const unit = {
     ...item,
     ...newPrices,
     catalog: item.catalog.toUpperCase(),
@@ -50,6 +59,7 @@ async function toEntry(openCase: OpenCase, item: UsedItem, places: Destination):
     notes: '',
     description: '',
   };
+  return Array<UsageEntry>(quantity).fill(unit);
 }
 
 /** All units or none. Rejects with a `NumberedError`. */
@@ -61,7 +71,6 @@ export function addUnits(
 ): Promise<void> {
   return failingWith([1058, 'msgErrorUsageNotSaved'], async () => {
     if (item.rfid) await requireNewTag(openCase, item.rfid);
-    const entry = await toEntry(openCase, item, places);
-    await insertUsage(openCase, ...Array<UsageEntry>(quantity).fill(entry));
+    await insertUsage(openCase, ...(await toUnits(openCase, item, places, quantity)));
   });
 }

@@ -1,26 +1,23 @@
 import { message } from '../../core/messages.ts';
 import type { OpenCase } from '../case/openCase.ts';
 import type { StickerEntry } from '../scans/stickers.ts';
-import { submitScan } from './scanEntry.ts';
+import { submitScans } from './scanEntry.ts';
 
-/**
- * Stores the items of a sticker sheet, each by itself: what is stored stays so when the app is closed in the middle.
- * Gives the reason for each that was refused.
- */
+/** Stores the items of a sticker sheet together. Gives the reason for each that was refused. */
 export async function postUsageList(
   openCase: OpenCase,
   entries: readonly StickerEntry[],
   quantity: number,
 ): Promise<string[]> {
-  const refusals: string[] = [];
-  for (const { texts, catalog, lotCode } of entries) {
-    const outcome = await submitScan(openCase, { ...texts, quantity });
-    if (outcome.result === 'invalid') {
-      refusals.push(message('msgInvalidCatalogLotCodeList', catalog, lotCode));
-    } else if (outcome.result === 'refused') {
-      const name = [catalog || texts.rfid, lotCode].filter(Boolean).join(', ');
-      refusals.push([name, ...outcome.errors.map(({ text }) => text)].join('\n'));
-    }
-  }
-  return refusals;
+  const outcomes = await submitScans(
+    openCase,
+    entries.map(({ texts }) => ({ ...texts, quantity })),
+  );
+  return entries.flatMap(({ texts, catalog, lotCode }, index) => {
+    const outcome = outcomes[index];
+    if (outcome?.result === 'invalid') return message('msgInvalidCatalogLotCodeList', catalog, lotCode);
+    if (outcome?.result !== 'refused') return [];
+    const name = [catalog || texts.rfid, lotCode].filter(Boolean).join(', ');
+    return [name, ...outcome.errors.map(({ text }) => text)].join('\n');
+  });
 }

@@ -15,8 +15,9 @@ import {
   type ScanOutcome,
   scanSettings,
 } from '../scans/scannedItem.ts';
-import { addUnits, requireNewTag } from './addUnits.ts';
+import { requireNewTag, toUnits } from './addUnits.ts';
 import { validateRFIDLocal } from './rfidEntry.ts';
+import { insertUsage, type UsageEntry } from './usage.ts';
 import { usageChoices } from './usageChoices.ts';
 
 export interface ScanEntry extends EnteredTexts {
@@ -31,49 +32,93 @@ async function selectCurrency({ userId, record }: OpenCase): Promise<string> {
   return hospital.currencyCode;
 }
 
-async function store(openCase: OpenCase, entry: ScanEntry, entered: ScannedItem): Promise<ScanOutcome> {
+interface Checked {
+  /** Where that is "written", it holds once the units are stored. */
+  readonly outcome: ScanOutcome;
+  readonly units?: readonly UsageEntry[];
+}
+
+interface CheckedEntry extends Checked {
+  /** For the user, should the units not be stored. */
+  readonly left: EnteredTexts;
+}
+
+async function checkItem(
+  openCase: OpenCase,
+  entry: ScanEntry,
+  entered: ScannedItem,
+  others: readonly UsageEntry[],
+): Promise<Checked> {
   const places = usageChoices(openCase).addItems;
   const typedRFID = withoutSeparators(entry.rfid);
   const rfid = readRFID(typedRFID) ?? '';
-  if (!(rfid ? canBeSent(entered) : isValidItem(entered))) return { result: 'invalid', item: entered };
+  if (!(rfid ? canBeSent(entered) : isValidItem(entered))) {
+    return { outcome: { result: 'invalid', item: entered } };
+  }
   if (typedRFID && !rfid) throw new Error(`"${typedRFID}" is no RFID.`);
-  if (rfid) await requireNewTag(openCase, rfid);
+  if (rfid) await requireNewTag(openCase, rfid, others);
   const { item, mismatches } = rfid
     ? await validateRFIDLocal(openCase, rfid, entered, places)
     : { item: entered, mismatches: [] };
   const { catalog, lotCode } = item;
   if (mismatches.length > 0) {
-    return { result: 'refused', errors: mismatches, left: { catalog, lot: lotCode, rfid: entry.rfid } };
+    const left = { catalog, lot: lotCode, rfid: entry.rfid };
+    return { outcome: { result: 'refused', errors: mismatches, left } };
   }
   const quantity = rfid ? 1 : entry.quantity;
-  await addUnits(
-    openCase,
-    { catalog, lotCode, rfid, currencyCode: await selectCurrency(openCase) },
-    places,
-    quantity,
-  );
-  return { result: 'written', item: { ...entered, catalog, lotCode }, quantity };
+  const used = { catalog, lotCode, rfid, currencyCode: await selectCurrency(openCase) };
+  return {
+    outcome: { result: 'written', item: { ...entered, catalog, lotCode }, quantity },
+    units: await toUnits(openCase, used, places, quantity),
+  };
 }
 
-async function submit(openCase: OpenCase, entry: ScanEntry): Promise<ScanOutcome> {
+const notSaved = [1058, 'msgErrorUsageNotSaved'] as const;
+
+function refusal(error: NumberedError, left: EnteredTexts): ScanOutcome {
+  if (error.number === 2022) return { result: 'refused', errors: [error] };
+  return { result: 'refused', errors: [error], left: error.number === 2033 ? { ...left, rfid: '' } : left };
+}
+
+/** `others` are the units of the entries before, which are stored together with these. */
+async function check(
+  openCase: OpenCase,
+  entry: ScanEntry,
+  others: readonly UsageEntry[],
+): Promise<CheckedEntry> {
   const settings = scanSettings(openCase.settings);
   // Taken apart once only: what comes back to the user is the item, not its barcodes.
   let left = { catalog: entry.catalog, lot: readItem(entry, settings).lot, rfid: entry.rfid };
   try {
-    return await failingWith([1058, 'msgErrorUsageNotSaved'], async () => {
+    const checked = await failingWith(notSaved, async (): Promise<Checked> => {
       const item = await identify(entry, settings);
-      if (!item) return { result: 'invalid', item: { catalog: entry.catalog, lotCode: entry.lot } };
+      if (!item) {
+        return { outcome: { result: 'invalid', item: { catalog: entry.catalog, lotCode: entry.lot } } };
+      }
       left = { ...left, catalog: item.catalog, lot: item.lotCode };
-      return store(openCase, entry, item);
+      return checkItem(openCase, entry, item, others);
     });
-  } catch (thrown) {
-    const error = thrown as NumberedError;
-    if (error.number === 2022) return { result: 'refused', errors: [error] };
-    return {
-      result: 'refused',
-      errors: [error],
-      left: error.number === 2033 ? { ...left, rfid: '' } : left,
-    };
+    return { ...checked, left };
+  } catch (error) {
+    return { outcome: refusal(error as NumberedError, left), left };
+  }
+}
+
+async function submit(openCase: OpenCase, list: readonly ScanEntry[]): Promise<ScanOutcome[]> {
+  const checked: CheckedEntry[] = [];
+  const units: UsageEntry[] = [];
+  for (const entry of list) {
+    const one = await check(openCase, entry, units);
+    checked.push(one);
+    units.push(...(one.units ?? []));
+  }
+  try {
+    if (units.length > 0) await failingWith(notSaved, () => insertUsage(openCase, ...units));
+    return checked.map(({ outcome }) => outcome);
+  } catch (error) {
+    return checked.map(({ outcome, left }) =>
+      outcome.result === 'written' ? refusal(error as NumberedError, left) : outcome,
+    );
   }
 }
 
@@ -82,6 +127,14 @@ const entries = inTurn();
 /** Resolves when every entry that was made has been stored, or refused. */
 export const scansSettled = entries.settled;
 
-/** Entries are worked off in the order in which they were made, however fast they come. Never rejects. */
-export const submitScan = (openCase: OpenCase, entry: ScanEntry): Promise<ScanOutcome> =>
-  entries.add(() => submit(openCase, entry));
+/**
+ * Stores what is accepted of the list in one step, all or nothing. Lists are worked off in the order in which they were
+ * made, however fast they come. Gives what became of each entry, and never rejects.
+ */
+export const submitScans = (openCase: OpenCase, list: readonly ScanEntry[]): Promise<ScanOutcome[]> =>
+  entries.add(() => submit(openCase, list));
+
+export async function submitScan(openCase: OpenCase, entry: ScanEntry): Promise<ScanOutcome> {
+  const [outcome] = await submitScans(openCase, [entry]);
+  return outcome as ScanOutcome;
+}

@@ -5,6 +5,7 @@ import { copyUsage } from '../../src/bl/case/usageCopy.ts';
 import type { StickerEntry } from '../../src/bl/scans/stickers.ts';
 import { postUsageList } from '../../src/bl/usage/postUsageList.ts';
 import { type ScanEntry, submitScan } from '../../src/bl/usage/scanEntry.ts';
+import { getEntries } from '../../src/bl/usage/usage.ts';
 import { message } from '../../src/core/messages.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -136,6 +137,9 @@ test('the items of a sheet are recorded in their order, and each that is refused
     expect.stringMatching(/^901\n.*901/),
   ]);
   expect((await units()).slice(1)).toEqual(['10-22/L7/', '10-22/L7/', 'K-1/KL/255', 'B-2//', 'B-2//']);
+  // The last one stands first in the list.
+  const lines = await getEntries(openCase);
+  expect(lines.map(({ catalog }) => catalog)).toEqual(['B-2', 'K-1', '10-22', 'W-1']);
 });
 
 test.each([0, 1, 11])(

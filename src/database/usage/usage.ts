@@ -129,9 +129,12 @@ const removeDoubled = `
 const changes = tableChanges({
   saveMultiple,
 
-  insertMultiple: (units: readonly NewUsage[]): Steps => [
-    { sql: insert, data: units, properties: insertedColumns, customParams: [writeTime()] },
-  ],
+  insertMultiple(units: readonly NewUsage[]): Steps {
+    const time = writeTime();
+    // Further digits put those of one moment in their order too.
+    const timeOf = (_: unknown, index: number) => `${time}${String(index).padStart(6, '0')}`;
+    return [{ sql: insert, data: units, properties: insertedColumns, customParams: [timeOf] }];
+  },
 
   /** Makes units those of items of the case's kits, and leaves all else in them as it is. */
   linkToKits: (links: readonly KitLink[]): Steps => [

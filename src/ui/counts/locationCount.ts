@@ -45,8 +45,10 @@ export const hospitalCountPage = countPage<CountedUnit>({
   removeAll: removeByHospital,
   commit: syncToServer,
   async openEntry(hospital, unit) {
+    const isStillHere = pageFramework.thisVisit();
     const { catalog, lotCode } = unit;
     const quantity = String(await getQuantity(hospital.id, unit));
+    if (!isStillHere()) return;
     hospitalEntryPage.change({ hospital, unit, catalog, lotCode, quantity });
     pageFramework.goToLeft(`#${hospitalEntryPage.id}`);
   },

@@ -56,4 +56,6 @@ test('new labels that come after the user has gone on lead nowhere', async () =>
   drawn(settingsPage, {}).querySelector<HTMLButtonElement>('#btn_reset_lang')?.click();
   await vi.waitFor(() => expect(document.querySelector('#mainBackground')).toBeNull());
   expect([pageFramework.currentPage, done.mock.calls]).toEqual(['login', []]);
+  // The slide ends by a timer, which must find the page.
+  await vi.waitFor(() => expect(document.querySelector('.leaving')).toBeNull());
 });

@@ -21,7 +21,7 @@ import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { usage } from '../../src/database/usage/usage.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
-import { emptyTables, unit } from './caseSample.ts';
+import { addCase, column, emptyTables, unit } from './caseSample.ts';
 import { type Client, openClient } from './devserverClient.ts';
 
 vi.mock(import('../../src/core/timeLimit.ts'), { spy: true });
@@ -702,4 +702,14 @@ test('a card that could not be made is made after an update of the app, which ta
   expect(await uploadMarkedCases(session())).toBeUndefined();
   expect(await uploadMarkedCases(session())).toBeUndefined();
   expect(company.company.sample.preferenceCards.filter(({ name }) => name === 'My knee')).toHaveLength(1);
+});
+
+test('a sync that outlives its session leaves the unsent cases of the next customer alone', async () => {
+  const former = session();
+  await createCustomer('west');
+  await addCase(me, 5001, { noSave: '*', updateDetail: 0 });
+  const before = (await company.requests()).length;
+  await expect(uploadMarkedCases(former)).rejects.toThrow('north');
+  expect(await column('SELECT updateDetail FROM caseHeaders')).toEqual([0]);
+  expect(await company.requests()).toHaveLength(before);
 });

@@ -42,7 +42,7 @@ export interface ItemTexts {
 }
 
 /** The GTIN is empty where the catalog number is known, and the other way round. */
-export interface ReadItem {
+interface ReadItem {
   readonly gtin: string;
   readonly catalog: string;
   readonly lot: string;

@@ -9,7 +9,7 @@ import { noteWork } from '../platform/hiddenWork.ts';
 import { watchSleep } from '../platform/sleep.ts';
 import { type ServiceName, services } from './services.ts';
 
-export type ServiceValue = string | number | boolean | null | undefined | readonly (string | number)[];
+type ServiceValue = string | number | boolean | null | undefined | readonly (string | number)[];
 
 type Parameter<Name extends ServiceName> = (typeof services)[Name][number];
 

@@ -1,6 +1,5 @@
 /** The stock of a place: scanned at the speed of a hand scanner, mended, and committed, every unit once. */
 import type { Page } from '@playwright/test';
-import { createCatalog, createGtin } from '../../devserver/data/catalog.ts';
 import {
   answer,
   type CompanyControl,
@@ -11,16 +10,7 @@ import {
   signInWithData,
   test,
 } from './fixtures.ts';
-
-const items = createCatalog(400).slice(-30);
-const barcode = (index: number, lot = `L${index}`) =>
-  `01${createGtin(items[index]?.id ?? 0)}1730010010${lot}`;
-
-/** As a hand scanner does: every key an event of its own, then Enter. */
-async function scan(page: Page, text: string): Promise<void> {
-  await page.keyboard.type(text);
-  await page.keyboard.press('Enter');
-}
+import { barcode, scan } from './handScanner.ts';
 
 async function openCount(page: Page, list = 'inventoryCountWarehouse'): Promise<void> {
   await page.locator('#btnInventoryCount').click();

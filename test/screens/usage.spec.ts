@@ -1,6 +1,4 @@
 /** What was used in a surgery: scanned at the speed of a hand scanner, looked through, signed for, and sent. */
-import type { Page } from '@playwright/test';
-import { createCatalog, createGtin } from '../../devserver/data/catalog.ts';
 import {
   answer,
   type CompanyControl,
@@ -11,17 +9,8 @@ import {
   signInWithData,
   test,
 } from './fixtures.ts';
+import { barcode, items, scan } from './handScanner.ts';
 import { cartCount, openScanPage, openUsage } from './scanPage.ts';
-
-const items = createCatalog(400).slice(-30);
-const barcode = (index: number, lot = `L${index}`) =>
-  `01${createGtin(items[index]?.id ?? 0)}1730010010${lot}`;
-
-/** As a hand scanner does: every key an event of its own, then Enter. */
-async function scan(page: Page, text: string): Promise<void> {
-  await page.keyboard.type(text);
-  await page.keyboard.press('Enter');
-}
 
 /** The lots of the units that the server was sent last. */
 async function sentLots(company: CompanyControl): Promise<(string | undefined)[]> {

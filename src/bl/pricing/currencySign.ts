@@ -3,7 +3,7 @@
 import { number_to_currency } from '../../core/text.ts';
 import type { Currency } from './currencies.ts';
 
-export interface CurrencySign {
+interface CurrencySign {
   /** The sign follows the amount. */
   readonly rightToPrice: boolean;
   /** A character such as "$", or the currency's ISO code. */

@@ -14,7 +14,7 @@ import { getPriceException, isNoCode } from './pricing.ts';
 export type PriceChoice = 'selling' | 'updated' | 'zero';
 
 /** A code, or none, with "" as id. */
-export type ChosenCode = { readonly id: Id; readonly name: string };
+type ChosenCode = { readonly id: Id; readonly name: string };
 
 export interface PriceRow {
   readonly line: NamedPriceLine;

@@ -1,5 +1,5 @@
 /** Scans come faster than they are stored: each is worked off once those before it are done. */
-export interface InTurn {
+interface InTurn {
   /** Settles with the work, whose failure stops no other. */
   add<T>(work: () => Promise<T>): Promise<T>;
   /** Resolves when all that was added has ended. */

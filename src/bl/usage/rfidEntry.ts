@@ -8,7 +8,7 @@ import type { OpenCase } from '../case/openCase.ts';
 import { isOtherCode } from '../case/rfidCheck.ts';
 import type { Destination } from './usageChoices.ts';
 
-export interface EnteredItem {
+interface EnteredItem {
   readonly catalog: string;
   readonly lotCode: string;
 }

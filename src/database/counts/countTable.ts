@@ -5,7 +5,7 @@ import { idList } from '../idList.ts';
 import type { Steps } from '../steps.ts';
 
 /** 0 for a unit that is still to be sent, 1 once the server has it, 2 after a commit that has failed. */
-export type CommittedMark = 0 | 1 | 2;
+type CommittedMark = 0 | 1 | 2;
 
 export interface CountedUnit {
   readonly id: number;

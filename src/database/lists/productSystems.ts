@@ -11,7 +11,7 @@ interface ProductSystemRecord {
   readonly name: string;
 }
 
-export interface ProductSystem extends Omit<ProductSystemRecord, 'branchId'> {
+interface ProductSystem extends Omit<ProductSystemRecord, 'branchId'> {
   readonly userId: number;
 }
 

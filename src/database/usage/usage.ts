@@ -74,7 +74,7 @@ export interface ArrivedUnit {
 }
 
 /** What was agreed for one unit. */
-export interface PricedUnit {
+interface PricedUnit {
   readonly id: number;
   /** With two decimals: units of one price stand in one line. */
   readonly unitSellingPrice: string;

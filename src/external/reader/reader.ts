@@ -11,7 +11,7 @@ export type ReaderRequest =
 export type ReaderReply = { readonly result: unknown } | { readonly message: string };
 
 /** Takes one picture at a time. */
-export interface Reader {
+interface Reader {
   /** The texts of the barcodes in one frame of a film, from top to bottom: labels name the item first. */
   readFrame(frame: ImageBitmap): Promise<readonly string[]>;
   /** All barcodes of a sheet of stickers, after ten seconds at the latest. */

@@ -22,7 +22,7 @@ interface CountReply {
   readonly batchId: number;
 }
 
-export interface BatchStatus {
+interface BatchStatus {
   /** 3: closed. */
   readonly status: number;
   readonly createdDate: string;

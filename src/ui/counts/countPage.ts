@@ -65,7 +65,7 @@ export const nowhere: CountedPlace = { kind: 'warehouse', id: 0, name: '' };
 
 const noUnits = { units: [], totals: { count: 0, unsent: 0 }, offset: undefined, range: '', batch: '' };
 
-export interface CountPage extends Page {
+interface CountPage extends Page {
   open(place: CountedPlace): void;
 }
 

@@ -6,7 +6,7 @@ import { customerFooter } from '../customerFooter.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { emptyRow, tapRow } from '../rows.ts';
 
-export interface PlaceRow {
+interface PlaceRow {
   readonly id: number;
   readonly name: string;
   /** Stands below the name. */

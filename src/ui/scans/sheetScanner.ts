@@ -16,7 +16,7 @@ import { icons } from '../icons.ts';
 import { slider } from '../slider.ts';
 import { explainSheetScanner } from './sheetHelp.ts';
 
-export interface ReadSheet {
+interface ReadSheet {
   readonly codes: readonly FoundCode[];
   readonly picture: Blob;
 }

@@ -1,7 +1,16 @@
 /** A new case, from the first tap to the server: posted, copied, and checked for kits. */
 import type { Page } from '@playwright/test';
 import dayjs from 'dayjs';
-import { answer, chooseDay, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
+import {
+  answer,
+  chooseDay,
+  dialog,
+  expect,
+  expectPage,
+  setHidden,
+  signInWithData,
+  test,
+} from './fixtures.ts';
 
 const date = dayjs().add(1, 'month').date(12);
 
@@ -142,6 +151,34 @@ test('a copy whose kits are short is posted for the day that the server proposes
     ['900002', 'true'],
   ]);
   expect(String(sent[1]?.parameters.procDateTime) > date.format('YYYY||MM||DD||07||30')).toBe(true);
+});
+
+test('a check for kits that outlives its session sends no case for whoever comes next', async ({
+  page,
+  company,
+}) => {
+  await page.clock.install();
+  await signInWithData(page);
+  await page.locator('#btnCaseView').click();
+  await page.locator('[data-case="2103"]').click();
+  await page.locator('#btnCopyCase').click();
+  await page.locator('#lbl_loaner_case').click();
+  await chooseTime(page);
+  const service = 'checkCaseEntityAvailability';
+  await company.reply({ service, delay: 4 });
+  const answered = page.waitForResponse((response) =>
+    (response.request().postData() ?? '').includes(service),
+  );
+  await page.locator('#btnAvailability').click();
+  await expect.poll(() => company.requests(service)).toHaveLength(1);
+  await setHidden(page, true);
+  await page.clock.setSystemTime(await page.evaluate(() => Date.now() + 45 * 60_000));
+  await setHidden(page, false);
+  await page.clock.runFor(1500);
+  await expectPage(page, 'login');
+  await answered;
+  await page.waitForTimeout(1000);
+  expect(await company.requests('updateCaseHeaderNewV2')).toEqual([]);
 });
 
 test('the registry can be left while it is asked; whoever is found there goes into the case', async ({

@@ -9,7 +9,7 @@ import {
   type Shortage,
   type SurgeryTime,
 } from '../../bl/case/kitAvailability.ts';
-import { changeCase, isNewCase, type OpenCase, sameChoices } from '../../bl/case/openCase.ts';
+import { changeCase, currentCase, isNewCase, type OpenCase, sameChoices } from '../../bl/case/openCase.ts';
 import { saveCase } from '../../bl/case/saveCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
 import { underOverlay } from '../../core/background.ts';
@@ -34,6 +34,8 @@ interface Answer extends SurgeryTime {
 /** Whether the server has the case as the page shows it. */
 async function saveForCheck(openCase: OpenCase): Promise<boolean> {
   const isPassed = await validateCase(openCase);
+  // While the server was silent, its user may have signed out, and another one in.
+  if (currentCase.get() !== openCase) return false;
   const { result, notice } = await saveCase(openCase, isPassed ? 'check' : 'store');
   if (notice) await showError(notice);
   if (result !== 'sent') return false;

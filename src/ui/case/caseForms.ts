@@ -10,7 +10,7 @@ import {
   selectRecipients,
   unableToMake,
 } from '../../bl/case/caseForms.ts';
-import { isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { currentCase, isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { saveCase } from '../../bl/case/saveCase.ts';
 import { requireServerCase, unsavedCaseError } from '../../bl/case/serverCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
@@ -175,6 +175,8 @@ async function chooseForm(
 /** Whether the server has the case as it is shown now. */
 async function saveFirst(openCase: OpenCase): Promise<boolean> {
   const isPassed = await validateCase(openCase);
+  // While the server was silent, its user may have signed out, and another one in.
+  if (currentCase.get() !== openCase) return false;
   const { result, notice } = await saveCase(openCase, isPassed ? 'post' : 'store');
   if (notice) throw notice;
   return result === 'sent';

@@ -77,6 +77,13 @@ test('a photo that waits is shown in its case alone, to its own user', async () 
   expect(seen({})).toEqual([]);
 });
 
+test('a photo that is chosen after somebody else has signed in waits for its own user', async () => {
+  const earlier = waitingPhotos(openCase).length;
+  currentSession.save({ ...currentSession.select(), userId: 1008, sessionId: 'S1008-2' });
+  expect(await preparePhoto(openCase, new Blob())).toBeUndefined();
+  expect(waitingPhotos(openCase)).toHaveLength(earlier + 1);
+});
+
 test('photos that come late do not take the place of those of the next case', async () => {
   const next = { ...openCase, id: 2102 };
   const picture = Buffer.from(jpeg, 'base64');

@@ -114,7 +114,7 @@ export function updatePhoto(photo: WaitingPhoto): Promise<void> {
 
 /**
  * Makes a picture ready to be sent, for the case that it was taken for. Gives nothing for a file that holds none, of
- * which the user has been told.
+ * which the user has been told, nor once somebody else has signed in: the photo then waits for its own user.
  */
 export async function preparePhoto(openCase: OpenCase, file: Blob): Promise<WaitingPhoto | undefined> {
   const { userId, id: caseId } = openCase;
@@ -135,7 +135,8 @@ export async function preparePhoto(openCase: OpenCase, file: Blob): Promise<Wait
     wasSent: false,
   };
   waiting = [...waiting, photo];
-  return photo;
+  const present = currentSession.select();
+  return present.customer === customer && isSameId(present.userId, userId) ? photo : undefined;
 }
 
 /** A JPEG in base64, as large as the server has it. */

@@ -173,7 +173,8 @@ async function walk(seed: number, steps: number): Promise<void> {
       if (!open) return;
       // What is scanned while the case is being sent goes along, and is sent although its user may drop it.
       await settle();
-      const lotCode = next('L');
+      // The sample company has lots that begin with "L".
+      const lotCode = next('W');
       await insertUsage(open, { ...unit, catalog: 'vpk-f01', lotCode, inventoryLoc: 3921, shipTo: 3921 });
       lots.added.add(lotCode);
       log.push(`  ${lotCode}`);

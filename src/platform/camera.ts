@@ -1,4 +1,5 @@
 /** The live picture of the phone's camera. It is off whenever nobody can see it. */
+import { isHidden } from '../core/awakeTime.ts';
 import { message } from '../core/messages.ts';
 import { NumberedError } from '../core/NumberedError.ts';
 
@@ -17,8 +18,6 @@ function lastingFailure(error: unknown): NumberedError | undefined {
   const isMissing = name === 'NotFoundError' || !('mediaDevices' in navigator);
   return isMissing ? new NumberedError(1042, message('msgCameraNotSupported'), { cause: error }) : undefined;
 }
-
-const isHidden = () => document.visibilityState === 'hidden';
 
 /** Resolves with the next change between foreground and background, or with the end of the film. */
 function change(ended: AbortSignal): Promise<unknown> {

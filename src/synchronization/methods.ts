@@ -1,6 +1,6 @@
 /**
- * One wrapper a service: `methods.getCaseNotes({ customer, sessionId, caseId })`. They are sent in the order of the
- * service's parameters. A caller who cannot wait long adds a time limit in milliseconds.
+ * One wrapper a service: `methods.getCaseNotes({ customer, sessionId, caseId })`. The values are sent in the
+ * order of the service's parameters. A caller who cannot wait long adds a time limit in milliseconds.
  */
 import { buildSettings } from '../core/buildSettings.ts';
 import { invokeMethod, type Reply, type ServiceRequest } from '../core/requests.ts';

@@ -3,7 +3,7 @@
  * colleague who records usage as well. In the end the server must hold what was entered, once, and the device the same.
  * `WALK_SEED=7 WALK_STEPS=300 npx vitest run caseWalk` walks another way.
  */
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
@@ -12,18 +12,14 @@ import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { insertUsage, removeByIds } from '../../src/bl/usage/usage.ts';
 import { executeReader } from '../../src/database/commands.ts';
-import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { usage } from '../../src/database/usage/usage.ts';
-import { emptyTables, unit } from './caseSample.ts';
-import { type Client, openCompany } from './devserverClient.ts';
+import { unit } from './caseSample.ts';
+import { company, me, startEmpty } from './emptyDevice.ts';
 
 vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
 const clock = { time: 0 };
 vi.mock(import('../../src/core/uptime.ts'), () => ({ uptime: () => clock.time }));
-
-const me = 1007;
-let company: Client;
 
 /** Numbers from 0 up to, but not including, 1: the same for each seed. */
 function randomNumbers(seed: number): () => number {
@@ -36,17 +32,7 @@ function randomNumbers(seed: number): () => number {
   };
 }
 
-beforeAll(async () => {
-  company = await openCompany();
-});
-afterAll(() => company.close());
-
-beforeEach(async () => {
-  await company.dev('reset');
-  await emptyTables();
-  currentSession.save({ ...currentSession.select(), customer: 'north', userId: me, sessionId: `S${me}-1` });
-  setUp.set({ ...defaultPreferences, appMode: 'onLine' });
-});
+startEmpty();
 
 /** What a case must come to. */
 interface Expected {

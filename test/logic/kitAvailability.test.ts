@@ -1,5 +1,5 @@
 import dayjs from 'dayjs';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import {
   canCheckKits,
   checkKitsATPService,
@@ -22,27 +22,12 @@ import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { searchRegistry } from '../../src/synchronization/lists/physicianRegistry.ts';
 import { referenceDownloads } from '../../src/synchronization/lists/referenceDownloads.ts';
-import { emptyTables } from './caseSample.ts';
-import { type Client, openCompany } from './devserverClient.ts';
+import { company, me, startEmpty } from './emptyDevice.ts';
 import { sampleCase } from './openCaseSample.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), () => ({ showError: vi.fn(async () => undefined) }));
 
-const me = 1007;
-let company: Client;
-
-beforeAll(async () => {
-  company = await openCompany();
-});
-
-afterAll(() => company.close());
-
-beforeEach(async () => {
-  await company.dev('reset');
-  await emptyTables();
-  currentSession.save({ ...currentSession.select(), customer: 'north', userId: me, sessionId: `S${me}-1` });
-  setUp.set({ ...defaultPreferences, appMode: 'onLine' });
-});
+startEmpty();
 
 const tomorrow = dayjs().add(1, 'day').format('YYYY-MM-DD');
 const system = (id: number, quantity: number) => ({

@@ -1,5 +1,5 @@
 /** What a save changes on the server: all that its user has changed, and nothing that the company has. */
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { type CaseRecord, changeCase, noChoice, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
@@ -11,31 +11,17 @@ import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
-import { emptyTables } from './caseSample.ts';
-import { type Client, openCompany } from './devserverClient.ts';
+import { company, me, startEmpty } from './emptyDevice.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), () => ({ showError: vi.fn(async () => undefined) }));
 
-const me = 1007;
 const session = () => currentSession.select();
-let company: Client;
 
 function work(appMode: 'onLine' | 'offLine'): void {
   setUp.set({ ...defaultPreferences, appMode });
 }
 
-beforeAll(async () => {
-  company = await openCompany();
-});
-
-afterAll(() => company.close());
-
-beforeEach(async () => {
-  await company.dev('reset');
-  await emptyTables();
-  currentSession.save({ ...session(), customer: 'north', userId: me, sessionId: `S${me}-1` });
-  work('onLine');
-});
+startEmpty();
 
 async function open(caseId: number): Promise<OpenCase> {
   const openCase = await openStoredCase(caseId);

@@ -14,6 +14,7 @@ import type { Steps } from '../../database/steps.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { usage } from '../../database/usage/usage.ts';
+import { inTurn } from '../inTurn.ts';
 import { packEdited, packProductSystems, shippingToStore, storedStatus } from './caseValues.ts';
 import { changedFields } from './changedFields.ts';
 import type { CaseRecord, OpenCase } from './openCase.ts';
@@ -182,15 +183,12 @@ async function store(openCase: OpenCase): Promise<void> {
   } satisfies Partial<OpenCase>);
 }
 
-let storing: Promise<unknown> = Promise.resolve();
+const storing = inTurn();
 
 /**
  * One transaction over all tables. Afterwards `original` is what was stored, `isUnsaved` is true, and a new case has
  * the number that it carries until the server has accepted it. Rejects with a `NumberedError` when nothing is stored.
  */
-export function storeCase(openCase: OpenCase): Promise<void> {
+export const storeCase = (openCase: OpenCase): Promise<void> =>
   // One after the other: two taps make one case, and no two cases get the same number.
-  const turn = storing.then(() => failingWith([1078, 'msgErrorCaseNotSavedLocal'], () => store(openCase)));
-  storing = turn.catch(() => undefined);
-  return turn;
-}
+  storing.add(() => failingWith([1078, 'msgErrorCaseNotSavedLocal'], () => store(openCase)));

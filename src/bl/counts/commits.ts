@@ -4,7 +4,7 @@
  */
 import { log } from '../../core/log.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
-import { keepAwake } from '../../platform/keepAwake.ts';
+import { whileAwake } from '../../platform/keepAwake.ts';
 import { notCommitted } from '../../synchronization/counts/countUpload.ts';
 
 export interface CountedPlace {
@@ -33,14 +33,12 @@ export async function commit(
   const key = keyOf(session, place);
   if (running.has(key)) return undefined;
   running.add(key);
-  const release = keepAwake();
   try {
-    return await send(session);
+    return await whileAwake(() => send(session));
   } catch (error) {
     log(`The count of ${place.kind} ${place.id} was not committed:`, error);
     return notCommitted(2038);
   } finally {
-    release();
     running.delete(key);
   }
 }

@@ -3,20 +3,18 @@ import { failingWith } from '../../core/failures.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
 import type { ScannedUnit } from '../../database/counts/inventoryCountWarehouse.ts';
 import { readItem } from '../../external/barcodes.ts';
-import { inTurn } from '../scans/inTurn.ts';
+import { inTurn } from '../inTurn.ts';
 import {
   type EnteredTexts,
   identify,
   isValidItem,
   type ScanOutcome,
   scanSettings,
+  unknownItem,
 } from '../scans/scannedItem.ts';
 import { app } from '../settings/app.ts';
 
 export const countSettings = () => scanSettings(app.customerSettings);
-
-/** The number of the message about a GTIN that the catalog lacks. */
-export const unknownItem = 2053;
 
 type Save = (unit: ScannedUnit) => Promise<void>;
 

@@ -1,5 +1,4 @@
 /** The sign that stands beside the amounts of a case. */
-
 import { number_to_currency } from '../../core/text.ts';
 import type { Currency } from './currencies.ts';
 

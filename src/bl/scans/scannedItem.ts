@@ -29,6 +29,9 @@ export type ScanOutcome =
   | { readonly result: 'invalid'; readonly item: Pick<ScannedItem, 'catalog' | 'lotCode'> }
   | { readonly result: 'refused'; readonly errors: readonly NumberedError[]; readonly left?: EnteredTexts };
 
+/** The number of the message about a GTIN that the catalog lacks, for all but the hand scanner in a case. */
+export const unknownItem = 2053;
+
 const longestCode = 20;
 
 /** By the settings of a case's branch, or of the user's own. */
@@ -46,12 +49,9 @@ export function isWholeItem(text: string, settings: ScanSettings): boolean {
   return scan.kind === 'combined' || (scan.kind !== 'text' && scan.lot !== '');
 }
 
-async function findItem(
-  gtin: string,
-  unknownItem: number,
-): Promise<Pick<CatalogItem, 'catNum' | 'description'>> {
+async function findItem(gtin: string, number: number): Promise<Pick<CatalogItem, 'catNum' | 'description'>> {
   const item = await inventoryItem.findCatalogNumber(gtin);
-  if (!item) throw new NumberedError(unknownItem, message('msgScannedItemNotInDatabase'));
+  if (!item) throw new NumberedError(number, message('msgScannedItemNotInDatabase'));
   return item;
 }
 
@@ -70,11 +70,11 @@ async function isOtherItem({ catalog, lot, typed }: ItemTexts, settings: ScanSet
 export async function identify(
   texts: ItemTexts,
   settings: ScanSettings,
-  unknownItem = 2022,
+  number = 2022,
 ): Promise<ScannedItem | undefined> {
   if (await isOtherItem(texts, settings)) return undefined;
   const { gtin, catalog, lot, expirationDate } = readItem(texts, settings);
-  const known = gtin ? await findItem(gtin, unknownItem) : { catNum: catalog, description: '' };
+  const known = gtin ? await findItem(gtin, number) : { catNum: catalog, description: '' };
   return { catalog: known.catNum, lotCode: lot, description: known.description, gtin, expirationDate };
 }
 

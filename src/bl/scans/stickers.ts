@@ -8,7 +8,7 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { isBarcode, readLot, readScan, type ScanSettings } from '../../external/barcodes.ts';
 import type { FoundCode } from '../../external/reader/findings.ts';
 import type { Point } from '../../external/reader/places.ts';
-import { type EnteredTexts, identify, isWholeItem } from './scannedItem.ts';
+import { type EnteredTexts, identify, isWholeItem, unknownItem } from './scannedItem.ts';
 
 /** As it is entered, and as the user knows it. */
 export interface StickerEntry {
@@ -136,8 +136,6 @@ function inOrder(stickers: readonly Sticker[]): Sticker[] {
   const left = ({ points }: Sticker) => Math.min(...points.map(({ x }) => x));
   return [...stickers].sort((one, other) => heightOf(one) - heightOf(other) || left(one) - left(other));
 }
-
-const unknownItem = 2053;
 
 /** `proximity` is how many pixels a lot may lie from its number, in a picture with a long side of 2200. */
 export async function groupCatalogLotcode(

@@ -13,7 +13,7 @@ import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
 import { downloadStatus } from '../../database/sync/downloadStatus.ts';
 import { unfinishedDownloads } from '../../database/sync/unfinishedDownloads.ts';
-import { keepAwake } from '../../platform/keepAwake.ts';
+import { whileAwake } from '../../platform/keepAwake.ts';
 import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
 import { caseHeaders } from '../../synchronization/case/caseHeadersDownload.ts';
 import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
@@ -116,13 +116,10 @@ async function subsequenLogins(
   showStatus(message('msg.loading.salesrep'));
   await setAppSettings().catch(log);
   const listError = await getSalesRepList(showStatus).catch((error: unknown) => error);
-  const release = keepAwake();
-  try {
+  await whileAwake(async () => {
     await getCases(session, days, isSignIn, showProgress);
     if (!isSignIn) await failingWith([1073, 'msgErrorLoadingCases'], () => refreshChosenView(days));
-  } finally {
-    release();
-  }
+  });
   return { outcome: 'done', listError, uploadError };
 }
 

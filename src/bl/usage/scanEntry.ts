@@ -5,7 +5,7 @@ import { readRFID } from '../../core/text.ts';
 import { hospitals } from '../../database/lists/hospitals.ts';
 import { readItem, withoutSeparators } from '../../external/barcodes.ts';
 import type { OpenCase } from '../case/openCase.ts';
-import { inTurn } from '../scans/inTurn.ts';
+import { inTurn } from '../inTurn.ts';
 import {
   canBeSent,
   type EnteredTexts,

@@ -1,3 +1,4 @@
+/** The kits that the server has assigned to each case. One kit may serve several cases, one after another. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';

@@ -1,3 +1,4 @@
+/** Everything that the device keeps of a case beyond its header: one row for each user who holds the case. */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';

@@ -82,11 +82,12 @@ async function wantedCases(customer: string, userId: Id, oneCase: Id | undefined
 }
 
 /**
- * Downloads the user's cases that are flagged for it, or `oneCase` whether flagged or not, and resolves with their
- * ids on the device: the server's copy of a new case whose posting was not answered is that case. A case that is unsent, or was saved here meanwhile, stays as it is, and so does one of which the server sends
- * what cannot be stored: it keeps its flag, and must not keep the user from all the others. `onUpdate` is told how
- * many cases have been dealt with. Rejects, once nothing is under way any more, when a case could not be had, or when
- * `oneCase` cannot be stored; the others are stored all the same.
+ * Downloads the user's cases that are flagged for it, or `oneCase` whether flagged or not, and resolves with their ids
+ * on the device: the server's copy of a new case whose posting was not answered is that case. A case that is unsent, or
+ * was saved here meanwhile, stays as it is, and so does one of which the server sends what cannot be stored: it keeps its
+ * flag, and must not keep the user from all the others. `onUpdate` is told how many cases have been dealt with. Rejects,
+ * once nothing is under way any more, when a case could not be had, or when `oneCase` cannot be stored; the others are
+ * stored all the same.
  */
 export async function caseDetailService(
   customer: string,

@@ -80,7 +80,7 @@ export async function mergeCase(
     ),
     po: mergePOs(stored.po ?? '', String(fullCase.po ?? ''), isUnsent),
   };
-  const [request] = reply.loanerBankRequestWS.slice(-1);
+  const request = reply.loanerBankRequestWS.at(-1);
   const hasOwnItems = isUnsent('requestedItems');
   const hasOwnShipping = isUnsent('shippingInstructions');
   const isSameStatus = isUnsent('caseStatusID') || Number(fullCase.caseStatusID) === stored.caseStatusID;

@@ -1,5 +1,4 @@
 /** What the server gets of a case: everything comes from the tables, whoever asks for the upload. */
-
 import type { Id } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { multiPOsFormat } from '../../core/text.ts';

@@ -18,7 +18,7 @@ import { type RemovedUnit, removedUsage } from '../../database/usage/removedUsag
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { type ArrivedUnit, type DownloadedUsage, usage } from '../../database/usage/usage.ts';
 import type { SentUsage, UsageRow } from '../../database/usage/usageReads.ts';
-import { keepAwake } from '../../platform/keepAwake.ts';
+import { whileAwake } from '../../platform/keepAwake.ts';
 import { requestCase } from '../case/requestCase.ts';
 import { methods } from '../methods.ts';
 import { Silence } from '../silence.ts';
@@ -231,18 +231,14 @@ export async function hasUnsentUsage(userId: Id, caseId: number): Promise<boolea
 }
 
 /** Rejects with a `NumberedError` when the server has refused it, or not answered in the end. */
-export async function uploadUsage(session: Session, caseId: number): Promise<NumberedError | undefined> {
-  const release = keepAwake();
-  try {
-    return await sendAll(session, caseId).catch(async (error: NumberedError) => {
+export const uploadUsage = (session: Session, caseId: number): Promise<NumberedError | undefined> =>
+  whileAwake(() =>
+    sendAll(session, caseId).catch(async (error: NumberedError) => {
       if (!(error.cause instanceof UsageConflict)) throw error;
       await takeOverUsage(session, caseId).catch(() => {
         throw error;
       });
       // Without changes of its own the device has now what the server has.
       return (await hasUnsentUsage(session.userId, caseId)) ? sendAll(session, caseId) : undefined;
-    });
-  } finally {
-    release();
-  }
-}
+    }),
+  );

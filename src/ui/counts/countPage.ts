@@ -5,8 +5,8 @@
 import './counts.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type CountedPlace, isCommitting } from '../../bl/counts/commits.ts';
-import { countSettings, submitCount, unknownItem } from '../../bl/counts/countEntry.ts';
-import type { EnteredTexts, ScanOutcome } from '../../bl/scans/scannedItem.ts';
+import { countSettings, submitCount } from '../../bl/counts/countEntry.ts';
+import { type EnteredTexts, type ScanOutcome, unknownItem } from '../../bl/scans/scannedItem.ts';
 import { cover } from '../../core/background.ts';
 import { alert, confirmDestruction, tryCatch } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';

@@ -1,7 +1,12 @@
 /** Where used items are scanned, one after another, and stand in a list below. */
 import { html, nothing } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
-import { type EnteredTexts, type ScanOutcome, scanSettings } from '../../bl/scans/scannedItem.ts';
+import {
+  type EnteredTexts,
+  type ScanOutcome,
+  scanSettings,
+  unknownItem,
+} from '../../bl/scans/scannedItem.ts';
 import { scannerOptions } from '../../bl/scans/scannerOptions.ts';
 import { app } from '../../bl/settings/app.ts';
 import { submitScan } from '../../bl/usage/scanEntry.ts';
@@ -73,7 +78,7 @@ async function openCamera(openCase: OpenCase): Promise<void> {
   toastMsg.showMsg(label(scansTags ? 'msgScanningRFID' : 'msgScanningCatalogLotCode'));
   const scans = {
     settings: scanSettings(openCase.settings),
-    unknownItem: 2053,
+    unknownItem,
     submit: (texts: EnteredTexts) => submit(openCase, texts),
   };
   try {

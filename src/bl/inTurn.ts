@@ -1,4 +1,4 @@
-/** Scans come faster than they are stored: each is worked off once those before it are done. */
+/** For what can be asked for faster than it is done, as scans are: each is worked off once those before it have ended. */
 interface InTurn {
   /** Settles with the work, whose failure stops no other. */
   add<T>(work: () => Promise<T>): Promise<T>;

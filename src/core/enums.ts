@@ -1,4 +1,4 @@
-/** The numbers that the server and the local tables use for a reply, a case status and a permission. */
+/** The numbers that the server and the local tables use for a reply, a case, its usage and a permission. */
 
 export const STATUS_CODE = { OK: 0, WARNING: 1, ERROR: 2 } as const;
 export type StatusCode = (typeof STATUS_CODE)[keyof typeof STATUS_CODE];
@@ -14,6 +14,13 @@ export const CASE_STATUS_CODE = {
   CLOSED: 8,
   CANCELLED: 9,
 } as const;
+
+/** How far the usage of a case has come. */
+export const USAGE_STATUS = { NONE: 0, RECORDED: 1, REORDERED: 2, PRICES_LOCKED: 3 } as const;
+
+/** From then on nobody changes the usage or its prices any more. */
+export const isUsagePassedOn = (usageStatus: number): boolean =>
+  usageStatus === USAGE_STATUS.REORDERED || usageStatus === USAGE_STATUS.PRICES_LOCKED;
 
 /** Each permission that a user has locks one field of a case. */
 export const USER_PERMISSION = {

@@ -7,11 +7,6 @@ export function format(pattern: string, ...values: readonly unknown[]): string {
   );
 }
 
-/** The pattern is a regular expression; the replacement is inserted as it is. */
-export function replaceAll(text: string, pattern: string, replacement: string): string {
-  return text.replace(new RegExp(pattern, 'g'), () => replacement);
-}
-
 /** The number 0 and false count as empty too, the text "0" does not. */
 export function isNullOrEmpty(value: unknown): boolean {
   return typeof value === 'string' ? value.trim() === '' : !value;

@@ -8,15 +8,10 @@ import {
   multiPOsFormat,
   number_to_currency,
   readRFID,
-  replaceAll,
 } from '../../src/core/text.ts';
 
 test('format inserts each value as it is, everywhere, and keeps placeholders without a value', () => {
   expect(format('{0}-{1}-{0}-{2}', '{1}$&', null)).toBe('{1}$&-null-{1}$&-{2}');
-});
-
-test('replaceAll reads its pattern as a regular expression', () => {
-  expect(replaceAll('a(b)(c', '[(]', '$&')).toBe('a$&b)$&c');
 });
 
 test.each([

@@ -1,5 +1,5 @@
 /** Which fields of the open case cannot be changed now: for its status, its usage, or what the user may not do. */
-import { CASE_STATUS_CODE, USER_PERMISSION } from '../../core/enums.ts';
+import { CASE_STATUS_CODE, isUsagePassedOn, USAGE_STATUS, USER_PERMISSION } from '../../core/enums.ts';
 import { isNewCase, type OpenCase } from './openCase.ts';
 import { type CaseField, lockedByStatus } from './statusRules.ts';
 
@@ -48,7 +48,7 @@ const isCancelled = ({ record }: OpenCase) => record.caseStatusID === CASE_STATU
 
 /** The case will not take place, or its usage has been passed on. */
 export const isCaseLocked = (openCase: OpenCase): boolean =>
-  isCancelled(openCase) || openCase.usageStatus === 2 || openCase.usageStatus === 3;
+  isCancelled(openCase) || isUsagePassedOn(openCase.usageStatus);
 
 function lockedByState(openCase: OpenCase): readonly CaseField[] {
   const { record, original, usageStatus } = openCase;
@@ -56,7 +56,7 @@ function lockedByState(openCase: OpenCase): readonly CaseField[] {
   const orders: readonly CaseField[] = isCancelled(openCase) ? ['po'] : [];
   if (isCaseLocked(openCase)) return [...aboutTheSurgery, ...aboutThePatient, ...aboutTheRevision, ...orders];
   if (record.caseStatusID !== original.caseStatusID) return aboutTheSurgery;
-  return original.caseStatusID === CASE_STATUS_CODE.RECONCILED && usageStatus === 1
+  return original.caseStatusID === CASE_STATUS_CODE.RECONCILED && usageStatus === USAGE_STATUS.RECORDED
     ? ['hospital', 'physician', 'procedure', 'productSystems']
     : [];
 }

@@ -1,4 +1,5 @@
 /** Puts the open case into its tables, marked as not yet accepted by the server. */
+import { USAGE_STATUS } from '../../core/enums.ts';
 import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
@@ -128,7 +129,7 @@ function rowSteps(
     ...Object.fromEntries(Object.entries(edited).filter(([name]) => changed.has(name))),
     notes: packNotes(record.notes),
   };
-  const usageStatus = state.hasUsage ? 1 : 0;
+  const usageStatus = state.hasUsage ? USAGE_STATUS.RECORDED : USAGE_STATUS.NONE;
   return [
     ...caseHeaders.steps.update(userId, caseId, columns),
     ...caseDetailFull.steps.updateById(userId, caseId, columns),

@@ -1,4 +1,5 @@
 /** Sends the chosen prices, which locks the usage and the prices of the case for everybody. */
+import { USAGE_STATUS } from '../../core/enums.ts';
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
 import { within } from '../../core/timeLimit.ts';
@@ -16,8 +17,6 @@ import { caseDetailService } from '../../synchronization/case/caseDetailsDownloa
 import { updateCaseUsagePricing } from '../../synchronization/pricing/priceRequests.ts';
 import { correctRecord, type OpenCase } from '../case/openCase.ts';
 import { isOutdated } from '../case/renewOpenCase.ts';
-
-const locked = 3;
 
 /** The server reads these words and empty texts as different answers. */
 const orNull = (value: unknown) => value ?? 'null';
@@ -56,7 +55,10 @@ const fetchCase = ({ customer, userId, sessionId }: Session, caseId: number) =>
 /** A case that is locked on the server has got the prices, whatever became of the answer. */
 async function fetchIsLocked(session: Session, caseId: number): Promise<boolean> {
   await fetchCase(session, caseId);
-  return (await caseDetailFull.selectUnConfirmed(session.userId, caseId))?.usageStatus === locked;
+  return (
+    (await caseDetailFull.selectUnConfirmed(session.userId, caseId))?.usageStatus ===
+    USAGE_STATUS.PRICES_LOCKED
+  );
 }
 
 async function store({ customer, userId }: Session, openCase: OpenCase, prices: readonly ServerPrice[]) {
@@ -71,7 +73,7 @@ async function store({ customer, userId }: Session, openCase: OpenCase, prices: 
     ),
     ...caseDetailFull.steps.updateTotalPrice(userId, id, totalPrice),
     ...caseDetailFull.steps.updateCaseUsageStatus(userId, id),
-    ...caseHeaders.steps.updateUsageStatus(userId, id, locked),
+    ...caseHeaders.steps.updateUsageStatus(userId, id, USAGE_STATUS.PRICES_LOCKED),
   ]);
   correctRecord(openCase, (record) => ({ ...record, totalPrice }));
 }
@@ -103,5 +105,5 @@ async function send(openCase: OpenCase, updatedIds: ReadonlySet<number>): Promis
 /** Resolves once the server has them. A failure locks nothing, and leaves all choices. */
 export async function sendPrices(openCase: OpenCase, updatedIds: ReadonlySet<number>): Promise<void> {
   await failingWith([2061, 'msgErrorUpdatingPrice'], () => send(openCase, updatedIds));
-  openCase.usageStatus = locked;
+  openCase.usageStatus = USAGE_STATUS.PRICES_LOCKED;
 }

@@ -1,5 +1,5 @@
 /** Everything that the device keeps of a case beyond its header: one row for each user who holds the case. */
-import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import { CASE_STATUS_CODE, USAGE_STATUS } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';
 import { columnNames } from '../schema/tables.ts';
@@ -76,7 +76,8 @@ const changes = tableChanges({
     change(userId, caseId, { usageStatus }),
 
   /** Prices were sent: usage and prices are locked. */
-  updateCaseUsageStatus: (userId: Id, caseId: Id): Steps => change(userId, caseId, { usageStatus: 3 }),
+  updateCaseUsageStatus: (userId: Id, caseId: Id): Steps =>
+    change(userId, caseId, { usageStatus: USAGE_STATUS.PRICES_LOCKED }),
 
   updateTotalPrice: (userId: Id, caseId: Id, totalPrice: number): Steps =>
     change(userId, caseId, { totalPrice }),

@@ -1,4 +1,5 @@
 /** The server's answer to an uploaded case, and how it refuses one. */
+import { isUsagePassedOn } from '../../core/enums.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 
@@ -28,7 +29,7 @@ export function readRefusal({
   usageStatus,
 }: HeaderReply): { readonly notice?: NumberedError } | undefined {
   const code = String(errorCode);
-  const isLocked = ['2', '3'].includes(String(usageStatus));
+  const isLocked = isUsagePassedOn(Number(usageStatus));
   const [number, key = ''] = refusals[code] ?? (isLocked && code === 'cap edit' ? capEdit : []);
   if (number) return { notice: new NumberedError(number, message(key)) };
   return isLocked ? {} : undefined;

@@ -1,4 +1,5 @@
 /** Cases in their rows, day by day, as the case list and the calendar show them. */
+import { USAGE_STATUS } from '../../core/enums.ts';
 import { inParts } from '../../core/lists.ts';
 import './caseRows.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
@@ -48,8 +49,8 @@ function patientPart({ patient }: RowCase): string {
 }
 
 function usageMark({ usageStatus }: RowCase): TemplateResult | typeof nothing {
-  if (!usageStatus || usageStatus > 3) return nothing;
-  const isReordered = usageStatus === 2;
+  if (!usageStatus || usageStatus > USAGE_STATUS.PRICES_LOCKED) return nothing;
+  const isReordered = usageStatus === USAGE_STATUS.REORDERED;
   return html`<span class="mark done">${isReordered ? '↻' : '✓'} ${classLabel('lbl_usage')}</span>`;
 }
 

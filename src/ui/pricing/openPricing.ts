@@ -4,6 +4,7 @@ import { isOutdated, renewOpenCase } from '../../bl/case/renewOpenCase.ts';
 import { isOnline } from '../../bl/connectivity.ts';
 import { getPricingUpdates, lacksUnits, type PriceRow } from '../../bl/pricing/priceLookup.ts';
 import { underOverlay } from '../../core/background.ts';
+import { isUsagePassedOn } from '../../core/enums.ts';
 import { failureError } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
@@ -11,8 +12,6 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { saveAndTell } from '../case/saveOpenCase.ts';
 import { priceLookupPage } from './priceLookup.ts';
-
-const isPassedOn = ({ usageStatus }: OpenCase) => usageStatus === 2 || usageStatus === 3;
 
 /** Units that a colleague has added, or that lack their prices since a download failed, come first. */
 async function bringUpToDate(openCase: OpenCase): Promise<void> {
@@ -70,7 +69,7 @@ export async function openPricing(openCase: OpenCase): Promise<void> {
   await underOverlay(() => bringUpToDate(openCase).catch(log));
   const shown = stillOpen(openCase);
   if (!shown || !isStillHere()) return;
-  if (!isPassedOn(shown)) pageFramework.goToLeft('#caseDetailList_pricing');
+  if (!isUsagePassedOn(shown.usageStatus)) pageFramework.goToLeft('#caseDetailList_pricing');
   else if (isOnline()) await showPrices(shown);
   else throw failureError([2067, 'msgErrorReceiveCaseUsage'], undefined);
 }

@@ -1,4 +1,5 @@
 /** The used units of a case with what they cost, line by line, and the totals. */
+import { isUsagePassedOn } from '../../core/enums.ts';
 import './pricing.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { isCaseLocked, lockedFields } from '../../bl/case/lockedFields.ts';
@@ -58,8 +59,7 @@ function totals(openCase: OpenCase, lines: readonly UsageLine[], typedFreight: n
   const net = netPrice(lines);
   const freight = typedFreight ?? record.freight;
   // The server has its own total once usage and prices are passed on.
-  const isPassedOn = usageStatus === 2 || usageStatus === 3;
-  const [totalId, amount] = isPassedOn
+  const [totalId, amount] = isUsagePassedOn(usageStatus)
     ? ['lblPricingTotalLocked', record.totalPrice]
     : ['lblPricingTotal', net];
   return html`<ul id="ulPriceList" class="list"

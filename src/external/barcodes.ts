@@ -1,6 +1,6 @@
 /** What scanned or typed barcodes say of an item: GS1 where the branch accepts it, HIBC, or a plain text. */
 import { groupSeparator } from '../core/inputFilters.ts';
-import { type Gs1Elements, type Gs1Lists, splitGS1 } from './gs1.ts';
+import { type Gs1Elements, type Gs1Lists, hasGS1Sign, splitGS1 } from './gs1.ts';
 import {
   isCombined,
   isItemBarcode,
@@ -30,6 +30,8 @@ type Scan =
   | { readonly kind: 'combined'; readonly catalog: string; readonly lot: string }
   /** The second barcode of an item. */
   | { readonly kind: 'lot'; readonly lot: string; readonly expirationDate: string }
+  /** A GS1 barcode that has neither, such as one with a date alone. */
+  | { readonly kind: 'other'; readonly expirationDate: string }
   /** A number or a lot, as it stands on the label. Only its place tells which. */
   | { readonly kind: 'text' };
 
@@ -70,16 +72,17 @@ function lotOf(elements: Gs1Elements | undefined, { useSerialNumberAsLotCode }: 
   return (useSerialNumberAsLotCode && elements?.get('21')) || elements?.get('10') || '';
 }
 
-/** A GTIN, or more than one field: no number or lot looks like that by chance. */
-function isSurelyGS1(elements: Gs1Elements | undefined): boolean {
-  if (!elements) return false;
+/** The barcode says so, or has a GTIN or more than one field: no number or lot looks like that by chance. */
+function isSurelyGS1(text: string, settings: ScanSettings): boolean {
+  const elements = readGS1(text, settings);
+  if (!elements?.size) return false;
   // The field 22 is also read as two others.
-  return elements.has('01') || elements.size > (elements.has('22') ? 3 : 1);
+  return hasGS1Sign(text) || elements.has('01') || elements.size > (elements.has('22') ? 3 : 1);
 }
 
 /** No text that somebody types, or that a barcode holds as it stands on the label. */
 export function isBarcode(text: string, settings: ScanSettings): boolean {
-  return isHIBC(withoutSeparators(text)) || isSurelyGS1(readGS1(text, settings));
+  return isHIBC(withoutSeparators(text)) || isSurelyGS1(text, settings);
 }
 
 export function readScan(text: string, settings: ScanSettings): Scan {
@@ -92,14 +95,16 @@ export function readScan(text: string, settings: ScanSettings): Scan {
   const plain = withoutSeparators(text);
   if (isCombined(plain)) return { kind: 'combined', catalog, lot };
   if (isItemBarcode(plain)) return { kind: 'catalog', catalog, lot, expirationDate };
-  if (isBarcode(text, settings)) return { kind: 'lot', lot: readLot(text, settings), expirationDate };
-  return { kind: 'text' };
+  if (!isBarcode(text, settings)) return { kind: 'text' };
+  const ownLot = readLot(text, settings);
+  return ownLot ? { kind: 'lot', lot: ownLot, expirationDate } : { kind: 'other', expirationDate };
 }
 
 /** The lot in a scan that follows the GTIN of its item. */
 export function readLot(text: string, settings: ScanSettings): string {
   const lot = lotOf(readGS1(text, settings), settings);
-  return lot || parseBarCode(withoutSeparators(text), settings.modification);
+  if (lot || isSurelyGS1(text, settings)) return lot;
+  return parseBarCode(withoutSeparators(text), settings.modification);
 }
 
 /**
@@ -132,13 +137,15 @@ export function namesItem(text: string, settings: ScanSettings): boolean {
 export function readItem({ catalog, lot, typed = [] }: ItemTexts, settings: ScanSettings): ReadItem {
   const first = readScan(catalog, settings);
   const expirationDate = expirationOf(readScan(lot, settings)) || expirationOf(first);
-  // Only behind a GTIN, or as a barcode of several fields, is a lot like "1021" taken apart.
-  const isSure = isBarcode(lot, settings);
-  const ownLot = isSure ? readLot(lot, settings) : withoutSeparators(lot);
   const isTypedLot = typed.includes('lot');
-  if (first.kind === 'GTIN') {
-    const second = isTypedLot ? ownLot : readLot(lot, settings);
-    return { gtin: first.gtin, catalog: '', lot: second || first.lot, expirationDate };
+  const isBehindGS1 = isSurelyGS1(catalog, settings) && !isTypedLot;
+  // Only behind a GS1 barcode, or as one itself, is a lot like "1021" taken apart.
+  const isSure = isBarcode(lot, settings) || isBehindGS1;
+  const ownLot = isSure ? readLot(lot, settings) : withoutSeparators(lot);
+  if (first.kind === 'GTIN')
+    return { gtin: first.gtin, catalog: '', lot: ownLot || first.lot, expirationDate };
+  if (hasGS1Sign(catalog) && (first.kind === 'lot' || first.kind === 'other')) {
+    return { gtin: '', catalog: '', lot: ownLot || readLot(catalog, settings), expirationDate };
   }
   if (typed.includes('catalog') && !isBarcode(catalog, settings)) {
     return { gtin: '', catalog: withoutSeparators(catalog), lot: ownLot, expirationDate };

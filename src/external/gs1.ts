@@ -13,6 +13,13 @@ export interface Gs1Lists {
  */
 export type Gs1Elements = ReadonlyMap<string, string>;
 
+/** A barcode can say itself that it is GS1. Scanners that name the kind of a barcode then begin with one of these. */
+const gs1Signs = /^\s*\](?:C1|d2|Q3|e0)/;
+export const hasGS1Sign = (text: string): boolean => gs1Signs.test(text);
+
+/** What a camera has read, as such a scanner would type it. */
+export const withGS1Sign = (text: string): string => `]C1${text}`;
+
 /** Either ends data of variable length: scanners can be set to type a "|" for the separator. */
 const fieldEnd = `[|${groupSeparator}]`;
 const betweenFields = new RegExp(`^(?:${fieldEnd}|[\\r\\n])+`);

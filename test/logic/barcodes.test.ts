@@ -151,6 +151,8 @@ test('a first scan says whether its item is known, looked up, or needs the secon
   expect(readScan('+H123CAT7781C', settings)).toMatchObject({ kind: 'catalog', catalog: 'CAT778', lot: '' });
   expect(readScan('1726120010L2', settings)).toEqual({ kind: 'lot', lot: 'L2', expirationDate: '261200' });
   expect(readScan('10L2', settings)).toEqual({ kind: 'text' });
+  expect(readScan(']C110L2', settings)).toEqual({ kind: 'lot', lot: 'L2', expirationDate: '' });
+  expect(readScan(']d217261231', settings)).toEqual({ kind: 'other', expirationDate });
 });
 
 const item = `01${gtin}`;
@@ -168,6 +170,11 @@ test.each([
   ['AB-1', '1021', 'AB-1', '1021', ''],
   ['AB-1', '1726123110L2', 'AB-1', 'L2', '261231'],
   ['240AB-1', '10L2', 'AB-1', 'L2', ''],
+  ['AB-1', ']C110L2', 'AB-1', 'L2', ''],
+  [']C1240AB-1', ']d210L2', 'AB-1', 'L2', ''],
+  [']C1240AB-1', 'L2', 'AB-1', 'L2', ''],
+  [']C110L2', '', '', 'L2', ''],
+  [item, ']C117261231', gtin, '', '261231'],
 ])('scanned: %j, then %j', (first, second, number, lot, expirationDate) => {
   const read = readItem({ catalog: first, lot: second }, settings);
   expect([read.gtin || read.catalog, read.lot, read.expirationDate]).toEqual([number, lot, expirationDate]);
@@ -190,8 +197,10 @@ test.each([
   ['+H123CAT7781C', true],
   ['+H123CAT7781/$LOT9C', true],
   ['240CAT-1|10L2', true],
+  [']C1240CAT-1', true],
   // A lot that is a date, and other lots.
   ['240115', false],
+  [']C0240115', false],
   ['1726123110L2', false],
   ['+$LOT9LC', false],
   ['L2', false],

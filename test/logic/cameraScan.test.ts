@@ -54,6 +54,17 @@ test('the camera passes over what is not awaited: a lot before its item, another
   expect(entered).toEqual([`${item} ${lot}`, `${whole} `, 'AB-1 L3']);
 });
 
+test('a code that says that it is GS1 is an item or a lot with one field too, and never a lot with a date', async () => {
+  const [item, lot, date] = [`]C101${gtin}`, ']C110LX9', ']C117300100'];
+  expect(await show(date, lot, item, date, lot, ']d2240AB-1', ']C1240AB-2', lot)).toEqual([
+    item,
+    lot,
+    ']d2240AB-1',
+    lot,
+  ]);
+  expect(entered).toEqual([`${item} ${lot}`, `]d2240AB-1 ${lot}`]);
+});
+
 test('scanning ends with an item that the catalog lacks, and an item without its lot is named', async () => {
   await expect(show(`01${unknown}`)).rejects.toMatchObject({
     number: 2053,

@@ -43,6 +43,13 @@ test('equal codes that a reader takes for one are found each at its own place', 
   ]);
 });
 
+test('a code is GS1 when one of the readers says so', () => {
+  const findings = new Findings();
+  findings.addReading('a', { text: '10L1', lines: [line(10, 20)], isGS1: true });
+  findings.addReading('b', { text: '10L1', lines: [line(10, 20)] });
+  expect(findings.codes(draw([[10, 10]]))).toMatchObject([{ text: '10L1', isGS1: true }]);
+});
+
 test.each([
   ['one reader at one size', 'L1', ['a', 'a'], 0],
   ['two readers', 'L1', ['a', 'b'], 1],

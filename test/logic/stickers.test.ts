@@ -30,7 +30,10 @@ beforeEach(async () => {
 
 type Placed = readonly [text: string, left: number, top: number, kind?: FoundCode['kind']];
 
-/** Codes of 300 by 40 pixels on a sheet that is held upright, then turned clockwise. */
+/**
+ * Codes of 300 by 40 pixels on a sheet that is held upright, then turned clockwise. "]C1" in front stands for a code that
+ * says that it is GS1.
+ */
 function sheet(codes: readonly Placed[], quarterTurns = 0): FoundCode[] {
   const turn = (point: Point): Point => {
     let { x, y } = point;
@@ -38,8 +41,9 @@ function sheet(codes: readonly Placed[], quarterTurns = 0): FoundCode[] {
     return { x, y };
   };
   return codes.map(([text, x, y, kind = 'line']) => ({
-    text,
+    text: text.replace(/^\]C1/, ''),
     kind,
+    isGS1: text.startsWith(']C1'),
     corners: {
       topLeft: turn({ x, y }),
       topRight: turn({ x: x + 300, y }),
@@ -98,6 +102,16 @@ test.each<[string, readonly Placed[], readonly string[]]>([
     ],
     ['B-2/L5'],
   ],
+  [
+    'number and lot of the maker side by side, with a date',
+    [
+      [']C1240AB-77', 0, 0],
+      [']C110L240', 350, 0],
+      [']C117300100', 0, 60],
+    ],
+    ['AB-77/L240'],
+  ],
+  ['a lot alone', [[']C110ALONE5', 0, 0]], ['Lot Code ALONE5']],
   ['a number alone', [['OPK-1', 0, 0]], ['OPK-1/']],
   [
     'a tag below an item',

@@ -40,6 +40,7 @@ const gtins = createCatalog(400)
   .map(({ id }) => createGtin(id));
 const item = (index: number) => barcode('gs1-128', `(01)${gtins[index]}`);
 const lot = (text: string) => barcode('gs1-128', `(17)300100(10)${text}`);
+const lotAlone = (text: string) => barcode('gs1-128', `(10)${text}`);
 const whole = (index: number, text: string) =>
   barcode('gs1datamatrix', `(01)${gtins[index]}(17)300100(10)${text}(21)S1`);
 
@@ -56,7 +57,7 @@ test('takes one item after another, with two codes in sight, and goes on after a
   await makeFilm(browser, film, [
     `<div>${await item(1)}${await lot('CAM1')}</div>`,
     // The lot lies above, and that of the item before is still in sight.
-    `<div>${await lot('CAM1')}</div><div>${await lot('CAM2')}${await item(2)}</div>`,
+    `<div>${await lot('CAM1')}</div><div>${await lotAlone('CAM2')}${await item(2)}</div>`,
     `<div>${await whole(3, 'CAM3')}</div>`,
     `<div>${await whole(4, 'CAM4')}</div><div>${await whole(3, 'CAM3')}</div>`,
   ]);
@@ -83,7 +84,7 @@ test('takes one item after another, with two codes in sight, and goes on after a
 
 /** Four equal screws, one item that nobody has in his catalog, and an RFID. */
 async function sheet(): Promise<string> {
-  const screw = `<div>${await item(5)}${await lot('CAM5')}</div>`;
+  const screw = `<div>${await item(5)}${await lotAlone('CAM5')}</div>`;
   const unknown = `<div>${await barcode('gs1-128', '(01)00614141999996(10)CAM6')}</div>`;
   return `${screw.repeat(4)}${unknown}<div>${await barcode('qrcode', '3034257BF7194E4000001A85')}</div>`;
 }

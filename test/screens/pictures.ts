@@ -28,12 +28,16 @@ export async function photograph(browser: Browser, scenes: readonly string[], wi
   return photos;
 }
 
-/** Shows each scene for half a second, and then nothing for five. A busy machine plays it more slowly. */
+/**
+ * Shows nothing for two seconds, so that a film that begins anew is a new sight, then each scene for half a second, and
+ * nothing for three. A busy machine plays it more slowly.
+ */
 export async function makeFilm(browser: Browser, file: string, scenes: readonly string[]): Promise<void> {
   const [nothing = Buffer.of(), ...photos] = await photograph(browser, ['', ...scenes]);
   const frames = [
+    ...Array<Buffer>(60).fill(nothing),
     ...photos.flatMap((photo) => Array<Buffer>(15).fill(photo)),
-    ...Array<Buffer>(150).fill(nothing),
+    ...Array<Buffer>(90).fill(nothing),
   ];
   await writeFile(file, Buffer.concat(frames));
 }

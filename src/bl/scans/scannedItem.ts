@@ -46,7 +46,7 @@ export function scanSettings({
 /** A scan that lacks the lot waits for the next one. */
 export function isWholeItem(text: string, settings: ScanSettings): boolean {
   const scan = readScan(text, settings);
-  return scan.kind === 'combined' || (scan.kind !== 'text' && scan.lot !== '');
+  return scan.kind === 'combined' || ('lot' in scan && scan.lot !== '');
 }
 
 async function findItem(gtin: string, number: number): Promise<Pick<CatalogItem, 'catNum' | 'description'>> {

@@ -5,7 +5,14 @@
 import { groupSeparator } from '../../core/inputFilters.ts';
 import { label } from '../../core/labels.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
-import { isBarcode, readLot, readScan, type ScanSettings } from '../../external/barcodes.ts';
+import {
+  isBarcode,
+  readLot,
+  readScan,
+  type ScanSettings,
+  withoutSeparators,
+} from '../../external/barcodes.ts';
+import { withGS1Sign } from '../../external/gs1.ts';
 import type { FoundCode } from '../../external/reader/findings.ts';
 import type { Point } from '../../external/reader/places.ts';
 import { type EnteredTexts, identify, isWholeItem, unknownItem } from './scannedItem.ts';
@@ -26,7 +33,8 @@ export interface StickerGroups {
 /** Two longer plain texts are no number and lot. */
 const longestText = 25;
 
-type Role = 'whole' | 'item' | 'lot' | 'text' | 'RFID';
+/** "other" codes say nothing that is entered. */
+type Role = 'whole' | 'item' | 'lot' | 'text' | 'RFID' | 'other';
 
 interface Sticker {
   readonly text: string;
@@ -48,7 +56,8 @@ function roleOf(text: string, { kind }: FoundCode, settings: ScanSettings): Role
   if (kind === 'QR') return 'RFID';
   if (twoLines.test(text)) return 'whole';
   if (!isBarcode(text, settings)) return 'text';
-  if (readScan(text, settings).kind === 'lot') return 'lot';
+  const scan = readScan(text, settings);
+  if (scan.kind === 'lot' || scan.kind === 'other') return scan.kind;
   return isWholeItem(text, settings) ? 'whole' : 'item';
 }
 
@@ -61,7 +70,7 @@ function toSticker(code: FoundCode, settings: ScanSettings): Sticker {
     [(p: Point) => -p.x, (p: Point) => -p.y],
     [(p: Point) => -p.y, (p: Point) => p.x],
   ][turns] as [(p: Point) => number, (p: Point) => number];
-  const text = withSeparators(code.text);
+  const text = code.isGS1 && code.kind !== 'QR' ? withGS1Sign(code.text) : withSeparators(code.text);
   return {
     text,
     role: roleOf(text, code, settings),
@@ -143,7 +152,9 @@ export async function groupCatalogLotcode(
   proximity: number,
   settings: ScanSettings,
 ): Promise<StickerGroups> {
-  const stickers = inOrder(codes.map((code) => toSticker(code, settings)));
+  const stickers = inOrder(
+    codes.map((code) => toSticker(code, settings)).filter(({ role }) => role !== 'other'),
+  );
   const pairs = findPairs(stickers, proximity);
   const paired = new Set(pairs.flatMap(({ item, lot }) => [item, lot]));
   const single = stickers.filter((sticker) => !paired.has(sticker));
@@ -168,7 +179,7 @@ export async function groupCatalogLotcode(
       const item = await identify(entry, settings, unknownItem);
       entries.push({
         texts: entry,
-        catalog: item?.catalog ?? entry.catalog,
+        catalog: item?.catalog ?? withoutSeparators(entry.catalog),
         lotCode: item?.lotCode ?? entry.lot,
       });
     } catch (error) {

@@ -5,6 +5,8 @@ import { type Brightness, type Corners, isInside, type Line, lengthOf, middleOf 
 export interface FoundCode {
   readonly text: string;
   readonly kind: 'line' | 'matrix' | 'QR';
+  /** The barcode says so itself. Only one of the readers reports it, so it is no part of the text. */
+  readonly isGS1: boolean;
   /** In the straightened picture, whose long side had 2200 pixels before. */
   readonly corners: Corners;
 }
@@ -13,6 +15,7 @@ export interface FoundCode {
 export interface LineReading {
   readonly text: string;
   readonly lines: readonly Line[];
+  readonly isGS1?: boolean;
 }
 
 /** Of the GTIN with which a GS1 code begins. */
@@ -33,6 +36,7 @@ export class Findings {
   readonly #matrices: FoundCode[] = [];
   /** By text, then by who has read it at which size: a mistake is repeated on the same pixels. */
   readonly #readings = new Map<string, Map<string, Line[]>>();
+  readonly #gs1Texts = new Set<string>();
 
   addMatrix(code: FoundCode): void {
     const middle = middleOf(code.corners.topLeft, code.corners.bottomRight);
@@ -43,7 +47,8 @@ export class Findings {
   }
 
   /** `source` names the reader and the size of the picture. */
-  addReading(source: string, { text, lines }: LineReading): void {
+  addReading(source: string, { text, lines, isGS1 }: LineReading): void {
+    if (isGS1) this.#gs1Texts.add(text);
     const readings = this.#readings.get(text) ?? new Map<string, Line[]>();
     this.#readings.set(text, readings.set(source, [...(readings.get(source) ?? []), ...lines]));
   }
@@ -74,7 +79,8 @@ export class Findings {
         const middle = middleOf(line.from, line.to);
         if (!places.some((corners) => isInside(middle, corners))) places.push(followBars(picture, line));
       }
-      found.push(...places.map((corners) => ({ text, kind: 'line', corners }) as const));
+      const isGS1 = this.#gs1Texts.has(text);
+      found.push(...places.map((corners) => ({ text, kind: 'line', isGS1, corners }) as const));
     }
     return found;
   }

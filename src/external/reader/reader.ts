@@ -12,7 +12,10 @@ export type ReaderReply = { readonly result: unknown } | { readonly message: str
 
 /** Takes one picture at a time. */
 interface Reader {
-  /** The texts of the barcodes in one frame of a film, from top to bottom: labels name the item first. */
+  /**
+   * The texts of the barcodes in one frame of a film, from top to bottom: labels name the item first. One that says
+   * that it is GS1 has the sign of that.
+   */
   readFrame(frame: ImageBitmap): Promise<readonly string[]>;
   /** All barcodes of a sheet of stickers, after ten seconds at the latest. */
   readSheet(picture: Blob, scales: TileScales): Promise<readonly FoundCode[]>;

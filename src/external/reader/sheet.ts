@@ -65,20 +65,21 @@ function createDrawing(picture: ImageBitmap) {
 
 /** `size` tells apart the pictures in which a reader may make another mistake. */
 async function read({ pixels, place }: View, size: 'whole' | 'finer', findings: Findings): Promise<void> {
-  for (const { text, symbology, position } of await readPixels(pixels)) {
+  for (const { text, symbology, contentType, position } of await readPixels(pixels)) {
+    const isGS1 = contentType === 'GS1';
     const topLeft = place(position.topLeft);
     const topRight = place(position.topRight);
     const bottomRight = place(position.bottomRight);
     const bottomLeft = place(position.bottomLeft);
     if (symbology === 'QRCode' || symbology === 'DataMatrix') {
       const kind = symbology === 'QRCode' ? 'QR' : 'matrix';
-      findings.addMatrix({ text, kind, corners: { topLeft, topRight, bottomRight, bottomLeft } });
+      findings.addMatrix({ text, kind, isGS1, corners: { topLeft, topRight, bottomRight, bottomLeft } });
     } else {
       const lines = [
         { from: topLeft, to: topRight },
         { from: bottomLeft, to: bottomRight },
       ];
-      findings.addReading(`zxing ${size}`, { text, lines });
+      findings.addReading(`zxing ${size}`, { text, lines, isGS1 });
     }
   }
   for (const { text, lines } of await readLines(pixels)) {

@@ -1,4 +1,5 @@
 /** Reads pictures beside the page, one after another. */
+import { withGS1Sign } from '../gs1.ts';
 import type { ReaderReply, ReaderRequest } from './reader.ts';
 import { readSheet } from './sheet.ts';
 import { createSurface } from './surface.ts';
@@ -21,7 +22,7 @@ async function readFrame(frame: ImageBitmap): Promise<string[]> {
   const codes = await readPixels(pixelsOf(frame));
   return codes
     .sort((one, other) => one.position.topLeft.y - other.position.topLeft.y)
-    .map(({ text }) => text);
+    .map(({ text, contentType }) => (contentType === 'GS1' ? withGS1Sign(text) : text));
 }
 
 async function answer(request: ReaderRequest): Promise<ReaderReply> {

@@ -50,8 +50,10 @@ export async function scanWithCamera({ settings, unknownItem, submit, mark }: Ca
   async function take(text: string): Promise<CameraAnswer | undefined> {
     const [first = '', second, ...more] = text.split('\r');
     if (second !== undefined && more.length === 0) return enter(first, second);
+    const { kind } = readScan(text, settings);
+    if (kind === 'other') return undefined;
     if (waiting) return namesItem(text, settings) ? undefined : enter(waiting.scan, text);
-    if (readScan(text, settings).kind === 'lot') return undefined;
+    if (kind === 'lot') return undefined;
     if (isWholeItem(text, settings)) return enter(text, '');
     const item = await identify({ catalog: text, lot: '' }, settings, unknownItem);
     waiting = { scan: text, catalog: item?.catalog ?? text };

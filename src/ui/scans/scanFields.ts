@@ -200,10 +200,17 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     if (text.length <= (field === 'catalog' ? 3 : 1)) return;
     const { texts, written } = state();
     if (field === 'catalog' && text === written.catalog) return focus('lot');
+    const { kind } = readScan(text, settings());
+    if (kind === 'other') {
+      // A date on the label, say. The item goes on waiting for its lot.
+      change({ texts: { ...texts, [field]: written[field] } });
+      playBeside(invalidSound);
+      return;
+    }
     const before = field === 'catalog' && text === texts.catalog ? undefined : begun();
     const { rfid } = texts;
     // The focus may have been in the wrong field, so it counts only where the barcode does not say what it is.
-    const isLot = field === 'lot' || readScan(text, settings()).kind === 'lot';
+    const isLot = field === 'lot' || kind === 'lot';
     if (isLot && !namesItem(text, settings())) {
       await enter({ ...(before?.item ?? noItem), lot: text, rfid });
       return;

@@ -54,6 +54,11 @@ test('the camera passes over what is not awaited: a lot before its item, another
   expect(entered).toEqual([`${item} ${lot}`, `${whole} `, 'AB-1 L3']);
 });
 
+test('a number that comes into sight again is not its own lot', async () => {
+  expect(await show('AB-1', 'AB-1', 'L1')).toEqual(['AB-1', 'L1']);
+  expect(entered).toEqual(['AB-1 L1']);
+});
+
 test('a code that says that it is GS1 is an item or a lot with one field too, and never a lot with a date', async () => {
   const [item, lot, date] = [`]C101${gtin}`, ']C110LX9', ']C117300100'];
   expect(await show(date, lot, item, date, lot, ']d2240AB-1', ']C1240AB-2', lot)).toEqual([

@@ -52,7 +52,11 @@ export async function scanWithCamera({ settings, unknownItem, submit, mark }: Ca
     if (second !== undefined && more.length === 0) return enter(first, second);
     const { kind } = readScan(text, settings);
     if (kind === 'other') return undefined;
-    if (waiting) return namesItem(text, settings) ? undefined : enter(waiting.scan, text);
+    if (waiting) {
+      // A plain number can come into sight again, and looks like a lot.
+      const isItem = text === waiting.scan || namesItem(text, settings);
+      return isItem ? undefined : enter(waiting.scan, text);
+    }
     if (kind === 'lot') return undefined;
     if (isWholeItem(text, settings)) return enter(text, '');
     const item = await identify({ catalog: text, lot: '' }, settings, unknownItem);

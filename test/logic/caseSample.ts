@@ -20,6 +20,7 @@ export const unit: NewUsage = {
   shipTo: 2,
   unitListPrice: 12.5,
   unitActualPrice: '0.00',
+  priceException: '',
   total: null,
   notes: '',
   externalQuantity: 1,

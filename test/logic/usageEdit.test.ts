@@ -61,12 +61,32 @@ test('a change that cannot be stored changes nothing', async () => {
   expect(await onlyLine()).toMatchObject({ quantity: 2, notes: '' });
 });
 
-test('one more of a scanned item joins its line', async () => {
-  const openCase = sampleCase();
-  await insertUsage(openCase, screw);
-  await addUsagesById(openCase, (await onlyLine()).id);
-  expect(await onlyLine()).toMatchObject({ quantity: 2 });
-});
+const agreed = { unitListPrice: '20.00', unitActualPrice: '18.50', priceException: 4 };
+const capped = { ...agreed, priceException: 48_300_033 };
+
+test.each([
+  ['scanned', screw, ['0.00/']],
+  ['of the server, without a kit item', { ...screw, kitItemId: 0, priceException: 0 }, ['0.00/0']],
+  ['with an agreed price', { ...screw, ...agreed }, ['18.50/4']],
+  ['with a tag and an agreed price', { ...screw, ...agreed, rfid: '900' }, ['18.50/4', '18.50/4']],
+  ['with a capped price', { ...screw, ...capped }, ['0.00/', '18.50/48300033']],
+])(
+  'one more of a unit has its price and the reason, and joins its line if it can: %s',
+  async (_, first, lines) => {
+    const openCase = sampleCase();
+    const priced = async () =>
+      (await getEntries(openCase)).map((one) => `${one.unitActualPrice}/${one.priceException}`);
+    await insertUsage(openCase, first);
+    const [line] = await getEntries(openCase);
+    await addUsagesById(openCase, Number(line?.id));
+    expect(await priced()).toEqual(lines);
+
+    await executeNonQuery('customer', 'DELETE FROM usage');
+    await insertUsage(openCase, first);
+    await changeLine(openCase, await onlyLine(), { ...edit, quantity: 2 });
+    expect(await priced()).toEqual(lines);
+  },
+);
 
 const place = (id: number, name: string, salesRepId: number) =>
   executeNonQuery(

@@ -5,7 +5,7 @@ import { usage } from '../../database/usage/usage.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { lockedFields } from '../case/lockedFields.ts';
 import type { OpenCase } from '../case/openCase.ts';
-import { change, notesOf } from '../usage/usage.ts';
+import { change, hasCappedPrice, notesOf } from '../usage/usage.ts';
 
 export interface UnitPrice {
   /** The unit's row. */
@@ -45,11 +45,8 @@ export async function unitsOf({ userId }: OpenCase, line: UsageLine): Promise<Un
   return line.id.split(',').map((id) => ({ id: Number(id), ...unit }));
 }
 
-/** The code of units whose price a cap has set. */
-const cappedPrice = 48_300_033;
-
 export const isPriceLocked = (openCase: OpenCase, line: UsageLine): boolean =>
-  Number(line.priceException) === cappedPrice || lockedFields(openCase).has('price');
+  hasCappedPrice(line) || lockedFields(openCase).has('price');
 
 /** "Not Applicable". */
 export const isNoCode = (id: Id): boolean => Number(id) === 0;

@@ -10,12 +10,18 @@ import { executeTransaction } from '../../database/commands.ts';
 import type { Steps } from '../../database/steps.ts';
 import { removedUsage } from '../../database/usage/removedUsage.ts';
 import { type NewUsage, usage as table } from '../../database/usage/usage.ts';
-import type { UsageLine } from '../../database/usage/usageReads.ts';
+import type { UsageLine, UsageRow } from '../../database/usage/usageReads.ts';
 import { markCaseAsNotSaved, type OpenCase, type ViewGroup } from '../case/openCase.ts';
 import { findKitLinks } from './kitLinks.ts';
 
 /** The server knows the prices. As texts they are compared, so all new units have the same. */
-export const newPrices = { unitListPrice: '0.00', unitActualPrice: '0.00' };
+export const newPrices = { unitListPrice: '0.00', unitActualPrice: '0.00', priceException: '' };
+
+/** The code of units whose price a cap has set. */
+const cappedPrice = 48_300_033;
+
+export const hasCappedPrice = ({ priceException }: Pick<UsageRow, 'priceException'>): boolean =>
+  Number(priceException) === cappedPrice;
 
 /** A unit as the pages enter it. */
 export type UsageEntry = Omit<NewUsage, 'userId' | 'caseId' | 'committedToServer'>;
@@ -51,14 +57,23 @@ export async function insertUsage(openCase: OpenCase, ...entries: readonly Usage
   await relink(openCase);
 }
 
-/** What belongs to one unit alone. */
-const ofOneUnit = { rfid: '', kitItemId: '', usageTypeId: 0 };
+/**
+ * One more unit like this, at the price that was agreed for it, with its reason. Tag and kit item belong to one unit
+ * alone. So does a price that a cap has set: in the copy it would be locked.
+ */
+const copyOf = (unit: UsageRow): UsageEntry => ({
+  ...unit,
+  ...(hasCappedPrice(unit) && newPrices),
+  rfid: '',
+  kitItemId: Number(unit.kitItemId) ? '' : unit.kitItemId,
+  usageTypeId: 0,
+});
 
-/** One more unit like that of the row, with the prices of a new one. */
+/** One more unit like that of the row. */
 export async function addUsagesById(openCase: OpenCase, id: Id): Promise<void> {
   const [unit] = await table.selectUsagesById(id);
   if (!unit) throw new Error(`No used unit has the id ${id}.`);
-  await insertUsage(openCase, { ...unit, ...ofOneUnit, ...newPrices });
+  await insertUsage(openCase, copyOf(unit));
 }
 
 const removal = (ids: Id | readonly Id[]): Steps => [
@@ -83,7 +98,7 @@ export async function changeLine(openCase: OpenCase, line: UsageLine, edit: Line
   if (!first) throw new Error(`The units ${line.id} are not there any more.`);
   const { catalog, lotCode, description, kitItemId } = line;
   const edited = { catalog, lotCode, description, ...values, quantity: 1, usageTypeId: 0 };
-  const copy = { ...first, ...edited, ...ofOneUnit, externalInventoryLoc: values.inventoryLoc };
+  const copy = { ...copyOf(first), ...edited, externalInventoryLoc: values.inventoryLoc };
   const surplus = Math.max(0, ids.length - quantity);
   const copies = Array<UsageEntry>(Math.max(0, quantity - ids.length)).fill(copy);
   await change(openCase, 'usages', () => [

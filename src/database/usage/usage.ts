@@ -16,6 +16,7 @@ const writtenColumns = [
   'shipTo',
   'unitListPrice',
   'unitActualPrice',
+  'priceException',
   'total',
   'notes',
   'externalQuantity',
@@ -43,7 +44,6 @@ export interface NewUsage extends WrittenColumns {
 export interface DownloadedUsage extends WrittenColumns {
   /** The server's. */
   readonly id: Id;
-  readonly priceException: SqlValue;
 }
 
 const editedColumns = [
@@ -84,8 +84,8 @@ interface PricedUnit {
 
 const insertedColumns = ['userId', 'caseId', ...writtenColumns, 'committedToServer'] as const;
 const insert = `
-  INSERT INTO usage (${insertedColumns.join(', ')}, priceException, date)
-  VALUES (${insertedColumns.map(() => '?').join(', ')}, '', ?)`;
+  INSERT INTO usage (${insertedColumns.join(', ')}, date)
+  VALUES (${insertedColumns.map(() => '?').join(', ')}, ?)`;
 
 const edit = `
   UPDATE usage
@@ -113,7 +113,7 @@ const saveMultiple = (
   replaceRows(
     'usage',
     { userId, caseId, committedToServer, date: writeTime() },
-    [...writtenColumns, 'priceException', 'usageItemId'],
+    [...writtenColumns, 'usageItemId'],
     lines?.map((line) => ({ ...line, usageItemId: line.id })),
   ),
 ];

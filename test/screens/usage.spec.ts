@@ -134,6 +134,32 @@ test('an item without its lot holds up no other, and is named', async ({ page })
   await expect(page.locator('.answer', { hasText: 'L6 \u00D72' })).toBeVisible();
 });
 
+test('one more of a unit is counted where the finger is, or stands right below', async ({ page }) => {
+  await openUsage(page, 2105);
+  await page.locator('#lnkUsageCart').click();
+  const lines = page.locator('#ulUsageList > li');
+  const selected = page.locator('#ulUsageList > .selected');
+  const [less, more] = [page.locator('#btnUsageQtyMinus'), page.locator('#btnUsageQtyPlus')];
+  const total = Number(await cartCount(page).textContent());
+
+  await lines.filter({ hasText: 'L77' }).filter({ hasText: '\u00D73' }).first().locator('.itemText').click();
+  await more.click();
+  await expect(selected.locator('output')).toHaveText('4');
+  await less.click();
+  await expect(selected.locator('output')).toHaveText('3');
+
+  const ofKit = lines.filter({ hasNotText: 'L77' }).first();
+  await ofKit.locator('.itemText').click();
+  await expect(less).toBeDisabled();
+  await more.click();
+  await expect(selected.locator('output')).toHaveText('1');
+  await expect(selected.locator('+ li')).toContainText('Added');
+  await expect(cartCount(page)).toHaveText(String(total + 1));
+  await less.click();
+  await expect(lines.filter({ hasText: 'Added' })).toHaveCount(0);
+  await expect(cartCount(page)).toHaveText(String(total));
+});
+
 test('the cart is changed, signed, and sent with its case', async ({ page, company }) => {
   await openScanPage(page, 2103);
   await scan(page, barcode(4, 'ZZ'));

@@ -18,6 +18,8 @@ interface ItemLine {
   readonly description?: string;
   /** In decimal digits. */
   readonly rfid?: string;
+  /** A word about it that stands beside the number. */
+  readonly mark?: string | undefined;
 }
 
 const refused = (fault: string | undefined) =>
@@ -25,10 +27,12 @@ const refused = (fault: string | undefined) =>
 
 /** What the server refuses in an item stands beside the value. */
 export const itemText = (
-  { catalog, lotCode, description, rfid }: ItemLine,
+  { catalog, lotCode, description, rfid, mark }: ItemLine,
   faults: UnitFaults = {},
 ): TemplateResult => html`
-  <span><span class="item">${catalog || '\u2013'}</span>${refused(faults.catalog)}</span>
+  <span><span class="item">${catalog || '\u2013'}</span>${refused(faults.catalog)}${
+    mark ? html` <span class="mark on">${mark}</span>` : nothing
+  }</span>
   ${
     lotCode === undefined
       ? nothing

@@ -23,16 +23,33 @@ interface Cart {
   readonly lines: readonly UsageLine[];
   /** A unit of the line that the buttons change. */
   readonly selectedId: number | undefined;
+  /** Units that were added to a line and could not join it, each with a unit of that line. */
+  readonly beside: ReadonlyMap<number, number>;
   readonly signedBy: Readonly<Partial<Record<Signer, string>>>;
 }
 
 const idsOf = ({ id }: UsageLine) => id.split(',').map(Number);
-const selectedLine = ({ lines, selectedId }: Cart) =>
-  lines.find((line) => selectedId !== undefined && idsOf(line).includes(selectedId));
+const lineOf = ({ lines }: Cart, unit: number | undefined) =>
+  lines.find((line) => unit !== undefined && idsOf(line).includes(unit));
+const selectedLine = (record: Cart) => lineOf(record, record.selectedId);
 
-/** A line that has just changed is the first of the list; under the user's finger it keeps its place. */
-function inPlace(before: readonly UsageLine[], lines: readonly UsageLine[]): UsageLine[] {
+/** What "−" takes away: first what was added beside the line, then its newest unit. The last one stays. */
+function lastAdded(record: Cart, line: UsageLine): number | undefined {
+  const ids = idsOf(line);
+  const isThere = ([id, ofLine]: readonly [number, number]) => ids.includes(ofLine) && lineOf(record, id);
+  const [added] = [...record.beside].findLast(isThere) ?? [];
+  return added ?? (ids.length > 1 ? ids.at(-1) : undefined);
+}
+
+/**
+ * A line that has just changed is the first of the list; under the user's finger it keeps its place. What was added to it
+ * and is a line of its own stands right below.
+ */
+function inPlace(before: readonly UsageLine[], lines: readonly UsageLine[], beside: Cart['beside']) {
   const places = new Map(before.flatMap((line, place) => idsOf(line).map((id) => [id, place])));
+  for (const [id, ofLine] of beside) {
+    if (!places.has(id)) places.set(id, (places.get(ofLine) ?? -1) + 0.5);
+  }
   const placeOf = (line: UsageLine) => Math.max(...idsOf(line).map((id) => places.get(id) ?? -1));
   return lines.toSorted((a, b) => placeOf(a) - placeOf(b));
 }
@@ -42,19 +59,20 @@ let stepping: Promise<void> = Promise.resolve();
 /** Taps are worked off one after the other, each on the line as the one before has left it. */
 function step(openCase: OpenCase, steps: 1 | -1): Promise<void> {
   const turn = stepping.then(async () => {
-    const { lines } = cartPage.record;
+    const { lines, selectedId } = cartPage.record;
     const line = selectedLine(cartPage.record);
-    const [first, second] = line ? idsOf(line) : [];
-    if (first === undefined || (steps < 0 && second === undefined)) return;
+    if (!line || selectedId === undefined) return;
+    const last = steps < 0 ? lastAdded(cartPage.record, line) : undefined;
+    if (steps < 0 && last === undefined) return;
     await failingWith([1058, 'msgErrorUsageNotSaved'], () =>
-      steps > 0 ? addUsagesById(openCase, first) : removeByIds(openCase, first),
+      last === undefined ? addUsagesById(openCase, selectedId) : removeByIds(openCase, last),
     );
     await cartPage.refresh();
-    const newest = Math.max(...cartPage.record.lines.flatMap(idsOf));
-    cartPage.change({
-      lines: inPlace(lines, cartPage.record.lines),
-      selectedId: steps > 0 ? newest : second,
-    });
+    const { record } = cartPage;
+    const newest = Math.max(...record.lines.flatMap(idsOf));
+    const hasJoined = last !== undefined || lineOf(record, selectedId) === lineOf(record, newest);
+    const beside = hasJoined ? record.beside : new Map([...record.beside, [newest, selectedId]]);
+    cartPage.change({ lines: inPlace(lines, record.lines, beside), beside });
     document.querySelector('#ulUsageList > .selected')?.scrollIntoView({ block: 'nearest' });
   });
   stepping = turn.catch(() => undefined);
@@ -81,12 +99,14 @@ function cartLine(openCase: OpenCase, line: UsageLine, isSelected: boolean) {
   const isClosed = openCase.original.caseStatusID === CASE_STATUS_CODE.CLOSED;
   return heldItem({
     ...item,
+    mark: idsOf(line).some((id) => cartPage.record.beside.has(id)) ? label('lbl_added') : undefined,
     faults,
     quantity: line.quantity,
     isSelected,
     onSelect: () => cartPage.change({ selectedId: isSelected ? undefined : idsOf(line)[0] }),
     stepper: {
       quantity: line.quantity,
+      isLeast: lastAdded(cartPage.record, line) === undefined,
       lessId: 'btnUsageQtyMinus',
       moreId: 'btnUsageQtyPlus',
       onStep: (steps) => step(openCase, steps),
@@ -112,7 +132,7 @@ function signatureRow(openCase: OpenCase, signer: Signer, name: string | undefin
 
 export const cartPage: CasePage<Cart> = casePage<Cart>({
   id: 'caseDetailList_usage_list',
-  record: { lines: [], selectedId: undefined, signedBy: {} },
+  record: { lines: [], selectedId: undefined, beside: new Map(), signedBy: {} },
   backId: 'backBtnCaseDetailList_usage_list',
   back(openCase) {
     openCase.refusedTags = undefined;
@@ -151,5 +171,5 @@ export const cartPage: CasePage<Cart> = casePage<Cart>({
     ]);
     return { lines, signedBy: { account: account.name, salesRep: salesRep.name } };
   },
-  leave: () => cartPage.change({ selectedId: undefined }),
+  leave: () => cartPage.change({ selectedId: undefined, beside: new Map() }),
 });

@@ -134,6 +134,12 @@ export function namesItem(text: string, settings: ScanSettings): boolean {
   return kind === 'GTIN' || kind === 'combined' || (kind === 'catalog' && isBarcode(text, settings));
 }
 
+/** Whether two scans name one item by the same GTIN, or the same catalog number. */
+export function isSameItem(one: string, other: string, settings: ScanSettings): boolean {
+  const [first, second] = [one, other].map((catalog) => readItem({ catalog, lot: '' }, settings));
+  return first?.gtin === second?.gtin && first?.catalog === second?.catalog;
+}
+
 export function readItem({ catalog, lot, typed = [] }: ItemTexts, settings: ScanSettings): ReadItem {
   const first = readScan(catalog, settings);
   const expirationDate = expirationOf(readScan(lot, settings)) || expirationOf(first);

@@ -107,10 +107,17 @@ test('an item without its lot holds up no other, and is named', async ({ page })
   const refusals = page.locator('.answer.refusal');
   const before = Number(await cartCount(page).textContent());
 
-  // Two boxes of one item, and a third item with all in one barcode.
-  for (const text of [gtinOf(1), gtinOf(1), barcode(2)]) await scan(page, text);
+  // One box or two of an item, and another item with all in one barcode.
+  for (const text of [gtinOf(1), gtinOf(1)]) await scan(page, text);
+  await expect(refusals).toHaveText([new RegExp(`^${first} was scanned more than once`)]);
+  await scan(page, barcode(2));
   await expect(page.locator('.answer', { hasText: 'L2' })).toContainText(second);
-  await expect(refusals).toHaveText([first, first].map((number) => new RegExp(`^${number} was not entered`)));
+  await expect(refusals).toHaveText([new RegExp(`^${first} was not entered`)]);
+
+  // This time its lot comes.
+  for (const text of [gtinOf(7), gtinOf(7), gtinOf(7), '10L7']) await scan(page, text);
+  await expect(page.locator('.answer', { hasText: 'L7' })).toBeVisible();
+  await expect(refusals).toHaveText([/scanned more than once/, /was not entered/]);
   await refusals.first().click();
   await expect(refusals).toHaveCount(1);
 
@@ -118,7 +125,7 @@ test('an item without its lot holds up no other, and is named', async ({ page })
   for (const text of [gtinOf(3), barcode(3), gtinOf(4), '10L4']) await scan(page, text);
   await expect(page.locator('.answer', { hasText: 'L4' })).toBeVisible();
   await expect(refusals).toHaveCount(1);
-  await expect(cartCount(page)).toHaveText(String(before + 3));
+  await expect(cartCount(page)).toHaveText(String(before + 4));
 
   // Nobody scans this lot: it keeps its first digits.
   await scan(page, gtinOf(5));

@@ -13,6 +13,7 @@ import { message } from '../../core/messages.ts';
 import {
   type ItemTexts,
   isBarcode,
+  isSameItem,
   namesItem,
   readScan,
   type ScanSettings,
@@ -94,6 +95,8 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     change({ answers: [{ text, isRefusal }, ...refusals] });
   }
 
+  const withdraw = (text: string) => change({ answers: state().answers.filter((one) => one.text !== text) });
+
   /** The user can mend what was refused, unless the next scan has begun. */
   function giveBack(left: EnteredTexts | undefined): void {
     const { texts, waiting } = state();
@@ -121,6 +124,16 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     return (known?.catalog ?? item.catalog).toUpperCase();
   }
 
+  /** One box or two: nothing but the user's eyes can tell. */
+  async function tellRepeated(item: ItemTexts): Promise<void> {
+    const entered = subject();
+    const text = message('msgItemScannedTwice', await numberOf(item));
+    if (entered !== subject()) return;
+    playBeside(invalidSound);
+    withdraw(text);
+    answer(text, true);
+  }
+
   /** The next item was scanned before the lot of this one. It may have been the same item, now with its lot. */
   async function tellLeftOut(leftOut: ItemTexts, next?: ScanOutcome): Promise<void> {
     const entered = subject();
@@ -128,6 +141,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     const isSame = next?.result === 'written' && next.item.catalog.toUpperCase() === number;
     if (isSame || entered !== subject()) return;
     playBeside(invalidSound);
+    withdraw(message('msgItemScannedTwice', number));
     answer(message('msgItemWithoutLot', number), true);
   }
 
@@ -220,7 +234,10 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
       await enter({ catalog: text, lot: '', rfid }, leftOut);
       return;
     }
-    if (leftOut) void tryCatch(() => tellLeftOut(leftOut));
+    if (leftOut) {
+      const tell = isSameItem(leftOut.catalog, text, settings()) ? tellRepeated : tellLeftOut;
+      void tryCatch(() => tell(leftOut));
+    }
     await waitForLot(text);
   }
 
@@ -269,9 +286,11 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
       change(empty);
       if (waiting === undefined) return;
       playBeside(invalidSound);
-      void tryCatch(async () =>
-        alert(message('msgItemWithoutLot', await numberOf({ catalog: waiting, lot: '' }))),
-      );
+      void tryCatch(async () => {
+        const number = await numberOf({ catalog: waiting, lot: '' });
+        withdraw(message('msgItemScannedTwice', number));
+        await alert(message('msgItemWithoutLot', number));
+      });
     },
   };
 }

@@ -134,6 +134,10 @@ export function namesItem(text: string, settings: ScanSettings): boolean {
   return kind === 'GTIN' || kind === 'combined' || (kind === 'catalog' && isBarcode(text, settings));
 }
 
+/** A GS1 barcode with a catalog number and no GTIN. It may be all that the label says of the item. */
+export const isMakersNumber = (text: string, settings: ScanSettings): boolean =>
+  isSurelyGS1(text, settings) && readScan(text, settings).kind === 'catalog';
+
 /** Whether two scans name one item by the same GTIN, or the same catalog number. */
 export function isSameItem(one: string, other: string, settings: ScanSettings): boolean {
   const [first, second] = [one, other].map((catalog) => readItem({ catalog, lot: '' }, settings));

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { EnteredTexts, ScanOutcome } from '../../src/bl/scans/scannedItem.ts';
+import { type EnteredTexts, identify, type ScanOutcome } from '../../src/bl/scans/scannedItem.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
@@ -7,7 +7,10 @@ import { openCameraView } from '../../src/ui/camera/cameraView.ts';
 import { scanWithCamera } from '../../src/ui/scans/cameraScan.ts';
 import { emptyTables } from './caseSample.ts';
 
-vi.mock(import('../../src/ui/camera/cameraView.ts'), () => ({ openCameraView: vi.fn() }));
+vi.mock(import('../../src/ui/camera/cameraView.ts'), async (original) => ({
+  ...(await original()),
+  openCameraView: vi.fn(),
+}));
 
 const gtin = '00012345600012';
 const unknown = '00012345600029';
@@ -20,7 +23,13 @@ const settings = {
 
 let entered: string[] = [];
 
+/** As an entry of a case. */
 async function submit({ catalog, lot }: EnteredTexts): Promise<ScanOutcome> {
+  const refusal = await identify({ catalog, lot }, settings).then(
+    () => undefined,
+    (error) => error,
+  );
+  if (refusal) return { result: 'refused', errors: [refusal] };
   entered.push(`${catalog} ${lot}`);
   const item = { catalog, lotCode: lot, description: '', gtin: '', expirationDate: '' };
   return { result: 'written', item, quantity: 1 };
@@ -71,12 +80,18 @@ test('a code that says that it is GS1 is an item or a lot with one field too, an
 });
 
 test('scanning ends with an item that the catalog lacks, and an item without its lot is named', async () => {
-  await expect(show(`01${unknown}`)).rejects.toMatchObject({
-    number: 2053,
-    text: expect.stringContaining(unknown),
-  });
+  for (const code of [`01${unknown}`, `01${unknown}10L1`]) {
+    await expect(show(code)).rejects.toMatchObject({ number: 2053, text: expect.stringContaining(unknown) });
+  }
   await expect(show(`01${gtin}`)).rejects.toMatchObject({ number: 2027 });
+  // Nothing says that this is GS1, and no number.
+  await expect(show('240-7')).rejects.toMatchObject({ number: 2027 });
   expect(entered).toEqual([]);
+});
+
+test("the maker's number is all that some labels say: it is entered at the end", async () => {
+  await show(']C1240AB-1');
+  expect(entered).toEqual([']C1240AB-1 ']);
 });
 
 test('the first tap on a device says what to expect of the camera', async () => {

@@ -31,6 +31,7 @@ export type ScanOutcome =
 
 /** The number of the message about a GTIN that the catalog lacks, for all but the hand scanner in a case. */
 export const unknownItem = 2053;
+export const unknownScannedItem = 2022;
 
 const longestCode = 20;
 
@@ -70,7 +71,7 @@ async function isOtherItem({ catalog, lot, typed }: ItemTexts, settings: ScanSet
 export async function identify(
   texts: ItemTexts,
   settings: ScanSettings,
-  number = 2022,
+  number = unknownScannedItem,
 ): Promise<ScannedItem | undefined> {
   if (await isOtherItem(texts, settings)) return undefined;
   const { gtin, catalog, lot, expirationDate } = readItem(texts, settings);

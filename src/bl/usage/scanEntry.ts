@@ -14,6 +14,7 @@ import {
   type ScannedItem,
   type ScanOutcome,
   scanSettings,
+  unknownScannedItem,
 } from '../scans/scannedItem.ts';
 import { requireNewTag, toUnits } from './addUnits.ts';
 import { validateRFIDLocal } from './rfidEntry.ts';
@@ -76,7 +77,7 @@ async function checkItem(
 const notSaved = [1058, 'msgErrorUsageNotSaved'] as const;
 
 function refusal(error: NumberedError, left: EnteredTexts): ScanOutcome {
-  if (error.number === 2022) return { result: 'refused', errors: [error] };
+  if (error.number === unknownScannedItem) return { result: 'refused', errors: [error] };
   return { result: 'refused', errors: [error], left: error.number === 2033 ? { ...left, rfid: '' } : left };
 }
 

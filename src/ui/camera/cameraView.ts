@@ -25,6 +25,9 @@ export interface CameraAnswer {
   readonly isLast?: boolean;
 }
 
+export const soundOf = ({ sound, isRefusal }: CameraAnswer): Sound =>
+  sound ?? (isRefusal ? 'audio/beep-invalid.mp3' : 'audio/beep-success.wav');
+
 interface CameraScan {
   /** What is awaited now. Asked again after each code. */
   readonly prompt: () => string;
@@ -71,7 +74,7 @@ export async function openCameraView({ prompt, onCode }: CameraScan): Promise<vo
     sightings.take(text);
     reportUse();
     if (!answer.isHalf) {
-      playBeside(answer.sound ?? (answer.isRefusal ? 'audio/beep-invalid.mp3' : 'audio/beep-success.wav'));
+      playBeside(soundOf(answer));
       answers = [answer, ...answers];
     }
     draw();

@@ -1,15 +1,27 @@
 /** The phone's camera in the place of a hand scanner: one item after another, until the user closes its view. */
-import { type EnteredTexts, identify, isWholeItem, type ScanOutcome } from '../../bl/scans/scannedItem.ts';
+import {
+  type EnteredTexts,
+  identify,
+  isWholeItem,
+  type ScanOutcome,
+  unknownScannedItem,
+} from '../../bl/scans/scannedItem.ts';
 import { showError } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { readRFID } from '../../core/text.ts';
-import { isBarcode, namesItem, readScan, type ScanSettings } from '../../external/barcodes.ts';
+import {
+  isBarcode,
+  isMakersNumber,
+  namesItem,
+  readScan,
+  type ScanSettings,
+} from '../../external/barcodes.ts';
 import { device } from '../../platform/device.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { playBeside } from '../../platform/sounds.ts';
-import { type CameraAnswer, openCameraView } from '../camera/cameraView.ts';
+import { type CameraAnswer, openCameraView, soundOf } from '../camera/cameraView.ts';
 import { writtenText } from './scanFields.ts';
 
 type Written = Extract<ScanOutcome, { readonly result: 'written' }>;
@@ -64,14 +76,25 @@ export async function scanWithCamera({ settings, unknownItem, submit, mark }: Ca
     return { text: waiting.catalog, isHalf: true };
   }
 
-  async function onCode(text: string): Promise<CameraAnswer | undefined> {
+  /** A label can have nothing else than the number that its maker gives the item. */
+  async function enterAlone(number: string): Promise<void> {
+    const answer = await enter(number, '');
+    if (answer.isRefusal) throw new NumberedError(2016, answer.text);
+    playBeside(soundOf(answer));
+  }
+
+  /** A failure is heard, and names the GTIN that the catalog lacks. */
+  async function attempt<Result>(text: string, work: (text: string) => Promise<Result>): Promise<Result> {
     try {
-      return await take(text);
+      return await work(text);
     } catch (error) {
       waiting = undefined;
       playBeside('audio/beep-invalid.mp3');
+      // Entries of a case are refused with the number that a hand scanner's have.
+      const isUnknown =
+        error instanceof NumberedError &&
+        (error.number === unknownItem || error.number === unknownScannedItem);
       const scan = readScan(text, settings);
-      const isUnknown = error instanceof NumberedError && error.number === unknownItem;
       if (!isUnknown || scan.kind !== 'GTIN') throw error;
       throw new NumberedError(unknownItem, `${error.text}\n${scan.gtin}`, { cause: error });
     }
@@ -79,8 +102,9 @@ export async function scanWithCamera({ settings, unknownItem, submit, mark }: Ca
 
   await openCameraView({
     prompt: () => (waiting ? `${label('lbl_lot_code')}: ${waiting.catalog}` : label('lbl_catalog_number')),
-    onCode,
+    onCode: (text) => attempt(text, take),
   });
+  if (waiting && isMakersNumber(waiting.scan, settings)) await attempt(waiting.scan, enterAlone);
   if (waiting) throw new NumberedError(2027, message('msgCanceledCameraScannedItem'));
 }
 

@@ -6,7 +6,7 @@ import { isOnline } from '../../bl/connectivity.ts';
 import { scanSettings } from '../../bl/scans/scannedItem.ts';
 import { postUsageList } from '../../bl/usage/postUsageList.ts';
 import { underOverlay } from '../../core/background.ts';
-import { errorAlert } from '../../core/dialogs.ts';
+import { errorAlert, tryCatch } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
 import { confirmSheetItems } from '../scans/sheetItems.ts';
 import { scanSheet } from '../scans/sheetScanner.ts';
@@ -31,7 +31,8 @@ export async function scanStickers(openCase: OpenCase, quantity: number): Promis
   const chosen = await confirmSheetItems(sheet.codes, scanSettings(openCase.settings), canAddPicture);
   if (!chosen) return undefined;
   const { entries, addsPicture } = chosen;
-  if (addsPicture) void underOverlay(() => addImageToImaging(openCase, sheet.picture));
+  // On a weak line it takes minutes, in which the page must not look as if the items were not stored.
+  if (addsPicture) void tryCatch(() => addImageToImaging(openCase, sheet.picture));
   const refusals = await underOverlay(() => postUsageList(openCase, entries, quantity));
   return refusals && { count: entries.length - refusals.length, refusals };
 }

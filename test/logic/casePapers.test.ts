@@ -7,6 +7,7 @@ import {
 import { requestForm } from '../../src/bl/case/caseForms.ts';
 import {
   deletePhoto,
+  dropPhoto,
   getPhotoListAll,
   imagingFromTheServer,
   preparePhoto,
@@ -66,6 +67,32 @@ test('a photo whose answer was lost is not stored twice', async () => {
   expect(waitingPhotos(openCase)).toEqual([photo]);
   await updatePhoto(photo);
   expect([photos().length, waitingPhotos(openCase)]).toEqual([before + 1, []]);
+});
+
+test.each([
+  ['on its way', { delay: 0.2 }],
+  ['whose answer was lost', { drop: 'after', delay: 0.2 }],
+])('a photo %s that is deleted is not on the server afterwards', async (_, reply) => {
+  const before = photos().length;
+  const photo = await take();
+  await company.dev('reply', { service: 'updatePhoto', ...reply });
+  const sending = updatePhoto(photo);
+  const dropping = dropPhoto(photo);
+  expect(waitingPhotos(openCase)).toEqual([]);
+  await Promise.all([sending, dropping]);
+  expect([photos().length, waitingPhotos(openCase)]).toEqual([before, []]);
+});
+
+test('a photo that the server may have waits until it can be deleted there', async () => {
+  const photo = await take();
+  await company.dev('reply', { service: 'updatePhoto', drop: 'after' });
+  await expect(updatePhoto(photo)).rejects.toMatchObject({ number: 1006 });
+  await company.dev('reply', { service: 'getCasePhotoList', status: 500 });
+  await expect(dropPhoto(photo)).rejects.toMatchObject({ number: 2071 });
+  expect(waitingPhotos(openCase)).toEqual([photo]);
+  const before = photos().length;
+  await dropPhoto(photo);
+  expect([photos().length, waitingPhotos(openCase)]).toEqual([before - 1, []]);
 });
 
 test('a photo that waits is shown in its case alone, to its own user', async () => {

@@ -62,15 +62,13 @@ test('a photo that could not be sent is sent later, looked at and deleted', asyn
 
 test('a photo that arrives late leaves those of the case that is open by then', async ({ page, company }) => {
   await openCase(page);
-  await page.clock.install();
   await page.locator('#lnkCaseDetailListImaging').click();
   await expectPage(page, 'caseDetailList_imaging');
   await company.reply({ service: 'updatePhoto', delay: 5 });
   await choosePhoto(page);
   await expect.poll(() => company.requests('updatePhoto')).toHaveLength(1);
-  await page.clock.runFor(60_000);
-  await expect(dialog(page)).toContainText('2096');
-  await answer(page, 'OK');
+  // It is there as soon as it is taken, and nobody has to wait for its upload.
+  await expect(page.locator('.photos').getByText('Not sent')).toBeVisible();
   await page.locator('#btnCaseDetailListImagingBack').click();
   await page.locator('#btnCaseDetailListBack').click();
   await page.locator('[data-case="2105"]').click();

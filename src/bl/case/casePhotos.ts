@@ -9,7 +9,7 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { casePhotoData } from '../../database/case/casePhotoData.ts';
 import { casePhotoList } from '../../database/case/casePhotoList.ts';
 import { executeTransaction } from '../../database/commands.ts';
-import { currentSession } from '../../database/session/currentSession.ts';
+import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { whileAwake } from '../../platform/keepAwake.ts';
 import { compressUntilSizeAndResolutionLimit, jpegUrl, thumbnail } from '../../platform/pictures.ts';
 import {
@@ -67,6 +67,8 @@ export interface WaitingPhoto {
   readonly earlier: ReadonlySet<number>;
   /** The server may have it, although it has not said so. */
   wasSent: boolean;
+  /** The user has deleted it, perhaps while it was on its way. */
+  isDropped: boolean;
 }
 
 let waiting: readonly WaitingPhoto[] = [];
@@ -78,38 +80,72 @@ export function waitingPhotos({ userId, id }: OpenCase): readonly WaitingPhoto[]
   );
 }
 
-export function dropPhoto(photo: WaitingPhoto): void {
+function endWaiting(photo: WaitingPhoto): void {
   waiting = waiting.filter((other) => other !== photo);
 }
 
 /** A lost answer says nothing about the photo itself. */
-async function hasArrived({ caseId, picture, earlier }: WaitingPhoto): Promise<boolean> {
-  const photos = await requestPhotoList(currentSession.select(), caseId);
+async function findArrived(
+  session: Session,
+  { caseId, picture, earlier }: WaitingPhoto,
+): Promise<number | undefined> {
+  const photos = await requestPhotoList(session, caseId);
   const size = atob(picture).length;
-  return (photos ?? []).some(({ photoID, imageSize }) => !earlier.has(photoID) && imageSize === size);
+  return photos?.find(({ photoID, imageSize }) => !earlier.has(photoID) && imageSize === size)?.photoID;
 }
 
-async function send(photo: WaitingPhoto): Promise<void> {
-  const session = currentSession.select();
+async function send(session: Session, photo: WaitingPhoto): Promise<void> {
   const { caseId, picture, wasSent } = photo;
   photo.wasSent = true;
   try {
-    if (!wasSent || !(await hasArrived(photo)))
+    if (!wasSent || (await findArrived(session, photo)) === undefined)
       await sendToServer(session, caseId, casePhotoList.categories.PRE_OP, picture);
   } catch (cause) {
     const reason = cause instanceof NumberedError ? `${cause.text}\n\n${cause.number}` : '';
     throw new NumberedError(1006, `${message('msgErrorPhotoFailure')} ${reason}`, { cause });
   }
-  dropPhoto(photo);
+}
+
+/** The server may have a photo that was on its way when it was deleted. As long as it cannot be asked, the photo waits. */
+async function takeBack(session: Session, photo: WaitingPhoto): Promise<void> {
+  if (!photo.wasSent) return;
+  try {
+    await failingWith([2071, 'msgUpdatePhoto'], async () => {
+      const photoId = await findArrived(session, photo);
+      if (photoId !== undefined) await deleteOnServer(session, photo.caseId, photoId);
+    });
+  } catch (error) {
+    photo.isDropped = false;
+    waiting = [...waiting, photo];
+    throw error;
+  }
+}
+
+async function settle(photo: WaitingPhoto): Promise<void> {
+  const session = currentSession.select();
+  try {
+    if (!photo.isDropped) await send(session, photo);
+  } catch (error) {
+    if (!photo.isDropped) throw error;
+  }
+  if (photo.isDropped) await takeBack(session, photo);
+  else endWaiting(photo);
 }
 
 const running = new Map<WaitingPhoto, Promise<void>>();
 
-/** Whoever asks again while the photo is on its way waits for the same try. */
+/** Whoever asks again while the photo is on its way waits for the same try. It may have been deleted when that ends. */
 export function updatePhoto(photo: WaitingPhoto): Promise<void> {
-  const run = running.get(photo) ?? whileAwake(() => send(photo)).finally(() => running.delete(photo));
+  const run = running.get(photo) ?? whileAwake(() => settle(photo)).finally(() => running.delete(photo));
   running.set(photo, run);
   return run;
+}
+
+/** The user sees it no more. Resolves once it is not on the server either. */
+export function dropPhoto(photo: WaitingPhoto): Promise<void> {
+  photo.isDropped = true;
+  endWaiting(photo);
+  return updatePhoto(photo);
 }
 
 /**
@@ -133,6 +169,7 @@ export async function preparePhoto(openCase: OpenCase, file: Blob): Promise<Wait
     thumbnail: await thumbnail(jpegUrl(picture), thumbnailLength),
     earlier: new Set(listed.map(({ photoID }) => photoID)),
     wasSent: false,
+    isDropped: false,
   };
   waiting = [...waiting, photo];
   const present = currentSession.select();

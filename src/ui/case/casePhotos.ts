@@ -84,6 +84,7 @@ export async function openCasePhotos(openCase: OpenCase): Promise<void> {
 /** The words of success differ between a photo that was just taken and all others. */
 async function sendPhoto(openCase: OpenCase, photo: WaitingPhoto, isJustTaken: boolean): Promise<void> {
   await updatePhoto(photo).finally(() => reloadGallery(openCase));
+  if (photo.isDropped) return;
   const text = message('msgPhotoUploadSuccessful');
   void (isJustTaken ? alert(text) : errorAlert(1040, text));
 }
@@ -97,10 +98,11 @@ async function addPhoto(openCase: OpenCase, source: 'camera' | 'library'): Promi
     if (hasCamera) throw new NumberedError(1041, message('msgPhotoUploadFailed'));
     return;
   }
-  await underOverlay(async () => {
-    const photo = await preparePhoto(openCase, file);
-    if (photo) await sendPhoto(openCase, photo, isFromCamera);
-  });
+  const photo = await underOverlay(() => preparePhoto(openCase, file));
+  if (!photo) return;
+  // It is in sight while it is on its way, which takes minutes on a weak line.
+  casePhotosPage.draw();
+  await sendPhoto(openCase, photo, isFromCamera);
 }
 
 const closeButton = () => ({ id: 'btnCloseImg', value: '', text: label('txt_close') });
@@ -130,10 +132,11 @@ async function openPhoto(openCase: OpenCase, photoId: number): Promise<void> {
 async function openWaitingPhoto(openCase: OpenCase, photo: WaitingPhoto): Promise<void> {
   const sendButton = { id: 'btnSendImg', value: 'send', text: label('btnMultiBarcodeUpload') };
   const answer = await showViewerFull(jpegUrl(photo.picture), [closeButton(), sendButton, deleteButton()]);
-  if (answer === 'send') await underOverlay(() => sendPhoto(openCase, photo, false));
+  if (answer === 'send') await sendPhoto(openCase, photo, false);
   if (answer !== 'delete' || !(await isToBeDeleted())) return;
-  dropPhoto(photo);
+  const isGone = dropPhoto(photo);
   casePhotosPage.draw();
+  await isGone.finally(() => reloadGallery(openCase));
 }
 
 const picture = (url: string, name: string) => (url ? html`<img src=${url} alt=${name} />` : nothing);

@@ -52,6 +52,7 @@ async function lots(page: Page): Promise<string[]> {
 test('takes one item after another, with two codes in sight, and goes on after a pause', async ({
   page,
   browser,
+  context,
 }) => {
   test.slow();
   await makeFilm(browser, film, [
@@ -76,6 +77,9 @@ test('takes one item after another, with two codes in sight, and goes on after a
     .toBeNull();
   await setHidden(page, false);
   await expect(view.locator('.answer')).not.toHaveCount(4, { timeout: 60_000 });
+  await context.setOffline(true);
+  await expect(dialog(page)).toContainText('2097');
+  await answer(page, 'OK');
   await page.locator('#btnCameraClose').click();
   await expect(view).toHaveCount(0);
   expect(await lots(page)).toEqual(['CAM1', 'CAM2', 'CAM3', 'CAM4']);

@@ -1,4 +1,5 @@
 /** What was used in a surgery: scanned at the speed of a hand scanner, looked through, signed for, and sent. */
+import type { Page } from '@playwright/test';
 import {
   answer,
   type CompanyControl,
@@ -47,17 +48,39 @@ test('twenty fast scans are twenty units, in order, and outlive the app', async 
   expect([before + 20, before + 21]).toContain(lots.length);
 });
 
-test('a lost network takes no signature from under the hand', async ({ page, context }) => {
-  await openUsage(page, 2103);
-  await page.locator('#lnkUsageCart').click();
-  await page.locator('#lnkCaseDetailListUsageAccountSignature').click();
-  await expectPage(page, 'signature');
-  await page.clock.install();
-  await context.setOffline(true);
-  await page.clock.runFor(5000);
-  await expect(dialog(page)).toContainText('2097');
-  await answer(page, 'OK');
-  await expectPage(page, 'signature');
+test.describe('a lost network leaves the user at', () => {
+  const entries: Record<string, (page: Page) => Promise<unknown>> = {
+    async signature(page) {
+      await openUsage(page, 2103);
+      await page.locator('#lnkUsageCart').click();
+      await page.locator('#lnkCaseDetailListUsageAccountSignature').click();
+    },
+    async inventoryCountWarehouse_newEntry(page) {
+      await page.locator('#btnInventoryCount').click();
+      await page.locator('#inventoryCountWarehouse .row').first().click();
+      await expectPage(page, 'inventoryCountWarehouse_newEntry');
+      await scan(page, barcode(1).slice(0, 16));
+    },
+    async caseDetailList_PriceUpdate(page) {
+      await page.locator('#btnCaseView').click();
+      await page.locator('[data-case="2105"]').click();
+      await page.locator('#caseDetailListPricing').click();
+      await page.locator('#btnPriceUpdate').click();
+      await page.locator('.priceChoices strong').first().click();
+    },
+  };
+  for (const [id, begin] of Object.entries(entries)) {
+    test(id, async ({ page, context }) => {
+      await begin(page);
+      await expectPage(page, id);
+      await page.clock.install();
+      await context.setOffline(true);
+      await page.clock.runFor(5000);
+      await expect(dialog(page)).toContainText('2097');
+      await answer(page, 'OK');
+      await expectPage(page, id);
+    });
+  }
 });
 
 test('a scan neither answers a question nor presses a button', async ({ page }) => {

@@ -48,6 +48,8 @@ interface PriceLookup {
   readonly wasUnsaved: boolean;
   /** The user has asked what contracts give. */
   readonly isLookedUp: boolean;
+  /** A choice would be lost with the page. */
+  readonly hasChosen: boolean;
   /** The unit without whose code the choices cannot be sent. */
   readonly lacking: number | undefined;
   /** Work on the prices must not begin twice when it takes so long that the page is uncovered. */
@@ -62,6 +64,7 @@ function replaceRow(changed: PriceRow): void {
   priceLookupPage.change({
     rows: rows.map((row) => (idOf(row) === id ? changed : row)),
     lacking: lacking === id ? undefined : lacking,
+    hasChosen: true,
   });
 }
 
@@ -98,7 +101,7 @@ async function editCode(openCase: OpenCase, row: PriceRow): Promise<void> {
 
 async function setAllToZero(openCase: OpenCase): Promise<void> {
   const { rows } = priceLookupPage.record;
-  priceLookupPage.change({ rows: withZeros(rows) });
+  priceLookupPage.change({ rows: withZeros(rows), hasChosen: true });
   try {
     await storeZeros(openCase, rows);
   } catch (error) {
@@ -254,7 +257,14 @@ const hasPassed = ({ record }: OpenCase) =>
 
 export const priceLookupPage: CasePage<PriceLookup> = casePage<PriceLookup>({
   id: 'caseDetailList_PriceUpdate',
-  record: { rows: [], wasUnsaved: false, isLookedUp: false, lacking: undefined, isBusy: false },
+  record: {
+    rows: [],
+    wasUnsaved: false,
+    isLookedUp: false,
+    hasChosen: false,
+    lacking: undefined,
+    isBusy: false,
+  },
   backId: 'backBtnCaseDetailList_PriceUpdate',
   back,
   body(openCase, { rows, isBusy }) {
@@ -300,4 +310,5 @@ export const priceLookupPage: CasePage<PriceLookup> = casePage<PriceLookup>({
       }
     `;
   },
+  isEntering: ({ hasChosen }) => hasChosen,
 });

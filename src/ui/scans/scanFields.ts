@@ -41,6 +41,9 @@ const noTexts: EnteredTexts = { ...noItem, rfid: '' };
 const empty = { texts: noTexts, written: noTexts, waiting: undefined };
 export const nothingScanned: ScanRecord = { ...empty, answers: [] };
 
+/** A scan or a typed text has not been entered yet. */
+export const isBegun = ({ texts }: ScanRecord): boolean => Object.values(texts).some((text) => text !== '');
+
 const invalidSound = 'audio/beep-invalid.mp3';
 
 /** Names what was entered. */
@@ -99,8 +102,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
 
   /** The user can mend what was refused, unless the next scan has begun. */
   function giveBack(left: EnteredTexts | undefined): void {
-    const { texts, waiting } = state();
-    if (!left || waiting !== undefined || Object.values(texts).some((text) => text !== '')) return;
+    if (!left || state().waiting !== undefined || isBegun(state())) return;
     change({ texts: left, written: left });
     if (left.catalog && !left.lot) focus('lot');
   }

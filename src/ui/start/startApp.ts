@@ -42,9 +42,9 @@ async function showBuildNumber(): Promise<void> {
   toastMsg.showVersionNumber((await build.json()) as { buildNumber: string });
 }
 
-/** In a popup, on the page, or on one from which it was opened. */
+/** In a popup, by camera, from a sheet that is being read, on the page, or on one from which it was opened. */
 const isEntering = () =>
-  document.querySelector('dialog[open] :is(input, textarea)') !== null ||
+  document.querySelector('dialog[open]:is(.camera, :has(input, textarea, .reading))') !== null ||
   screens.some((screen) => pageFramework.openPages.includes(screen.id) && screen.isEntering());
 
 /**

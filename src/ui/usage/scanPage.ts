@@ -24,7 +24,7 @@ import { itemOfLine, itemText } from '../case/itemLine.ts';
 import { icons } from '../icons.ts';
 import { emptyRow } from '../rows.ts';
 import { scanTagsWithCamera, scanWithCamera } from '../scans/cameraScan.ts';
-import { nothingScanned, type ScanRecord, scanFields } from '../scans/scanFields.ts';
+import { isBegun, nothingScanned, type ScanRecord, scanFields } from '../scans/scanFields.ts';
 import { stepper } from '../stepper.ts';
 import { usageCart } from './itemPickers.ts';
 import { openLine } from './lineEdit.ts';
@@ -186,5 +186,5 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
     scanPage.change({ quantity: 1 });
     fields.leave();
   },
-  isEntering: ({ scan }) => Object.values(scan.texts).some((text) => text !== ''),
+  isEntering: ({ scan }) => isBegun(scan),
 });

@@ -5,6 +5,7 @@ import { inTurn, runTransaction } from './commands.ts';
 import { callEngine } from './connection.ts';
 import type { DatabaseError } from './DatabaseError.ts';
 import { asDatabaseError } from './engine.ts';
+import { hasOtherTables } from './otherTables.ts';
 import { renewTables } from './renewTables.ts';
 import { defaultDatabase } from './schema/defaultTables.ts';
 import { createTable, customerTableNames } from './schema/tables.ts';
@@ -32,8 +33,8 @@ export function requireOpen(customer: string): void {
 
 /**
  * Opens the customer's database in place of the one before. What is asked of the database afterwards finds all
- * its tables, without waiting for this. Tables of another app version are made anew, and keep unsent work alone.
- * Resolves with the failure, of which the user has been told.
+ * its tables, without waiting for this. Tables of another build of the app are made anew, and keep unsent work
+ * alone. Resolves with the failure, of which the user has been told.
  */
 export async function createCustomer(customer: string): Promise<DatabaseError | undefined> {
   const name = databaseName(customer);
@@ -42,7 +43,8 @@ export async function createCustomer(customer: string): Promise<DatabaseError | 
   try {
     await inTurn('customer', async () => {
       const storedVersion = versionSchema.get(name);
-      if (storedVersion !== null && storedVersion !== version) await renewTables(name);
+      const isOfOther = storedVersion !== null && storedVersion !== version;
+      if (isOfOther || (await hasOtherTables(name))) await renewTables(name);
       await callEngine('openFile', 'customer', name);
       number = 1014;
       await runTransaction('customer', customerTableNames.flatMap(createTable));

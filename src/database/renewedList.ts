@@ -6,6 +6,7 @@
  */
 import type { Id } from '../core/id.ts';
 import { executeNonQuery, executeReader, executeTransaction } from './commands.ts';
+import { unfinishedListsTable } from './schema/catalogTables.ts';
 import { type CustomerTable, createTable } from './schema/tables.ts';
 import type { Steps } from './steps.ts';
 
@@ -43,17 +44,6 @@ interface Description<Entry> {
  */
 const longestBreak = 86_400_000;
 
-/** How far a download has come; `list` is its table. Made by the first one, since nobody else has a use for it. */
-const unfinishedLists = `CREATE TABLE IF NOT EXISTS unfinishedLists (
-  userId INTEGER NOT NULL,
-  list TEXT NOT NULL,
-  total TEXT,
-  begun INTEGER NOT NULL,
-  lastOldRow INTEGER NOT NULL,
-  batchDue INTEGER NOT NULL,
-  PRIMARY KEY (userId, list)
-)`;
-
 export function renewedList<Entry>({ table, index, storing }: Description<Entry>): RenewedList<Entry> {
   const ofList = `userId = ? AND list = '${table}'`;
   // All that had come may have been deleted since.
@@ -87,7 +77,7 @@ export function renewedList<Entry>({ table, index, storing }: Description<Entry>
 
   return {
     async begin(userId, total) {
-      await executeNonQuery('customer', unfinishedLists);
+      await executeNonQuery('customer', unfinishedListsTable);
       const renewal = await readOrBegin(userId, total === undefined ? undefined : String(total));
       if (renewal.lastOldRow === 0) await executeNonQuery('customer', `DROP INDEX IF EXISTS ${index}`);
       return renewal;

@@ -1,6 +1,6 @@
 /**
- * Opens the local databases when the app starts. Data of another app version are wiped: their tables may have
- * other columns, and all comes back from the server. Only what the server does not have is kept.
+ * Opens the local databases when the app starts. Data of another app version, or in other tables than this build
+ * makes, are wiped: all comes back from the server. Only what the server does not have is kept.
  */
 import { log } from '../core/log.ts';
 import { version } from '../core/version.ts';
@@ -11,6 +11,7 @@ import { callEngine } from './connection.ts';
 import { customerFiles, databaseName } from './customerDatabase.ts';
 import { DatabaseError } from './DatabaseError.ts';
 import { tellThatDataAreGone } from './lostStorage.ts';
+import { hasOtherTables } from './otherTables.ts';
 import { renewTables } from './renewTables.ts';
 import { defaultDatabase, defaultTables } from './schema/defaultTables.ts';
 import { customers } from './session/customers.ts';
@@ -56,6 +57,17 @@ export async function wipeAtNextStart(): Promise<void> {
   await executeNonQuery('default', 'DELETE FROM appversion');
 }
 
+/** The selected customer's file is looked at last, and so is open already when it is needed. */
+async function haveOtherTables(): Promise<boolean> {
+  const selected = databaseName(customers.getSelected());
+  const files = (await customerFiles()).sort((a, b) => Number(a === selected) - Number(b === selected));
+  for (const file of files) {
+    // What cannot be read says nothing of its tables.
+    if (await inTurn('customer', () => hasOtherTables(file)).catch(() => false)) return true;
+  }
+  return false;
+}
+
 async function openSelectedCustomer(): Promise<void> {
   const customer = customers.getSelected();
   if (customer) await inTurn('customer', () => callEngine('openFile', 'customer', databaseName(customer)));
@@ -70,12 +82,16 @@ export async function startDatabases(): Promise<StartOutcome> {
       if (error.code === 'openElsewhere') throw error;
       return readStoredVersion();
     });
-    if (storedVersion !== version) {
-      await wipe();
-      return 'wiped';
+    if (storedVersion === version) {
+      if (!(await haveOtherTables())) {
+        await openSelectedCustomer();
+        return 'ready';
+      }
+      // A wipe that is cut off leaves some tables new already.
+      await wipeAtNextStart();
     }
-    await openSelectedCustomer();
-    return 'ready';
+    await wipe();
+    return 'wiped';
   } catch (error) {
     if (error instanceof DatabaseError && error.code === 'openElsewhere') return 'openElsewhere';
     tellThatDataAreGone();

@@ -86,6 +86,34 @@ test.each([
   expect(await notes()).toBe(1);
 });
 
+const unfinishedLists = (columns: string) => `CREATE TABLE unfinishedLists (${columns})`;
+
+test.each([
+  ['another column', 'wiped', ["ALTER TABLE caseNotes ADD COLUMN colour TEXT DEFAULT ''"]],
+  ['another index', 'wiped', ['DROP INDEX usageByCase', 'CREATE INDEX usageByCase ON usage (caseId)']],
+  ['another table of those made when needed', 'wiped', [unfinishedLists('userId INTEGER')]],
+  [
+    'other blanks and comments',
+    'ready',
+    [
+      unfinishedLists(`userId INTEGER NOT NULL, list TEXT NOT NULL, -- its table
+        total TEXT, begun INTEGER NOT NULL, lastOldRow INTEGER NOT NULL, /* from 1 */
+        batchDue INTEGER NOT NULL, PRIMARY KEY (userId,list)`),
+    ],
+  ],
+  [
+    'nothing in the place of a table and an index',
+    'ready',
+    ['DROP TABLE caseShipmentTracking', 'DROP INDEX usageByCase'],
+  ],
+])('with %s under the same version number, the device is %s', async (_, outcome, changes) => {
+  for (const sql of changes) await executeNonQuery('customer', sql);
+  customers.selected('west');
+  await createCustomer('west');
+  expect(await startDatabases()).toBe(outcome);
+  expect(await startDatabases()).toBe('ready');
+});
+
 /** Another version of the app had a column more and one less, and lacked a table. */
 async function makeTablesOld(): Promise<void> {
   await executeNonQuery('customer', 'ALTER TABLE caseHeaders ADD COLUMN colour TEXT');
@@ -93,35 +121,39 @@ async function makeTablesOld(): Promise<void> {
   await executeNonQuery('customer', 'DROP TABLE caseInventoryItems');
 }
 
-test('an update of the app keeps what is unsent, of every customer and user, in the new tables', async () => {
-  await addCase(7, 1000, { patient: 'new' });
-  await addCase(8, 5001, { patient: 'changed', noSave: '*' });
-  await addCase(7, 5001, { patient: 'sent' });
-  await addNote(2, 1000);
-  await makeTablesOld();
-  await createCustomer('west');
-  const count = 'INSERT INTO inventoryCount (userId, hospitalID, committedToServer) VALUES (7, 1, ?)';
-  for (const committedToServer of [0, 1]) await executeNonQuery('customer', count, [committedToServer]);
-  await executeNonQuery('default', "UPDATE appversion SET version = '24.11.0'");
+test.each(['24.11.0', version])(
+  'an update from %s keeps what is unsent, of every customer and user, in the new tables',
+  async (old) => {
+    await addCase(7, 1000, { patient: 'new' });
+    await addCase(8, 5001, { patient: 'changed', noSave: '*' });
+    await addCase(7, 5001, { patient: 'sent' });
+    await addNote(2, 1000);
+    await makeTablesOld();
+    await createCustomer('west');
+    const count = 'INSERT INTO inventoryCount (userId, hospitalID, committedToServer) VALUES (7, 1, ?)';
+    for (const committedToServer of [0, 1]) await executeNonQuery('customer', count, [committedToServer]);
+    await executeNonQuery('default', 'UPDATE appversion SET version = ?', [old]);
 
-  failStatements('INSERT INTO caseDetailFull', 1);
-  expect(await startDatabases()).toBe('unreadable');
-  expect(await startDatabases()).toBe('wiped');
-  await createCustomer('north-east');
-  const headers = 'SELECT id, patient, imageCount FROM caseHeaders ORDER BY id';
-  expect(await executeReader('customer', headers)).toEqual([
-    { id: 1000, patient: 'new', imageCount: 0 },
-    { id: 5001, patient: 'changed', imageCount: 0 },
-  ]);
-  expect(await column('SELECT userId FROM caseDetailFull ORDER BY id')).toEqual([7, 8]);
-  expect(await column('SELECT noteId FROM caseNotes')).toEqual([2]);
-  expect(await column('SELECT count(*) FROM caseInventoryItems')).toEqual([0]);
-  expect(await column("SELECT name FROM sqlite_schema WHERE name LIKE 'kept%'")).toEqual([]);
-  expect(await column("SELECT tbl_name FROM sqlite_schema WHERE name = 'usageByCase'")).toEqual(['usage']);
-  await createCustomer('west');
-  expect(await column('SELECT committedToServer FROM inventoryCount')).toEqual([0]);
-  expect(errorAlert).not.toHaveBeenCalled();
-});
+    failStatements('INSERT INTO caseDetailFull', 1);
+    expect(await startDatabases()).toBe('unreadable');
+    expect(await startDatabases()).toBe('wiped');
+    expect(await startDatabases()).toBe('ready');
+    await createCustomer('north-east');
+    const headers = 'SELECT id, patient, imageCount FROM caseHeaders ORDER BY id';
+    expect(await executeReader('customer', headers)).toEqual([
+      { id: 1000, patient: 'new', imageCount: 0 },
+      { id: 5001, patient: 'changed', imageCount: 0 },
+    ]);
+    expect(await column('SELECT userId FROM caseDetailFull ORDER BY id')).toEqual([7, 8]);
+    expect(await column('SELECT noteId FROM caseNotes')).toEqual([2]);
+    expect(await column('SELECT count(*) FROM caseInventoryItems')).toEqual([0]);
+    expect(await column("SELECT name FROM sqlite_schema WHERE name LIKE 'kept%'")).toEqual([]);
+    expect(await column("SELECT tbl_name FROM sqlite_schema WHERE name = 'usageByCase'")).toEqual(['usage']);
+    await createCustomer('west');
+    expect(await column('SELECT committedToServer FROM inventoryCount')).toEqual([0]);
+    expect(errorAlert).not.toHaveBeenCalled();
+  },
+);
 
 test('a customer opened again keeps its rows; tables of another version are made anew', async () => {
   await createCustomer('north-east');

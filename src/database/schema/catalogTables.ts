@@ -48,3 +48,17 @@ export const warehouseInventoryTable = `CREATE TABLE IF NOT EXISTS warehouseInve
   businessUnitId INTEGER NULL,
   PRIMARY KEY (userId, warehouseId, catNum, lotCode, kitName, rfid)
 )`;
+
+/**
+ * How far the download of a long list has come; `list` is its table. Made by the first one, since nobody else has a use
+ * for it.
+ */
+export const unfinishedListsTable = `CREATE TABLE IF NOT EXISTS unfinishedLists (
+  userId INTEGER NOT NULL,
+  list TEXT NOT NULL,
+  total TEXT,
+  begun INTEGER NOT NULL,
+  lastOldRow INTEGER NOT NULL,
+  batchDue INTEGER NOT NULL,
+  PRIMARY KEY (userId, list)
+)`;

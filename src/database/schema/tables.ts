@@ -26,6 +26,7 @@ import {
   gtinToInventoryItemTable,
   inventoryItemIndex,
   inventoryItemTable,
+  unfinishedListsTable,
   warehouseInventoryTable,
 } from './catalogTables.ts';
 import {
@@ -153,3 +154,9 @@ const indexes: Partial<Record<CustomerTable, readonly string[]>> = {
 export function createTable(table: CustomerTable): Statement[] {
   return [customerTables[table], ...(indexes[table] ?? [])].map((sql) => ({ sql }));
 }
+
+/** The text of everything that a customer's database may hold. */
+export const definitions = [
+  ...customerTableNames.flatMap(createTable).map(({ sql }) => sql),
+  unfinishedListsTable,
+];

@@ -1,3 +1,6 @@
+import { createHash } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { defineConfig, type Plugin } from 'vite';
 import { VitePWA } from 'vite-plugin-pwa';
 import { company } from './devserver/vitePlugin.ts';
@@ -50,7 +53,9 @@ const restrictPage: Plugin = {
   ],
 };
 
-/** Makes the built app installable, and gives its service worker the list of the files to keep. */
+const digest = (file: string) => `sha256-${createHash('sha256').update(readFileSync(file)).digest('base64')}`;
+
+/** Makes the built app installable, and gives its service worker the list of the files to keep, with their digests. */
 const installable = VitePWA({
   strategies: 'injectManifest',
   srcDir: 'src',
@@ -62,6 +67,20 @@ const installable = VitePWA({
     maximumFileSizeToCacheInBytes: 20_000_000,
   },
   integration: {
+    beforeBuildServiceWorker({ injectManifest }) {
+      // These are among the files of the folder.
+      delete injectManifest.additionalManifestEntries;
+      injectManifest.manifestTransforms = [
+        (files) => ({
+          manifest: files.map(({ url, size }) => ({
+            url,
+            size,
+            revision: null,
+            integrity: digest(join(injectManifest.globDirectory, url)),
+          })),
+        }),
+      ];
+    },
     configureCustomSWViteBuild(build) {
       build.logLevel = 'warn';
     },

@@ -15,8 +15,8 @@ interface FetchEvent extends WorkerEvent {
 }
 
 interface ServiceWorkerScope {
-  /** The build puts the list of files here. A name that changes with its content needs no revision. */
-  readonly __WB_MANIFEST: readonly { readonly url: string; readonly revision: string | null }[];
+  /** The build puts the list of files here. `integrity` is the digest of what it made. */
+  readonly __WB_MANIFEST: readonly { readonly url: string; readonly integrity: string }[];
   readonly clients: {
     claim(): Promise<void>;
     matchAll(options: {
@@ -45,15 +45,17 @@ async function versionName(): Promise<string> {
   return [...digest.slice(0, 8)].map((byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
+/**
+ * While a release is being uploaded, a web server may answer with its start page for a file that is still missing, or
+ * with the file of before. The browser refuses what is not the file that was built, and the next start tries again.
+ */
 async function store(version: string): Promise<void> {
   const cache = await caches.open(version);
-  const fresh = (url: string) => new Request(url, { cache: 'no-cache' });
-  // The build lists some files twice.
-  const urls = new Set(files.map(({ url }) => url));
-  urls.delete('index.html');
+  const add = (chosen: typeof files) =>
+    cache.addAll(chosen.map(({ url, integrity }) => new Request(url, { cache: 'no-cache', integrity })));
   try {
-    await cache.addAll([...urls].map(fresh));
-    await cache.add(fresh(startPage));
+    await add(files.filter(({ url }) => url !== 'index.html'));
+    await add(files.filter(({ url }) => url === 'index.html').map((file) => ({ ...file, url: startPage })));
   } catch (error) {
     // On a full device half a version would only take the room that the user's data need.
     await caches.delete(version);

@@ -1,4 +1,5 @@
 /** The installed app on a phone: it opens without a network, and changes to a new version only with one. */
+import { createHash } from 'node:crypto';
 import { cp, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -56,10 +57,20 @@ test.describe('a new version', () => {
     await rm(folder, { recursive: true });
   });
 
+  const read = (file: string) => readFile(join(folder, file), 'utf8');
+  const write = (file: string, text: string) => writeFile(join(folder, file), text);
+  const digest = (text: string) => createHash('sha256').update(text).digest('base64');
+
+  /** Another build of the file, with its digest in the list of files. */
   async function change(file: string, old: string | RegExp, text: string): Promise<void> {
-    const path = join(folder, file);
-    await writeFile(path, (await readFile(path, 'utf8')).replace(old, text));
+    const before = await read(file);
+    const after = before.replace(old, text);
+    await write(file, after);
+    await write('serviceWorker.js', (await read('serviceWorker.js')).replace(digest(before), digest(after)));
   }
+
+  /** The script with which the app begins. */
+  const mainScript = async () => /src="\/([^"]+)"/.exec(await read('index.html'))?.[1] ?? '';
 
   const start = async (tab: Page) => {
     await tab.goto(server.url);
@@ -67,10 +78,7 @@ test.describe('a new version', () => {
   };
 
   /** Puts the files, as they stand in the folder, on the server under this title. */
-  async function release(title: string): Promise<void> {
-    await change('index.html', /<title>[^<]*/, `<title>${title}`);
-    await change('serviceWorker.js', /"[^"]+","url":"index.html"/, `"${title}","url":"index.html"`);
-  }
+  const release = (title: string) => change('index.html', /<title>[^<]*/, `<title>${title}`);
 
   test('waits for a start at which the server answers', async ({ page, context }) => {
     await start(page);
@@ -93,11 +101,45 @@ test.describe('a new version', () => {
     await expect.poll(() => versions(next)).toHaveLength(1);
   });
 
+  /** Has the browser look for a new version, and tells what has become of it. */
+  const fetchVersion = (page: Page) =>
+    page.evaluate(async () => {
+      const registration = await navigator.serviceWorker.ready;
+      const worker = (await registration.update()).installing;
+      while (worker?.state === 'installing') {
+        await new Promise((resolve) => worker.addEventListener('statechange', resolve, { once: true }));
+      }
+      return worker?.state;
+    });
+
+  test('is kept only when every file is the one that was built', async ({ page }) => {
+    await start(page);
+    await waitUntilKept(page);
+    const main = await mainScript();
+    const oldPage = await read('index.html');
+    await change(main, /$/, '\n// Release 2');
+    await release('Release 2');
+    const [newPage, newMain] = [await read('index.html'), await read(main)];
+
+    // While files are missing, many a web server answers with its start page.
+    await write(main, newPage);
+    expect(await fetchVersion(page)).toBe('redundant');
+    await write(main, newMain);
+    await write('index.html', oldPage);
+    expect(await fetchVersion(page)).toBe('redundant');
+    expect(await versions(page)).toHaveLength(1);
+
+    await write('index.html', newPage);
+    expect(await fetchVersion(page)).toBe('installed');
+    await start(page);
+    await expect(page).toHaveTitle('Release 2');
+  });
+
   test('that fails at its start gives way to the next one', async ({ page }) => {
     await start(page);
     await chooseCustomer(page);
     await waitUntilKept(page);
-    const [, main = ''] = /src="\/([^"]+)"/.exec(await readFile(join(folder, 'index.html'), 'utf8')) ?? [];
+    const main = await mainScript();
     await change(main, /^/, 'throw new Error("Release 2 fails");');
     await release('Release 2');
     await page.reload();

@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { defineConfig, type Plugin } from 'vite';
 import { VitePWA } from 'vite-plugin-pwa';
+import { collectLicences, deliverLicences } from './build/licences.ts';
 import { company } from './devserver/vitePlugin.ts';
 
 /** An app without these would look finished and reach nobody. */
@@ -101,11 +102,11 @@ const installable = VitePWA({
 });
 
 export default defineConfig({
-  plugins: [company(), refuseMissingSettings, restrictPage, installable],
+  plugins: [company(), refuseMissingSettings, restrictPage, deliverLicences, installable],
   // The release address of `npm start` is the sample company, which answers at the same port.
   // Its sign-on page has an address with numbers, at which "localhost" alone may not listen.
   server: { host: '127.0.0.1', port: 4041, strictPort: true },
-  worker: { format: 'es' },
+  worker: { format: 'es', plugins: () => [collectLicences] },
   optimizeDeps: { exclude: ['@evolu/sqlite-wasm'] },
   build: { target: 'es2023' },
 });

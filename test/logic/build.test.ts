@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { dependencies } from '../../package.json';
 
 let folder = '';
 
@@ -39,7 +40,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.unstubAllEnvs());
 
-test('a release has its own settings, and nothing of development or of the test servers', async () => {
+test('a release has its own settings, the licences of others, and nothing of development or of the test servers', async () => {
   for (const [name, value] of Object.entries({ ...settings, ...testServers })) vi.stubEnv(name, value);
   await release();
   const files = await readdir(folder, { recursive: true, withFileTypes: true });
@@ -50,6 +51,11 @@ test('a release has its own settings, and nothing of development or of the test 
   for (const own of [settings.VITE_PRODUCTION_PROXY, 'btnSignIn']) expect(code.includes(own), own).toBe(true);
   const foreign = ['maple', 'databaseConsole', ...Object.values(testServers)];
   expect(foreign.filter((text) => code.includes(text))).toEqual([]);
+  // Those of the workers too.
+  const licences = await readFile(join(folder, 'licences.txt'), 'utf8');
+  const unnamed = Object.keys(dependencies).filter((name) => !licences.includes(`\n${name} `));
+  expect(unnamed).toEqual([]);
+  expect(licences).toContain('GNU LESSER GENERAL PUBLIC LICENSE');
 }, 60_000);
 
 test('without its settings nothing is built', async () => {

@@ -9,6 +9,7 @@ import {
   updateEntryIn,
 } from '../../src/bl/counts/locationCount.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
+import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { settings } from '../../src/database/settings/settings.ts';
@@ -67,6 +68,21 @@ test('units stay to be sent while the server confirms fewer lines than it got', 
   await company.dev('reply', { service, body: 1 });
   await syncToServer(hospital, () => undefined);
   expect(await onDevice()).toBe('a:0 b:0');
+});
+
+test('an answer that comes when somebody of another customer has signed in marks none of his units', async () => {
+  await scan('a');
+  const [sent] = await getEntries(hospital.id, 1, 0);
+  const { fetch } = globalThis;
+  vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (...request) => {
+    const reply = await fetch(...request);
+    await createCustomer('west');
+    await scan('b');
+    await executeNonQuery('customer', 'UPDATE inventoryCount SET rowid = ?', [sent?.id]);
+    return reply;
+  });
+  expect(await syncToServer(hospital, () => undefined)).toContain('2038');
+  expect(await onDevice()).toBe('b:0');
 });
 
 test('an edit replaces all units of the item and lot, or none', async () => {

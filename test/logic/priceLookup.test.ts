@@ -42,9 +42,16 @@ async function load(): Promise<void> {
   rows = (await getPricingUpdates(openCase, always)) ?? [];
 }
 
+const askContracts = (isAwaited: () => boolean) =>
+  priceUpdateRequest(openCase, {
+    rows,
+    type: { isRevisionEnabled: 0, isCapEnabled: 0 },
+    contract: undefined,
+    isAwaited,
+  });
+
 async function lookUp(): Promise<void> {
-  const type = { isRevisionEnabled: 0, isCapEnabled: 0 } as const;
-  rows = (await priceUpdateRequest(openCase, { rows, type, contract: undefined, isAwaited: always })) ?? [];
+  rows = (await askContracts(always)) ?? [];
 }
 
 async function choosePrice(row: PriceRow, choice: PriceChoice): Promise<PriceRow> {
@@ -104,6 +111,7 @@ test('another price than that of the contract needs a code, but for caps, which 
   expect((await codesFor(openCase, plain, true)).map(({ id }) => id)).toEqual([811, 812, 814]);
   const coded = { ...plain, code: { id: 814, name: 'Trial product' } };
   expect([lacksCode(coded), isCodeDue(coded)]).toEqual([false, false]);
+  expect(lacksCode({ ...plain, code: { id: 0, name: 'Not Applicable' } })).toBe(true);
   // The contract's price brings back its own code.
   expect((await choosePrice(coded, 'updated')).code.id).toBe(0);
 
@@ -196,6 +204,7 @@ test('prices that come without a list, or too late, take the place of nothing', 
   await company.dev('reply', { service: 'getCaseUsagePricing', body: { ok: 1 } });
   await expect(load()).rejects.toMatchObject({ number: 2067 });
   expect(await getPricingUpdates(openCase, () => false)).toBeUndefined();
+  expect(await askContracts(() => false)).toBeUndefined();
   expect(await selectChanged(openCase)).toHaveLength(1);
 });
 

@@ -8,8 +8,8 @@ import { type Client, openCompany } from './devserverClient.ts';
 
 let company: Client;
 
-const signIn = (userName: string) =>
-  handleSignIn({ customer: 'north', userName, password: 'Secret12' }, async () => true);
+const signIn = (userName: string, customer = 'north') =>
+  handleSignIn({ customer, userName, password: 'Secret12' }, async () => true);
 
 async function requests(service: string): Promise<number> {
   return (await company.requests()).filter((request) => request.service === service).length;
@@ -58,4 +58,12 @@ test('a device without the server lets in the user of its last sign-in alone', a
   await expect(signIn('rep7')).rejects.toMatchObject({ number: 2108 });
   expect(currentSession.select().userName).toBe('rep8');
   expect(await signIn('rep8')).toBe('home');
+});
+
+test('without the server, too, a user gets into the customer that was chosen', async () => {
+  for (const customer of ['north', 'harbor']) await signIn('rep7', customer);
+  const { userId } = currentSession.select();
+  await company.dev('reply', { service: 'login', drop: 'before', times: 12 });
+  expect(await signIn('rep7')).toBe('home');
+  expect(currentSession.select()).toMatchObject({ customer: 'north', userId });
 });

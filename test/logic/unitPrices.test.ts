@@ -8,6 +8,7 @@ import {
   getEntriesCommitted,
   getPriceException,
   hasUnsavedUsage,
+  haveOneCurrency,
   type UnitPrice,
   unitsOf,
   updatePricingUsageItems,
@@ -129,4 +130,14 @@ test.each([
   const one = { id: 1, notes: '', sellingPrice: 10, code: { id: 0, name: '' } };
   const other = { ...one, sellingPrice, code: { id, name: '' } };
   expect(findUnexplained({ ...unit, unitListPrice: 10 } as unknown as UsageLine, [one, other])).toBe(place);
+});
+
+test.each([
+  [['EUR', 'EUR'], true],
+  [['EUR', 'USD'], false],
+  // Nor are they added to the freight of the case.
+  [['USD', 'USD'], false],
+])('prices in %j have a total in a case in EUR: %s', (currencies, expected) => {
+  const lines = currencies.map((currencyCode) => ({ currencyCode }) as UsageLine);
+  expect(haveOneCurrency({ currency: { isoCode: 'EUR' } } as OpenCase, lines)).toBe(expected);
 });

@@ -83,7 +83,7 @@ test('a sign-on lets its user in until it ends, also without a network', async (
   expect(context.pages()).toHaveLength(1);
 });
 
-test('a window that is closed, that never answers, or that answers for another customer signs nobody in', async ({
+test('a window that is closed, silent, led to another site, or of another customer signs nobody in', async ({
   page,
   context,
   company,
@@ -94,11 +94,17 @@ test('a window that is closed, that never answers, or that answers for another c
   const second = await openSignOnPage(page, context);
   await expect.poll(() => silent.isClosed()).toBe(true);
 
-  // Any window can send such a message.
-  await page.evaluate(() => {
-    const type = 'http://schemas.xmlsoap.org/ws/2005/05/identity/claims/name';
-    window.postMessage({ Attributes: { [type]: ['rep7@x.example'] } }, '*');
-  });
+  // Any window can send such a message, and any site that the sign-on page leads to.
+  const elsewhere = 'http://elsewhere.example/';
+  await context.route(elsewhere, (route) => route.fulfill({ contentType: 'text/html', body: 'Free gifts' }));
+  await second.evaluate((address) => location.assign(address), elsewhere);
+  await second.waitForURL(elsewhere);
+  for (const sender of [page, second]) {
+    await sender.evaluate(() => {
+      const type = 'http://schemas.xmlsoap.org/ws/2005/05/identity/claims/name';
+      (window.opener ?? window).postMessage({ Attributes: { [type]: ['rep7@x.example'] } }, '*');
+    });
+  }
   await page.locator('#linkToCustomer').click();
   await expectPage(page, 'customerSelect');
   await expect.poll(() => second.isClosed()).toBe(true);

@@ -67,6 +67,19 @@ test.each([
   expect((await company.requests()).at(-1)?.parameters.po).toBe('2||A-1');
 });
 
+test('a PO whose answer comes late gives way to the one entered after it, on device and server', async () => {
+  const [row] = await casePOReportRequest('byCase', ...days);
+  const { caseId } = row as OpenPO;
+  await addCase(me, caseId);
+  await company.dev('reply', { service: 'updateCasePO', delay: 0.5 });
+  const late = updateCasePO('byCase', row as OpenPO, 'OLD');
+  await vi.waitFor(async () => expect((await company.requests()).at(-1)?.service).toBe('updateCasePO'));
+  expect(await updateCasePO('byCase', row as OpenPO, 'NEW')).toBe(true);
+  expect(await late).toBe(false);
+  expect(company.company.sample.cases.get(caseId)?.purchaseOrder).toBe('NEW');
+  expect(await storedPOs(caseId)).toEqual(['NEW']);
+});
+
 test('a PO that is accepted late changes no case of another customer', async () => {
   await createCustomer('south');
   await addCase(me, 5001, { po: 'theirs' });

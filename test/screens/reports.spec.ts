@@ -36,6 +36,26 @@ test('missing POs are entered, and a photo is added to a case that the device la
   await expectPage(page, 'home');
 });
 
+test('whoever waits long for a PO to be taken can enter it anew, and hears of the late answer', async ({
+  page,
+  company,
+}) => {
+  await signInWithData(page);
+  await page.locator('#btnOpenPO').click();
+  const rows = page.locator('#caseViewPOReportList .case');
+  await rows.first().click();
+  await company.reply({ service: 'updateCasePO', delay: 3 });
+  await page.clock.install();
+  await page.getByRole('textbox', { name: 'PO Number' }).fill('A-1');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.clock.runFor(40_000);
+  await expect(dialog(page)).toContainText('Case #2105 PO Entry Failed.');
+  await answer(page, 'OK');
+  await expect(page.getByRole('textbox', { name: 'PO Number' })).toHaveValue('A-1');
+  await expect(dialog(page)).toContainText('Case #2105 PO Saved.');
+  await expect(rows).toHaveCount(2);
+});
+
 test('the sales of a month are a picture that keeps its shape when the phone is turned', async ({
   page,
   company,

@@ -11,7 +11,7 @@ import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
-import { currentSession } from '../../database/session/currentSession.ts';
+import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { settings } from '../../database/settings/settings.ts';
 import { requestData } from '../../synchronization/download.ts';
 import { refuseReport } from './refuseReport.ts';
@@ -85,12 +85,19 @@ export async function casePOReportRequest(kind: POReport, starts: string, ends: 
   }));
 }
 
-/**
- * False when the server has not accepted the PO, or has not answered. Otherwise the device has it too: the next send of
- * the case would take the PO away from the server again.
- */
-export async function updateCasePO(kind: POReport, row: OpenPO, po: string): Promise<boolean> {
-  const { customer, sessionId, userId } = currentSession.select();
+interface Entry {
+  readonly session: Session;
+  readonly kind: POReport;
+  readonly row: OpenPO;
+  readonly po: string;
+}
+
+/** What was entered last, by case, or by case and company. */
+const lastEntries = new Map<string, Entry>();
+
+async function send(key: string, entry: Entry): Promise<boolean> {
+  const { kind, row, po } = entry;
+  const { customer, sessionId, userId } = entry.session;
   const { caseId, businessUnitId } = row;
   const companyId = String(businessUnitId);
   const reply = await requestData<{ responseCode?: string }>(services[kind].update, {
@@ -100,6 +107,12 @@ export async function updateCasePO(kind: POReport, row: OpenPO, po: string): Pro
     salesRepId: userId,
     po: kind === 'byCase' ? po : `${companyId}||${po}`,
   }).catch(log);
+  const last = lastEntries.get(key);
+  if (last && last !== entry) {
+    // This one may have reached the server after the newer one, and stand in its place.
+    await send(key, last);
+    return false;
+  }
   if (reply?.responseCode !== '0') return false;
   await failingWith([1078, 'msgErrorCaseNotSavedLocal'], () =>
     executeTransaction('customer', () => {
@@ -113,4 +126,16 @@ export async function updateCasePO(kind: POReport, row: OpenPO, po: string): Pro
     }),
   );
   return true;
+}
+
+/**
+ * False when the server has not accepted the PO, or has not answered, or another one was entered meanwhile. Otherwise the
+ * device has it too: the next send of the case would take the PO away from the server again.
+ */
+export function updateCasePO(kind: POReport, row: OpenPO, po: string): Promise<boolean> {
+  const session = currentSession.select();
+  const key = [session.customer, session.userId, kind, row.caseId, row.businessUnitId].join('/');
+  const entry = { session, kind, row, po };
+  lastEntries.set(key, entry);
+  return send(key, entry);
 }

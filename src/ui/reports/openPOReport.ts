@@ -16,6 +16,7 @@ import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { character_limiter_ellipsis } from '../../core/text.ts';
+import { within } from '../../core/timeLimit.ts';
 import { caseStatus } from '../case/caseStatus.ts';
 import { type DayRange, dayRangeRows } from '../dayRange.ts';
 import { inSight } from '../inSight.ts';
@@ -43,6 +44,8 @@ interface Description {
 }
 
 const maxLength = 50;
+/** Milliseconds. The overlay gives way later, without a word about the PO. An answer that comes after them still counts. */
+const patience = 40_000;
 const dayForm = 'YYYY-MM-DD';
 
 const monthsAgo = (months: number) => dayjs(addMonths(new Date(), -months)).format(dayForm);
@@ -69,14 +72,23 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
     const about = (text: string) => `${caseText(row)}${order} ${text}`;
     // The rest would be taken for another field.
     if (po.includes('||')) throw new NumberedError(2090, about('A PO cannot contain "||".'));
-    const isAccepted = await updateCasePO(kind, row, po);
-    if (!isAccepted) throw new NumberedError(2090, about(message('msgPOUpdatedFailed')));
-    const { rows, openRow } = self.record;
-    self.change({
-      rows: rows?.filter((other) => other !== row),
-      openRow: openRow === row ? undefined : openRow,
-    });
-    void errorAlert(2089, about(message('msgPOUpdatedSuccessfully')));
+    const update = async () => {
+      if (!(await updateCasePO(kind, row, po))) throw new Error('The PO was not accepted.');
+      const { rows, openRow, po: typed } = self.record;
+      // The answer has come late, and the user is entering another one.
+      if (openRow === row && typed.trim() !== po) return;
+      self.change({
+        rows: rows?.filter((other) => other !== row),
+        openRow: openRow === row ? undefined : openRow,
+      });
+      void errorAlert(2089, about(message('msgPOUpdatedSuccessfully')));
+    };
+    try {
+      await within(patience, update());
+    } catch (cause) {
+      if (cause instanceof NumberedError) throw cause;
+      throw new NumberedError(2090, about(message('msgPOUpdatedFailed')), { cause });
+    }
   }
 
   function entry(row: OpenPO, po: string): TemplateResult {

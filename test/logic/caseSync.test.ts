@@ -3,6 +3,9 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { refreshView } from '../../src/bl/case/caseView.ts';
 import { caseViewSort } from '../../src/bl/case/caseViewSort.ts';
 import { loadingCaseFromTheServer, manualSync } from '../../src/bl/sync/caseSync.ts';
+import { downloader } from '../../src/bl/sync/downloader.ts';
+import { downloadItems } from '../../src/bl/sync/items.ts';
+import { updateLocalDatabase } from '../../src/bl/sync/updateData.ts';
 import { version } from '../../src/core/version.ts';
 import { caseDetailFull } from '../../src/database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
@@ -13,6 +16,7 @@ import { historyLogin } from '../../src/database/session/historyLogin.ts';
 import { defaultPreferences, type Preferences, setUp } from '../../src/database/session/setUp.ts';
 import { userVersion } from '../../src/database/session/userVersion.ts';
 import { downloadStatus } from '../../src/database/sync/downloadStatus.ts';
+import { unfinishedDownloads } from '../../src/database/sync/unfinishedDownloads.ts';
 import { usage } from '../../src/database/usage/usage.ts';
 import {
   caseHeadersSelectCalendarSchedule,
@@ -373,6 +377,24 @@ test('after a sign-in the download list takes over when more than cases is missi
   await historyLogin.save(me, 's3');
   expect(await signedIn()).toBe('done');
   expect((await headers()).length).toBeGreaterThan(0);
+});
+
+test('whoever has asked for all data anew keeps the old ones until the new ones are there', async () => {
+  signIn(me);
+  await refresh();
+  await userVersion.save(me, version);
+  const sessions = ['s1', 's2', 's3'];
+  for (const session of sessions) await historyLogin.save(me, session);
+  const before = await headers();
+  await updateLocalDatabase();
+  const signedIn = async () => (await loadingCaseFromTheServer('loadingCaseFromTheServer')).outcome;
+  expect(await signedIn()).toBe('resetAll');
+  // The user goes back before anything has come.
+  downloader.cleanup();
+  expect(await headers()).toEqual(before);
+  await historyLogin.save(me, 's4');
+  expect(await signedIn()).toBe('unsuccessful');
+  expect(unfinishedDownloads.get(currentSession.select())).toHaveLength(downloadItems.length);
 });
 
 test.each([

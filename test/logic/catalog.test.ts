@@ -2,7 +2,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { inventoryItem } from '../../src/bl/lists/inventoryItem.ts';
 import { STATUS_CODE } from '../../src/core/enums.ts';
-import { clearDatabase } from '../../src/database/clearing.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { type CatalogRecord, inventoryItem as table } from '../../src/database/lists/inventoryItem.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -128,7 +127,6 @@ test('goes on with the batch at which the last download was cut off', async () =
 test.each([
   ['the server has another number of entries', () => 5],
   ['a day has passed', () => void vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 25 * 3_600_000)],
-  ['the local data were cleared', () => clearDatabase(false)],
   ['the GTINs were deleted', () => table.deleteGtins(7)],
 ])('begins anew when %s', async (_, meanwhile) => {
   expect(await downloadInTwoRuns(meanwhile)).toEqual([1, 2, 3]);

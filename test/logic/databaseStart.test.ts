@@ -46,7 +46,7 @@ function failStatements(text: string, times: number): void {
 /** A device on which this version has run, with one note stored for the selected customer. */
 beforeEach(async () => {
   await startDatabases();
-  await clearDatabase(true);
+  await clearDatabase();
   await startDatabases();
   customers.selected('north-east');
   await createCustomer('north-east');
@@ -174,7 +174,7 @@ test('tables that could not be made are made at the next opening', async () => {
   expect(errorAlert).toHaveBeenCalledOnce();
 });
 
-test('clearing for fresh data spares the session and all unsent work, and nothing else', async () => {
+test('an update of the app spares unsent work in every table, and nothing else', async () => {
   const insert = (table: string, row: Record<string, string | number>) =>
     executeNonQuery(
       'customer',
@@ -202,12 +202,11 @@ test('clearing for fresh data spares the session and all unsent work, and nothin
     await insert('inventoryCountBatch', { warehouseId: committedToServer });
   }
   await insert('hospitals', { id: 1, name: 'North', branchId: 1, branchName: 'N' });
-  await insert('login', { customer: 'north', sessionId: 's', parameters: 'p' });
 
-  await clearDatabase(false);
+  await executeNonQuery('default', "UPDATE appversion SET version = '24.11.0'");
+  await startDatabases();
+  await createCustomer('north-east');
 
-  const column = async (sql: string) =>
-    (await executeReader('customer', sql)).map((row) => Object.values(row)[0]);
   const caseIds = [
     'SELECT id FROM caseHeaders',
     'SELECT id FROM caseDetailFull',
@@ -226,8 +225,6 @@ test('clearing for fresh data spares the session and all unsent work, and nothin
   expect(await column('SELECT committedToServer FROM inventoryCountWarehouse')).toEqual([0, 2]);
   expect(await column('SELECT warehouseId FROM inventoryCountBatch')).toEqual([0, 2]);
   expect(await column('SELECT id FROM hospitals')).toEqual([]);
-  expect(await column('SELECT customer FROM login')).toEqual(['north']);
-  expect(await storedVersions()).toEqual([{ version }]);
 });
 
 test('clearing with the session leaves nothing of any customer', async () => {
@@ -237,7 +234,7 @@ test('clearing with the session leaves nothing of any customer', async () => {
   await addCase(7, 1000);
   await createCustomer('west');
   await addCase(7, 1000);
-  await clearDatabase(true);
+  await clearDatabase();
   expect(await callEngine('fileNames')).toEqual(['Trelvo']);
   expect(await customers.select()).toEqual([{ customer: 'west' }]);
   expect(await startDatabases()).toBe('wiped');

@@ -118,7 +118,7 @@ test('who leaves the page before the server has answered is not led back to it',
   await expect.poll(() => company.requests('getProdSystemCatsV4')).toHaveLength(1);
 });
 
-test('the settings page works off line as far as it can, and empties the device only on line', async ({
+test('the settings page works off line as far as it can, and fetches all data anew only on line', async ({
   page,
 }) => {
   await signIn(page);

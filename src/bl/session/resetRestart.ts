@@ -31,6 +31,6 @@ export async function resetRestart(): Promise<void> {
   forgotten.forEach(localEntries.removeItem);
   clearFirstLoginKeys();
   await customers.deleteAllCustomerSSO().catch(log);
-  await settings.clearDatabase(false, true);
+  await settings.clearDatabase();
   await onScreen.restart.raise();
 }

@@ -5,7 +5,6 @@ import { clearDatabase } from '../../database/clearing.ts';
 import { countRows } from '../../database/countRows.ts';
 import type { CustomerTable } from '../../database/schema/tables.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
-import { historyLogin } from '../../database/session/historyLogin.ts';
 import { login } from '../../database/session/login.ts';
 import { settings as settingsTable } from '../../database/settings/settings.ts';
 import { type CustomerSettings, isOn, readCustomerSettings } from './customerSettings.ts';
@@ -93,15 +92,10 @@ export const settings = {
     };
   },
 
-  /**
-   * Empties the local databases for a reset, which goes on whatever happens here; the result says whether they are
-   * empty. On line the present session is put on record again, and counts as the user's first.
-   */
-  async clearDatabase(isOnline: boolean, deleteCurrentSession: boolean): Promise<boolean> {
-    const { userId, sessionId } = currentSession.select();
+  /** Empties the local databases for a reset, which goes on whatever happens here; the result says whether they are. */
+  async clearDatabase(): Promise<boolean> {
     try {
-      await clearDatabase(deleteCurrentSession);
-      if (isOnline) await historyLogin.save(userId, sessionId);
+      await clearDatabase();
       return true;
     } catch (error) {
       log('The local databases cannot be cleared.', error);

@@ -2,12 +2,12 @@
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
+import { historyLogin } from '../../database/session/historyLogin.ts';
 import { login } from '../../database/session/login.ts';
 import { manualDownload } from '../../database/sync/manualDownload.ts';
 import { isOnline } from '../connectivity.ts';
 import { languages, localeName } from '../session/languages.ts';
 import { signedIn } from '../session/signedIn.ts';
-import { settings } from '../settings/settings.ts';
 import { caseSyncChoice } from './caseSyncChoice.ts';
 import { downloader } from './downloader.ts';
 
@@ -20,11 +20,15 @@ export async function updateLanguage(): Promise<void> {
   currentSession.save({ ...session, locale: localeName(record), language: record.language ?? '' });
 }
 
-/** Empties what can be downloaded again. The next loading then treats the user as new to the device. */
+/**
+ * The next loading treats the user as new to the device, and fetches every list. Until its own new rows are there, each
+ * keeps the old ones.
+ */
 export async function updateLocalDatabase(): Promise<void> {
   downloader.cleanup();
   if (!isOnline()) throw new NumberedError(2084, message('msgErrorImagingInOfflineMode'));
   caseSyncChoice.leaveToUser();
   manualDownload.set(false);
-  await settings.clearDatabase(true, false);
+  const { userId, sessionId } = currentSession.select();
+  await historyLogin.beginAnew(userId, sessionId);
 }

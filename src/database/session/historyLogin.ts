@@ -6,23 +6,35 @@
 import type { Id } from '../../core/id.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { executeNonQuery, executeReader, executeTransaction } from '../commands.ts';
+import type { Steps } from '../steps.ts';
 import { writeTime } from '../writeTime.ts';
 
 const latestUsername = 'latestUsername';
 
+/**
+ * Other users' sign-ins are forgotten, since the lists of this one take the place of some of theirs: whoever comes
+ * back after another starts anew. So does a user whose first download never came to its end.
+ */
+const save = (userId: Id, sessionId: string): Steps => [
+  { sql: 'DELETE FROM userVersion WHERE userId <> ?', values: [userId] },
+  { sql: 'DELETE FROM historyLogin WHERE userId NOT IN (SELECT userId FROM userVersion)' },
+  {
+    sql: 'INSERT INTO historyLogin (userId, sessionId, date) VALUES (?, ?, ?)',
+    values: [userId, sessionId, writeTime()],
+  },
+];
+
 export const historyLogin = {
-  /**
-   * Other users' sign-ins are forgotten, since the lists of this one take the place of some of theirs: whoever comes
-   * back after another starts anew. So does a user whose first download never came to its end.
-   */
   async save(userId: Id, sessionId: string): Promise<void> {
+    await executeTransaction('customer', save(userId, sessionId));
+  },
+
+  /** This sign-in becomes the user's first, after which every list is downloaded. */
+  async beginAnew(userId: Id, sessionId: string): Promise<void> {
     await executeTransaction('customer', [
-      { sql: 'DELETE FROM userVersion WHERE userId <> ?', values: [userId] },
-      { sql: 'DELETE FROM historyLogin WHERE userId NOT IN (SELECT userId FROM userVersion)' },
-      {
-        sql: 'INSERT INTO historyLogin (userId, sessionId, date) VALUES (?, ?, ?)',
-        values: [userId, sessionId, writeTime()],
-      },
+      { sql: 'DELETE FROM userVersion WHERE userId = ?', values: [userId] },
+      { sql: 'DELETE FROM downloadStatus WHERE userId = ?', values: [userId] },
+      ...save(userId, sessionId),
     ]);
   },
 

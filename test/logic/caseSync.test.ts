@@ -2,6 +2,7 @@ import dayjs from 'dayjs';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { refreshView } from '../../src/bl/case/caseView.ts';
 import { caseViewSort } from '../../src/bl/case/caseViewSort.ts';
+import { daysLoaded } from '../../src/bl/case/daysLoaded.ts';
 import { loadingCaseFromTheServer, manualSync } from '../../src/bl/sync/caseSync.ts';
 import { downloader } from '../../src/bl/sync/downloader.ts';
 import { downloadItems } from '../../src/bl/sync/items.ts';
@@ -23,7 +24,7 @@ import {
   syncCaseDetailsCaseHeader,
 } from '../../src/synchronization/case/calendarHeadersDownload.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
-import { caseWindow } from '../../src/synchronization/case/caseWindow.ts';
+import { type CaseWindow, caseWindow } from '../../src/synchronization/case/caseWindow.ts';
 import { addCase, column, emptyTables, removeFullRow } from './caseSample.ts';
 import { type Client, openCompany } from './devserverClient.ts';
 
@@ -377,6 +378,33 @@ test('after a sign-in the download list takes over when more than cases is missi
   await historyLogin.save(me, 's3');
   expect(await signedIn()).toBe('done');
   expect((await headers()).length).toBeGreaterThan(0);
+});
+
+test('the device knows of which days and whose cases it has been told', async () => {
+  signIn(me, { caseRangeStart: 1, caseRangeEnd: 1 });
+  const inDays = (first: number, last = first) =>
+    caseWindow(dayjs().add(first, 'day'), dayjs().add(last, 'day'));
+  const missing = async (viewBy: string, days?: CaseWindow) => {
+    const found = await daysLoaded.findMissing(viewBy, days);
+    return found && [found.start, found.end].map((day) => day.diff(dayjs().startOf('day'), 'day'));
+  };
+  expect(await missing(String(me))).toEqual([-1, 1]);
+  await refresh();
+  expect(await missing(String(me))).toBeUndefined();
+  expect(await missing(String(me), inDays(1, 4))).toEqual([2, 4]);
+  expect(await missing('scheduled')).toEqual([-1, 1]);
+
+  // Another day, and with it the view that the user has chosen.
+  await caseViewSort.set({ sortBy: 'C_procDateTime', viewBy: 'scheduled' });
+  const later = inDays(3);
+  await loadingCaseFromTheServer('refresh', later.start, later.end);
+  expect(await missing(String(me), inDays(1, 4))).toEqual([2, 4]);
+  expect(await missing('scheduled', inDays(3))).toBeUndefined();
+  expect((await company.requests()).map(({ parameters }) => parameters.salesRepID)).toContain('-1');
+  // The purge spares no day but those of the preferences.
+  await refresh();
+  expect(await missing(String(me), inDays(3))).toEqual([3, 3]);
+  expect(await missing(String(me))).toBeUndefined();
 });
 
 test('whoever has asked for all data anew keeps the old ones until the new ones are there', async () => {

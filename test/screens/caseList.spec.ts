@@ -63,7 +63,10 @@ test('other days are reached by pulling, by keys and by a date range', async ({ 
   await expect(lastDay).toHaveText('All local cases');
   await page.locator('#pullUpCase').press('Enter');
   await expect(lastDay).not.toHaveText('All local cases');
-  await expect(rows(page)).toHaveCount(0);
+  await expect(page.locator('#caseView .empty')).toHaveText('Not loaded');
+  await page.locator('#btnRefreshCaseView').click();
+  await expect(rows(page)).toHaveCount(2);
+  await expect(page.locator('#caseView .empty')).toHaveCount(0);
   const shown = await lastDay.textContent();
   const strip = await page.locator('#pullUpCase').boundingBox();
   if (!strip) throw new Error('There is no strip.');
@@ -101,11 +104,16 @@ test("another representative's cases come with his view, and a refresh leaves th
   company,
 }) => {
   await openCaseList(page);
+  await page.locator('#pullUpCase').press('Enter');
+  await expect(page.locator('#caseView .empty')).toHaveText('Not loaded');
   await page.locator('#btnCaseViewSort').click();
   await page.locator('#viewBy_1008').check();
   await page.locator('#H_name').check();
   await page.locator('#backBtnSortCaseBy').click();
   await expectPage(page, 'caseView');
+  // Of the days on the page, and of those of the preferences.
+  await expect(rows(page)).toHaveCount(1);
+  await page.locator('#jumpToToday').click();
   await expect(rows(page)).toHaveCount(2);
   await expect(page.locator('#caseView .lblCaseViewSalesRep')).toContainText('Featherstonehaugh');
   const asked = async () => (await company.requests('getCaseTimestamps')).length;

@@ -2,6 +2,7 @@
  * The days that the case list shows. Without any it holds every case on the device, which is also what it shows for
  * the days of the sign-in preferences.
  */
+import type { Dayjs } from 'dayjs';
 import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
 
 /** How far one step leads into the past or the future. */
@@ -23,6 +24,9 @@ export function laterDays(shown: CaseWindow | undefined): CaseWindow {
   const { end } = shown ?? caseWindow();
   return caseWindow(end.add(1, 'day'), end.add(step, 'day'));
 }
+
+export const eachDay = (days: CaseWindow): Dayjs[] =>
+  Array.from({ length: countDays(days) }, (_, index) => days.start.add(index, 'day'));
 
 /** Both ends count. */
 export const countDays = ({ start, end }: CaseWindow): number => end.startOf('day').diff(start, 'day') + 1;

@@ -10,12 +10,14 @@ import type { CaseWindow } from '../../synchronization/case/caseWindow.ts';
 import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
 import { syncHeaders } from '../../synchronization/case/removeUnlisted.ts';
 import { type CaseViewChoice, caseViewSort, defaultView } from './caseViewSort.ts';
+import { daysLoaded } from './daysLoaded.ts';
 
 async function download(scope: Preferences['caseDownloads'], days?: CaseWindow, salesRepId?: Id) {
   const session = currentSession.select();
   const { customer, userId, sessionId } = session;
   await syncHeaders(session, scope, days, salesRepId);
   const ids = await caseDetailService(customer, userId, sessionId);
+  await daysLoaded.note(userId, scope, days, salesRepId);
   const earlier = await caseSyncStates.selectWithoutKitItems(userId);
   const wanted = [...new Set([...ids, ...earlier])];
   // Without ids the kits of other cases would be downloaded.
@@ -35,13 +37,15 @@ export const caseView = {
 
   /** For these days or, without any, for those of the sign-in preferences. */
   viewCasesByAll: (days?: CaseWindow) => download('all', days),
+  viewCasesToCover: (days?: CaseWindow) => download('coverageRep', days),
   viewCasesByRep: (salesRepId: Id, days?: CaseWindow) => download('mine', days, salesRepId),
 };
 
-/** The cases that the user covers come with those of the preferences. */
+/** What the user sees in that view. */
 export async function refreshView(viewBy: string, days?: CaseWindow): Promise<void> {
   if (viewBy === 'all') await caseView.viewCasesByAll(days);
-  else if (viewBy !== 'scheduled') await caseView.viewCasesByRep(viewBy, days);
+  else if (viewBy === 'scheduled') await caseView.viewCasesToCover(days);
+  else await caseView.viewCasesByRep(viewBy, days);
 }
 
 /** Those that the user has chosen to see beyond his preferences. */

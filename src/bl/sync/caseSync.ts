@@ -9,9 +9,10 @@ import { message } from '../../core/messages.ts';
 import { caseHeaders as table } from '../../database/case/caseHeaders.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { historyLogin } from '../../database/session/historyLogin.ts';
-import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
+import { defaultPreferences, type Preferences, setUp } from '../../database/session/setUp.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
 import { downloadStatus } from '../../database/sync/downloadStatus.ts';
+import { loadedDays } from '../../database/sync/loadedDays.ts';
 import { unfinishedDownloads } from '../../database/sync/unfinishedDownloads.ts';
 import { whileAwake } from '../../platform/keepAwake.ts';
 import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
@@ -21,6 +22,7 @@ import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
 import { removeUnlisted, syncHeaders } from '../../synchronization/case/removeUnlisted.ts';
 import { getSalesRepList } from '../../synchronization/lists/salesRepRefresh.ts';
 import { refreshChosenView } from '../case/caseView.ts';
+import { daysLoaded } from '../case/daysLoaded.ts';
 import { isOnline } from '../connectivity.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
 import { casePurge } from './casePurge.ts';
@@ -68,13 +70,19 @@ async function needsDownloadList(session: Session): Promise<'resetAll' | 'unsucc
 }
 
 /** At a sign-in the cases go that the preferences do not ask for; later the user may have chosen to see others. */
-async function getHeaders(session: Session, days: CaseWindow, isSignIn: boolean): Promise<void> {
+async function getHeaders(
+  session: Session,
+  caseDownloads: Preferences['caseDownloads'],
+  days: CaseWindow,
+  isSignIn: boolean,
+): Promise<void> {
   const { customer, userId, sessionId } = session;
-  const { caseDownloads } = setUp.get() ?? defaultPreferences;
   if (!isSignIn) return syncHeaders(session, caseDownloads, days);
   const local = await table.selectOnlyId(userId, days.start, days.end);
   const listed = await caseHeaders(customer, userId, sessionId, caseDownloads, days.start, days.end);
-  return removeUnlisted(customer, userId, local, listed);
+  await removeUnlisted(customer, userId, local, listed);
+  // With the cases of other views.
+  await loadedDays.removeByUser(userId);
 }
 
 async function getCases(
@@ -84,6 +92,7 @@ async function getCases(
   showProgress: ShowProgress,
 ): Promise<void> {
   const { customer, userId, sessionId } = session;
+  const { caseDownloads } = setUp.get() ?? defaultPreferences;
   const status = message('msg.loading.cases');
   const show = (progress: string) => showProgress({ status, progress });
   const step = <T>(number: number, work: () => Promise<T>) =>
@@ -92,10 +101,12 @@ async function getCases(
       return work();
     });
   show('');
-  await step(1074, () => getHeaders(session, days, isSignIn));
-  const ids = await step(1073, () =>
-    caseDetailService(customer, userId, sessionId, (count) => show(String(count))),
-  );
+  await step(1074, () => getHeaders(session, caseDownloads, days, isSignIn));
+  const ids = await step(1073, async () => {
+    const fetched = await caseDetailService(customer, userId, sessionId, (count) => show(String(count)));
+    await daysLoaded.note(userId, caseDownloads, days);
+    return fetched;
+  });
   show(message('msgUpdatingCaseKits'));
   await step(1072, async () => {
     // An earlier run may have ended between the cases and their kits. Without ids all kits are downloaded anyway.

@@ -5,12 +5,14 @@ import { countRows } from '../../database/countRows.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
+import { loadedDays } from '../../database/sync/loadedDays.ts';
 import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
 import { caseHeaders } from '../../synchronization/case/caseHeadersDownload.ts';
 import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
 import { removeUnlisted } from '../../synchronization/case/removeUnlisted.ts';
 import type { Download } from '../../synchronization/download.ts';
 import { settingsDownloads } from '../../synchronization/settings/settingsDownloads.ts';
+import { daysLoaded } from '../case/daysLoaded.ts';
 import { onScreen } from '../onScreen.ts';
 import { languages, showLabels } from '../session/languages.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
@@ -31,10 +33,12 @@ export const composedDownloads = {
       const stored = await caseSyncStates.select(userId);
       const ids = stored.map(({ id }) => id);
       await removeUnlisted(customer, userId, ids, listed);
+      await loadedDays.removeByUser(userId);
       await caseSyncStates.flagForDownload(userId, listed);
     });
     await failingWith(caseError(1082), async () => {
       await caseDetailService(customer, userId, sessionId, onUpdate);
+      await daysLoaded.note(userId, caseDownloads);
       onUpdate?.(await countRows('caseHeaders', userId));
     });
   },

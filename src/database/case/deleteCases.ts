@@ -6,7 +6,7 @@ import { idList } from '../idList.ts';
 import type { Steps } from '../steps.ts';
 import { type CaseTable, caseTables, unsent } from '../unsentCases.ts';
 import { caseInUse } from './caseInUse.ts';
-import { goingCases, isOutside, outsideDays, type SparedDays } from './purgeWindow.ts';
+import { goingCases, isOutside, outsideDays, removeLoadedDays, type SparedDays } from './purgeWindow.ts';
 
 /** `going` is a query for the ids of the user ?1's cases. */
 function deletion(going: string, values: readonly SqlValue[]): Steps {
@@ -46,5 +46,8 @@ export function purgeCases(
   upper: ConfigType,
   spared?: SparedDays,
 ): Promise<void> {
-  return executeTransaction('customer', () => deletion(goingRows, outsideDays(userId, lower, upper, spared)));
+  return executeTransaction('customer', () => {
+    const days = outsideDays(userId, lower, upper, spared);
+    return [...deletion(goingRows, days), { sql: removeLoadedDays, values: days.slice(0, 5) }];
+  });
 }

@@ -31,8 +31,13 @@ export function outsideDays(
   return [userId, ...days.map((day) => packDate(day)), caseInUse.id()];
 }
 
-export const isOutside = `(
-  id <> ?6 AND ifnull(procDateTime, '') NOT BETWEEN ?2 AND ?3 AND ifnull(procDateTime, '') NOT BETWEEN ?4 AND ?5)`;
+const isTimeOutside = (time: string) =>
+  `ifnull(${time}, '') NOT BETWEEN ?2 AND ?3 AND ifnull(${time}, '') NOT BETWEEN ?4 AND ?5`;
+
+export const isOutside = `(id <> ?6 AND ${isTimeOutside('procDateTime')})`;
+
+/** Nobody can say of these any more what cases they have. */
+export const removeLoadedDays = `DELETE FROM loadedDays WHERE userId = ?1 AND ${isTimeOutside('day')}`;
 
 /** Ids of the user's cases that go. */
 export const goingCases = `

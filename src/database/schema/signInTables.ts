@@ -52,6 +52,14 @@ export const caseViewSortTable = `CREATE TABLE IF NOT EXISTS caseViewSort (
   viewBy TEXT
 )`;
 
+/** Days whose cases the user has, by the download that brought them. */
+export const loadedDaysTable = `CREATE TABLE IF NOT EXISTS loadedDays (
+  userId INTEGER NOT NULL,
+  view TEXT NOT NULL,
+  day TEXT NOT NULL,
+  PRIMARY KEY (userId, view, day)
+)`;
+
 /** An error record; nothing writes or reads it. */
 export const errorTable = `CREATE TABLE IF NOT EXISTS error (
   id INTEGER PRIMARY KEY AUTOINCREMENT,

@@ -64,6 +64,7 @@ import {
   downloadStatusTable,
   errorTable,
   historyLoginTable,
+  loadedDaysTable,
   loginTable,
   userVersionTable,
 } from './signInTables.ts';
@@ -129,6 +130,7 @@ export const customerTables = {
   preferenceWishes: preferenceWishesTable,
   removedUsage: removedUsageTable,
   caseShipmentStatusCodes: caseShipmentStatusCodesTable,
+  loadedDays: loadedDaysTable,
 } as const;
 
 export type CustomerTable = keyof typeof customerTables;

@@ -7,6 +7,7 @@ import { html, nothing } from 'lit-html';
 import { allOrDays, earlierDays, laterDays, today } from '../../bl/case/caseDays.ts';
 import { caseView } from '../../bl/case/caseView.ts';
 import { caseViewSort } from '../../bl/case/caseViewSort.ts';
+import { daysLoaded } from '../../bl/case/daysLoaded.ts';
 import { refreshCases } from '../../bl/case/refreshCases.ts';
 import { isOnline } from '../../bl/connectivity.ts';
 import { underOverlay } from '../../core/background.ts';
@@ -34,6 +35,8 @@ const wrapper = 'caseViewScrollWrapper';
 interface CaseList {
   /** Nothing until they have been read. */
   cases: readonly ListedCase[] | undefined;
+  /** The days on the page, or some of them, whose cases have not been fetched. */
+  missing: CaseWindow | undefined;
   sortBy: SortKey;
   /** Without days the list holds every case on the device. */
   days: CaseWindow | undefined;
@@ -74,7 +77,7 @@ const searched = (search: string, days: CaseWindow | undefined) => html`
     <button class="plain" type="button" @click=${() => giveUpSearch(days)}>${label('btnSearchCancel')}</button>
   </p>`;
 
-const view = ({ cases, sortBy, days, search, viewBy, isSearching, searchText }: CaseList) => html`
+const view = ({ cases, missing, sortBy, days, search, viewBy, isSearching, searchText }: CaseList) => html`
   ${pageHeader({
     title: classLabel('lbl_case_view'),
     back: { id: 'btnCaseViewBack', onTap: () => pageFramework.goToRight('#home') },
@@ -88,7 +91,7 @@ const view = ({ cases, sortBy, days, search, viewBy, isSearching, searchText }: 
   </div>
   ${isSearching ? searchRow(searchText) : search ? searched(search, days) : nothing}
   <div id=${wrapper} class="content caseList">
-    ${cases && withPullStrips(wrapper, caseRows(cases, { from: 'list', isByDay: isByDay({ sortBy }) }))}
+    ${cases && withPullStrips(wrapper, caseRows(cases, { from: 'list', isByDay: isByDay({ sortBy }), missing }))}
   </div>
   <footer class="tools">
     <button id="jumpToToday" type="button" @click=${showToday}>${label('lbl_jumpToToday')}</button>
@@ -106,8 +109,11 @@ const view = ({ cases, sortBy, days, search, viewBy, isSearching, searchText }: 
 async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
   const choice = await caseViewSort.get();
   let cases: readonly ListedCase[] = [];
+  let missing: CaseWindow | undefined;
   try {
-    cases = await failingWith([1029, 'msgErrorNoResultsFound'], () => caseView.getList(choice, filter, days));
+    [cases, missing] = await failingWith([1029, 'msgErrorNoResultsFound'], () =>
+      Promise.all([caseView.getList(choice, filter, days), daysLoaded.findMissing(choice.viewBy, days)]),
+    );
   } catch (error) {
     void showError(error);
   }
@@ -116,6 +122,7 @@ async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
   const { sortBy, viewBy } = choice;
   caseListPage.change({
     cases,
+    missing,
     sortBy,
     days,
     // That view has no search.
@@ -230,6 +237,7 @@ export const caseListPage: Page<CaseList> = page({
   id: 'caseView',
   record: {
     cases: undefined,
+    missing: undefined,
     sortBy: 'C_procDateTime',
     days: undefined,
     search: '',

@@ -5,11 +5,12 @@ import './caseRows.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { hasPO } from '../../bl/case/purchaseOrders.ts';
 import { app } from '../../bl/settings/app.ts';
-import { i18nDateFormatDisplayOnly, i18nTimeFormat, unpackDate } from '../../core/dates.ts';
+import { i18nDateFormatDisplayOnly, i18nTimeFormat, packDate, unpackDate } from '../../core/dates.ts';
 import { label } from '../../core/labels.ts';
 import { character_limiter_ellipsis } from '../../core/text.ts';
+import type { CaseWindow } from '../../synchronization/case/caseWindow.ts';
 import { inSight } from '../inSight.ts';
-import { classLabel } from '../rows.ts';
+import { classLabel, emptyRow } from '../rows.ts';
 import { caseStatus } from './caseStatus.ts';
 import { openCaseDetail } from './openCaseDetail.ts';
 
@@ -35,6 +36,8 @@ interface Shown {
   readonly from: 'list' | 'calendar';
   /** Cases in another order than by time say their day themselves. */
   readonly isByDay: boolean;
+  /** Days whose cases nobody has asked for. */
+  readonly missing?: CaseWindow | undefined;
 }
 
 export function dayText(procDateTime: string | null): string {
@@ -117,11 +120,7 @@ function dayRows(day: readonly RowCase[], shown: Shown): TemplateResult {
 export const inSections = (cases: readonly RowCase[], isDays: boolean): readonly (readonly RowCase[])[] =>
   isDays ? byDay(cases) : inParts(cases, 50);
 
-/** Each day stands under its heading. */
-export function caseRows(cases: readonly RowCase[], shown: Shown): TemplateResult[] {
-  if (cases.length === 0) {
-    return [html`<ul class="list"><li class="empty">${label('lbl_nothing_found_to_display')}</li></ul>`];
-  }
+function sections(cases: readonly RowCase[], shown: Shown): TemplateResult[] {
   if (!shown.isByDay) {
     return inSections(cases, false).map(
       (part) => html`<section ${inSight(part.length, () => rowsOf(part, shown))}></section>`,
@@ -131,4 +130,19 @@ export function caseRows(cases: readonly RowCase[], shown: Shown): TemplateResul
     (day) => html`<section data-day=${dayOf(day[0] as RowCase)}
       ${inSight(day.length, () => dayRows(day, shown))}></section>`,
   );
+}
+
+const notice = (key: string) => html`<ul class="list">${emptyRow([], key)}</ul>`;
+
+/** Each day stands under its heading, and days that are missing below all others. */
+export function caseRows(cases: readonly RowCase[], shown: Shown): TemplateResult[] {
+  const { missing } = shown;
+  if (cases.length === 0) return [notice(missing ? 'lbl_not_loaded' : 'lbl_nothing_found_to_display')];
+  if (!missing) return sections(cases, shown);
+  const days = [missing.start, missing.end].map((day) => dayText(packDate(day)));
+  return [
+    ...sections(cases, shown),
+    html`<h2 class="day">${[...new Set(days)].join(' – ')}</h2>
+      ${notice('lbl_not_loaded')}`,
+  ];
 }

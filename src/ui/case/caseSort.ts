@@ -12,7 +12,7 @@ import { pageFramework } from '../../core/pageFramework.ts';
 import type { SortKey } from '../../database/case/caseViewSort.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { choiceList, choiceRow, classLabel } from '../rows.ts';
-import { showRefreshed } from './caseList.ts';
+import { caseListPage, showRefreshed } from './caseList.ts';
 
 const keys: readonly (readonly [key: SortKey, name: string])[] = [
   ['C_procDateTime', 'lbl_date'],
@@ -64,7 +64,10 @@ async function apply(): Promise<void> {
   pageFramework.goToRight('#caseView');
   if (viewBy === 'scheduled' || !isOnline()) return;
   await underOverlay(async () => {
+    // The list may stand at other days than those of the preferences.
+    const { days } = caseListPage.record;
     await refreshView(viewBy).catch(log);
+    if (days) await refreshView(viewBy, days).catch(log);
     await showRefreshed();
   });
 }

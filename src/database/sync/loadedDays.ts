@@ -1,0 +1,33 @@
+/**
+ * The days whose cases a user has been sent, by whose cases they are. Of any other day nobody can say that it has none.
+ * A purge of the cases takes the days along.
+ */
+import type { Dayjs } from 'dayjs';
+import { packDate } from '../../core/dates.ts';
+import type { Id } from '../../core/id.ts';
+import { executeReader } from '../commands.ts';
+import { idList } from '../idList.ts';
+import { type Steps, tableChanges } from '../steps.ts';
+
+export const loadedDays = {
+  /** Whether each of the days came with one of these views. */
+  async select(userId: Id, views: readonly string[]): Promise<(day: Dayjs) => boolean> {
+    const sql = 'SELECT day FROM loadedDays WHERE userId = ? AND view IN (SELECT value FROM json_each(?))';
+    const rows = await executeReader<{ day: string }>('customer', sql, [userId, idList(views)]);
+    const days = new Set(rows.map(({ day }) => day));
+    return (day) => days.has(packDate(day.startOf('day')));
+  },
+
+  ...tableChanges({
+    add: (userId: Id, view: string, days: readonly Dayjs[]): Steps => [
+      {
+        sql: 'INSERT OR IGNORE INTO loadedDays (userId, view, day) SELECT ?, ?, value FROM json_each(?)',
+        values: [userId, view, idList(days.map((day) => packDate(day.startOf('day'))))],
+      },
+    ],
+
+    removeByUser: (userId: Id): Steps => [
+      { sql: 'DELETE FROM loadedDays WHERE userId = ?', values: [userId] },
+    ],
+  }),
+};

@@ -40,8 +40,12 @@ test('a search, a case of it and the way back leave the list where it was; anoth
 }) => {
   await page.setViewportSize({ width: 390, height: 480 });
   await openCaseList(page);
+  // At once, while the list may still be on its way to the day that it begins with.
   const last = rows(page).last();
-  await last.scrollIntoViewIfNeeded();
+  await expect(last).toBeAttached();
+  await page.mouse.move(200, 240);
+  await page.mouse.wheel(0, 5000);
+  await expect(last).toBeInViewport({ ratio: 0.9 });
   await search(page, '2103');
   await rows(page).click();
   await expectPage(page, 'caseDetailList');

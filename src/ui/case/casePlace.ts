@@ -4,6 +4,22 @@ import { inSections, partSize, type RowCase } from './caseRows.ts';
 /** The rows before a place get their true heights only as they come into sight, part by part. */
 const drawingFrames = 12;
 
+/** Not a moved mouse: it may still be on its way from the button that has led here. */
+const scrolling = ['pointerdown', 'touchmove', 'wheel', 'keydown'] as const;
+
+/** Scrolls again in each of those frames, until the user does so himself. */
+async function keepScrolling(scroll: () => void): Promise<void> {
+  const end = new AbortController();
+  const { signal } = end;
+  for (const event of scrolling)
+    document.addEventListener(event, () => end.abort(), { signal, passive: true, capture: true });
+  for (let frame = 0; frame < drawingFrames && !signal.aborted; frame++) {
+    scroll();
+    await new Promise(requestAnimationFrame);
+  }
+  end.abort();
+}
+
 /** A case, and how far below the upper edge of the list its row begins. */
 export interface CasePlace {
   readonly id: number;
@@ -30,23 +46,20 @@ export async function showCase(
   const sections = inSections(cases, isDays);
   const at = sections.findIndex((section) => section.some(isIt));
   const part = Math.floor((sections[at]?.findIndex(isIt) ?? 0) / partSize);
-  for (let frame = 0; frame < drawingFrames && at >= 0; frame++) {
+  if (at < 0) return;
+  await keepScrolling(() => {
     const content = list();
     const section = content?.querySelectorAll('section')[at];
     const row =
       section?.querySelector(`[data-case="${id}"]`) ?? section?.querySelectorAll('ul')[part] ?? section;
     if (!content || !row) return;
     content.scrollTop += row.getBoundingClientRect().top - content.getBoundingClientRect().top - top;
-    await new Promise(requestAnimationFrame);
-  }
+  });
 }
 
 /** Scrolls to the cases of that day (packed) or, if it has none, of the next that has some. */
 export async function showDay(day: string): Promise<void> {
   const sections = [...document.querySelectorAll<HTMLElement>('.current [data-day]')];
   const section = sections.find(({ dataset }) => (dataset.day ?? '') >= day);
-  for (let frame = 0; frame < drawingFrames && section; frame++) {
-    section.scrollIntoView();
-    await new Promise(requestAnimationFrame);
-  }
+  if (section) await keepScrolling(() => section.scrollIntoView());
 }

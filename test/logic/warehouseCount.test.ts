@@ -249,6 +249,16 @@ test('fewer lines than were sent, or a batch size of 0: the units stay for the n
   expect(await posted()).toHaveLength(2);
 });
 
+test('a new count goes into a batch of its own after the only unit of the last one was deleted', async () => {
+  await scan('a');
+  await commit();
+  const [unit] = await getEntries(trunk.id, 1, 0);
+  await removeById(unit?.id ?? 0);
+  await scan('b');
+  await commit();
+  expect(onServer()).toEqual(['a', 'b']);
+});
+
 test('units are deleted one by one, or all of them with their batch', async () => {
   await scan('a', 'b');
   await commit();

@@ -5,6 +5,7 @@
 import type { Id } from '../../core/id.ts';
 import { executeReader, type SqlValue } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
+import { unsent } from '../unsentCases.ts';
 
 export interface CountBatch {
   readonly id: number;
@@ -44,13 +45,17 @@ const changes = tableChanges({
     },
   ],
 
-  /** Only a batch that the server has whole. While a unit is still to be sent, the batch and its notes stay. */
+  /**
+   * Only a batch that the server has whole, also when its units were deleted here one by one. While a unit is still to
+   * be sent, the batch and its notes stay.
+   */
   removeCompleted: (userId: Id, warehouseId: Id): Steps => [
     {
       sql: `
         DELETE FROM inventoryCountBatch
-        WHERE userId = ?1 AND warehouseId = ?2 AND batchId > 0 AND (
-          SELECT min(committedToServer = 1) FROM inventoryCountWarehouse WHERE userId = ?1 AND warehouseID = ?2)`,
+        WHERE userId = ?1 AND warehouseId = ?2 AND batchId > 0 AND NOT EXISTS (
+          SELECT 1 FROM inventoryCountWarehouse
+          WHERE userId = ?1 AND warehouseID = ?2 AND ${unsent.inventoryCountWarehouse})`,
       values: [userId, warehouseId],
     },
   ],

@@ -4,6 +4,7 @@ import {
   type ClosedBatchChoice,
   getEntries,
   getWarehouseItems,
+  getWarehouses,
   readNotes,
   removeById,
   removeByWarehouse,
@@ -14,6 +15,7 @@ import {
 import type { NumberedError } from '../../src/core/NumberedError.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
+import { warehouses } from '../../src/database/lists/warehouses.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { settings } from '../../src/database/settings/settings.ts';
@@ -257,6 +259,32 @@ test('a new count goes into a batch of its own after the only unit of the last o
   await scan('b');
   await commit();
   expect(onServer()).toEqual(['a', 'b']);
+});
+
+test('a place that has left the list stays until its units are sent', async () => {
+  const row = {
+    replAddresses: '',
+    shipAddresses: '',
+    subInventoryLocationNum: '',
+    salesRepId: 1,
+    branchId: 1,
+  };
+  const listed = {
+    ...row,
+    id: trunk.id,
+    name: 'Trunk',
+    includeInAudit: 1,
+    warehouseTypeId: 3,
+    branchName: '',
+  };
+  await warehouses.replaceAll(1007, [listed]);
+  await scan('a');
+  expect(await getWarehouses()).toHaveLength(1);
+  await warehouses.replaceAll(1007, []);
+  await scan('b');
+  expect(await getWarehouses()).toEqual([{ id: trunk.id, name: 'Trunk' }]);
+  await commit();
+  expect(await getWarehouses()).toEqual([]);
 });
 
 test('units are deleted one by one, or all of them with their batch', async () => {

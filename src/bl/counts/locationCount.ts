@@ -4,15 +4,17 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import type { CountedUnit, CountTotals } from '../../database/counts/countTable.ts';
 import { type CountedItem, inventoryCount as table } from '../../database/counts/inventoryCount.ts';
-import { type Hospital, hospitals } from '../../database/lists/hospitals.ts';
+import { hospitals } from '../../database/lists/hospitals.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { uploadLocationCount } from '../../synchronization/counts/locationCountUpload.ts';
 import { isOnline } from '../connectivity.ts';
 import { type CountedPlace, commit } from './commits.ts';
+import { withUnsentPlaces } from './countedPlaces.ts';
 
 const userId = () => currentSession.select().userId;
 
-export const getHospitals = (): Promise<Hospital[]> => hospitals.select(userId());
+export const getHospitals = () =>
+  withUnsentPlaces(hospitals.select(userId()), table.selectUnsentPlaces(userId()));
 
 export const saveNewEntry = (hospitalID: number, item: CountedItem): Promise<void> =>
   table.save(userId(), hospitalID, item);

@@ -11,7 +11,7 @@ import {
   inventoryCountWarehouse as table,
   type WarehouseUnit,
 } from '../../database/counts/inventoryCountWarehouse.ts';
-import { type CountedWarehouse, warehouses } from '../../database/lists/warehouses.ts';
+import { warehouses } from '../../database/lists/warehouses.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import {
   requestBatchStatus,
@@ -19,10 +19,12 @@ import {
 } from '../../synchronization/counts/warehouseCountUpload.ts';
 import { isOnline } from '../connectivity.ts';
 import { type CountedPlace, commit, isCommitting } from './commits.ts';
+import { withUnsentPlaces } from './countedPlaces.ts';
 
 const userId = () => currentSession.select().userId;
 
-export const getWarehouses = (): Promise<CountedWarehouse[]> => warehouses.selectForAudit(userId());
+export const getWarehouses = () =>
+  withUnsentPlaces(warehouses.selectForAudit(userId()), table.selectUnsentPlaces(userId()));
 
 /** Once the server has every unit of a batch, the next one begins another. */
 export function saveNewEntry(warehouseID: number, unit: ScannedUnit): Promise<void> {

@@ -3,6 +3,7 @@ import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import type { Steps } from '../steps.ts';
+import { unsent } from '../unsentCases.ts';
 
 /** 0 for a unit that is still to be sent, 1 once the server has it, 2 after a commit that has failed. */
 type CommittedMark = 0 | 1 | 2;
@@ -20,8 +21,19 @@ export interface CountTotals {
   readonly unsent: number;
 }
 
-/** `place` is the column with the id of the place that is counted. */
-export function countTable(table: 'inventoryCount' | 'inventoryCountWarehouse', place: string) {
+/** Where units lie that the server does not have. */
+export interface UnsentPlace {
+  readonly id: number;
+  readonly name: string;
+  readonly branchName?: undefined;
+}
+
+/** `place` is the column with the id of the place that is counted, and `list` the table of all such places. */
+export function countTable(
+  table: 'inventoryCount' | 'inventoryCountWarehouse',
+  place: string,
+  list: 'hospitals' | 'warehouses',
+) {
   const ofPlace = `userId = ? AND ${place} = ?`;
   return {
     reads: {
@@ -43,9 +55,26 @@ export function countTable(table: 'inventoryCount' | 'inventoryCountWarehouse', 
         const [totals] = await executeReader<CountTotals>('customer', sql, [userId, placeId]);
         return totals ?? { count: 0, unsent: 0 };
       },
+
+      selectUnsentPlaces(userId: Id): Promise<UnsentPlace[]> {
+        const sql = `
+          SELECT ${place} AS id, ifnull(max(placeName), ${place} || '') AS name FROM ${table}
+          WHERE userId = ? AND ${unsent[table]} GROUP BY ${place} ORDER BY name`;
+        return executeReader('customer', sql, [userId]);
+      },
     },
 
     changes: {
+      /** The place may leave the list before its units are sent. */
+      noteName: (userId: Id, placeId: Id): Steps => [
+        {
+          sql: `
+            UPDATE ${table} SET placeName = (SELECT name FROM ${list} WHERE userId = ?1 AND id = ?2)
+            WHERE userId = ?1 AND ${place} = ?2 AND placeName IS NULL`,
+          values: [userId, placeId],
+        },
+      ],
+
       removeAll: (userId: Id, placeId: Id): Steps => [
         { sql: `DELETE FROM ${table} WHERE ${ofPlace}`, values: [userId, placeId] },
       ],

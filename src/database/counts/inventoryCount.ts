@@ -16,7 +16,7 @@ export interface CountedGroup extends CountedItem {
   readonly ids: string;
 }
 
-const { reads, changes } = countTable('inventoryCount', 'hospitalID');
+const { reads, changes } = countTable('inventoryCount', 'hospitalID', 'hospitals');
 
 const operations = tableChanges({
   save: (userId: Id, hospitalID: Id, { catalog, lotCode }: CountedItem, quantity = 1): Steps => [
@@ -29,6 +29,7 @@ const operations = tableChanges({
       properties: ['catalog', 'lotCode'],
       customParams: [writeTime()],
     },
+    ...changes.noteName(userId, hospitalID),
   ],
 
   /** Every unit of that item and lot. */

@@ -21,7 +21,7 @@ export interface WarehouseUnit extends CountedUnit, ScannedUnit {
   readonly itemUniqueId: string;
 }
 
-const { reads, changes } = countTable('inventoryCountWarehouse', 'warehouseID');
+const { reads, changes } = countTable('inventoryCountWarehouse', 'warehouseID', 'warehouses');
 
 const operations = tableChanges({
   save: (userId: Id, warehouseID: Id, unit: ScannedUnit, sessionId: string): Steps => [
@@ -38,6 +38,7 @@ const operations = tableChanges({
       ['articleNumber', 'catalog', 'lotCode', 'expirationDate'],
       [unit],
     ),
+    ...changes.noteName(userId, warehouseID),
   ],
 
   /** The accepted units that belong to no batch any more. */
@@ -61,6 +62,7 @@ export const inventoryCountWarehouse = {
   ...operations,
   selectGroup: reads.selectGroup<WarehouseUnit>,
   selectCount: reads.selectCount,
+  selectUnsentPlaces: reads.selectUnsentPlaces,
 
   /** What the server does not have yet, in the order in which it was scanned. */
   selectGroupToSync(userId: Id, warehouseID: Id): Promise<WarehouseUnit[]> {

@@ -4,6 +4,7 @@
 export const inventoryCountTable = `CREATE TABLE IF NOT EXISTS inventoryCount (
   userId INTEGER NOT NULL,
   hospitalID INTEGER NOT NULL,
+  placeName TEXT,
   catalog TEXT,
   lotCode TEXT,
   committedToServer BOOLEAN,
@@ -15,6 +16,7 @@ export const inventoryCountWarehouseTable = `CREATE TABLE IF NOT EXISTS inventor
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   userId INTEGER NOT NULL,
   warehouseID INTEGER NOT NULL,
+  placeName TEXT,
   articleNumber TEXT,
   catalog TEXT,
   lotCode TEXT,

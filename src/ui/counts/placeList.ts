@@ -10,7 +10,7 @@ interface PlaceRow {
   readonly id: number;
   readonly name: string;
   /** Stands below the name. */
-  readonly branchName?: string;
+  readonly branchName?: string | undefined;
   readonly onTap: () => unknown;
 }
 

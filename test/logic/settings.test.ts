@@ -89,6 +89,9 @@ test('a branch record is stored by the rule of each column, and leaves what the 
   expect(await settings.selectByBranchId(7, 2)).toMatchObject({ ...kept, branchName: 'New' });
   expect(await settings.selectByBranchId(7, 1)).toMatchObject({ ...kept, useModelN: 0 });
 
+  // The user has left branch 1, whose cases still have its settings.
+  expect(await settings.select(7)).toMatchObject({ branchId: 2 });
+
   const incomplete = { ...branch(2), inventoryCountPostBatchSize: null };
   await expect(settings.saveMultiple(7, [branch(3), incomplete])).rejects.toThrow('NOT NULL');
   expect(await settings.getBranchIdByUserId(7)).toEqual([1, 2]);

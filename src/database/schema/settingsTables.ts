@@ -4,6 +4,7 @@
 export const settingsTable = `CREATE TABLE IF NOT EXISTS settings (
   userId INTEGER NOT NULL,
   branchId INTEGER NOT NULL,
+  listing INTEGER,
   gs1AI2s TEXT,
   gs1AI3s TEXT,
   inventoryCountPostBatchSize INTEGER NOT NULL,

@@ -129,8 +129,8 @@ export const customerTables = {
   unsentFields: unsentFieldsTable,
   preferenceWishes: preferenceWishesTable,
   removedUsage: removedUsageTable,
-  caseShipmentStatusCodes: caseShipmentStatusCodesTable,
   loadedDays: loadedDaysTable,
+  caseShipmentStatusCodes: caseShipmentStatusCodesTable,
 } as const;
 
 export type CustomerTable = keyof typeof customerTables;

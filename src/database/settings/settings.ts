@@ -104,7 +104,8 @@ export type BranchSettings = { readonly [Name in Column]: string | number | null
   readonly branchId: number;
 };
 
-const branchNames = Object.keys(branchColumns);
+/** `listing` counts the lists of branches that have come: the newest names those that the user has by now. */
+const branchNames = ['listing', ...Object.keys(branchColumns)];
 
 // A branch that is known already keeps what only the manufacturer sends.
 const storeBranch = `
@@ -122,13 +123,15 @@ async function first<R>(sql: string, ...values: readonly Id[]): Promise<R | unde
 }
 
 export const settings = {
-  /** Stores the records of all branches or none. Branches that the list lacks stay as they are. */
-  saveMultiple(userId: Id, branches: readonly ServerRecord[]): Promise<void> {
-    return executeNonQueryMultiple(
+  /** Stores the records of all branches or none. Branches that the list lacks stay as they are, for their cases. */
+  async saveMultiple(userId: Id, branches: readonly ServerRecord[]): Promise<void> {
+    const next = 'SELECT ifnull(max(listing), 0) + 1 AS listing FROM settings WHERE userId = ?';
+    const { listing = 1 } = (await first<{ listing: number }>(next, userId)) ?? {};
+    await executeNonQueryMultiple(
       'customer',
       storeBranch,
       branches,
-      [userId],
+      [userId, listing],
       [],
       Object.values(branchColumns),
     );
@@ -140,9 +143,12 @@ export const settings = {
     await executeNonQuery('customer', storeManufacturer, [...values, userId]);
   },
 
-  /** The user's first branch, for settings that do not differ between branches. */
+  /** The first of the branches that the user has by now, for settings that do not differ between them. */
   select: (userId: Id) =>
-    first<BranchSettings>('SELECT * FROM settings WHERE userId = ? ORDER BY branchId LIMIT 1', userId),
+    first<BranchSettings>(
+      'SELECT * FROM settings WHERE userId = ? ORDER BY listing DESC, branchId LIMIT 1',
+      userId,
+    ),
 
   selectByBranchId: (userId: Id, branchId: Id) =>
     first<BranchSettings>('SELECT * FROM settings WHERE userId = ? AND branchId = ?', userId, branchId),

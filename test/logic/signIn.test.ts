@@ -8,8 +8,8 @@ import { type Client, openCompany } from './devserverClient.ts';
 
 let company: Client;
 
-const signIn = (userName: string, customer = 'north') =>
-  handleSignIn({ customer, userName, password: 'Secret12' }, async () => true);
+const signIn = (userName: string, customer = 'north', password = 'Secret12') =>
+  handleSignIn({ customer, userName, password }, async () => true);
 
 async function requests(service: string): Promise<number> {
   return (await company.requests()).filter((request) => request.service === service).length;
@@ -50,6 +50,12 @@ test.each(['login', 'getSettingsMultiBranchV4'])(
     expect(await requests('login')).toBe(1);
   },
 );
+
+test('a wrong password is called wrong, also when later requests get no answer', async () => {
+  await company.dev('reply', { service: 'login', drop: 'before', times: 5 });
+  await expect(signIn('rep7', 'north', 'Secret13')).rejects.toMatchObject({ number: 2104 });
+  expect(await requests('login')).toBe(6);
+});
 
 test('a device without the server lets in the user of its last sign-in alone', async () => {
   vi.spyOn(idleTimeout, 'start').mockReturnValue();

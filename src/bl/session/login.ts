@@ -49,15 +49,17 @@ async function requestRecord(credentials: Credentials, timeLimit: number): Promi
   return status === STATUS_CODE.OK && record.userId !== '' && record.sessionId ? record : 'noServer';
 }
 
+/** Lets the user in with the first answer that does. Otherwise a refusal counts, whatever is silent after it. */
 async function askRepeatedly(credentials: Credentials, signal: AbortSignal): Promise<Answer> {
   const end = Date.now() + totalTimeLimit;
-  let answer: Answer = 'noServer';
+  let refused: Answer = 'noServer';
   for (let attempt = 1; attempt <= mostAttempts && Date.now() < end; attempt++) {
-    answer = await requestRecord(credentials, end - Date.now());
+    const answer = await requestRecord(credentials, end - Date.now());
     signal.throwIfAborted();
-    if (typeof answer === 'object') break;
+    if (typeof answer === 'object') return answer;
+    if (answer === 'wrongPassword') refused = answer;
   }
-  return answer;
+  return refused;
 }
 
 async function askServer(credentials: Credentials, signal: AbortSignal): Promise<Answer> {

@@ -27,13 +27,18 @@ test('missing POs are entered, and a photo is added to a case that the device la
   await expect(rows).toHaveCount(2);
 
   await rows.last().click();
+  await field.fill('B-2');
   await page.getByRole('button', { name: 'Add Image to Case' }).click();
   await expectPage(page, 'caseDetailList_imaging');
   await page.locator('#btnCaseDetailListImagingBack').click();
   await expectPage(page, 'openPOReport');
   await expect(rows).toHaveCount(2);
+  await expect(field).toHaveValue('B-2');
   await page.locator('#btnOpenPOReportBack').click();
   await expectPage(page, 'home');
+  await page.locator('#btnOpenPO').click();
+  await expect(rows).toHaveCount(2);
+  await expect(field).toHaveCount(0);
 });
 
 test('whoever waits long for a PO to be taken can enter it anew, and hears of the late answer', async ({
@@ -79,6 +84,13 @@ test('the sales of a month are a picture that keeps its shape when the phone is 
     await expect.poll(measure).toEqual({ isWhole: true, stretch: expect.closeTo(1, 2) });
   }
 
+  // One of them is not this month.
+  for (const month of ['January', 'February']) {
+    await page.locator('#dateRangeSalesReport').click();
+    await page.locator('#monthPicker').getByRole('button', { name: month }).click();
+    await expect(page.locator('#dateRangeSalesReport')).toContainText(month);
+  }
+  await expect(picture).toHaveCount(0);
   const view = page.locator('#btnOpenSalesReportView');
   await company.reply({ service: 'getSalesReport', body: '' });
   await view.click();

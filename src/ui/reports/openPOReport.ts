@@ -55,15 +55,25 @@ const showRangeDay = (day: string) => showDate(day).replaceAll('-', '/');
 
 const caseText = ({ caseId }: OpenPO) => `${label('lbl_case_number')}${caseId}`;
 
+/** In a list that was fetched anew too. */
+const isSame = (one: OpenPO, other: OpenPO | undefined) =>
+  one.caseId === other?.caseId &&
+  one.orderId === other.orderId &&
+  one.businessUnitId === other.businessUnitId;
+
 function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<OpenPOReport> {
   const ask = lastRequest();
 
+  /** The row into which a PO is being entered stays open. */
   function request(): Promise<void> {
     const { starts, ends } = self.record;
-    self.change({ rows: undefined, openRow: undefined });
+    self.change({ rows: undefined });
     return ask(
       () => casePOReportRequest(kind, starts, ends),
-      (rows) => self.change({ rows }),
+      (rows) => {
+        const openRow = rows.find((row) => isSame(row, self.record.openRow));
+        self.change({ rows, openRow, ...(!openRow && { po: '' }) });
+      },
     );
   }
 
@@ -75,11 +85,12 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
     const update = async () => {
       if (!(await updateCasePO(kind, row, po))) throw new Error('The PO was not accepted.');
       const { rows, openRow, po: typed } = self.record;
+      const isOpen = isSame(row, openRow);
       // The answer has come late, and the user is entering another one.
-      if (openRow === row && typed.trim() !== po) return;
+      if (isOpen && typed.trim() !== po) return;
       self.change({
-        rows: rows?.filter((other) => other !== row),
-        openRow: openRow === row ? undefined : openRow,
+        rows: rows?.filter((other) => !isSame(other, row)),
+        ...(isOpen && { openRow: undefined, po: '' }),
       });
       void errorAlert(2089, about(message('msgPOUpdatedSuccessfully')));
     };
@@ -168,7 +179,10 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
     arrive() {
       // A case whose photos were opened here may belong to a branch that writes dates in another way.
       selectDateTimeFormats(app.customerSettings.isoDateTimeFormat);
-      self.change({ starts: monthsAgo(1), ends: monthsAgo(0) });
+      // Whoever comes back from the photos of a case goes on with its PO.
+      if (pageFramework.currentPage === 'home') {
+        self.change({ starts: monthsAgo(1), ends: monthsAgo(0), openRow: undefined, po: '' });
+      }
       return request();
     },
   });

@@ -32,7 +32,7 @@ function limits() {
 
 async function chooseMonth(): Promise<void> {
   const month = await pickMonth(label('lbl_date_range'), salesReportPage.record.month, limits());
-  if (month) salesReportPage.change({ month });
+  if (month && month !== salesReportPage.record.month) salesReportPage.change({ month, picture: undefined });
 }
 
 function report(picture: string | undefined): TemplateResult | typeof nothing {
@@ -52,7 +52,8 @@ function request(): Promise<void> {
   salesReportPage.change({ picture: undefined });
   return ask(
     () => salesReportRequest(month),
-    (picture) => salesReportPage.change({ picture }),
+    // The user may have chosen another month meanwhile.
+    (picture) => month === salesReportPage.record.month && salesReportPage.change({ picture }),
   );
 }
 

@@ -8,6 +8,7 @@ import {
 import { dropSystem, lacksShipping, loanerBankSystems } from '../../src/bl/case/loanerBank.ts';
 import { validatePreferenceName } from '../../src/bl/case/newPreferenceCard.ts';
 import { type CaseRecord, currentCase, noChoice, type OpenCase } from '../../src/bl/case/openCase.ts';
+import { readCase } from '../../src/bl/case/openStoredCase.ts';
 import { chooseCard, listCards } from '../../src/bl/case/preferenceCards.ts';
 import {
   addSystem,
@@ -21,7 +22,7 @@ import type { Hospital } from '../../src/database/lists/hospitals.ts';
 import type { CatalogItem } from '../../src/database/lists/inventoryItem.ts';
 import { type PreferenceCard, physiciansPreference } from '../../src/database/lists/physiciansPreference.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
-import { emptyTables } from './caseSample.ts';
+import { addCase, emptyTables } from './caseSample.ts';
 import { sampleCase } from './openCaseSample.ts';
 
 const card = (values: Partial<PreferenceCard>): PreferenceCard => ({
@@ -95,6 +96,21 @@ test('the usual card fills a new case as soon as its physician is chosen, and a 
     'Mine',
     '',
   ]);
+});
+
+test.each([
+  ['0', null, '', true],
+  ['66', '0', 'Knee', false],
+])('a stored case with the card %s', async (physicianPreferenceId, isAllowed, name, isCheckOffered) => {
+  await physiciansPreference.savePhysician(7, card({}));
+  await physiciansPreference.savePhysician(7, card({ physicianPreferenceId: 66, preferenceName: 'Knee' }));
+  await executeNonQuery('customer', 'UPDATE procedures SET isMobileAvailabilityCheckAllowed = ?', [
+    isAllowed,
+  ]);
+  await addCase(7, 5001, { physicianID: 4, procTypeID: 5, physicianPreferenceId });
+  const stored = await readCase(5001);
+  expect(stored?.record.preference.name).toBe(name);
+  expect(stored?.isMobileAvailabilityCheckAllowed).toBe(isCheckOffered);
 });
 
 test('who has no card brings nothing; the same choice again leaves all as it is', async () => {

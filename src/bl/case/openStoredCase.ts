@@ -43,9 +43,11 @@ async function lookUp(userId: Id, stored: UnconfirmedCase) {
     productSystemCategoryIds: ofCase
       .filter((procedure) => procedure.branchId === branchId)
       .map(({ productSystemCategoryIDs }) => Number(productSystemCategoryIDs)),
-    isMobileAvailabilityCheckAllowed: Number(ofCase.at(-1)?.isMobileAvailabilityCheckAllowed ?? 0) !== 0,
+    isMobileAvailabilityCheckAllowed:
+      ofCase.length > 0 && ofCase.at(-1)?.isMobileAvailabilityCheckAllowed !== '0',
+    // The usual card has the id 0, which in a case says that none was chosen.
     preferenceName:
-      cards.find((card) => String(card.physicianPreferenceId) === stored.physicianPreferenceId)
+      cards.find(({ physicianPreferenceId: id }) => Number(id) && String(id) === stored.physicianPreferenceId)
         ?.preferenceName ?? '',
   };
 }

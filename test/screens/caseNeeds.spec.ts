@@ -56,6 +56,10 @@ test('a card, a change of it, loose items and a loaner request reach the server;
   await page.getByRole('button', { name: /^700002/ }).click();
   await expect(page.locator('.page.current .inventoryCartCount')).toHaveText('2');
   await back(page);
+  await page.locator('#li_request_inventory_items').click();
+  await expect(page.locator('#txt_catnum_request_inventory')).toHaveValue('');
+  await expect(page.locator('#case_requested_inventory_items .pullStrip')).toHaveCount(0);
+  await back(page);
 
   await page.locator('#liTotalSelectedProductSystems').click();
   await page.locator('#loanerBankSystem412').click();

@@ -16,6 +16,7 @@ import { casePage } from './casePage.ts';
 import { localShippingRows } from './localShipping.ts';
 import { preferenceRow } from './preferenceName.ts';
 import { openProducts } from './products.ts';
+import { itemRequestPage } from './requestedItems.ts';
 
 interface Categories extends ShippingLists {
   /** Until the page has read them anew, they may be those of the procedure before. */
@@ -73,7 +74,7 @@ export const categoriesPage = casePage<Categories>({
           value: `(${countItems(openCase)})`,
           valueId: 'span_request_inventory_items',
           kind: 'next',
-          onTap: () => pageFramework.goToLeft('#case_requested_inventory_items'),
+          onTap: () => itemRequestPage.open(openCase, {}),
         })}
       </ul>
       <h2 id="lbl_local_product_systems">${label('lbl_local_product_systems')}</h2>

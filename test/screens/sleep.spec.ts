@@ -61,6 +61,23 @@ test('a sign-in that the phone has broken off goes on when the user is back', as
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
+test('labels that the phone has broken off are fetched when the user is back', async ({ page }) => {
+  await signInWithData(page);
+  await page.locator('#btnSettings').click();
+  let asked = 0;
+  await page.route('**/*.properties', async (route) => {
+    asked++;
+    if (asked > 1) return route.continue();
+    await setHidden(page, true);
+    await route.abort();
+    await setHidden(page, false);
+  });
+  await page.locator('#btn_reset_lang').click();
+  await expectPage(page, 'home');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  expect(asked).toBeGreaterThan(1);
+});
+
 test('nothing goes on for a user who was signed out meanwhile', async ({ page, company }) => {
   await page.clock.install();
   await signInWithData(page);

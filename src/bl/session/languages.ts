@@ -11,6 +11,7 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { login } from '../../database/session/login.ts';
 import { localEntries } from '../../platform/localStorage.ts';
+import { watchSleep } from '../../platform/sleep.ts';
 import { onScreen } from '../onScreen.ts';
 import { scannerOptions } from '../scans/scannerOptions.ts';
 import { account } from './account.ts';
@@ -38,18 +39,27 @@ function fileLocales({ language, country, variant }: Locale): string[] {
   return variant ? [...locales, `${language}_${country}_${variant}`] : locales;
 }
 
+async function requestFile(address: string): Promise<string> {
+  const response = await fetch(address, {
+    cache: 'no-cache',
+    credentials: 'omit',
+    signal: AbortSignal.timeout(fileTimeout),
+  });
+  if (missing.has(response.status)) return '';
+  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  // The sign-on page of a guest network answers in place of the server.
+  if (response.headers.get('content-type')?.startsWith('text/html')) throw new Error('A page, no labels');
+  return await response.text();
+}
+
 async function fetchBundleFile(baseUrl: string, locale: string): Promise<string> {
+  const address = `${baseUrl}ApplicationResources_${locale}.properties`;
+  const isOverSleep = watchSleep();
   try {
-    const response = await fetch(`${baseUrl}ApplicationResources_${locale}.properties`, {
-      cache: 'no-cache',
-      credentials: 'omit',
-      signal: AbortSignal.timeout(fileTimeout),
+    return await requestFile(address).catch(async (error: unknown) => {
+      if (await isOverSleep()) return requestFile(address);
+      throw error;
     });
-    if (missing.has(response.status)) return '';
-    if (!response.ok) throw new Error(`HTTP ${response.status}`);
-    // The sign-on page of a guest network answers in place of the server.
-    if (response.headers.get('content-type')?.startsWith('text/html')) throw new Error('A page, no labels');
-    return await response.text();
   } catch (cause) {
     throw new NumberedError(1088, message('msgErrorNotAvailableOffline'), { cause });
   }

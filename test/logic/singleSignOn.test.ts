@@ -2,10 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { signedOnUser } from '../../src/bl/session/credentials.ts';
 import { idleTimeout } from '../../src/bl/session/idleTimeout.ts';
 import { verifier } from '../../src/bl/session/offLine.ts';
-import { readSignOn, takeSignOn } from '../../src/bl/session/singleSignOn.ts';
+import { loginSSO, readSignOn, takeSignOn } from '../../src/bl/session/singleSignOn.ts';
+import { STATUS_CODE } from '../../src/core/enums.ts';
 import { customers } from '../../src/database/session/customers.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { startDatabases } from '../../src/database/start.ts';
+import { localEntries } from '../../src/platform/localStorage.ts';
+import { methods } from '../../src/synchronization/methods.ts';
 
 vi.mock(import('../../src/core/buildSettings.ts'), async (load) => {
   const { buildSettings } = await load();
@@ -48,6 +51,16 @@ test('2102: in off-line mode only whoever has signed on before gets in', async (
   await take('rep8');
   setUp.change({ appMode: 'offLine' });
   expect(await take('rep8')).toMatchObject({ userName: 'rep8' });
+});
+
+test('a logo that comes after another customer was chosen is not kept', async () => {
+  const data = { SSOEnabled: false, base64String: 'iVBO' };
+  vi.spyOn(methods, 'checkCustomerSSO').mockResolvedValue({ status: STATUS_CODE.OK, data });
+  customers.selected('north');
+  await loginSSO('summit');
+  expect(localEntries.getItem('logo')).toBeNull();
+  await loginSSO('north');
+  expect(localEntries.getItem('logo')).toBe('iVBO');
 });
 
 test('what is typed never passes for a sign-on', () => {

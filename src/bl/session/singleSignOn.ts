@@ -68,7 +68,8 @@ export async function loginSSO(customer: string): Promise<SignOn | undefined> {
   const stored = await readSignOn(customer);
   if (status !== STATUS_CODE.OK) return stored;
   const { SSOEnabled, ssoLoginURL: address = '', base64String } = data as CheckReply;
-  if (base64String) localEntries.setItem('logo', base64String);
+  // The answer may come after the user has chosen another customer.
+  if (base64String && customer === customers.getSelected()) localEntries.setItem('logo', base64String);
   if (!SSOEnabled) {
     await customers.deleteCustomerSSO(customer);
     return undefined;

@@ -139,7 +139,8 @@ export function caseRows(cases: readonly RowCase[], shown: Shown): TemplateResul
   const { missing } = shown;
   if (cases.length === 0) return [notice(missing ? 'lbl_not_loaded' : 'lbl_nothing_found_to_display')];
   if (!missing) return sections(cases, shown);
-  const days = [missing.start, missing.end].map((day) => dayText(packDate(day)));
+  // With hyphens at which no line ends.
+  const days = [missing.start, missing.end].map((day) => dayText(packDate(day)).replaceAll('-', '\u2011'));
   return [
     ...sections(cases, shown),
     html`<h2 class="day">${[...new Set(days)].join(' – ')}</h2>

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { sendCase } from '../../src/bl/case/sendCase.ts';
 import { casePOReportRequest, type OpenPO, updateCasePO } from '../../src/bl/reports/openPOs.ts';
 import { packCompanyPO } from '../../src/core/companyPOs.ts';
+import { caseDetailFull } from '../../src/database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -67,14 +68,17 @@ test.each([
   expect((await company.requests()).at(-1)?.parameters.po).toBe('2||A-1');
 });
 
-test('a PO whose answer comes late gives way to the one entered after it, on device and server', async () => {
+test.each([
+  ['the report', (row: OpenPO) => updateCasePO('byCase', row, 'NEW')],
+  ['the case', ({ caseId }: OpenPO) => caseDetailFull.updatePO(me, caseId, 'NEW')],
+])('a PO whose answer comes late gives way to the one entered after it in %s', async (_, enter) => {
   const [row] = await casePOReportRequest('byCase', ...days);
   const { caseId } = row as OpenPO;
   await addCase(me, caseId);
   await company.dev('reply', { service: 'updateCasePO', delay: 0.5 });
   const late = updateCasePO('byCase', row as OpenPO, 'OLD');
   await vi.waitFor(async () => expect((await company.requests()).at(-1)?.service).toBe('updateCasePO'));
-  expect(await updateCasePO('byCase', row as OpenPO, 'NEW')).toBe(true);
+  await enter(row as OpenPO);
   expect(await late).toBe(false);
   expect(company.company.sample.cases.get(caseId)?.purchaseOrder).toBe('NEW');
   expect(await storedPOs(caseId)).toEqual(['NEW']);

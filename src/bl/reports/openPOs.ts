@@ -3,7 +3,7 @@
  * order of one company where companies have POs of their own.
  */
 import dayjs from 'dayjs';
-import { packCompanyPO } from '../../core/companyPOs.ts';
+import { packCompanyPO, readCompanyPOs } from '../../core/companyPOs.ts';
 import { i18nDateFormatDisplayOnly, packDate } from '../../core/dates.ts';
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
@@ -90,10 +90,33 @@ interface Entry {
   readonly kind: POReport;
   readonly row: OpenPO;
   readonly po: string;
+  /** What the device had in its place. */
+  readonly before: string;
 }
 
 /** What was entered last, by case, or by case and company. */
 const lastEntries = new Map<string, Entry>();
+
+/** Empty also for a case that the device does not have. */
+async function readStoredPO({ customer, userId }: Session, kind: POReport, row: OpenPO): Promise<string> {
+  requireOpen(customer);
+  const po = (await caseDetailFull.selectUnConfirmed(userId, row.caseId))?.po ?? '';
+  if (kind === 'byCase') return po;
+  return readCompanyPOs(po).find(({ companyId }) => companyId === String(row.businessUnitId))?.po ?? '';
+}
+
+/** Whatever was entered since, in the report or in the case itself. */
+async function findNewer(key: string, entry: Entry): Promise<Entry | undefined> {
+  const last = lastEntries.get(key);
+  if (last && last !== entry) return last;
+  const po = await readStoredPO(entry.session, entry.kind, entry.row);
+  if (['', entry.before, entry.po].includes(po)) return undefined;
+  const inCase = { ...entry, po, before: po };
+  lastEntries.set(key, inCase);
+  return inCase;
+}
+
+const notStored = [1078, 'msgErrorCaseNotSavedLocal'] as const;
 
 async function send(key: string, entry: Entry): Promise<boolean> {
   const { kind, row, po } = entry;
@@ -107,14 +130,14 @@ async function send(key: string, entry: Entry): Promise<boolean> {
     salesRepId: userId,
     po: kind === 'byCase' ? po : `${companyId}||${po}`,
   }).catch(log);
-  const last = lastEntries.get(key);
-  if (last && last !== entry) {
-    // This one may have reached the server after the newer one, and stand in its place.
-    await send(key, last);
+  const newer = await failingWith(notStored, () => findNewer(key, entry));
+  if (newer) {
+    // This one may have reached the server after it, and stand in its place.
+    await send(key, newer);
     return false;
   }
   if (reply?.responseCode !== '0') return false;
-  await failingWith([1078, 'msgErrorCaseNotSavedLocal'], () =>
+  await failingWith(notStored, () =>
     executeTransaction('customer', () => {
       requireOpen(customer);
       return [
@@ -132,10 +155,10 @@ async function send(key: string, entry: Entry): Promise<boolean> {
  * False when the server has not accepted the PO, or has not answered, or another one was entered meanwhile. Otherwise the
  * device has it too: the next send of the case would take the PO away from the server again.
  */
-export function updateCasePO(kind: POReport, row: OpenPO, po: string): Promise<boolean> {
+export async function updateCasePO(kind: POReport, row: OpenPO, po: string): Promise<boolean> {
   const session = currentSession.select();
   const key = [session.customer, session.userId, kind, row.caseId, row.businessUnitId].join('/');
-  const entry = { session, kind, row, po };
+  const entry = { session, kind, row, po, before: await readStoredPO(session, kind, row) };
   lastEntries.set(key, entry);
   return send(key, entry);
 }

@@ -89,16 +89,22 @@ export function onErrorHandler(error: DatabaseError): void {
   warnOfLostStorage(error);
 }
 
+async function runStatement<R>(
+  database: DatabaseName,
+  sql: string,
+  values: readonly SqlValue[],
+): Promise<Result<R>> {
+  const { columns, rows, rowsAffected, insertId } = await callEngine('run', database, sql, values);
+  return { rows: rows.map((row) => record<R>(columns, row)), rowsAffected, insertId };
+}
+
 /** `R` is what the caller knows of the statement's columns. */
 export function executeNonQuery<R = Row>(
   database: DatabaseName,
   sql: string,
   values: readonly SqlValue[] = [],
 ): Promise<Result<R>> {
-  return inTurn(database, async () => {
-    const { columns, rows, rowsAffected, insertId } = await callEngine('run', database, sql, values);
-    return { rows: rows.map((row) => record<R>(columns, row)), rowsAffected, insertId };
-  });
+  return inTurn(database, () => runStatement<R>(database, sql, values));
 }
 
 export async function executeReader<R = Row>(
@@ -107,6 +113,15 @@ export async function executeReader<R = Row>(
   values: readonly SqlValue[] = [],
 ): Promise<R[]> {
   return (await executeNonQuery<R>(database, sql, values)).rows;
+}
+
+/** `executeReader` for work that already has its turn. */
+export async function runReader<R>(
+  database: DatabaseName,
+  sql: string,
+  values: readonly SqlValue[],
+): Promise<R[]> {
+  return (await runStatement<R>(database, sql, values)).rows;
 }
 
 /** Runs the statement once for every row of `data`; see `BulkStatement` for the order of its values. */

@@ -7,16 +7,20 @@ import { readCase } from '../../src/bl/case/openStoredCase.ts';
 import { renewOpenCase } from '../../src/bl/case/renewOpenCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { getShipmentTracking } from '../../src/bl/case/shipmentTracking.ts';
+import { updatePricingUsageItems } from '../../src/bl/pricing/pricing.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { changeCompanyPO } from '../../src/core/companyPOs.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { settings } from '../../src/database/settings/settings.ts';
+import { usage } from '../../src/database/usage/usage.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { caseHeaders } from '../../src/synchronization/case/caseHeadersDownload.ts';
 import { column } from './caseSample.ts';
 import { company, download, findCase, me, session, startAnew, work } from './nextDevice.ts';
 
 startAnew();
+
+type Unit = SurgicalCase['usage'][0];
 
 test('each company has the PO that was entered for it, here or by the office', async () => {
   vi.spyOn(settings, 'selectManufacturerBusinessIO').mockResolvedValue(true);
@@ -111,6 +115,53 @@ test('what is entered while the open case is fetched anew stays', async () => {
   await renewal;
   expect(currentCase.get()?.record.po).toBe('typed');
 });
+
+/** A case whose first three units are each of another item, and have no tag. */
+async function downloadUsed() {
+  const onServer = findCase(({ usageStatus, usage }) => usageStatus === 1 && usage.length > 2);
+  onServer.usage = onServer.usage.map((line, place) => ({ ...line, lotCode: `LOT${place}` }));
+  return { onServer, openCase: await download(onServer) };
+}
+
+/** A colleague's save: whoever has not seen it must not write over it. */
+function record(onServer: SurgicalCase, usage: SurgicalCase['usage']): void {
+  Object.assign(onServer, { usage, usageTimestamp: '1' });
+}
+
+test.each(['onLine', 'offLine'] as const)(
+  'prices agreed %s lie over the units as a colleague has left them, and what he deleted is named',
+  async (appMode) => {
+    const { onServer, openCase } = await downloadUsed();
+    const units = (await usage.selectUsagesByCaseId(me, openCase.id)).filter(({ lotCode }) =>
+      ['LOT0', 'LOT1', 'LOT2'].includes(lotCode ?? ''),
+    );
+    const agreed = { sellingPrice: 7.25, notes: '', code: { id: 811, name: '' } };
+    await updatePricingUsageItems(
+      openCase,
+      units.map(({ id }) => ({ id, ...agreed })),
+    );
+    const [deleted, corrected, sentAnew, ...others] = onServer.usage as [Unit, Unit, Unit, ...Unit[]];
+    record(onServer, [
+      { ...corrected, lotCode: 'RIGHT', notes: 'His note', shipTo: 3922 },
+      // From a phone that did not know the line's id.
+      { ...sentAnew, id: company.company.sample.nextId() },
+      ...others,
+    ]);
+    work(appMode);
+    const { notice } = await saveCase(openCase);
+    work('onLine');
+    const told = appMode === 'onLine' ? notice : await uploadMarkedCases(session());
+    expect(told?.text).toContain(`${deleted.catalog}, LOT0`);
+    const price = { price: 7.25, priceException: 811 };
+    expect(onServer.usage).toHaveLength(others.length + 2);
+    expect(onServer.usage).toEqual(
+      expect.arrayContaining([
+        expect.objectContaining({ lotCode: 'RIGHT', notes: 'His note', shipTo: 3922, ...price }),
+        expect.objectContaining({ lotCode: 'LOT2', ...price }),
+      ]),
+    );
+  },
+);
 
 /** As in a week of the calendar, which brings no more than the headers. */
 test('the list shows a case in the same way before and after its details have come', async () => {

@@ -1,6 +1,6 @@
 /**
  * A random walk through the work on cases, with slow, late and lost answers, an office that plans meanwhile, and a
- * colleague who records usage as well. In the end the server must hold what was entered, once, and the device the same.
+ * colleague who records, corrects and deletes usage as well. In the end the server must hold what was entered, once, and the device the same.
  * `WALK_SEED=7 WALK_STEPS=300 npx vitest run caseWalk` walks another way.
  */
 import { expect, test, vi } from 'vitest';
@@ -9,11 +9,13 @@ import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCa
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
 import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
+import { updatePricingUsageItems } from '../../src/bl/pricing/pricing.ts';
 import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { insertUsage, removeByIds } from '../../src/bl/usage/usage.ts';
 import { executeReader } from '../../src/database/commands.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { usage } from '../../src/database/usage/usage.ts';
+import type { UsageRow } from '../../src/database/usage/usageReads.ts';
 import { unit } from './caseSample.ts';
 import { company, me, startEmpty } from './emptyDevice.ts';
 
@@ -42,6 +44,8 @@ interface Expected {
   readonly unsent: Set<string>;
   readonly notes: Set<string>;
   readonly lots: Set<string>;
+  /** Agreed here, by the lots of the units. */
+  readonly prices: Map<string, number>;
 }
 
 /** A field of the record, and where the server has it. */
@@ -93,6 +97,7 @@ async function walk(seed: number, steps: number): Promise<void> {
       unsent: new Set(),
       notes: new Set(),
       lots: new Set(onServer.usage.map(({ lotCode }) => lotCode)),
+      prices: new Map(),
     });
   }
   const walked = [...expected.keys()].filter((id) => cases().get(id)?.usage.length).slice(0, 2);
@@ -101,10 +106,12 @@ async function walk(seed: number, steps: number): Promise<void> {
   /** What was entered since the case was opened or stored, and what it would change. */
   let entered = new Map<Field, string>();
   let note = '';
-  let lots: { readonly added: Set<string>; readonly removed: Set<string> } = {
-    added: new Set(),
-    removed: new Set(),
-  };
+  const noLots = () => ({
+    added: new Set<string>(),
+    removed: new Set<string>(),
+    priced: new Map<string, number>(),
+  });
+  let lots = noLots();
   /** What was accepted, the office can change from now on. */
   async function noteAccepted(): Promise<void> {
     for (const id of walked) if (!(await isUnsent(id))) of(id).unsent.clear();
@@ -117,12 +124,20 @@ async function walk(seed: number, steps: number): Promise<void> {
   const forget = () => {
     entered = new Map();
     note = '';
-    lots = { added: new Set(), removed: new Set() };
+    lots = noLots();
   };
   const of = (id: number) => expected.get(id) as Expected;
   const isUnsent = async (id: number) =>
     (await executeReader('customer', "SELECT 1 FROM caseHeaders WHERE noSave = '*' AND id = ?", [id]))
       .length > 0;
+
+  /** Of a unit on the device, which may not know yet that somebody has corrected it. */
+  const lotOf = ({ id }: OpenCase, { usageItemId, lotCode }: UsageRow) =>
+    cases()
+      .get(id)
+      ?.usage.find((line) => line.id === usageItemId)?.lotCode ??
+    lotCode ??
+    '';
 
   function keep({ id }: OpenCase): void {
     for (const [name, value] of entered) {
@@ -132,6 +147,7 @@ async function walk(seed: number, steps: number): Promise<void> {
     if (note) of(id).notes.add(note);
     for (const lot of lots.added) of(id).lots.add(lot);
     for (const lot of lots.removed) of(id).lots.delete(lot);
+    for (const [lot, price] of lots.priced) of(id).prices.set(lot, price);
     forget();
   }
 
@@ -172,9 +188,24 @@ async function walk(seed: number, steps: number): Promise<void> {
       if (units.length === 0) return;
       const one = pick(units);
       await removeByIds(open, one.id);
-      const lot = one.lotCode ?? '';
+      const lot = lotOf(open, one);
       if (!lots.added.delete(lot)) lots.removed.add(lot);
       log.push(`  ${lot}`);
+    },
+    async price() {
+      if (!open) return;
+      await settle();
+      const units = await usage.selectUsagesByCaseId(me, open.id);
+      const known = units.filter(({ usageItemId }) => usageItemId);
+      if (known.length === 0) return;
+      const priced = pick(known);
+      const lotCode = lotOf(open, priced);
+      const sellingPrice = ++count;
+      await updatePricingUsageItems(open, [
+        { id: priced.id, sellingPrice, notes: '', code: { id: 811, name: '' } },
+      ]);
+      lots.priced.set(lotCode, sellingPrice);
+      log.push(`  ${lotCode} costs ${sellingPrice}`);
     },
     async back() {
       if (!open) return;
@@ -213,7 +244,12 @@ async function walk(seed: number, steps: number): Promise<void> {
       log.push(`  ${patient}: ${(await saveCase(posted)).result}`);
     },
     async leave() {
-      if (!open || open.record !== open.original || lots.added.size + lots.removed.size > 0) return;
+      if (
+        !open ||
+        open.record !== open.original ||
+        lots.added.size + lots.removed.size + lots.priced.size > 0
+      )
+        return;
       currentCase.close();
       open = undefined;
     },
@@ -241,15 +277,41 @@ async function walk(seed: number, steps: number): Promise<void> {
     async colleague() {
       const id = pick(walked);
       const onServer = cases().get(id) as SurgicalCase;
-      const [like] = onServer.usage;
-      if (!like) return;
+      // What only the user's device has told is still his own.
+      const theirs = onServer.usage.filter(({ lotCode }) => !lotCode.startsWith('W'));
+      if (theirs.length === 0) return;
+      const like = pick(theirs);
+      const { lots: expectedLots, prices } = of(id);
       const lotCode = next('C');
-      onServer.usage.push({ ...like, id: company.company.sample.nextId(), lotCode, kitItemId: 0, type: 2 });
+      const change = pick(['adds', 'deletes', 'corrects']);
+      const others = onServer.usage.filter((line) => line !== like);
+      if (change === 'adds') {
+        const line = {
+          ...like,
+          id: company.company.sample.nextId(),
+          lotCode,
+          kitItemId: 0,
+          type: 2,
+        } as const;
+        onServer.usage = [...others, like, line];
+        expectedLots.add(lotCode);
+      } else {
+        const isExpected = expectedLots.delete(like.lotCode);
+        onServer.usage = others;
+        if (change === 'corrects') {
+          onServer.usage.push({ ...like, lotCode, kitItemId: 0, type: 2 });
+          if (isExpected) expectedLots.add(lotCode);
+          for (const all of open?.id === id ? [prices, lots.priced] : [prices]) {
+            const price = all.get(like.lotCode);
+            if (price) all.set(lotCode, price);
+          }
+          if (open?.id === id && lots.removed.has(like.lotCode)) lots.removed.add(lotCode);
+        }
+      }
       onServer.usageTimestamp = next('9');
       onServer.lastUsageBatch = { key: 'colleague', start: 0 };
       await company.dev('touchCase', { caseId: id });
-      of(id).lots.add(lotCode);
-      log.push(`  ${id} ${lotCode}`);
+      log.push(`  ${id} ${change} ${like.lotCode} ${lotCode}`);
     },
     async fault() {
       const order = { service: pick(services), ...pick(faults) };
@@ -286,7 +348,7 @@ async function walk(seed: number, steps: number): Promise<void> {
   expect(posted.sort(), message).toEqual([...patients].sort());
   for (const id of walked) {
     const onServer = cases().get(id) as SurgicalCase;
-    const { fields: values, notes, lots: expectedLots } = of(id);
+    const { fields: values, notes, lots: expectedLots, prices } = of(id);
     const ofWalk = onServer.notes.map(({ text }) => text).filter((text) => text.startsWith('note'));
     expect(
       {
@@ -294,6 +356,7 @@ async function walk(seed: number, steps: number): Promise<void> {
         fields: fieldNames.map((name) => onServer[name]),
         notes: ofWalk.sort(),
         lots: onServer.usage.map(({ lotCode }) => lotCode).sort(),
+        prices: onServer.usage.map(({ lotCode, price }) => [lotCode, price]).sort(),
       },
       message,
     ).toEqual({
@@ -301,6 +364,7 @@ async function walk(seed: number, steps: number): Promise<void> {
       fields: fieldNames.map((name) => values.get(name)),
       notes: [...notes].sort(),
       lots: [...expectedLots].sort(),
+      prices: onServer.usage.map(({ lotCode, price }) => [lotCode, prices.get(lotCode) ?? price]).sort(),
     });
     const stored = await usage.selectUsagesByCaseId(me, id);
     expect(stored.map(({ lotCode }) => lotCode).sort(), message).toEqual([...expectedLots].sort());

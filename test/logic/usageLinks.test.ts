@@ -53,6 +53,7 @@ test('a unit is sent as one text, in which nothing that was typed can shift the 
     isInValid: 0,
     usageItemId: 77,
     usageTypeId: 3,
+    serverValues: null,
     inventoryLocation: null,
     shipToLocation: null,
     state: '',

@@ -122,10 +122,6 @@ export async function removeByCaseId(openCase: OpenCase): Promise<void> {
   ]);
 }
 
-/** Line breaks travel as markup, and nothing as a word. */
-export const notesOf = ({ notes }: UsageLine): string =>
-  notes === 'null' ? '' : (notes ?? '').replace(/<br ?\/?>/gi, '\n');
-
 /** The lines of the case, in which units that are alike stand together. */
 export function getEntries({ userId, id }: OpenCase): Promise<UsageLine[]> {
   return table.selectGroup(userId, id);

@@ -21,7 +21,8 @@ const unit = `id INTEGER PRIMARY KEY AUTOINCREMENT,
   warehouseId INTEGER,
   externalWarehouseId INTEGER,
   committedToServer INTEGER,
-  date TEXT`;
+  date TEXT,
+  serverValues TEXT`;
 
 /** One used unit recorded against a case. */
 export const usageTable = `CREATE TABLE IF NOT EXISTS usage (

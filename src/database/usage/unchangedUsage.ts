@@ -1,11 +1,11 @@
 /** A case's usage as it stood when its page was opened, for leaving the page without saving. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
-import { idList } from '../idList.ts';
 import { columnNames } from '../schema/tables.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 import { removedUsage } from './removedUsage.ts';
-import { usage } from './usage.ts';
+import { takeBack } from './unitChanges.ts';
+import { type ReplacedUnit, usage } from './usage.ts';
 import type { UsageRow } from './usageReads.ts';
 
 const columns = columnNames('unchangedUsage')
@@ -77,7 +77,7 @@ export const unchangedUsage = {
       return index < 0 ? undefined : unused.splice(index, 1)[0];
     };
     const going: number[] = [];
-    const coming: number[] = [];
+    const coming: ReplacedUnit[] = [];
     for (const unit of units.filter(({ committedToServer }) => committedToServer !== 1)) {
       const { id, usageItemId } = unit;
       if (!usageItemId) {
@@ -86,19 +86,14 @@ export const unchangedUsage = {
         // Edited, and perhaps not only now.
         const before = take((row) => row.usageItemId === usageItemId);
         if (before) {
-          going.push(id);
-          coming.push(before.id);
+          const { committedToServer } = before;
+          coming.push({ ...unit, ...takeBack(unit, before), id, committedToServer });
         }
       }
     }
     return [
       ...usage.steps.removeByIds(going),
-      {
-        sql: `
-          INSERT INTO usage (${columns}) SELECT ${columns} FROM unchangedUsage
-          WHERE id IN (SELECT value FROM json_each(?)) ORDER BY id`,
-        values: [idList(coming)],
-      },
+      ...usage.steps.replaceUnits(coming),
       ...removedUsage.steps.undo(userId, caseId),
     ];
   },

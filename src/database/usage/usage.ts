@@ -4,6 +4,7 @@ import type { SqlValue } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { writeTime } from '../writeTime.ts';
+import { keepServerValues } from './unitChanges.ts';
 import { type SentUsage, state, type UsageRow, usageReads } from './usageReads.ts';
 
 const writtenColumns = [
@@ -67,11 +68,18 @@ export interface KitLink {
   readonly kitItemId: number;
 }
 
-/** A unit of this device, and the server's line for it. */
-export interface ArrivedUnit {
+const replacedColumns = [
+  ...writtenColumns,
+  'priceException',
+  'usageItemId',
+  'committedToServer',
+  'serverValues',
+] as const satisfies readonly (keyof UsageRow)[];
+
+/** A unit with all that it is to be from now on. */
+export type ReplacedUnit = Readonly<Record<(typeof replacedColumns)[number], SqlValue>> & {
   readonly id: number;
-  readonly usageItemId: Id;
-}
+};
 
 /** What was agreed for one unit. */
 interface PricedUnit {
@@ -89,7 +97,8 @@ const insert = `
 
 const edit = `
   UPDATE usage
-  SET ${editedColumns.map((column) => `${column} = ?`).join(', ')}, externalInventoryLoc = ?, committedToServer = 0
+  SET ${editedColumns.map((column) => `${column} = ?`).join(', ')}, externalInventoryLoc = ?, committedToServer = 0,
+    ${keepServerValues}
   WHERE id IN (SELECT value FROM json_each(?))`;
 
 /**
@@ -101,7 +110,7 @@ const price = `
   VALUES (?1, (SELECT userId FROM usage WHERE id = ?1), 0, ?2, ?3, ?4, ?5)
   ON CONFLICT (id) DO UPDATE SET
     unitActualPrice = excluded.unitActualPrice, notes = excluded.notes, priceException = excluded.priceException,
-    date = excluded.date, committedToServer = usageItemId IS NULL`;
+    date = excluded.date, committedToServer = usageItemId IS NULL, ${keepServerValues}`;
 
 /** Adds lines of the server; whoever replaces a case's usage removes the old in the same transaction. */
 const saveMultiple = (
@@ -123,8 +132,9 @@ const removeDoubled = `
     SELECT 1 FROM usage AS own
     WHERE own.userId = ?1 AND own.caseId = ?2 AND own.committedToServer = 0 AND (
       own.usageItemId = usage.usageItemId
-      OR own.rfid <> '' AND own.rfid = usage.rfid
-      OR CAST(own.kitItemId AS INTEGER) > 0 AND own.kitItemId = usage.kitItemId))`;
+      OR ifnull(own.usageItemId, 0) = 0 AND (
+        own.rfid <> '' AND own.rfid = usage.rfid
+        OR CAST(own.kitItemId AS INTEGER) > 0 AND own.kitItemId = usage.kitItemId)))`;
 
 const changes = tableChanges({
   saveMultiple,
@@ -197,26 +207,31 @@ const changes = tableChanges({
     },
   ],
 
+  replaceUnits: (units: readonly ReplacedUnit[]): Steps => [
+    {
+      sql: `UPDATE usage SET ${replacedColumns.map((column) => `${column} = ?`).join(', ')} WHERE id = ?`,
+      data: units,
+      properties: [...replacedColumns, 'id'],
+    },
+  ],
+
   /**
    * For the lines of a server that has others than this device had thought. Those that were entered or changed here
-   * stay, also in the place of the same line, tag or kit item. `arrived`: which of them the server has after all.
+   * stay, also in the place of the same line, tag or kit item. `changed`: those of them that the server has, as they
+   * are to be now.
    */
   replaceCommitted: (
     userId: Id,
     caseId: Id,
     lines: readonly DownloadedUsage[],
-    arrived: readonly ArrivedUnit[],
+    changed: readonly ReplacedUnit[],
   ): Steps => [
     {
       sql: 'DELETE FROM usage WHERE userId = ? AND caseId = ? AND committedToServer = 1',
       values: [userId, caseId],
     },
     ...saveMultiple(userId, caseId, lines, 1),
-    {
-      sql: 'UPDATE usage SET usageItemId = ? WHERE id = ?',
-      data: arrived,
-      properties: ['usageItemId', 'id'],
-    },
+    ...changes.steps.replaceUnits(changed),
     { sql: removeDoubled, values: [userId, caseId] },
   ],
 

@@ -48,6 +48,8 @@ export interface UsageRow extends UsageColumns {
   readonly usageItemId: number | null;
   /** 0 entered or scanned, 1 from an assigned kit; 2 and 3 come from the server. */
   readonly usageTypeId: number | null;
+  /** What the server had in a unit before the user changed it; see `layChanges`. */
+  readonly serverValues: string | null;
 }
 
 interface AddressNames {

@@ -3,7 +3,7 @@
  * this is cut off, the case is sent again.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
-import { failingWith, failureError } from '../../core/failures.ts';
+import { failingWith, failureError, withText } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -138,8 +138,7 @@ async function endRefused(
     ...(hasOwnUsage || isNew(stored) ? [] : unmark(session, id, 1)),
   ]);
   if (!hasOwnUsage || !notice) return { result: 'refused', notice };
-  const text = `${notice.text}\n${message('msgErrorUsageNotSaved')}`;
-  return { result: 'refused', notice: new NumberedError(notice.number, text) };
+  return { result: 'refused', notice: withText(notice, message('msgErrorUsageNotSaved')) };
 }
 
 /** From here on the case goes by the server's ids. */

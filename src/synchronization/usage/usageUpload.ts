@@ -3,26 +3,25 @@
  * that the server handed out last. By that it notices when somebody else has changed the usage since.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
-import { type Id, isSameId } from '../../core/id.ts';
+import { withText } from '../../core/failures.ts';
+import type { Id } from '../../core/id.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pause } from '../../core/pause.ts';
 import type { Reply } from '../../core/requests.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
-import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
-import type { Steps } from '../../database/steps.ts';
-import { type RemovedUnit, removedUsage } from '../../database/usage/removedUsage.ts';
+import { removedUsage } from '../../database/usage/removedUsage.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
-import { type ArrivedUnit, type DownloadedUsage, usage } from '../../database/usage/usage.ts';
+import { usage } from '../../database/usage/usage.ts';
 import type { SentUsage, UsageRow } from '../../database/usage/usageReads.ts';
 import { whileAwake } from '../../platform/keepAwake.ts';
-import { requestCase } from '../case/requestCase.ts';
 import { methods } from '../methods.ts';
 import { Silence } from '../silence.ts';
-import { mapUsage, plain } from './usageMapping.ts';
+import { storeTimestamp, takeOverUsage } from './takeOverUsage.ts';
+import { plain } from './usageMapping.ts';
 
 const usageBatchSize = 5000;
 
@@ -174,71 +173,31 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
   return warning;
 }
 
-const storeTimestamp = (userId: Session['userId'], caseId: number, timestamp: string | null): Steps => [
-  ...caseHeaders.steps.updateUsageTimestamp(userId, caseId, timestamp),
-  ...caseDetailFull.steps.updateUsageTimestamp(userId, caseId, timestamp),
-];
-
-/**
- * An upload whose answer was lost may have arrived before somebody else changed the usage. Its units then stand among
- * the server's lines, where this device sees them for the first time.
- */
-function findArrived(
-  units: readonly Pick<RemovedUnit | UsageRow, 'id' | 'usageItemId' | 'catalog' | 'lotCode'>[],
-  lines: readonly Pick<DownloadedUsage, 'id' | 'catalog' | 'lotCode'>[],
-): ArrivedUnit[] {
-  const item = ({ catalog, lotCode }: Pick<DownloadedUsage, 'catalog' | 'lotCode'>) =>
-    `${plain(catalog)}|${plain(lotCode)}`.toUpperCase();
-  const taken = new Set(units.map(({ usageItemId }) => Number(usageItemId)));
-  return units.flatMap((unit) => {
-    if (unit.usageItemId !== 0) return [];
-    const line = lines.find(({ id, ...one }) => !taken.has(Number(id)) && item(one) === item(unit));
-    if (!line) return [];
-    taken.add(Number(line.id));
-    return [{ id: unit.id, usageItemId: line.id }];
-  });
-}
-
-/** The server's lines take the places of those that it had accepted; what was entered here since stays. */
-async function takeOverUsage(session: Session, caseId: number): Promise<void> {
-  const { customer, userId } = session;
-  const reply = await requestCase(session, caseId);
-  const { assignedInventoryItems, usageTimestamp } = reply.caseServiceEntityWS;
-  const { rows } = mapUsage(reply.caseUsageFull, assignedInventoryItems);
-  const units = await usage.selectUsagesByCaseId(userId, caseId);
-  const removed = await removedUsage.select(userId, caseId);
-  const arrived = findArrived(units, rows);
-  const others = rows.filter(({ id }) => !arrived.some(({ usageItemId }) => isSameId(usageItemId, id)));
-  const goingIds = [...removed, ...findArrived(removed, others)].map(({ usageItemId }) =>
-    Number(usageItemId),
-  );
-  requireOpen(customer);
-  await executeTransaction('customer', [
-    ...usage.steps.replaceCommitted(
-      userId,
-      caseId,
-      rows.filter(({ id }) => !goingIds.includes(Number(id))),
-      arrived,
-    ),
-    ...storeTimestamp(userId, caseId, usageTimestamp),
-  ]);
-}
-
 /** Also removals alone. */
 export async function hasUnsentUsage(userId: Id, caseId: number): Promise<boolean> {
   const units = await usage.getNotCommittedCountByUserIdCaseId(userId, caseId);
   return units > 0 || (await removedUsage.select(userId, caseId)).length > 0;
 }
 
+const nameUnit = ({ catalog, lotCode }: UsageRow) => [catalog, lotCode].filter(Boolean).join(', ');
+
 /** Rejects with a `NumberedError` when the server has refused it, or not answered in the end. */
 export const uploadUsage = (session: Session, caseId: number): Promise<NumberedError | undefined> =>
   whileAwake(() =>
     sendAll(session, caseId).catch(async (error: NumberedError) => {
       if (!(error.cause instanceof UsageConflict)) throw error;
-      await takeOverUsage(session, caseId).catch(() => {
+      const deleted = await takeOverUsage(session, caseId).catch(() => {
         throw error;
       });
       // Without changes of its own the device has now what the server has.
-      return (await hasUnsentUsage(session.userId, caseId)) ? sendAll(session, caseId) : undefined;
+      const isSent = !(await hasUnsentUsage(session.userId, caseId));
+      if (deleted.length === 0) return isSent ? undefined : sendAll(session, caseId);
+      const text = message('msgUsageDeletedByOthers', deleted.map(nameUnit).join('\n'));
+      const warning = isSent
+        ? undefined
+        : await sendAll(session, caseId).catch((failure: NumberedError) => {
+            throw withText(failure, text);
+          });
+      return warning ? withText(warning, text) : new NumberedError(undefined, text);
     }),
   );

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { isCaseLocked } from '../../bl/case/lockedFields.ts';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';
-import { changeLine, notesOf, removeByIds } from '../../bl/usage/usage.ts';
+import { changeLine, removeByIds } from '../../bl/usage/usage.ts';
 import { type ReplenMethod, usageChoices } from '../../bl/usage/usageChoices.ts';
 import { underOverlay } from '../../core/background.ts';
 import { confirmDestruction } from '../../core/dialogs.ts';
@@ -12,6 +12,7 @@ import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { beginningOf, decimalTohexdecimal } from '../../core/text.ts';
 import { replenShippingMethods } from '../../database/lists/replenShippingMethods.ts';
+import { notesOf } from '../../database/usage/unitChanges.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';
 import { itemOfLine } from '../case/itemLine.ts';

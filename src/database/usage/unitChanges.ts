@@ -1,0 +1,54 @@
+/**
+ * What the user has changed in a unit that the server has. With the first change the unit keeps the values that the
+ * server had, so that later only the difference lies over the server's line: a colleague may have corrected its lot.
+ * A unit that was changed in a version that kept none counts as changed in everything.
+ */
+import type { SqlValue } from '../commands.ts';
+import type { UsageRow } from './usageReads.ts';
+
+/** Those of one row make sense together alone: a price without its reason cannot be saved. */
+const choices = [
+  ['inventoryLoc'],
+  ['shipTo'],
+  ['replShipMethod'],
+  ['notes'],
+  ['unitActualPrice', 'priceException'],
+] as const satisfies readonly (readonly (keyof UsageRow)[])[];
+
+type Choice = (typeof choices)[number][number];
+
+/** For every UPDATE by which the user changes units. */
+export const keepServerValues = `serverValues = iif(committedToServer = 1, json_object(${choices
+  .flat()
+  .flatMap((column) => [`'${column}'`, column])
+  .join(', ')}), serverValues)`;
+
+/** Line breaks travel as markup, and nothing as a word. */
+export const notesOf = ({ notes }: { readonly notes: SqlValue }): string =>
+  notes === 'null' ? '' : String(notes ?? '').replace(/<br ?\/?>/gi, '\n');
+
+type Values = { readonly [Column in Choice]: SqlValue };
+
+const isSame = (column: Choice, one: Values, other: Values): boolean =>
+  column === 'notes'
+    ? notesOf(one) === notesOf(other)
+    : (Number(one[column]) || 0) === (Number(other[column]) || 0);
+
+/** The server's line as the user of the unit wants it. */
+export function layChanges<Line extends Values>(line: Line, unit: UsageRow) {
+  const { serverValues, externalInventoryLoc } = unit;
+  if (unit.committedToServer === 1) return line;
+  if (serverValues === null) return { ...line, ...unit };
+  const former: Values = JSON.parse(serverValues);
+  const changed = choices.filter((group) => group.some((column) => !isSame(column, former, unit))).flat();
+  return {
+    ...line,
+    ...Object.fromEntries(changed.map((column) => [column, unit[column]])),
+    ...(changed.includes('inventoryLoc') ? { externalInventoryLoc } : {}),
+    serverValues: JSON.stringify(Object.fromEntries(choices.flat().map((column) => [column, line[column]]))),
+  };
+}
+
+/** The unit as it was when `before` was copied, but for what the server has changed in it since. */
+export const takeBack = (unit: UsageRow, before: UsageRow) =>
+  unit.serverValues === null ? before : layChanges({ ...unit, ...JSON.parse(unit.serverValues) }, before);

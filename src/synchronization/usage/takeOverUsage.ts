@@ -1,0 +1,79 @@
+/** Brings the usage of a case together with what somebody else has made of it on the server meanwhile. */
+import { isSameId } from '../../core/id.ts';
+import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
+import { caseHeaders } from '../../database/case/caseHeaders.ts';
+import type { Session } from '../../database/session/currentSession.ts';
+import type { Steps } from '../../database/steps.ts';
+import { changeUsage } from '../../database/usage/changeUsage.ts';
+import type { RemovedUnit } from '../../database/usage/removedUsage.ts';
+import { layChanges } from '../../database/usage/unitChanges.ts';
+import { type DownloadedUsage, usage } from '../../database/usage/usage.ts';
+import type { UsageRow } from '../../database/usage/usageReads.ts';
+import { requestCase } from '../case/requestCase.ts';
+import { mapUsage, plain } from './usageMapping.ts';
+
+export const storeTimestamp = (
+  userId: Session['userId'],
+  caseId: number,
+  timestamp: string | null,
+): Steps => [
+  ...caseHeaders.steps.updateUsageTimestamp(userId, caseId, timestamp),
+  ...caseDetailFull.steps.updateUsageTimestamp(userId, caseId, timestamp),
+];
+
+type Unit = Pick<RemovedUnit, 'usageItemId' | 'catalog' | 'lotCode'> | UsageRow;
+
+const item = ({ catalog, lotCode }: Pick<DownloadedUsage, 'catalog' | 'lotCode'>) =>
+  `${plain(catalog)}|${plain(lotCode)}`.toUpperCase();
+
+/**
+ * Finds the server's line of each unit. A line can have another id than this device knows, or one that nobody has told
+ * it: then it is one with the same item that belongs to no other unit.
+ */
+function lineFinder(lines: readonly DownloadedUsage[], known: readonly Unit[]) {
+  const taken = new Set(known.map(({ usageItemId }) => Number(usageItemId)));
+  return (unit: Unit): DownloadedUsage | undefined => {
+    if (unit.usageItemId === null) return undefined;
+    const line =
+      lines.find(({ id }) => isSameId(id, unit.usageItemId)) ??
+      lines.find((one) => !taken.has(Number(one.id)) && item(one) === item(unit));
+    taken.add(Number(line?.id));
+    return line;
+  };
+}
+
+/**
+ * The server's lines take the places of those that it had accepted; what was entered or changed here since stays.
+ * Resolves with the units that were changed here, and that the server does not have any more: they are gone.
+ */
+export async function takeOverUsage(session: Session, caseId: number): Promise<UsageRow[]> {
+  const { customer, userId } = session;
+  const reply = await requestCase(session, caseId);
+  const { assignedInventoryItems, usageTimestamp } = reply.caseServiceEntityWS;
+  const { rows: lines } = mapUsage(reply.caseUsageFull, assignedInventoryItems);
+  let deleted: UsageRow[] = [];
+  await changeUsage(customer, userId, caseId, (units, removed) => {
+    const findLine = lineFinder(lines, [...units, ...removed]);
+    const own = units
+      .filter(({ committedToServer }) => committedToServer !== 1)
+      .map((unit) => ({ unit, line: findLine(unit) }));
+    deleted = own.flatMap(({ unit, line }) => (unit.usageItemId && !line ? unit : []));
+    const changed = own.flatMap(({ unit, line }) =>
+      line
+        ? { ...unit, ...layChanges(line, unit), id: unit.id, usageItemId: line.id, committedToServer: 0 }
+        : [],
+    );
+    const going = removed.map((unit) => (unit.usageItemId ? unit.usageItemId : findLine(unit)?.id));
+    return [
+      ...usage.steps.removeByIds(deleted.map(({ id }) => id)),
+      ...usage.steps.replaceCommitted(
+        userId,
+        caseId,
+        lines.filter(({ id }) => !going.some((one) => isSameId(one, id))),
+        changed,
+      ),
+      ...storeTimestamp(userId, caseId, usageTimestamp),
+    ];
+  });
+  return deleted;
+}

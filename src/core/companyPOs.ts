@@ -19,6 +19,12 @@ export function readCompanyPOs(packed: string): CompanyPO[] {
     .map(([companyId = '', po = '']) => ({ companyId, po: po === 'null' ? '' : po }));
 }
 
+/** A case can come with its one PO in the form of a company's. */
+export function readSinglePO(po: string): string {
+  const [first = '', second] = po.split('||');
+  return second ?? first;
+}
+
 /** The entry of one company. Without a PO it is open. */
 export const packCompanyPO = (companyId: string, po = ''): string =>
   JSON.stringify(`${companyId}||${po.trim() || 'null'}`);

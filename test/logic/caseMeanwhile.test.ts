@@ -163,6 +163,31 @@ test.each(['onLine', 'offLine'] as const)(
   },
 );
 
+test('what waits off line while the usage is passed on is named, and then gives way to what the server has', async () => {
+  const { onServer, openCase } = await downloadUsed();
+  const [priced] = await usage.selectUsagesByCaseId(me, openCase.id);
+  const unitPrice = { id: priced?.id ?? 0, sellingPrice: 7.25, notes: '', code: { id: 811, name: '' } };
+  await updatePricingUsageItems(openCase, [unitPrice]);
+  changeCase(openCase, { po: 'PO-77' });
+  work('offLine');
+  await saveCase(openCase);
+  work('onLine');
+  currentCase.close();
+  onServer.usageStatus = 2;
+  const before = structuredClone(onServer.usage);
+  const told = await uploadMarkedCases(session());
+  expect(told).toMatchObject({ number: 1202 });
+  expect(told?.text.split('\n').slice(1)).toEqual([
+    'The prices that you entered were not saved.',
+    'PO PO-77 was not saved. You can still enter it in the Open PO Report.',
+  ]);
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  await caseDetailService('north', me, session().sessionId);
+  expect(onServer.usage).toEqual(before);
+  const prices = await column('SELECT unitActualPrice FROM usage ORDER BY usageItemId');
+  expect(prices.map(Number)).toEqual(before.map(({ price }) => price));
+});
+
 /** As in a week of the calendar, which brings no more than the headers. */
 test('the list shows a case in the same way before and after its details have come', async () => {
   const days = ['2000-01-01', '2099-12-31'] as const;

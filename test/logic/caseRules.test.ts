@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest';
 import { lockedFields } from '../../src/bl/case/lockedFields.ts';
 import { changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
-import { readSinglePO } from '../../src/bl/case/purchaseOrders.ts';
 import { missingForUsage, requireFields, requireUsageAnswers } from '../../src/bl/case/requiredFields.ts';
 import { offeredStatuses, takesUsage } from '../../src/bl/case/statusRules.ts';
 import { app } from '../../src/bl/settings/app.ts';
-import { changeCompanyPO, readCompanyPOs } from '../../src/core/companyPOs.ts';
+import { changeCompanyPO, readCompanyPOs, readSinglePO } from '../../src/core/companyPOs.ts';
 import { USER_PERMISSION as permission, CASE_STATUS_CODE as status } from '../../src/core/enums.ts';
 import { sampleCase } from './openCaseSample.ts';
 

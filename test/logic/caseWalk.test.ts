@@ -48,6 +48,17 @@ interface Expected {
   readonly prices: Map<string, number>;
 }
 
+const ownNotes = ({ notes }: SurgicalCase) =>
+  notes.map(({ text }) => text).filter((text) => text.startsWith('note'));
+
+const toExpected = (onServer: SurgicalCase): Expected => ({
+  fields: new Map(fieldNames.map((name) => [name, onServer[name]])),
+  unsent: new Set(),
+  notes: new Set(ownNotes(onServer)),
+  lots: new Set(onServer.usage.map(({ lotCode }) => lotCode)),
+  prices: new Map(),
+});
+
 /** A field of the record, and where the server has it. */
 const fields = {
   purchaseOrder: (po: string) => ({ po }),
@@ -92,13 +103,7 @@ async function walk(seed: number, steps: number): Promise<void> {
   for (const id of ids) {
     const onServer = cases().get(id) as SurgicalCase;
     if (onServer.usageStatus > 1) continue;
-    expected.set(id, {
-      fields: new Map(fieldNames.map((name) => [name, onServer[name]])),
-      unsent: new Set(),
-      notes: new Set(),
-      lots: new Set(onServer.usage.map(({ lotCode }) => lotCode)),
-      prices: new Map(),
-    });
+    expected.set(id, toExpected(onServer));
   }
   const walked = [...expected.keys()].filter((id) => cases().get(id)?.usage.length).slice(0, 2);
 
@@ -149,6 +154,10 @@ async function walk(seed: number, steps: number): Promise<void> {
     for (const lot of lots.removed) of(id).lots.delete(lot);
     for (const [lot, price] of lots.priced) of(id).prices.set(lot, price);
     forget();
+  }
+
+  async function endFaults(): Promise<void> {
+    for (const service of services) await company.dev('reply', { service, times: 0 });
   }
 
   const actions: Record<string, () => Promise<unknown>> = {
@@ -313,6 +322,23 @@ async function walk(seed: number, steps: number): Promise<void> {
       await company.dev('touchCase', { caseId: id });
       log.push(`  ${id} ${change} ${like.lotCode} ${lotCode}`);
     },
+    /** Until the next sync the usage is passed on. What was refused then is gone, but for units that are only here. */
+    async lock() {
+      if (open) return;
+      await settle();
+      await endFaults();
+      const id = pick(walked);
+      const onServer = cases().get(id) as SurgicalCase;
+      const { usageStatus } = onServer;
+      const wasUnsent = await isUnsent(id);
+      onServer.usageStatus = 2;
+      await refresh();
+      onServer.usageStatus = usageStatus;
+      if (!wasUnsent) return;
+      log.push(`  ${id}`);
+      if (!(await isUnsent(id))) expected.set(id, toExpected(onServer));
+      else expect(await usage.hasOwn(me, id), log.join('\n')).toBe(true);
+    },
     async fault() {
       const order = { service: pick(services), ...pick(faults) };
       await company.dev('reply', order);
@@ -336,7 +362,7 @@ async function walk(seed: number, steps: number): Promise<void> {
   // The server's time stamps count seconds, and the walk makes many changes in one.
   await new Promise((resolve) => setTimeout(resolve, 1000));
   for (const caseId of walked) await company.dev('touchCase', { caseId });
-  for (const service of services) await company.dev('reply', { service, times: 0 });
+  await endFaults();
   for (let round = 0; round < 3; round++) {
     clock.time += 120_000;
     await refresh();
@@ -349,12 +375,11 @@ async function walk(seed: number, steps: number): Promise<void> {
   for (const id of walked) {
     const onServer = cases().get(id) as SurgicalCase;
     const { fields: values, notes, lots: expectedLots, prices } = of(id);
-    const ofWalk = onServer.notes.map(({ text }) => text).filter((text) => text.startsWith('note'));
     expect(
       {
         id,
         fields: fieldNames.map((name) => onServer[name]),
-        notes: ofWalk.sort(),
+        notes: ownNotes(onServer).sort(),
         lots: onServer.usage.map(({ lotCode }) => lotCode).sort(),
         prices: onServer.usage.map(({ lotCode, price }) => [lotCode, price]).sort(),
       },

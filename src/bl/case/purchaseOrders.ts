@@ -8,12 +8,6 @@ export interface Company {
   readonly name: string;
 }
 
-/** A case can come with its one PO in the form of a company's. */
-export function readSinglePO(po: string): string {
-  const [first = '', second] = po.split('||');
-  return second ?? first;
-}
-
 /**
  * The companies for which the case has POs; nothing where it has one PO. What is stored decides, since the customer may
  * have changed its way after the download. Without usage nobody has ordered yet.

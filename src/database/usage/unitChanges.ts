@@ -15,7 +15,7 @@ const choices = [
   ['unitActualPrice', 'priceException'],
 ] as const satisfies readonly (readonly (keyof UsageRow)[])[];
 
-type Choice = (typeof choices)[number][number];
+export type Choice = (typeof choices)[number][number];
 
 /** For every UPDATE by which the user changes units. */
 export const keepServerValues = `serverValues = iif(committedToServer = 1, json_object(${choices
@@ -34,13 +34,21 @@ const isSame = (column: Choice, one: Values, other: Values): boolean =>
     ? notesOf(one) === notesOf(other)
     : (Number(one[column]) || 0) === (Number(other[column]) || 0);
 
+/** The columns in which the unit is another one than on the server. */
+export function changedChoices(unit: UsageRow): readonly Choice[] {
+  const { committedToServer, serverValues } = unit;
+  if (committedToServer === 1) return [];
+  if (serverValues === null) return choices.flat();
+  const former: Values = JSON.parse(serverValues);
+  return choices.filter((group) => group.some((column) => !isSame(column, former, unit))).flat();
+}
+
 /** The server's line as the user of the unit wants it. */
 export function layChanges<Line extends Values>(line: Line, unit: UsageRow) {
-  const { serverValues, externalInventoryLoc } = unit;
-  if (unit.committedToServer === 1) return line;
+  const { committedToServer, serverValues, externalInventoryLoc } = unit;
+  if (committedToServer === 1) return line;
   if (serverValues === null) return { ...line, ...unit };
-  const former: Values = JSON.parse(serverValues);
-  const changed = choices.filter((group) => group.some((column) => !isSame(column, former, unit))).flat();
+  const changed = changedChoices(unit);
   return {
     ...line,
     ...Object.fromEntries(changed.map((column) => [column, unit[column]])),

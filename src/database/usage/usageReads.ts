@@ -146,6 +146,14 @@ export const usageReads = {
     return row?.count ?? null;
   },
 
+  /** Whether the case has units that only this device has, as far as anybody has told it. */
+  async hasOwn(userId: Id, caseId: Id): Promise<boolean> {
+    const sql = `
+      SELECT 1 FROM usage
+      WHERE userId = ? AND caseId = ? AND committedToServer = 0 AND ifnull(usageItemId, 0) = 0 LIMIT 1`;
+    return (await executeReader('customer', sql, [userId, caseId])).length > 0;
+  },
+
   async getNotCommittedCountByUserIdCaseId(userId: Id, caseId: Id): Promise<number> {
     const sql = `
       SELECT count(*) AS count FROM usage WHERE userId = ? AND caseId = ? AND committedToServer = 0`;

@@ -24,6 +24,7 @@ import { caseDetailService } from './caseDetailsDownload.ts';
 import { type HeaderReply, readRefusal } from './headerReply.ts';
 import { findSentCase, hasSentNote, mayStillArrive, notePosting, toSentCase } from './lostAnswer.ts';
 import { mergeCase } from './mergedCase.ts';
+import { refusedChanges } from './refusedChanges.ts';
 import { requestCase } from './requestCase.ts';
 import { headerValues, readStoredCase, type UploadedCase, withProvider } from './uploadedCase.ts';
 
@@ -131,14 +132,22 @@ async function endRefused(
 ): Promise<UploadOutcome> {
   const { customer, userId } = session;
   const { id } = stored;
-  const notice = readRefusal(reply)?.notice;
-  const hasOwnUsage = (await usage.getNotCommittedCountByUserIdCaseId(userId, id)) > 0;
+  const hasOwnUsage = await usage.hasOwn(userId, id);
+  const texts = [
+    ...(hasOwnUsage ? [message('msgErrorUsageNotSaved')] : []),
+    ...(isNew(stored) ? [] : await refusedChanges(session, stored)),
+  ];
   await caseSending.end(customer, userId, id, [
     ...confirmation(session, id, reply),
     ...(hasOwnUsage || isNew(stored) ? [] : unmark(session, id, 1)),
   ]);
-  if (!hasOwnUsage || !notice) return { result: 'refused', notice };
-  return { result: 'refused', notice: withText(notice, message('msgErrorUsageNotSaved')) };
+  const refusal = readRefusal(reply)?.notice;
+  if (texts.length === 0) return { result: 'refused', notice: refusal };
+  const text = texts.join('\n');
+  return {
+    result: 'refused',
+    notice: refusal ? withText(refusal, text) : new NumberedError(undefined, text),
+  };
 }
 
 /** From here on the case goes by the server's ids. */

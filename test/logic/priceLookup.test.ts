@@ -1,8 +1,10 @@
 /** The choice between the hospital's prices and those of its contracts, and what becomes of it on the server. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import type { OpenCase } from '../../src/bl/case/openCase.ts';
 import { priceUpdateRequest } from '../../src/bl/pricing/contractPrices.ts';
 import {
+  chooseAgain,
   codesFor,
   getPricingUpdates,
   isCodeDue,
@@ -26,6 +28,8 @@ vi.mock(import('../../src/core/dialogs.ts'), () => ({
   alert: vi.fn(async () => undefined),
   showError: vi.fn(async () => undefined),
 }));
+
+type Unit = SurgicalCase['usage'][0];
 
 const always = () => true;
 
@@ -225,6 +229,34 @@ test("a colleague's new unit is noticed by its price", async () => {
   await load();
   expect(rows).toHaveLength(6);
   expect(await lacksUnits(openCase)).toBe(true);
+});
+
+test.each(['adds a unit', 'agrees on another price'])(
+  'nothing is locked when a colleague %s meanwhile; the user sees it, and keeps what he chose',
+  async (change) => {
+    const chosen = await choosePrice(find(400001), 'zero');
+    const server = onServer(company);
+    const [first, ...others] = server.usage as [Unit, ...Unit[]];
+    server.usage = change.startsWith('adds')
+      ? [first, ...others, { ...first, id: 499_999 }]
+      : [first, ...others.map((line) => ({ ...line, price: 7.25 }))];
+    const present = await send();
+    expect(present?.map(({ line }) => [line.caseUsageItemId, line.price])).toEqual(
+      server.usage.map(({ id, price }) => [id, price]),
+    );
+    expect([server.usageStatus, openCase.usageStatus]).toEqual([1, 1]);
+    rows = await chooseAgain(openCase, present ?? [], [chosen]);
+    expect(find(400001).choice).toBe('zero');
+    expect(await send()).toBeUndefined();
+    expect(server).toMatchObject({ usageStatus: 3, usage: [{ price: 0 }, ...server.usage.slice(1)] });
+  },
+);
+
+test('prices are not sent while nobody says what the server has', async () => {
+  await choosePrice(find(400001), 'zero');
+  await company.dev('reply', { service: 'getCaseUsagePricing', drop: 'before' });
+  await expect(send()).rejects.toMatchObject({ number: 2061 });
+  expect((await company.requests()).map(({ service }) => service)).not.toContain('updateCaseUsagePricing');
 });
 
 const line = {

@@ -1,5 +1,6 @@
 /** What the hospital pays: agreed unit by unit, then compared with its contracts, and locked. */
 import type { Page } from '@playwright/test';
+import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { answer, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
 
 const caseId = 2105;
@@ -87,4 +88,26 @@ test('prices of a contract are taken, sent, and can then only be looked at', asy
   await expectPage(page, 'caseDetailList_PriceUpdate');
   await expect(page.locator('.priceRow').first()).toContainText('$ 2,312.00');
   await expect(page.locator('.page.current .bottom')).toHaveCount(0);
+});
+
+test('a unit that a colleague adds is seen before it is locked', async ({ page, server }) => {
+  await openPricing(page);
+  await page.locator('#btnPriceUpdate').click();
+  await page.locator('#total_select_price_zero_400001').click();
+  await page.locator('#priceLookupDiscrepancyCode_400001').click();
+  await page.locator('#priceLookupDiscrepancyCode').getByText('Trial product').click();
+  const onServer = server.company.sample.cases.get(caseId) as SurgicalCase;
+  const [like] = onServer.usage as [SurgicalCase['usage'][0]];
+  onServer.usage = [...onServer.usage, { ...like, id: 499_999, lotCode: 'THEIRS' }];
+  await page.locator('#btnPriceUpdateSave').click();
+  await answer(page, 'OK');
+  await expect(dialog(page)).toContainText('Somebody else has changed the usage');
+  await answer(page, 'OK');
+  await expect(page.locator('.priceRow', { hasText: 'THEIRS' })).toBeVisible();
+  await expect(page.locator('#select_price_zero_input_400001')).toBeChecked();
+  await expect(page.locator('#priceLookupDiscrepancyCodeValue_400001')).toHaveText('Trial product');
+  expect(onServer.usageStatus).toBe(1);
+  await page.locator('#btnPriceUpdateSave').click();
+  await answer(page, 'OK');
+  await expect(dialog(page)).toContainText('2068');
 });

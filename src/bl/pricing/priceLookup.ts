@@ -5,7 +5,11 @@
 import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
 import { type PriceCode, priceExceptionCodes } from '../../database/lists/priceExceptionCodes.ts';
-import { caseItemPriceUsage, type NamedPriceLine } from '../../database/pricing/caseItemPriceUsage.ts';
+import {
+  caseItemPriceUsage,
+  type NamedPriceLine,
+  type ServerPrice,
+} from '../../database/pricing/caseItemPriceUsage.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { getCaseUsagePricing } from '../../synchronization/pricing/priceRequests.ts';
 import type { OpenCase } from '../case/openCase.ts';
@@ -24,6 +28,15 @@ export interface PriceRow {
   readonly code: ChosenCode;
 }
 
+/** In the place of all that was loaded before. */
+export async function storePrices(openCase: OpenCase, prices: readonly ServerPrice[]): Promise<PriceRow[]> {
+  await caseItemPriceUsage.replaceAll(openCase.userId, openCase.id, prices);
+  return readRows(
+    openCase,
+    prices.map(({ caseUsageItemId }) => caseUsageItemId),
+  );
+}
+
 /**
  * Loads the server's prices in the place of all that was loaded before. Gives nothing when nobody waits for them any
  * more.
@@ -32,15 +45,9 @@ export function getPricingUpdates(
   openCase: OpenCase,
   isAwaited: () => boolean,
 ): Promise<PriceRow[] | undefined> {
-  const { userId, id } = openCase;
   return failingWith([2067, 'msgErrorReceiveCaseUsage'], async () => {
-    const prices = await getCaseUsagePricing(currentSession.select(), id);
-    if (!isAwaited()) return undefined;
-    await caseItemPriceUsage.replaceAll(userId, id, prices);
-    return readRows(
-      openCase,
-      prices.map(({ caseUsageItemId }) => caseUsageItemId),
-    );
+    const prices = await getCaseUsagePricing(currentSession.select(), openCase.id);
+    return isAwaited() ? storePrices(openCase, prices) : undefined;
   });
 }
 
@@ -94,6 +101,25 @@ export function storeChoice({ userId }: OpenCase, row: PriceRow): Promise<void> 
   const { line, choice, code } = row;
   const price = Number(amounts[choice](row).toFixed(2));
   return caseItemPriceUsage.updateNewSellingPriceToItem(userId, price, line.caseUsageItemId, code.id);
+}
+
+/** The rows with what was chosen before they came, but for the prices of contracts and caps. */
+export function chooseAgain(
+  openCase: OpenCase,
+  rows: readonly PriceRow[],
+  chosen: readonly PriceRow[],
+): Promise<PriceRow[]> {
+  const choices = new Map(chosen.map((row) => [row.line.caseUsageItemId, row]));
+  return Promise.all(
+    rows.map(async (row) => {
+      const former = choices.get(row.line.caseUsageItemId);
+      if (!former || former.choice === 'updated') return row;
+      const again = withChoice(row, former.choice);
+      const complete = canChooseCode(again) ? { ...again, code: former.code } : again;
+      await storeChoice(openCase, complete);
+      return complete;
+    }),
+  );
 }
 
 /** Leaves out the units of companies that don't allow it. */

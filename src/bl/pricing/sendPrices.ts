@@ -14,9 +14,10 @@ import {
 } from '../../database/pricing/caseItemPriceUsage.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
-import { updateCaseUsagePricing } from '../../synchronization/pricing/priceRequests.ts';
+import { getCaseUsagePricing, updateCaseUsagePricing } from '../../synchronization/pricing/priceRequests.ts';
 import { correctRecord, type OpenCase } from '../case/openCase.ts';
 import { isOutdated } from '../case/renewOpenCase.ts';
+import { type PriceRow, storePrices } from './priceLookup.ts';
 
 /** The server reads these words and empty texts as different answers. */
 const orNull = (value: unknown) => value ?? 'null';
@@ -52,14 +53,14 @@ const fetchPatience = 15_000;
 const fetchCase = ({ customer, userId, sessionId }: Session, caseId: number) =>
   within(fetchPatience, caseDetailService(customer, userId, sessionId, undefined, caseId));
 
-/** A case that is locked on the server has got the prices, whatever became of the answer. */
-async function fetchIsLocked(session: Session, caseId: number): Promise<boolean> {
+async function fetchUsageStatus(session: Session, caseId: number): Promise<number | null | undefined> {
   await fetchCase(session, caseId);
-  return (
-    (await caseDetailFull.selectUnConfirmed(session.userId, caseId))?.usageStatus ===
-    USAGE_STATUS.PRICES_LOCKED
-  );
+  return (await caseDetailFull.selectUnConfirmed(session.userId, caseId))?.usageStatus;
 }
+
+/** A case that is locked on the server has got the prices, whatever became of the answer. */
+const fetchIsLocked = async (session: Session, caseId: number): Promise<boolean> =>
+  (await fetchUsageStatus(session, caseId)) === USAGE_STATUS.PRICES_LOCKED;
 
 async function store({ customer, userId }: Session, openCase: OpenCase, prices: readonly ServerPrice[]) {
   const { id } = openCase;
@@ -78,12 +79,34 @@ async function store({ customer, userId }: Session, openCase: OpenCase, prices: 
   correctRecord(openCase, (record) => ({ ...record, totalPrice }));
 }
 
+/** What the server has now; nothing when it has got the prices already. */
+async function fetchPrices(session: Session, openCase: OpenCase): Promise<ServerPrice[] | undefined> {
+  // It is flagged also since nothing was heard of an earlier attempt.
+  if ((await isOutdated(openCase)) && (await fetchIsLocked(session, openCase.id))) return undefined;
+  return getCaseUsagePricing(session, openCase.id);
+}
+
+type Price = Pick<ServerPrice, 'caseUsageItemId' | 'price'>;
+
+const packPrices = (prices: readonly Price[]): string =>
+  prices
+    .map(({ caseUsageItemId, price }) => `${caseUsageItemId}: ${Number(price)}`)
+    .sort()
+    .join();
+
 /** The prices of the units whose ids are named are those of contracts and caps. */
-async function send(openCase: OpenCase, updatedIds: ReadonlySet<number>): Promise<void> {
+async function send(
+  openCase: OpenCase,
+  updatedIds: ReadonlySet<number>,
+): Promise<readonly PriceRow[] | undefined> {
   const session = currentSession.select();
   const { userId, id } = openCase;
-  // It is flagged also since nothing was heard of an earlier attempt.
-  if ((await isOutdated(openCase)) && (await fetchIsLocked(session, id))) return;
+  const present = await within(fetchPatience, fetchPrices(session, openCase));
+  if (!present) return undefined;
+  if (packPrices(present) !== packPrices(await caseItemPriceUsage.select(userId, id))) {
+    openCase.usageStatus = (await fetchUsageStatus(session, id)) ?? openCase.usageStatus;
+    return storePrices(openCase, present);
+  }
   const lines = await selectChanged(openCase);
   const data = lines.map((line) => packPrice(line, updatedIds.has(line.caseUsageItemId)));
   const flag = () => caseHeaders.changeUpdateDetail(userId, id, 1);
@@ -94,16 +117,24 @@ async function send(openCase: OpenCase, updatedIds: ReadonlySet<number>): Promis
     await store(session, openCase, prices);
     // The case stays flagged when this fails, and comes with the next sync.
     await fetchCase(session, id).catch(log);
-    return;
+    return undefined;
   }
-  if (await fetchIsLocked(session, id)) return;
+  if (await fetchIsLocked(session, id)) return undefined;
   // They may still arrive, and are then found before the next attempt.
   await flag();
   throw new Error('The prices have not arrived.');
 }
 
-/** Resolves once the server has them. A failure locks nothing, and leaves all choices. */
-export async function sendPrices(openCase: OpenCase, updatedIds: ReadonlySet<number>): Promise<void> {
-  await failingWith([2061, 'msgErrorUpdatingPrice'], () => send(openCase, updatedIds));
-  openCase.usageStatus = USAGE_STATUS.PRICES_LOCKED;
+/**
+ * Resolves once the server has them. When a colleague has changed units or prices since they were loaded, nothing is
+ * sent: nobody would have seen what it locks. Then it resolves with the present ones. A failure locks nothing, and leaves
+ * all choices.
+ */
+export async function sendPrices(
+  openCase: OpenCase,
+  updatedIds: ReadonlySet<number>,
+): Promise<readonly PriceRow[] | undefined> {
+  const others = await failingWith([2061, 'msgErrorUpdatingPrice'], () => send(openCase, updatedIds));
+  if (!others) openCase.usageStatus = USAGE_STATUS.PRICES_LOCKED;
+  return others;
 }

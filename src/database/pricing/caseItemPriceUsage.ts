@@ -189,6 +189,9 @@ const changes = tableChanges({
 export const caseItemPriceUsage = {
   ...changes,
 
+  select: (userId: Id, caseId: Id): Promise<PriceLine[]> =>
+    executeReader('customer', `SELECT * FROM caseItemPriceUsage WHERE ${ofCase}`, [userId, caseId]),
+
   /** Those whose units are on the device. Companies and codes stand once for each branch, a line stands once. */
   selectUsageItems(userId: Id, caseId: Id): Promise<NamedPriceLine[]> {
     const sql = `

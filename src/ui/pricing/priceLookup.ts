@@ -12,6 +12,7 @@ import { caseAmount } from '../../bl/pricing/caseAmount.ts';
 import {
   allowsZero,
   canChooseCode,
+  chooseAgain,
   codesFor,
   isCodeDue,
   lacksCode,
@@ -24,7 +25,7 @@ import {
 } from '../../bl/pricing/priceLookup.ts';
 import { selectChanged, sendPrices } from '../../bl/pricing/sendPrices.ts';
 import { underOverlay } from '../../core/background.ts';
-import { confirm, confirmDestruction, errorAlert, tryCatch } from '../../core/dialogs.ts';
+import { alert, confirm, confirmDestruction, errorAlert, tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { inParts } from '../../core/lists.ts';
 import { message } from '../../core/messages.ts';
@@ -116,12 +117,25 @@ async function busy(work: () => Promise<unknown>): Promise<void> {
   priceLookupPage.change({ isBusy: false });
 }
 
-async function lookUp(openCase: OpenCase): Promise<void> {
+/** `chosen`: what is to stay of the choices that were made before. */
+async function lookUp(openCase: OpenCase, chosen: readonly PriceRow[] = []): Promise<void> {
   priceLookupPage.change({ isLookedUp: true });
   const rows = await getPriceUpdates(openCase, priceLookupPage.record.rows);
   if (!rows) return;
-  priceLookupPage.change({ rows, lacking: undefined });
+  priceLookupPage.change({ rows: await chooseAgain(openCase, rows, chosen), lacking: undefined });
   markCaseAsNotSaved(openCase, 'updatePrices');
+}
+
+/** The user sees what a colleague has changed before anything is locked. */
+async function showAnew(
+  openCase: OpenCase,
+  rows: readonly PriceRow[],
+  chosen: readonly PriceRow[],
+): Promise<void> {
+  const { isLookedUp } = priceLookupPage.record;
+  priceLookupPage.change({ rows: await chooseAgain(openCase, rows, chosen), lacking: undefined });
+  await alert(message('msgPricesChangedByOthers'));
+  if (isLookedUp && !isCaseLocked(openCase)) await lookUp(openCase, chosen);
 }
 
 const rowsInPart = 10;
@@ -143,17 +157,20 @@ async function save(openCase: OpenCase): Promise<void> {
     await showRow(place);
     throw new NumberedError(2065, message('msgErrorDiscrepancyCodeNotSelected'));
   }
-  if ((await selectChanged(openCase)).length === 0) {
+  const changedIds = new Set((await selectChanged(openCase)).map((line) => line.caseUsageItemId));
+  if (changedIds.size === 0) {
     throw new NumberedError(2065, message('msgErrorNothingChanged'));
   }
   if (!(await confirm(2069, message('msgLockCaseAfterSave')))) return;
   const isStillHere = pageFramework.thisVisit();
   const updated = rows.filter(({ choice }) => choice === 'updated').map(idOf);
-  const isSent = await underOverlay(async () => {
-    await sendPrices(openCase, new Set(updated));
-    return true;
-  });
-  if (!isSent || !isStillHere()) return;
+  const answer = await underOverlay(async () => ({ others: await sendPrices(openCase, new Set(updated)) }));
+  if (!answer || !isStillHere()) return;
+  if (answer.others) {
+    const chosen = rows.filter((row) => changedIds.has(idOf(row)));
+    await showAnew(openCase, answer.others, chosen);
+    return;
+  }
   markCaseAsSaved(openCase);
   closeCase('list');
   await errorAlert(2068, message('msgSuccessUpdatingPrice'));

@@ -1,4 +1,5 @@
 /** What the logic tells the screens, which it does not know. Under test nobody may be listening. */
+import type { Question } from '../core/dialogs.ts';
 import type { NumberedError } from '../core/NumberedError.ts';
 import { signal } from '../core/signal.ts';
 
@@ -8,6 +9,12 @@ export const onScreen = {
 
   /** The user is to read this, while the work goes on. Whoever must wait until it is read awaits the signal. */
   notice: signal<[error: NumberedError]>(),
+
+  /**
+   * Work that has ended wants an answer, whichever page the user is on. `answered` gets the position of the button, and
+   * nothing when a sign-out takes the question away.
+   */
+  question: signal<[question: Question, answered: (position: number) => unknown]>(),
 
   /** Nobody touched the app for too long, and nobody is signed in any more. The number stands in the message. */
   timedOut: signal<[number: number]>(),

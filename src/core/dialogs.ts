@@ -12,7 +12,7 @@ import { trelvo } from './trelvo.ts';
 
 const title = 'Trelvo';
 
-interface Question {
+export interface Question {
   readonly text: string;
   /** Names the place in the program, so that a user can read it out to the support team. */
   readonly id?: string | undefined;
@@ -64,7 +64,7 @@ export function showDialog(dialog: HTMLDialogElement, look = 'message'): Promise
 }
 
 /** Gives the position of the pressed button, or -1 when the dialog was closed without one. */
-async function ask({ text, id, buttons, isDestructive }: Question): Promise<number> {
+export async function ask({ text, id, buttons, isDestructive }: Question): Promise<number> {
   const dialog = document.createElement('dialog');
   dialog.setAttribute('role', 'alertdialog');
   // Screen readers read it out when the dialog opens.

@@ -10,7 +10,13 @@ import { type CustomerTable, createTable, customerTableNames, customerTables } f
 import { unsent } from './unsentCases.ts';
 
 /** Unsent work has a row in one of these, whatever else belongs to it. */
-const beginnings = ['caseHeaders', 'preferenceWishes', 'inventoryCount', 'inventoryCountWarehouse'] as const;
+const beginnings = [
+  'caseHeaders',
+  'preferenceWishes',
+  'unplacedPOs',
+  'inventoryCount',
+  'inventoryCountWarehouse',
+] as const;
 
 const unsentTables = Object.keys(unsent) as (keyof typeof unsent)[];
 

@@ -1,7 +1,8 @@
 /**
  * What must never be deleted while the server does not have it. A case is unsent while its header carries "*", or
  * its id is one of the device's own; then everything that hangs on the case is unsent too. So are counted units
- * that the server has not accepted, and every preference card that is still to be made, also of a case that was sent.
+ * that the server has not accepted, every preference card that is still to be made, also of a case that was sent, and
+ * every PO number that found no place in its case.
  * Whoever deletes rows in bulk adds the table's condition:
  * `AND NOT (${unsent.usage})`.
  */
@@ -33,6 +34,7 @@ export const caseTables = {
   caseInventoryItems: 'caseId',
   unsentFields: 'caseId',
   preferenceWishes: 'caseId',
+  unplacedPOs: 'caseId',
   loanerBankRequest: 'caseId',
   caseShippingInstructions: 'id',
   caseShipmentTracking: 'caseId',
@@ -54,6 +56,7 @@ export const unsent = {
   ...ofCases,
   caseHeaders: header,
   preferenceWishes: 'true',
+  unplacedPOs: 'true',
   kitItems: `(userId, kitId) IN (SELECT userId, id FROM assignedKits WHERE ${ofCase('caseId')})`,
   casePhotoData: `(userId, photoID) IN (SELECT userId, photoID FROM casePhotoList WHERE ${ofCase('caseId')})`,
   inventoryCount: uncounted,

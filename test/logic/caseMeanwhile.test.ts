@@ -7,16 +7,18 @@ import { readCase } from '../../src/bl/case/openStoredCase.ts';
 import { renewOpenCase } from '../../src/bl/case/renewOpenCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { getShipmentTracking } from '../../src/bl/case/shipmentTracking.ts';
+import { onScreen } from '../../src/bl/onScreen.ts';
 import { updatePricingUsageItems } from '../../src/bl/pricing/pricing.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
-import { changeCompanyPO } from '../../src/core/companyPOs.ts';
+import { changeCompanyPO, packCompanyPO } from '../../src/core/companyPOs.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { settings } from '../../src/database/settings/settings.ts';
 import { usage } from '../../src/database/usage/usage.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { caseHeaders } from '../../src/synchronization/case/caseHeadersDownload.ts';
+import { settingsDownloads } from '../../src/synchronization/settings/settingsDownloads.ts';
 import { column } from './caseSample.ts';
-import { company, download, findCase, me, session, startAnew, work } from './nextDevice.ts';
+import { company, download, findCase, me, open, session, startAnew, work } from './nextDevice.ts';
 
 startAnew();
 
@@ -32,6 +34,47 @@ test('each company has the PO that was entered for it, here or by the office', a
   await saveCase(openCase);
   expect(Object.fromEntries(onServer.companyOrders)).toEqual({ 9: 'OFFICE', 12: 'MINE' });
   vi.restoreAllMocks();
+});
+
+test.each([
+  ['each company', true],
+  ['the case', false],
+])('a PO that was typed before %s got one of its own is named until it is read', async (_, isByCompany) => {
+  const enter = async (businessUnitIOEnabled: boolean) => {
+    await company.dev('settings', { businessUnitIOEnabled });
+    await settingsDownloads.defaultManufacturer('north', me, session().sessionId);
+  };
+  const onServer = findCase(({ usageStatus, usage }) => usageStatus === 1 && usage.length > 0);
+  const other = findCase((one) => one !== onServer);
+  const [companyId = 0] = onServer.usage.map((line) => line.companyId);
+  onServer.usage = onServer.usage.map((line) => ({ ...line, companyId }));
+  onServer.companyOrders = new Map([[companyId, '']]);
+  const pack = (po?: string) => packCompanyPO(String(companyId), po);
+  await settingsDownloads.settings('north', me, session().sessionId);
+  await enter(!isByCompany);
+  await download(other);
+  const openCase = await download(onServer);
+  expect(openCase.record.po).toBe(isByCompany ? '' : pack());
+  changeCase(openCase, { po: isByCompany ? 'MINE' : pack('MINE'), notes: 'Call me' });
+  work('offLine');
+  await saveCase(openCase);
+  work('onLine');
+
+  await company.dev('settings', { businessUnitIOEnabled: isByCompany });
+  const unplaced = () => column('SELECT po FROM unplacedPOs');
+  const isAsked = vi.fn();
+  onScreen.question.listen(isAsked);
+  expect(await saveCase(await open(onServer))).toMatchObject({ result: 'sent' });
+  await vi.waitFor(() => expect(isAsked).toHaveBeenCalled());
+  const [question, answered] = isAsked.mock.lastCall ?? [];
+  expect(question.text).toContain('PO MINE');
+  expect(await unplaced()).toEqual(['MINE']);
+  await answered(0);
+  expect(await unplaced()).toEqual([]);
+  expect(onServer.notes.at(-1)?.text).toBe('Call me');
+  expect((await open(onServer)).record.po).toBe(isByCompany ? pack() : '');
+  // The other cases take the new form as well.
+  expect(await column('SELECT id FROM caseHeaders WHERE updateDetail = 1')).toContain(other.id);
 });
 
 test('behind a note of its user the office can plan a whole case anew', async () => {

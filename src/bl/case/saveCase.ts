@@ -1,5 +1,6 @@
 /** What the Save button does once the case has passed its checks. */
 import { failureError } from '../../core/failures.ts';
+import { log } from '../../core/log.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import type { AcceptedCase } from '../../database/case/caseSending.ts';
@@ -10,6 +11,7 @@ import { isOnline } from '../connectivity.ts';
 import { correctRecord, isNewCase, markCaseAsNotSaved, markCaseAsSaved, type OpenCase } from './openCase.ts';
 import { type SendOutcome, sendCase } from './sendCase.ts';
 import { storeCase } from './storeCase.ts';
+import { tellUnplacedPOs } from './tellUnplacedPOs.ts';
 import { copyUsage } from './usageCopy.ts';
 
 /**
@@ -96,6 +98,7 @@ export async function saveCase(
       return refresh;
     },
   });
+  tellUnplacedPOs(session).catch(log);
   if (outcome.result === 'notSent') openCase.updateUsages = withUsage;
   await lockLoanerBankRequest(openCase);
   await updateMarks(openCase);

@@ -15,6 +15,7 @@ import { Silence } from '../../synchronization/silence.ts';
 import { invalidCatalogText, validateUsageCatalogNumber } from '../../synchronization/usage/catalogCheck.ts';
 import { currentCase } from '../case/openCase.ts';
 import { sendCase } from '../case/sendCase.ts';
+import { tellUnplacedPOs } from '../case/tellUnplacedPOs.ts';
 import { isOnline } from '../connectivity.ts';
 
 /** What the user may still drop must not be on the server by then. The next save or sync sends it. */
@@ -78,5 +79,6 @@ export async function uploadMarkedCases(session: Session): Promise<NumberedError
     if (notice) notices.set(id, notice);
     if (Silence.isBehind(notice)) break;
   }
+  tellUnplacedPOs(session).catch(log);
   return tellAll(notices);
 }

@@ -18,6 +18,7 @@ import {
   kitItemsTable,
   loanerBankRequestTable,
   preferenceWishesTable,
+  unplacedPOsTable,
   unsentFieldsTable,
 } from './caseCompanionTables.ts';
 import { caseDetailFullIndex, caseDetailFullTable, caseHeadersTable } from './caseTables.ts';
@@ -128,6 +129,7 @@ export const customerTables = {
   caseInventoryItems: caseInventoryItemsTable,
   unsentFields: unsentFieldsTable,
   preferenceWishes: preferenceWishesTable,
+  unplacedPOs: unplacedPOsTable,
   removedUsage: removedUsageTable,
   loadedDays: loadedDaysTable,
   caseShipmentStatusCodes: caseShipmentStatusCodesTable,

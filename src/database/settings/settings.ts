@@ -3,8 +3,9 @@
  * each branch, then the default manufacturer's values, which hold for every branch and win where both name one.
  */
 import type { Id } from '../../core/id.ts';
-import { executeNonQuery, executeNonQueryMultiple, executeReader, type SqlValue } from '../commands.ts';
+import { executeNonQueryMultiple, executeReader, executeTransaction, type SqlValue } from '../commands.ts';
 import { serverSwitch } from '../serverSwitch.ts';
+import { unsent } from '../unsentCases.ts';
 
 /** A record as the server sends it. */
 export type ServerRecord = Readonly<Record<string, unknown>>;
@@ -107,16 +108,27 @@ export type BranchSettings = { readonly [Name in Column]: string | number | null
 /** `listing` counts the lists of branches that have come: the newest names those that the user has by now. */
 const branchNames = ['listing', ...Object.keys(branchColumns)];
 
-// A branch that is known already keeps what only the manufacturer sends.
+/** A branch that is known already keeps what only the manufacturer sends, or is about to send. */
+const keptNames = ['businessUnitIOEnabled'];
+
 const storeBranch = `
   INSERT INTO settings (userId, ${branchNames.join(', ')}) VALUES (?${', ?'.repeat(branchNames.length)})
-  ON CONFLICT (userId, branchId) DO UPDATE SET ${branchNames.map((name) => `${name} = excluded.${name}`).join(', ')}`;
+  ON CONFLICT (userId, branchId) DO UPDATE SET ${branchNames
+    .filter((name) => !keptNames.includes(name))
+    .map((name) => `${name} = excluded.${name}`)
+    .join(', ')}`;
 
 const storeManufacturer = `
   UPDATE settings SET ${Object.keys(manufacturerColumns)
     .map((name) => `${name} = ?`)
     .join(', ')}
   WHERE userId = ?`;
+
+/** A case holds its POs in the form that the customer had when it came. Those that are unsent come after their upload. */
+const flagOtherPOs = `
+  UPDATE caseHeaders SET updateDetail = 1
+  WHERE userId = ?1 AND NOT (${unsent.caseHeaders})
+    AND EXISTS (SELECT 1 FROM settings WHERE userId = ?1 AND businessUnitIOEnabled <> ?2)`;
 
 async function first<R>(sql: string, ...values: readonly Id[]): Promise<R | undefined> {
   return (await executeReader<R>('customer', sql, values))[0];
@@ -140,7 +152,11 @@ export const settings = {
   /** Writes the manufacturer's values into the rows that the user has by now. */
   async saveDefaultManufacturer(userId: Id, manufacturer: ServerRecord): Promise<void> {
     const values = Object.values(manufacturerColumns).map((source) => source(manufacturer));
-    await executeNonQuery('customer', storeManufacturer, [...values, userId]);
+    const hasCompanyPOs = manufacturerColumns.businessUnitIOEnabled(manufacturer);
+    await executeTransaction('customer', [
+      { sql: flagOtherPOs, values: [userId, hasCompanyPOs] },
+      { sql: storeManufacturer, values: [...values, userId] },
+    ]);
   },
 
   /** The first of the branches that the user has by now, for settings that do not differ between them. */

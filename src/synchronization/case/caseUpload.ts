@@ -17,6 +17,7 @@ import type { Steps } from '../../database/steps.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
 import { usage } from '../../database/usage/usage.ts';
 import { methods } from '../methods.ts';
+import { settingsDownloads } from '../settings/settingsDownloads.ts';
 import { Silence } from '../silence.ts';
 import { hasUnsentUsage, uploadUsage } from '../usage/usageUpload.ts';
 import { sendAttachments } from './caseAttachments.ts';
@@ -87,7 +88,14 @@ async function prepare(upload: Upload): Promise<Prepared> {
     const caseId = await settleLostAnswer(upload);
     const isUnsent = await unsentFields.select(session.userId, caseId);
     const isOwn = caseId < upperBorderId || isUnsent('isConfirmed');
-    return [caseId, isOwn ? undefined : await requestCase(session, caseId)] as const;
+    if (isOwn) return [caseId, undefined] as const;
+    const { customer, userId, sessionId } = session;
+    const [present] = await Promise.all([
+      requestCase(session, caseId),
+      // By this the case has one PO, or one for each company.
+      settingsDownloads.defaultManufacturer(customer, userId, sessionId),
+    ]);
+    return [caseId, present] as const;
   });
   const stored = await readStoredCase(session, id);
   if (!stored) throw new Error(`Case ${id} is not on this device in full.`);
@@ -135,7 +143,7 @@ async function endRefused(
   const hasOwnUsage = await usage.hasOwn(userId, id);
   const texts = [
     ...(hasOwnUsage ? [message('msgErrorUsageNotSaved')] : []),
-    ...(isNew(stored) ? [] : await refusedChanges(session, stored)),
+    ...(isNew(stored) ? [] : await refusedChanges(session, id)),
   ];
   await caseSending.end(customer, userId, id, [
     ...confirmation(session, id, reply),

@@ -2,19 +2,20 @@
  * A known case as it is sent: the server's, with what the user has changed in it. The company goes on planning while a
  * case lies on a device, and a save must not take that back.
  */
-import { changeCompanyPO, readCompanyPOs } from '../../core/companyPOs.ts';
 import { caseDetailFull, storedStatus } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
 import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
+import { unplacedPOs } from '../../database/case/unplacedPOs.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { settings } from '../../database/settings/settings.ts';
 import type { Steps } from '../../database/steps.ts';
 import { mapCase } from './caseMapping.ts';
 import type { CaseReply } from './caseReply.ts';
+import { mergePOs } from './mergedPOs.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
 /**
@@ -34,15 +35,6 @@ const ownColumns: readonly string[] = [
 ];
 
 type IsUnsent = (field: string) => boolean;
-
-/** Of the POs by company the user may have entered one, and somebody else another. */
-function mergePOs(own: string, ofServer: string, isUnsent: IsUnsent): string {
-  const orders = readCompanyPOs(own);
-  if (orders.length === 0 || readCompanyPOs(ofServer).length === 0) return isUnsent('po') ? own : ofServer;
-  return orders
-    .filter(({ companyId }) => isUnsent(`po||${companyId}`))
-    .reduce((merged, { companyId, po }) => changeCompanyPO(merged, companyId, po), ofServer);
-}
 
 /** What was drawn on this device is sent once. */
 function unsentSignatures({ signatures }: StoredCase, isUnsent: IsUnsent): StoredCase['signatures'] {
@@ -72,13 +64,14 @@ export async function mergeCase(
     settings.selectManufacturerBusinessIO(userId),
   ]);
   const { fullCase, requestedItems } = mapCase(reply, hasCompanyPOs);
+  const { po, unplaced } = mergePOs(stored.po ?? '', String(fullCase.po ?? ''), isUnsent);
   const columns: CaseColumns = {
     ...Object.fromEntries(
       Object.entries(fullCase).filter(
         ([name]) => name in stored && !ownColumns.includes(name) && !isUnsent(name),
       ),
     ),
-    po: mergePOs(stored.po ?? '', String(fullCase.po ?? ''), isUnsent),
+    po,
   };
   const request = reply.loanerBankRequestWS.at(-1);
   const hasOwnItems = isUnsent('requestedItems');
@@ -109,6 +102,7 @@ export async function mergeCase(
         ? []
         : caseShippingInstructions.steps.updateMultiple(userId, id, reply.caseShippingInstructionsWS)),
       ...loanerBankRequest.steps.replaceAccepted(userId, id, request),
+      ...unplacedPOs.steps.add(userId, id, unplaced),
     ],
   };
 }

@@ -1,32 +1,29 @@
-import { readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
+import type { Id } from '../../core/id.ts';
 import { message } from '../../core/messages.ts';
+import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { removedUsage } from '../../database/usage/removedUsage.ts';
 import { changedChoices } from '../../database/usage/unitChanges.ts';
 import { usage } from '../../database/usage/usage.ts';
-import type { StoredCase } from './uploadedCase.ts';
+import { enteredPOs } from './mergedPOs.ts';
 
 /** The numbers that were entered here, and that the server does not have. */
-async function unsentPOs({ userId }: Session, { id, po }: StoredCase): Promise<string[]> {
-  const isUnsent = await unsentFields.select(userId, id);
-  const orders = readCompanyPOs(po ?? '');
-  const numbers =
-    orders.length > 0
-      ? orders.filter(({ companyId }) => isUnsent(`po||${companyId}`)).map((order) => order.po)
-      : isUnsent('po')
-        ? [readSinglePO(po ?? '')]
-        : [];
+async function unsentPOs(userId: Id, caseId: number): Promise<string[]> {
+  const [stored, isUnsent] = await Promise.all([
+    caseDetailFull.selectUnConfirmed(userId, caseId),
+    unsentFields.select(userId, caseId),
+  ]);
+  const numbers = enteredPOs(stored?.po ?? '', isUnsent).map(({ po }) => po);
   return numbers.filter((number) => !['', 'null'].includes(number));
 }
 
 /** What the user of a case that the server keeps as it is would otherwise miss too late, or never. */
-export async function refusedChanges(session: Session, stored: StoredCase): Promise<string[]> {
-  const { userId } = session;
+export async function refusedChanges({ userId }: Session, caseId: number): Promise<string[]> {
   const [units, removed, numbers] = await Promise.all([
-    usage.selectUsagesByCaseId(userId, stored.id),
-    removedUsage.select(userId, stored.id),
-    unsentPOs(session, stored),
+    usage.selectUsagesByCaseId(userId, caseId),
+    removedUsage.select(userId, caseId),
+    unsentPOs(userId, caseId),
   ]);
   const changed = new Set(units.filter(({ usageItemId }) => usageItemId).flatMap(changedChoices));
   const hasPrices = changed.delete('unitActualPrice');

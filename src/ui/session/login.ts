@@ -22,6 +22,7 @@ import {
 import { caseSyncChoice } from '../../bl/sync/caseSyncChoice.ts';
 import { cover, uncoverAll } from '../../core/background.ts';
 import {
+  ask,
   confirm,
   dismissAllNotification,
   errorAlert,
@@ -232,6 +233,10 @@ function beginAnew(): void {
 onScreen.timedOut.listen((number) => returnToSignIn(number, message('msgAppWasInactive')));
 onScreen.askForCustomer.listen(beginAnew);
 onScreen.notice.listen(showError);
+onScreen.question.listen(async (question, answered) => {
+  const position = await ask(question);
+  if (position >= 0) await tryCatch(() => answered(position));
+});
 
 export const loginPage: Page<SignIn> = page({
   id: 'login',

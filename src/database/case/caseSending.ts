@@ -30,6 +30,8 @@ export interface SentCase {
   readonly patient: string;
   /** Cases of the same time that were there before. */
   readonly others: readonly number[];
+  /** By the device's clock, in milliseconds; nothing while the request is under way. */
+  readonly endedAt?: number;
 }
 
 /** An earlier version of the app noted neither patient nor other cases: then no case of the server's is this one. */
@@ -127,6 +129,17 @@ export const caseSending = {
     await inTurn('customer', async () => {
       requireOpen(customer);
       await runTransaction('customer', setSent(userId, caseId, sent));
+    });
+  },
+
+  /** The request has ended without an answer. */
+  async noteEnd(customer: string, userId: Id, caseId: Id, endedAt: number): Promise<void> {
+    await inTurn('customer', async () => {
+      requireOpen(customer);
+      const sql = `
+        UPDATE caseDetailFull SET noSave = json_set(noSave, '$.endedAt', ?)
+        WHERE userId = ? AND id = ? AND noSave <> ''`;
+      await runTransaction('customer', [{ sql, values: [endedAt, userId, caseId] }]);
     });
   },
 

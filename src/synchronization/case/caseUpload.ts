@@ -23,7 +23,14 @@ import { hasUnsentUsage, uploadUsage } from '../usage/usageUpload.ts';
 import { sendAttachments } from './caseAttachments.ts';
 import { caseDetailService } from './caseDetailsDownload.ts';
 import { type HeaderReply, readRefusal } from './headerReply.ts';
-import { findSentCase, hasSentNote, mayStillArrive, notePosting, toSentCase } from './lostAnswer.ts';
+import {
+  findSentCase,
+  hasSentNote,
+  mayStillArrive,
+  notePosting,
+  notePostingEnd,
+  toSentCase,
+} from './lostAnswer.ts';
 import { mergeCase } from './mergedCase.ts';
 import { refusedChanges } from './refusedChanges.ts';
 import { requestCase } from './requestCase.ts';
@@ -63,7 +70,7 @@ async function settleLostAnswer({ session, caseId, onAccepted }: Upload): Promis
   if (!sent) return caseId;
   const id = caseId < upperBorderId ? await findSentCase(session, sent) : caseId;
   if (!id) {
-    if (mayStillArrive(session, caseId)) throw failureError(poorConnection, undefined);
+    if (await mayStillArrive(session, caseId, sent)) throw failureError(poorConnection, undefined);
     return caseId;
   }
   const hasNote = sent.notes !== '' && (await hasSentNote(session, id, sent.notes));
@@ -116,7 +123,7 @@ async function sendHeader(session: Session, stored: UploadedCase): Promise<Heade
   const isRejected = answer.data !== undefined && (answer.status !== STATUS_CODE.OK || readRefusal(reply));
   if (isRejected) await caseSending.noteSent(customer, userId, stored.id, undefined);
   if (readRefusal(reply)) return reply;
-  notePosting(session, stored.id);
+  await notePostingEnd(session, stored.id);
   const [number, key] = poorConnection;
   throw new NumberedError(number, message(key), Silence.of(answer));
 }

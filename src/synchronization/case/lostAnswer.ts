@@ -20,7 +20,7 @@ import type { StoredCase } from './uploadedCase.ts';
 /** Milliseconds. So long the server may still be busy with a posting that it has not answered. */
 const settlingTime = 120_000;
 
-/** By the app's uptime. A posting of an earlier start is at least as old as this one. */
+/** Those since the app was started, by its uptime: when they began, and once they have ended, when that was. */
 const postings = new Map<string, number>();
 
 const postingKey = ({ customer, userId }: Session, caseId: Id) => `${customer}/${userId}/${caseId}`;
@@ -29,8 +29,23 @@ export const notePosting = (session: Session, caseId: Id): void => {
   postings.set(postingKey(session, caseId), uptime());
 };
 
-export const mayStillArrive = (session: Session, caseId: Id): boolean =>
-  uptime() - (postings.get(postingKey(session, caseId)) ?? 0) < settlingTime;
+/** The posting got no answer. Its time outlasts the app, which may never be open for two minutes. */
+export async function notePostingEnd(session: Session, caseId: Id): Promise<void> {
+  notePosting(session, caseId);
+  await caseSending.noteEnd(session.customer, session.userId, caseId, Date.now());
+}
+
+/** One that was under way when the app was closed counts as ended with the start that finds it. */
+export async function mayStillArrive(session: Session, caseId: Id, sent: SentCase): Promise<boolean> {
+  const posting = postings.get(postingKey(session, caseId));
+  if (posting !== undefined) return uptime() - posting < settlingTime;
+  const endedAt = sent.endedAt ?? Date.now() - uptime();
+  if (sent.endedAt === undefined) {
+    await caseSending.noteEnd(session.customer, session.userId, caseId, endedAt);
+  }
+  // The device's clock may have been put back since.
+  return Math.max(Date.now() - endedAt, uptime()) < settlingTime;
+}
 
 const sameFields = ['salesRepID', 'hospitalID', 'procTypeID', 'procDateTime'] as const;
 

@@ -16,6 +16,9 @@ export const onScreen = {
    */
   question: signal<[question: Question, answered: (position: number) => unknown]>(),
 
+  /** A case has gone that a list may still show. */
+  casesRemoved: signal(),
+
   /** Nobody touched the app for too long, and nobody is signed in any more. The number stands in the message. */
   timedOut: signal<[number: number]>(),
 

@@ -2,13 +2,14 @@
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { getAssignedKits } from '../../src/bl/case/assignedKits.ts';
-import { changeCase, currentCase } from '../../src/bl/case/openCase.ts';
+import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { readCase } from '../../src/bl/case/openStoredCase.ts';
 import { renewOpenCase } from '../../src/bl/case/renewOpenCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { getShipmentTracking } from '../../src/bl/case/shipmentTracking.ts';
 import { onScreen } from '../../src/bl/onScreen.ts';
 import { updatePricingUsageItems } from '../../src/bl/pricing/pricing.ts';
+import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { changeCompanyPO, packCompanyPO } from '../../src/core/companyPOs.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -75,6 +76,46 @@ test.each([
   expect((await open(onServer)).record.po).toBe(isByCompany ? pack() : '');
   // The other cases take the new form as well.
   expect(await column('SELECT id FROM caseHeaders WHERE updateDetail = 1')).toContain(other.id);
+});
+
+test('a case that the company has deleted goes, with unsent work once its user has agreed, who is asked once', async () => {
+  const [first, second, third] = [...company.company.sample.cases.values()].filter(
+    ({ salesRepId }) => salesRepId === me,
+  ) as [SurgicalCase, SurgicalCase, SurgicalCase];
+  await download(first);
+  for (const one of [second, third]) {
+    changeCase(await download(one), { notes: 'Call me' });
+    work('offLine');
+    await saveCase(currentCase.get() as OpenCase);
+    work('onLine');
+  }
+  currentCase.close();
+  for (const { id } of company.company.sample.cases.values()) await company.dev('dropCase', { caseId: id });
+  const asked = vi.fn();
+  onScreen.question.listen(asked);
+
+  // Silence, and what is no answer, say nothing.
+  for (const order of [{ drop: 'before' }, { text: '<html>Sign in to the network</html>' }]) {
+    await company.dev('reply', { service: 'getCaseService', times: 3, ...order });
+    await loadingCaseFromTheServer('refresh').catch(() => undefined);
+    await company.dev('reply', { service: 'getCaseService', times: 0 });
+  }
+  const headers = () => column('SELECT id FROM caseHeaders ORDER BY id');
+  expect([(await headers()).length, asked.mock.calls.length]).toEqual([3, 0]);
+
+  expect(await loadingCaseFromTheServer('refresh')).toMatchObject({ uploadError: undefined });
+  expect(await headers()).toEqual([second.id, third.id]);
+  expect(asked.mock.calls.map(([{ text }]) => text)).toEqual([
+    expect.stringContaining(String(second.id)),
+    expect.stringContaining(String(third.id)),
+  ]);
+  const [yes, no] = asked.mock.calls.map(([, answered]) => answered);
+  await yes(0);
+  await no(1);
+  expect(await headers()).toEqual([third.id]);
+  const { uploadError } = await loadingCaseFromTheServer('refresh');
+  expect(uploadError).toMatchObject({ text: expect.stringContaining(`Case #${third.id}: The company`) });
+  expect([await headers(), asked.mock.calls.length]).toEqual([[third.id], 2]);
 });
 
 test('behind a note of its user the office can plan a whole case anew', async () => {

@@ -180,3 +180,19 @@ test('off line there is nothing to compare with, but what did not come is known'
   expect(downloadList.marked).toContain('downloadItemCatalog');
   setUp.change({ appMode: 'onLine' });
 });
+
+test('the cases can be brought in line with a server that has none for these days', async () => {
+  for (const { id, noSave } of await caseHeaders.select(me)) {
+    if (noSave === '*') await caseHeaders.updateNoSave(me, id, id, '');
+  }
+  await open();
+  expect(await run(['downloadItemCases'])).toBe('complete');
+  const cases = [...company.company.sample.cases.values()];
+  const [moved] = cases.filter(({ salesRepId }) => salesRepId === me);
+  for (const one of cases) Object.assign(one, one === moved ? { salesRepId: 1008 } : { isHidden: true });
+  await open();
+  expect(downloadList.marked).toContain('downloadItemCases');
+  expect(await run(['downloadItemCases'])).toBe('complete');
+  await open();
+  expect(downloadList.marked).not.toContain('downloadItemCases');
+});

@@ -78,9 +78,12 @@ test('a case that the server does not show is not sent, and keeps its mark', asy
   const [openCase, onServer] = await download();
   const { modified } = onServer;
   changeCase(openCase, { po: 'PO-8' });
-  for (const reply of [{ body: [] }, { drop: 'before' }]) {
+  for (const [reply, notice] of [
+    [{ body: [] }, { text: expect.stringContaining('has deleted this case') }],
+    [{ drop: 'before' }, { number: 1081 }],
+  ] as const) {
     await company.dev('reply', { service: 'getCaseService', ...reply });
-    expect(await saveCase(openCase)).toMatchObject({ result: 'notSent', notice: { number: 1081 } });
+    expect(await saveCase(openCase)).toMatchObject({ result: 'notSent', notice });
   }
   expect([onServer.modified, (await open(onServer.id)).isUnsaved]).toEqual([modified, true]);
   expect(await saveCase(openCase)).toMatchObject({ result: 'sent' });

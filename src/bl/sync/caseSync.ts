@@ -23,6 +23,7 @@ import { removeUnlisted, syncHeaders } from '../../synchronization/case/removeUn
 import { getSalesRepList } from '../../synchronization/lists/salesRepRefresh.ts';
 import { refreshChosenView } from '../case/caseView.ts';
 import { daysLoaded } from '../case/daysLoaded.ts';
+import { askAboutDeletedCases } from '../case/deletedCases.ts';
 import { isOnline } from '../connectivity.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
 import { casePurge } from './casePurge.ts';
@@ -131,6 +132,7 @@ async function subsequenLogins(
     await getCases(session, days, isSignIn, showProgress);
     if (!isSignIn) await failingWith([1073, 'msgErrorLoadingCases'], () => refreshChosenView(days));
   });
+  askAboutDeletedCases(session).catch(log);
   return { outcome: 'done', listError, uploadError };
 }
 

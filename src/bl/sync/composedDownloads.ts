@@ -1,18 +1,23 @@
 /** Those entries of the download list that take more than one list of the server. */
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
+import { caseHeaders as table } from '../../database/case/caseHeaders.ts';
+import { removeCases } from '../../database/case/deleteCases.ts';
 import { countRows } from '../../database/countRows.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
 import { loadedDays } from '../../database/sync/loadedDays.ts';
 import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
 import { caseHeaders } from '../../synchronization/case/caseHeadersDownload.ts';
+import { caseWindow } from '../../synchronization/case/caseWindow.ts';
 import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
 import { removeUnlisted } from '../../synchronization/case/removeUnlisted.ts';
 import type { Download } from '../../synchronization/download.ts';
 import { settingsDownloads } from '../../synchronization/settings/settingsDownloads.ts';
 import { daysLoaded } from '../case/daysLoaded.ts';
+import { askAboutDeletedCases } from '../case/deletedCases.ts';
 import { onScreen } from '../onScreen.ts';
 import { languages, showLabels } from '../session/languages.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
@@ -29,18 +34,29 @@ export const composedDownloads = {
     const listed = await failingWith(caseError(1083), () =>
       caseHeaders(customer, userId, sessionId, caseDownloads),
     );
-    await failingWith(caseError(1123), async () => {
-      const stored = await caseSyncStates.select(userId);
-      const ids = stored.map(({ id }) => id);
+    const stored = await failingWith(caseError(1123), async () => {
+      const ids = (await caseSyncStates.select(userId)).map(({ id }) => id);
       await removeUnlisted(customer, userId, ids, listed);
       await loadedDays.removeByUser(userId);
       await caseSyncStates.flagForDownload(userId, listed);
+      return ids;
     });
     await failingWith(caseError(1082), async () => {
       await caseDetailService(customer, userId, sessionId, onUpdate);
       await daysLoaded.note(userId, caseDownloads);
+      if (listed.length === 0) {
+        // The server has spoken of each by now. Those of other days or representatives belong to no list of its own.
+        const { start, end } = caseWindow();
+        const own = await table.selectInScope(userId, caseDownloads, userId, start, end);
+        requireOpen(customer);
+        await removeCases(
+          userId,
+          stored.filter((id) => !own.includes(id)),
+        );
+      }
       onUpdate?.(await countRows('caseHeaders', userId));
     });
+    askAboutDeletedCases(currentSession.select()).catch(log);
   },
 
   kits: (customer, userId, sessionId, onUpdate) =>

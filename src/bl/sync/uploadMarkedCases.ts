@@ -5,14 +5,17 @@ import { log } from '../../core/log.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { preferenceWishes } from '../../database/case/preferenceWishes.ts';
+import { unsentFields } from '../../database/case/unsentFields.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
+import { DeletedCase, requestCase } from '../../synchronization/case/requestCase.ts';
 import { Silence } from '../../synchronization/silence.ts';
 import { invalidCatalogText, validateUsageCatalogNumber } from '../../synchronization/usage/catalogCheck.ts';
+import { noteDeletedCases } from '../case/deletedCases.ts';
 import { currentCase } from '../case/openCase.ts';
 import { sendCase } from '../case/sendCase.ts';
 import { tellUnplacedPOs } from '../case/tellUnplacedPOs.ts';
@@ -32,7 +35,13 @@ async function uploadCase(session: Session, caseId: number): Promise<NumberedErr
   try {
     rejected = await validateUsageCatalogNumber(session, caseId);
   } catch (error) {
-    return failureError([1003, 'msgErrorPoorConnection'], error);
+    const failure = failureError([1003, 'msgErrorPoorConnection'], error);
+    if (caseId < upperBorderId || Silence.isBehind(error)) return failure;
+    // The server may refuse to speak of a case that it does not have any more.
+    return requestCase(session, caseId).then(
+      () => failure,
+      (reason: unknown) => (reason instanceof DeletedCase ? reason : failure),
+    );
   }
   if (rejected.length > 0) return new NumberedError(2200, invalidCatalogText(rejected));
   return (await sendCase(session, caseId, { withUsage: true })).notice;
@@ -57,11 +66,12 @@ function tellAll(notices: ReadonlyMap<number, NumberedError>): NumberedError | u
 /**
  * Resolves with one message for all cases that were not sent, or not as the user had them. A case that the server
  * rejects every time does not keep the others back. Once a request gets no answer at all, the rest wait for the next
- * sync.
+ * sync. A case that the company has deleted is left to `askAboutDeletedCases`, until its user keeps it.
  */
 export async function uploadMarkedCases(session: Session): Promise<NumberedError | undefined> {
   if (!isOnline()) return undefined;
   const notices = new Map<number, NumberedError>();
+  const deleted: number[] = [];
   const states = await caseSyncStates.select(session.userId);
   const wishes = await preferenceWishes.selectAll(session.userId);
   const ids = states.filter(({ isUnsent }) => isUnsent).map(({ id }) => id);
@@ -76,9 +86,12 @@ export async function uploadMarkedCases(session: Session): Promise<NumberedError
     if (!(await caseDetailFull.select(session.userId, id))) continue;
     if (await isBeingChanged(session, id)) continue;
     const notice = await uploadCase(session, id);
-    if (notice) notices.set(id, notice);
+    const isAsked = notice instanceof DeletedCase && !(await unsentFields.isKeptThoughDeleted(userId, id));
+    if (isAsked) deleted.push(id);
+    else if (notice) notices.set(id, notice);
     if (Silence.isBehind(notice)) break;
   }
+  noteDeletedCases(session, deleted);
   tellUnplacedPOs(session).catch(log);
   return tellAll(notices);
 }

@@ -5,7 +5,9 @@ import { executeTransaction, type SqlValue } from '../commands.ts';
 import { idList } from '../idList.ts';
 import type { Steps } from '../steps.ts';
 import { type CaseTable, caseTables, unsent } from '../unsentCases.ts';
+import { caseHeaders } from './caseHeaders.ts';
 import { caseInUse } from './caseInUse.ts';
+import { preferenceWishes } from './preferenceWishes.ts';
 import { goingCases, isOutside, outsideDays, removeLoadedDays, type SparedDays } from './purgeWindow.ts';
 
 /** `going` is a query for the ids of the user ?1's cases. */
@@ -31,6 +33,19 @@ export async function removeCases(userId: Id, caseIds: readonly Id[]): Promise<v
     const going = caseIds.filter((id) => !isSameId(id, caseInUse.id()));
     return deletion('SELECT value FROM json_each(?2)', [userId, idList(going)]);
   });
+}
+
+/** With all that its user had still to send in it. The open case stays. */
+export function removeDeletedCase(userId: Id, caseId: Id): Promise<void> {
+  return executeTransaction('customer', () =>
+    isSameId(caseId, caseInUse.id())
+      ? []
+      : [
+          ...preferenceWishes.steps.remove(userId, caseId),
+          ...caseHeaders.steps.updateNoSave(userId, caseId, caseId, ''),
+          ...deletion('SELECT ?2', [userId, caseId]),
+        ],
+  );
 }
 
 /** A row without a header goes by its own surgery time. */

@@ -15,6 +15,9 @@ const sentAfterPosting = [
   'shippingInstructions',
 ];
 
+/** No field of a case has this name. */
+const keptField = 'isKeptThoughDeleted';
+
 const insert = `
   INSERT OR IGNORE INTO unsentFields (userId, caseId, field) SELECT ?1, ?2, value FROM json_each(?3)`;
 
@@ -50,6 +53,19 @@ const changes = tableChanges({
     { sql: insert, values: [userId, caseId, idList(sentAfterPosting)] },
   ],
 
+  /**
+   * The company has deleted the case, and its user keeps it all the same. Not for a case without a row, which would then
+   * have nothing else to send.
+   */
+  keepDeleted: (userId: Id, caseId: Id): Steps => [
+    {
+      sql: `
+        INSERT OR IGNORE INTO unsentFields (userId, caseId, field)
+        SELECT userId, caseId, '${keptField}' FROM unsentFields WHERE userId = ? AND caseId = ? LIMIT 1`,
+      values: [userId, caseId],
+    },
+  ],
+
   remove: (userId: Id, caseId: Id, field: string): Steps => [
     {
       sql: 'DELETE FROM unsentFields WHERE userId = ? AND caseId = ? AND field = ?',
@@ -64,6 +80,11 @@ const changes = tableChanges({
 
 export const unsentFields = {
   ...changes,
+
+  async isKeptThoughDeleted(userId: Id, caseId: Id): Promise<boolean> {
+    const sql = 'SELECT 1 FROM unsentFields WHERE userId = ? AND caseId = ? AND field = ?';
+    return (await executeReader('customer', sql, [userId, caseId, keptField])).length > 0;
+  },
 
   /** Whether a field is to be sent. */
   async select(userId: Id, caseId: Id): Promise<(field: string) => boolean> {

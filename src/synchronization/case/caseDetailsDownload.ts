@@ -13,6 +13,7 @@ import { caseNotes } from '../../database/case/caseNotes.ts';
 import { caseShipmentTracking } from '../../database/case/caseShipmentTracking.ts';
 import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { caseSignatures } from '../../database/case/caseSignatures.ts';
+import { removeCases } from '../../database/case/deleteCases.ts';
 import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import { isRefusal } from '../../database/DatabaseError.ts';
@@ -26,6 +27,7 @@ import { mapCase } from './caseMapping.ts';
 import type { CaseReply } from './caseReply.ts';
 import { listedStamps } from './listedStamps.ts';
 import { ownCases } from './lostAnswer.ts';
+import { missingCases } from './requestCase.ts';
 
 const casesInRequest = 10;
 
@@ -85,7 +87,8 @@ async function wantedCases(customer: string, userId: Id, oneCase: Id | undefined
  * Downloads the user's cases that are flagged for it, or `oneCase` whether flagged or not, and resolves with their ids
  * on the device: the server's copy of a new case whose posting was not answered is that case. A case that is unsent, or
  * was saved here meanwhile, stays as it is, and so does one of which the server sends what cannot be stored: it keeps its
- * flag, and must not keep the user from all the others. `onUpdate` is told how many cases have been dealt with. Rejects,
+ * flag, and must not keep the user from all the others. A flagged case that the server does not have any more goes.
+ * `onUpdate` is told how many cases have been dealt with. Rejects,
  * once nothing is under way any more, when a case could not be had, or when `oneCase` cannot be stored; the others are
  * stored all the same.
  */
@@ -123,6 +126,7 @@ export async function caseDetailService(
   }
 
   const copies = new Map<number, number>();
+  const deleted: number[] = [];
 
   let arrived: { readonly reply: CaseReply; readonly change: CaseChange }[] = [];
   let storing = Promise.resolve();
@@ -160,6 +164,7 @@ export async function caseDetailService(
       for (const chunk of chunks) {
         const values = { customer, sessionId, caseId: chunk.join(',') };
         const replies = await requestList<CaseReply>('getCaseService', values);
+        if (!oneCase) deleted.push(...missingCases(chunk, replies));
         arrived.push(...replies.flatMap(toChange));
         storing = storing.then(storeArrived);
         if (arrived.length >= casesInMemory) await storing;
@@ -171,6 +176,11 @@ export async function caseDetailService(
 
   await Promise.all(Array.from({ length: requestsAtOnce }, downloadInLine));
   await storing;
+  if (deleted.length > 0) {
+    requireOpen(customer);
+    await removeCases(userId, deleted);
+  }
   if (failures.length > 0) throw failures[0];
-  return oneCase ? ids.map((id) => copies.get(id) ?? id) : ids.filter((id) => !copies.has(id));
+  if (oneCase) return ids.map((id) => copies.get(id) ?? id);
+  return ids.filter((id) => !copies.has(id) && !deleted.includes(id));
 }

@@ -11,7 +11,7 @@ import { type CaseWindow, caseWindow } from './caseWindow.ts';
 /**
  * Removes those of the `local` cases that the server did not list. A server that lists nothing at all may be at
  * fault: then they stay, and `caseDetailService` will ask for each by its id. One that was moved to another day gets
- * its new date that way.
+ * its new date that way, and one that was deleted goes.
  */
 export async function removeUnlisted(
   customer: string,

@@ -1,11 +1,28 @@
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { requestList } from '../download.ts';
 import type { CaseReply } from './caseReply.ts';
+
+/** The server has answered properly, and does not have the case any more. */
+export class DeletedCase extends NumberedError {
+  constructor() {
+    super(undefined, message('msgCaseDeletedByOthers'));
+  }
+}
+
+/** Which of the cases that were asked for are not there any more. What cannot be read may be any of them. */
+export function missingCases(asked: readonly number[], replies: readonly CaseReply[]): number[] {
+  const ids = replies.map((reply) => Number(reply.caseServiceEntityWS?.id));
+  return ids.every((id) => id > 0) ? asked.filter((id) => !ids.includes(id)) : [];
+}
 
 /** The case as the server has it now. Rejects also when the answer lacks it. */
 export async function requestCase({ customer, sessionId }: Session, caseId: number): Promise<CaseReply> {
   const replies = await requestList<CaseReply>('getCaseService', { customer, sessionId, caseId });
   const reply = replies.find((one) => Number(one.caseServiceEntityWS?.id) === caseId);
-  if (!reply) throw new Error(`The server does not send case ${caseId}.`);
-  return reply;
+  if (reply) return reply;
+  throw missingCases([caseId], replies).length > 0
+    ? new DeletedCase()
+    : new Error(`The server does not send case ${caseId}.`);
 }

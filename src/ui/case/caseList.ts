@@ -10,6 +10,7 @@ import { caseViewSort } from '../../bl/case/caseViewSort.ts';
 import { daysLoaded } from '../../bl/case/daysLoaded.ts';
 import { refreshCases } from '../../bl/case/refreshCases.ts';
 import { isOnline } from '../../bl/connectivity.ts';
+import { onScreen } from '../../bl/onScreen.ts';
 import { underOverlay } from '../../core/background.ts';
 import { packDate } from '../../core/dates.ts';
 import { errorAlert, showError, tryCatch } from '../../core/dialogs.ts';
@@ -250,3 +251,5 @@ export const caseListPage: Page<CaseList> = page({
   arrive,
   leave,
 });
+
+onScreen.casesRemoved.listen(showRefreshed);

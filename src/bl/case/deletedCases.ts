@@ -1,0 +1,35 @@
+/** Cases that the company has deleted while the user still has something to send in them. He alone can give that up. */
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { removeDeletedCase } from '../../database/case/deleteCases.ts';
+import { unsentFields } from '../../database/case/unsentFields.ts';
+import type { Session } from '../../database/session/currentSession.ts';
+import { onScreen } from '../onScreen.ts';
+
+/** Those that the last upload has come upon. */
+const found = new Map<string, ReadonlySet<number>>();
+
+const key = ({ customer, userId }: Session) => `${customer}/${userId}`;
+
+export function noteDeletedCases(session: Session, caseIds: readonly number[]): void {
+  found.set(key(session), new Set(caseIds));
+}
+
+/** At the end of a sync. Each is asked about once; the user of one that stays is only reminded. */
+export async function askAboutDeletedCases(session: Session): Promise<void> {
+  const { userId } = session;
+  const caseIds = found.get(key(session)) ?? [];
+  found.delete(key(session));
+  for (const caseId of caseIds) {
+    const question = {
+      text: message('msgRemoveDeletedCase', caseId),
+      buttons: [label('lbl_yes'), label('lbl_no')],
+      isDestructive: true,
+    };
+    await onScreen.question.raise(question, async (position) => {
+      if (position > 0) return unsentFields.keepDeleted(userId, caseId);
+      await removeDeletedCase(userId, caseId);
+      await onScreen.casesRemoved.raise();
+    });
+  }
+}

@@ -7,6 +7,7 @@ import { confirmCustomLabels } from '../../src/core/dialogs.ts';
 import { pageFramework } from '../../src/core/pageFramework.ts';
 import { toastMsg } from '../../src/core/toastMsg.ts';
 import { showStoredCase } from '../../src/ui/case/openCaseDetail.ts';
+import { postCase } from '../../src/ui/case/saveNewCase.ts';
 import { saveOpenCase } from '../../src/ui/case/saveOpenCase.ts';
 import { sampleCase } from './openCaseSample.ts';
 
@@ -51,19 +52,22 @@ test('a saved case is shown as it is stored, or left', async () => {
   expect(showStoredCase).toHaveBeenCalledOnce();
 });
 
-test.each(['sent', 'notSent', 'refused'] as const)(
-  'what is entered during a slow save stays on the page (%s)',
-  async (result) => {
-    vi.mocked(saveCase).mockImplementationOnce(async () => {
-      changeCase(openCase, { po: 'later' });
-      return { result, notice: undefined };
-    });
-    await saveOpenCase(openCase);
-    expect([currentCase.get()?.record.po, pageFramework.currentPage]).toEqual(['later', 'caseDetailList']);
-    expect(confirmCustomLabels).not.toHaveBeenCalled();
-    expect(showStoredCase).not.toHaveBeenCalled();
-  },
-);
+test.each([
+  ['a case', 'sent', () => saveOpenCase(openCase)],
+  ['a case', 'notSent', () => saveOpenCase(openCase)],
+  ['a case', 'refused', () => saveOpenCase(openCase)],
+  ['a new case', 'sent', () => postCase(openCase, 'list')],
+  ['a new case, before the next one', 'sent', () => postCase(openCase, 'other')],
+] as const)('what is entered during a slow save of %s stays on the page (%s)', async (_, result, save) => {
+  vi.mocked(saveCase).mockImplementationOnce(async () => {
+    changeCase(openCase, { po: 'later' });
+    return { result, notice: undefined };
+  });
+  await save();
+  expect([currentCase.get()?.record.po, pageFramework.currentPage]).toEqual(['later', 'caseDetailList']);
+  expect(confirmCustomLabels).not.toHaveBeenCalled();
+  expect(showStoredCase).not.toHaveBeenCalled();
+});
 
 test('nobody sees a case after signing out, whatever its save was waiting for', async () => {
   vi.mocked(confirmCustomLabels).mockImplementationOnce(async () => {

@@ -34,7 +34,10 @@ async function validate(openCase: OpenCase): Promise<boolean> {
   }
 }
 
-/** Checks, stores and sends the case, and tells the user what came of it. Gives nothing for a case given up meanwhile. */
+/**
+ * Checks, stores and sends the case, and tells the user what came of it. Gives nothing when he has gone on: a case that he
+ * has left is not saved, and what he has entered during a slow save is still to be.
+ */
 export async function saveAndTell(openCase: OpenCase): Promise<SaveResult | undefined> {
   const tellSuccess = isNewCase(openCase) ? toastMsg.casePosted : toastMsg.caseUpdated;
   const isPassed = await validate(openCase);
@@ -44,17 +47,14 @@ export async function saveAndTell(openCase: OpenCase): Promise<SaveResult | unde
   if (notice) await showError(notice);
   refresh?.catch(showError);
   if (result === 'sent') tellSuccess(openCase.id);
-  return result;
+  return openCase.record === openCase.original ? result : undefined;
 }
 
 async function save(openCase: OpenCase): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
   const formerId = openCase.id;
   const result = await saveAndTell(openCase);
-  if (!result) return;
-  // What was entered while a slow save went on is still to be saved.
-  const hasNewEntries = openCase.record !== openCase.original;
-  if (hasNewEntries || !isStillHere()) return;
+  if (!result || !isStillHere()) return;
   if (result === 'offLine' || result === 'notSent') {
     closeCase('list');
     return;

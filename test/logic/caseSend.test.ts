@@ -689,6 +689,19 @@ test.each([
   });
 });
 
+test('a card that the server refuses is told once, and not asked for again', async () => {
+  const openCase = await begin();
+  changeCase(openCase, { createPreference: 'All', newPreferenceName: 'My knee' });
+  await company.dev('reply', { service: 'postPhysicianPrefV2', body: { faultstring: 'No' }, times: 9 });
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: { number: 1010 } });
+  expect(openCase.record.createPreference).toBe('No');
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: undefined });
+  currentCase.close();
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  const posted = (await company.requests()).filter(({ service }) => service === 'postPhysicianPrefV2');
+  expect(posted).toHaveLength(1);
+});
+
 test('a card that could not be made is made after an update of the app, which takes the case from the device', async () => {
   const openCase = await begin();
   changeCase(openCase, { createPreference: 'All', newPreferenceName: 'My knee' });

@@ -62,6 +62,9 @@ async function storeCard(userId: Id, card: PreferenceCard): Promise<void> {
   }
 }
 
+/** The server has answered, and makes no such card: to ask again would bring the same answer. */
+export class RefusedCard extends Error {}
+
 /** The card's id; nothing when only the next download brings it. */
 async function makeCard(session: Session, wish: PreferenceWish): Promise<string | undefined> {
   const { customer, userId, sessionId } = session;
@@ -91,9 +94,9 @@ async function makeCard(session: Session, wish: PreferenceWish): Promise<string 
     const made = cards.find((card) => card.preferenceName === preferenceName);
     if (wish.isSent && made) return String(made.physicianPreferenceId);
   }
-  if (!known) throw new Error(`No physician of the list has the id ${physicianId}.`);
+  if (!known) throw new RefusedCard(`No physician of the list has the id ${physicianId}.`);
   const { productSystemId, inventoryItems } = packContents(stored.assignedProdSystems, items);
-  await preferenceWishes.setSent(userId, caseId, 1);
+  await preferenceWishes.setSent(userId, caseId);
   const { status, data } = await methods.postPhysicianPrefV2({
     customer,
     sessionID: sessionId,
@@ -108,9 +111,8 @@ async function makeCard(session: Session, wish: PreferenceWish): Promise<string 
     caseId,
   });
   if (status === STATUS_CODE.ERROR) {
-    requireOpen(customer);
-    if (data !== undefined) await preferenceWishes.setSent(userId, caseId, 0);
-    throw new Error('The server has not accepted the card.');
+    const text = 'The server has not accepted the card.';
+    throw data === undefined ? new Error(text) : new RefusedCard(text);
   }
   if (status === STATUS_CODE.WARNING) return undefined;
   requireOpen(customer);
@@ -149,7 +151,11 @@ export async function createPreferenceCard(
   if (!wish) return undefined;
   await people.catch(log);
   return failingWith([1010, 'msgErrorPhysPrefsFailure'], async () => {
-    const cardId = await makeCard(session, wish);
+    const cardId = await makeCard(session, wish).catch(async (error: unknown) => {
+      requireOpen(customer);
+      if (error instanceof RefusedCard) await preferenceWishes.remove(userId, caseId, wish.newPreferenceName);
+      throw error;
+    });
     requireOpen(customer);
     await executeTransaction('customer', [
       ...preferenceWishes.steps.remove(userId, caseId, wish.newPreferenceName),

@@ -3,7 +3,7 @@
  * Who asks meanwhile waits, and then sends only what has been changed since. A server that never answers the first one
  * must not hold up every sync and sign-in that follows, so the wait has an end; the case then keeps its mark.
  */
-import { failureError } from '../../core/failures.ts';
+import { failureError, withText } from '../../core/failures.ts';
 import { isSameId } from '../../core/id.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { within } from '../../core/timeLimit.ts';
@@ -12,8 +12,8 @@ import type { Session } from '../../database/session/currentSession.ts';
 import { watchSleep } from '../../platform/sleep.ts';
 import { type UploadOutcome, uploadCaseDetail } from '../../synchronization/case/caseUpload.ts';
 import { Silence } from '../../synchronization/silence.ts';
-import { createPreferenceCard } from './newPreferenceCard.ts';
-import { correctRecord, currentCase, type Named, type OpenCase } from './openCase.ts';
+import { createPreferenceCard, RefusedCard } from './newPreferenceCard.ts';
+import { correctRecord, currentCase, type Named, noChoice, type OpenCase } from './openCase.ts';
 import { packNotes } from './recordFields.ts';
 
 export interface SendOutcome extends UploadOutcome {
@@ -43,7 +43,7 @@ function follow(openCase: OpenCase | undefined, userId: Session['userId'], accep
   }));
 }
 
-/** The card that was made of the case is the one that it follows. */
+/** The card that was made of the case is the one that it follows. None is to be made any more. */
 function followCard(
   openCase: OpenCase | undefined,
   userId: Session['userId'],
@@ -116,15 +116,18 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
   async function makeCard(outcome: UploadOutcome): Promise<UploadOutcome> {
     if (outcome.result !== 'sent' || isForCheck) return outcome;
     const [id = caseId] = ids;
+    const followIt = (card: Named) => {
+      for (const one of openCases()) followCard(one, session.userId, id, card);
+    };
     try {
       const card = await createPreferenceCard(session, id, people);
-      if (card) for (const one of openCases()) followCard(one, session.userId, id, card.preference);
+      if (card) followIt(card.preference);
       return outcome;
     } catch (error) {
-      return {
-        ...outcome,
-        notice: outcome.notice ?? failureError([1010, 'msgErrorPhysPrefsFailure'], error),
-      };
+      const notice = failureError([1010, 'msgErrorPhysPrefsFailure'], error);
+      // It is not asked for again, so this is heard now or never.
+      if ((error as Error).cause instanceof RefusedCard) followIt(noChoice);
+      return { ...outcome, notice: outcome.notice ? withText(outcome.notice, notice.text) : notice };
     }
   }
 

@@ -30,10 +30,10 @@ const changes = tableChanges({
     },
   ],
 
-  setSent: (userId: Id, caseId: Id, isSent: 0 | 1): Steps => [
+  setSent: (userId: Id, caseId: Id): Steps => [
     {
-      sql: 'UPDATE preferenceWishes SET isSent = ? WHERE userId = ? AND caseId = ?',
-      values: [isSent, userId, caseId],
+      sql: 'UPDATE preferenceWishes SET isSent = 1 WHERE userId = ? AND caseId = ?',
+      values: [userId, caseId],
     },
   ],
 

@@ -1,6 +1,6 @@
 /** What scanned or typed barcodes say of an item: GS1 where the branch accepts it, HIBC, or a plain text. */
 import { groupSeparator } from '../core/inputFilters.ts';
-import { type Gs1Elements, type Gs1Lists, hasGS1Sign, splitGS1 } from './gs1.ts';
+import { type Gs1Elements, type Gs1Lists, hasGS1Sign, isGS1Off, splitGS1 } from './gs1.ts';
 import {
   isCombined,
   isItemBarcode,
@@ -30,7 +30,7 @@ type Scan =
   | { readonly kind: 'combined'; readonly catalog: string; readonly lot: string }
   /** The second barcode of an item. */
   | { readonly kind: 'lot'; readonly lot: string; readonly expirationDate: string }
-  /** A GS1 barcode that has neither, such as one with a date alone. */
+  /** A GS1 barcode that has neither, such as one with a date alone, or that cannot be read as a whole. */
   | { readonly kind: 'other'; readonly expirationDate: string }
   /** A number or a lot, as it stands on the label. Only its place tells which. */
   | { readonly kind: 'text' };
@@ -74,10 +74,12 @@ function lotOf(elements: Gs1Elements | undefined, { useSerialNumberAsLotCode }: 
 
 /** The barcode says so, or has a GTIN or more than one field: no number or lot looks like that by chance. */
 function isSurelyGS1(text: string, settings: ScanSettings): boolean {
+  // Also with a field that the branch does not accept, such as a quantity: its digits are no number and no lot.
+  if (hasGS1Sign(text)) return !isGS1Off(settings);
   const elements = readGS1(text, settings);
   if (!elements?.size) return false;
   // The field 22 is also read as two others.
-  return hasGS1Sign(text) || elements.has('01') || elements.size > (elements.has('22') ? 3 : 1);
+  return elements.has('01') || elements.size > (elements.has('22') ? 3 : 1);
 }
 
 /** No text that somebody types, or that a barcode holds as it stands on the label. */

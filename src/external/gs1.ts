@@ -58,13 +58,15 @@ function parseAI22Content(data: string, lists: Gs1Lists): Gs1Elements | undefine
   return lot ? splitGS1(`17${year}${month}0010${lot}`, lists) : undefined;
 }
 
+export const isGS1Off = ({ gs1AI2s, gs1AI3s }: Gs1Lists): boolean =>
+  gs1AI2s === null || gs1AI3s === null || `${gs1AI2s}${gs1AI3s}` === '';
+
 /**
  * Nothing when any part of the text is not GS1: a half-read scan would name another item. A GTIN also stands in for
  * a missing catalog number.
  */
 export function splitGS1(text: string, lists: Gs1Lists): Gs1Elements | undefined {
-  const { gs1AI2s, gs1AI3s } = lists;
-  if (gs1AI2s === null || gs1AI3s === null || `${gs1AI2s}${gs1AI3s}` === '') return undefined;
+  if (isGS1Off(lists)) return undefined;
   const elements = new Map<string, string>();
   let rest = text.replace(beforeFirst, '');
   while (rest) {

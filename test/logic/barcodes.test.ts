@@ -175,6 +175,9 @@ test.each([
   [']C1240AB-1', 'L2', 'AB-1', 'L2', ''],
   [']C110L2', '', '', 'L2', ''],
   [item, ']C117261231', gtin, '', '261231'],
+  // A field that the branch does not accept.
+  [item, ']C110L2|305', gtin, '', ''],
+  [']C1305', '', '', '', ''],
 ])('scanned: %j, then %j', (first, second, number, lot, expirationDate) => {
   const read = readItem({ catalog: first, lot: second }, settings);
   expect([read.gtin || read.catalog, read.lot, read.expirationDate]).toEqual([number, lot, expirationDate]);

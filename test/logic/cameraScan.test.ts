@@ -68,14 +68,10 @@ test('a number that comes into sight again is not its own lot', async () => {
   expect(entered).toEqual(['AB-1 L1']);
 });
 
-test('a code that says that it is GS1 is an item or a lot with one field too, and never a lot with a date', async () => {
-  const [item, lot, date] = [`]C101${gtin}`, ']C110LX9', ']C117300100'];
-  expect(await show(date, lot, item, date, lot, ']d2240AB-1', ']C1240AB-2', lot)).toEqual([
-    item,
-    lot,
-    ']d2240AB-1',
-    lot,
-  ]);
+test('a code that says that it is GS1 is an item or a lot with one field too, and neither with a date or a quantity', async () => {
+  const [item, lot, date, quantity] = [`]C101${gtin}`, ']C110LX9', ']C117300100', ']C1305'];
+  const codes = [date, quantity, lot, item, date, quantity, lot, ']d2240AB-1', ']C1240AB-2', lot];
+  expect(await show(...codes)).toEqual([item, lot, ']d2240AB-1', lot]);
   expect(entered).toEqual([`${item} ${lot}`, `]d2240AB-1 ${lot}`]);
 });
 

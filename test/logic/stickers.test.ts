@@ -103,11 +103,12 @@ test.each<[string, readonly Placed[], readonly string[]]>([
     ['B-2/L5'],
   ],
   [
-    'number and lot of the maker side by side, with a date',
+    'number and lot of the maker side by side, with a date and a quantity',
     [
       [']C1240AB-77', 0, 0],
       [']C110L240', 350, 0],
       [']C117300100', 0, 60],
+      [']C1305', 350, 60],
     ],
     ['AB-77/L240'],
   ],

@@ -146,6 +146,36 @@ export function isSameItem(one: string, other: string, settings: ScanSettings): 
   return first?.gtin === second?.gtin && first?.catalog === second?.catalog;
 }
 
+/** What tells one label from another. A GTIN also stands in for the catalog number, which may be in another barcode. */
+function saidBy(text: string, settings: ScanSettings): ReadonlyMap<string, unknown> {
+  const elements = isSurelyGS1(text, settings) ? readGS1(text, settings) : undefined;
+  const gtin = elements?.get('01');
+  const maker = isHIBC(withoutSeparators(text)) ? readScan(text, settings) : {};
+  const said = {
+    gtin,
+    number: gtin ? '' : elements?.get('240'),
+    lot: elements?.get('10'),
+    serial: elements?.get('21'),
+    // The two kinds of barcodes can write the same in different ways.
+    hibcNumber: 'catalog' in maker && maker.catalog,
+    hibcLot: 'lot' in maker && maker.lot,
+  };
+  return new Map(Object.entries(said).filter(([, value]) => value));
+}
+
+/** Whether the branch takes the serial number in the second barcode for the lot, although the first has a lot too. */
+export function hasBetterLot(one: string, other: string, settings: ScanSettings): boolean {
+  const said = saidBy(one, settings);
+  const isByLot = said.has('lot') && !said.has('serial');
+  return settings.useSerialNumberAsLotCode && isByLot && saidBy(other, settings).has('serial');
+}
+
+/** Whether two barcodes cannot be of one item: they differ in what both of them say. */
+export function areOfTwoItems(one: string, other: string, settings: ScanSettings): boolean {
+  const said = saidBy(other, settings);
+  return [...saidBy(one, settings)].some(([field, value]) => (said.get(field) ?? value) !== value);
+}
+
 export function readItem({ catalog, lot, typed = [] }: ItemTexts, settings: ScanSettings): ReadItem {
   const first = readScan(catalog, settings);
   const expirationDate = expirationOf(readScan(lot, settings)) || expirationOf(first);

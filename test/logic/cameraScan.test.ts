@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { type EnteredTexts, identify, type ScanOutcome } from '../../src/bl/scans/scannedItem.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
+import { createSightings } from '../../src/external/reader/sightings.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
 import { openCameraView } from '../../src/ui/camera/cameraView.ts';
 import { scanWithCamera } from '../../src/ui/scans/cameraScan.ts';
@@ -13,6 +14,7 @@ vi.mock(import('../../src/ui/camera/cameraView.ts'), async (original) => ({
 }));
 
 const gtin = '00012345600012';
+const otherGtin = '00012345600036';
 const unknown = '00012345600029';
 const settings = {
   gs1AI2s: '01,10,17,21',
@@ -39,7 +41,7 @@ async function submit({ catalog, lot }: EnteredTexts): Promise<ScanOutcome> {
 async function show(...codes: readonly string[]): Promise<string[]> {
   const taken: string[] = [];
   vi.mocked(openCameraView).mockImplementationOnce(async ({ onCode }) => {
-    for (const code of codes) if (await onCode(code)) taken.push(code);
+    for (const code of codes) if (await onCode(code, { taken: [], others: [] })) taken.push(code);
   });
   await scanWithCamera({ settings, unknownItem: 2053, submit });
   return taken;
@@ -51,6 +53,7 @@ beforeEach(async () => {
   const rows = [
     `inventoryItem (userId, id, catNum, unitListPrice, capItem) VALUES (7, 1, '10-22', 1, 0)`,
     `gtinToInventoryItem VALUES (7, '${gtin}', 1)`,
+    `gtinToInventoryItem VALUES (7, '${otherGtin}', 1)`,
   ];
   for (const row of rows) await executeNonQuery('customer', `INSERT INTO ${row}`);
   localEntries.setItem('cameraWarning', '1');
@@ -58,9 +61,40 @@ beforeEach(async () => {
 });
 
 test('the camera passes over what is not awaited: a lot before its item, another item before the lot', async () => {
-  const [item, lot, whole] = [`01${gtin}`, '1730010010L1', `01${gtin}10L2`];
+  const [item, lot, whole] = [`01${gtin}`, '1730010010L1', `01${otherGtin}10L2`];
   expect(await show(lot, item, whole, lot, whole, 'AB-1\rL3')).toEqual([item, lot, whole, 'AB-1\rL3']);
   expect(entered).toEqual([`${item} ${lot}`, `${whole} `, 'AB-1 L3']);
+});
+
+const [item, otherItem] = [`]C101${gtin}`, `]C101${otherGtin}`];
+const [lot, otherLot, serial] = [']C110L1', ']C110L2', ']C121S1'];
+
+test.each<[string, readonly string[], readonly string[], isSerialLot?: boolean]>([
+  ['one label with two kinds of barcodes', [item, lot, `${item}10L1|21S1`, ']C1240AB-1'], [`${item} ${lot}`]],
+  ['a label without a barcode for the lot alone', [item, `${item}10L1`], [`${item} ${item}10L1`]],
+  [
+    'two units of one lot',
+    [`${item}10L1|21S1`, `${item}10L1|21S2`],
+    [`${item}10L1|21S1 `, `${item}10L1|21S2 `],
+  ],
+  ['HIBC and GS1 on one label', ['+H123AB1C', '+$L1LC', `${item}10L1`], ['+H123AB1C +$L1LC']],
+  ['two labels side by side', [item, otherItem, otherLot, lot], []],
+  ['two labels of HIBC', ['+H123AB1C', '+$L2LC', '+H123AC1C', '+$L1LC'], []],
+  ['a serial number for the lot', [item, lot, serial], [`${item} ${serial}`], true],
+])('all in sight at once: %s', async (_, codes, units, useSerialNumberAsLotCode = false) => {
+  const sightings = createSightings();
+  vi.mocked(openCameraView).mockImplementationOnce(async ({ onCode }) => {
+    for (let now = 0; now < 3000; now += 100) {
+      for (const code of sightings.see(codes, now)) {
+        const taken = sightings.taken();
+        const others = codes.filter((other) => other !== code && !taken.includes(other));
+        if (await onCode(code, { taken, others })) sightings.take(code);
+      }
+    }
+  });
+  const scans = { settings: { ...settings, useSerialNumberAsLotCode }, unknownItem: 2053, submit };
+  await scanWithCamera(scans).catch(({ number }) => expect(number).toBe(2027));
+  expect(entered).toEqual(units);
 });
 
 test('a number that comes into sight again is not its own lot', async () => {

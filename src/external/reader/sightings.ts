@@ -12,6 +12,8 @@ interface Sightings {
   /** Those of the codes in this frame that can be taken. Time is in milliseconds. */
   see(texts: readonly string[], now: number): string[];
   take(text: string): void;
+  /** Those that were taken and have not been out of sight since. */
+  taken(): readonly string[];
 }
 
 export function createSightings(): Sightings {
@@ -34,5 +36,6 @@ export function createSightings(): Sightings {
       return agreed;
     },
     take: (text) => void taken.set(text, 0),
+    taken: () => [...taken.keys()],
   };
 }

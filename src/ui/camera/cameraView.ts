@@ -28,6 +28,12 @@ export interface CameraAnswer {
 export const soundOf = ({ sound, isRefusal }: CameraAnswer): Sound =>
   sound ?? (isRefusal ? 'audio/beep-invalid.mp3' : 'audio/beep-success.wav');
 
+/** What else is in sight. */
+export interface Sight {
+  readonly taken: readonly string[];
+  readonly others: readonly string[];
+}
+
 interface CameraScan {
   /** What is awaited now. Asked again after each code. */
   readonly prompt: () => string;
@@ -35,7 +41,7 @@ interface CameraScan {
    * Takes one code. Gives nothing for one that is not awaited now: it is offered again as long as it is in sight. No
    * other code is read until this has settled. A failure closes the view.
    */
-  readonly onCode: (text: string) => Promise<CameraAnswer | undefined>;
+  readonly onCode: (text: string, sight: Sight) => Promise<CameraAnswer | undefined>;
 }
 
 /**
@@ -68,8 +74,10 @@ export async function openCameraView({ prompt, onCode }: CameraScan): Promise<vo
   const sightings = createSightings();
   const reader = openReader();
 
-  async function take(text: string): Promise<void> {
-    const answer = await onCode(text);
+  async function take(text: string, inSight: readonly string[]): Promise<void> {
+    const taken = sightings.taken();
+    const others = inSight.filter((other) => other !== text && !taken.includes(other));
+    const answer = await onCode(text, { taken, others });
     if (!answer) return;
     sightings.take(text);
     reportUse();
@@ -86,7 +94,7 @@ export async function openCameraView({ prompt, onCode }: CameraScan): Promise<vo
   async function onFrame(frame: ImageBitmap): Promise<void> {
     const texts = await reader.readFrame(frame);
     for (const text of sightings.see(texts, performance.now())) {
-      if (!closed.signal.aborted) await take(text).catch(fail);
+      if (!closed.signal.aborted) await take(text, texts).catch(fail);
     }
   }
 

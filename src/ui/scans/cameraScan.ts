@@ -12,8 +12,11 @@ import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { readRFID } from '../../core/text.ts';
 import {
+  areOfTwoItems,
+  hasBetterLot,
   isBarcode,
   isMakersNumber,
+  isSameItem,
   namesItem,
   readScan,
   type ScanSettings,
@@ -21,7 +24,7 @@ import {
 import { device } from '../../platform/device.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { playBeside } from '../../platform/sounds.ts';
-import { type CameraAnswer, openCameraView, soundOf } from '../camera/cameraView.ts';
+import { type CameraAnswer, openCameraView, type Sight, soundOf } from '../camera/cameraView.ts';
 import { writtenText } from './scanFields.ts';
 
 type Written = Extract<ScanOutcome, { readonly result: 'written' }>;
@@ -49,27 +52,45 @@ export async function scanWithCamera({ settings, unknownItem, submit, mark }: Ca
   requireWarned();
   /** An item whose lot is still to come. */
   let waiting: { readonly scan: string; readonly catalog: string } | undefined;
+  /** By which barcodes each item was entered. */
+  const entered: (readonly string[])[] = [];
+
+  /** Many labels say the same in a second kind of barcode, which must not become a second unit. */
+  const isOfEnteredItem = (text: string, { taken }: Sight) =>
+    entered.some(
+      (codes) =>
+        codes.some((code) => taken.includes(code)) &&
+        !codes.some((code) => areOfTwoItems(code, text, settings)),
+    );
+
+  function isLotOf(item: string, text: string, { others }: Sight): boolean {
+    const isWhole = isWholeItem(text, settings) && isSameItem(item, text, settings);
+    // A plain number can come into sight again, and looks like a lot.
+    if (!isWhole && (text === item || namesItem(text, settings))) return false;
+    // With a second label in sight nothing tells whose lot it is, until the user holds the camera closer.
+    return !others.some((other) => [item, text].some((own) => areOfTwoItems(own, other, settings)));
+  }
 
   async function enter(catalog: string, lot: string): Promise<CameraAnswer> {
     const outcome = await submit({ catalog, lot, rfid: '' });
     waiting = undefined;
     if (outcome.result === 'refused') throw outcome.errors[0];
-    if (outcome.result === 'written') return { text: writtenText(outcome), ...mark?.(outcome) };
+    if (outcome.result === 'written') {
+      entered.push([catalog, lot]);
+      return { text: writtenText(outcome), ...mark?.(outcome) };
+    }
     const { item } = outcome;
     return { text: message('msgInvalidCatalogLotCodeList', item.catalog, item.lotCode), isRefusal: true };
   }
 
-  async function take(text: string): Promise<CameraAnswer | undefined> {
+  async function take(text: string, sight: Sight): Promise<CameraAnswer | undefined> {
     const [first = '', second, ...more] = text.split('\r');
     if (second !== undefined && more.length === 0) return enter(first, second);
     const { kind } = readScan(text, settings);
-    if (kind === 'other') return undefined;
-    if (waiting) {
-      // A plain number can come into sight again, and looks like a lot.
-      const isItem = text === waiting.scan || namesItem(text, settings);
-      return isItem ? undefined : enter(waiting.scan, text);
-    }
-    if (kind === 'lot') return undefined;
+    const isSecondChoice = sight.others.some((other) => hasBetterLot(text, other, settings));
+    if (kind === 'other' || isSecondChoice) return undefined;
+    if (waiting) return isLotOf(waiting.scan, text, sight) ? enter(waiting.scan, text) : undefined;
+    if (kind === 'lot' || (kind !== 'text' && isOfEnteredItem(text, sight))) return undefined;
     if (isWholeItem(text, settings)) return enter(text, '');
     const item = await identify({ catalog: text, lot: '' }, settings, unknownItem);
     waiting = { scan: text, catalog: item?.catalog ?? text };
@@ -84,9 +105,9 @@ export async function scanWithCamera({ settings, unknownItem, submit, mark }: Ca
   }
 
   /** A failure is heard, and names the GTIN that the catalog lacks. */
-  async function attempt<Result>(text: string, work: (text: string) => Promise<Result>): Promise<Result> {
+  async function attempt<Result>(text: string, work: () => Promise<Result>): Promise<Result> {
     try {
-      return await work(text);
+      return await work();
     } catch (error) {
       waiting = undefined;
       playBeside('audio/beep-invalid.mp3');
@@ -102,9 +123,10 @@ export async function scanWithCamera({ settings, unknownItem, submit, mark }: Ca
 
   await openCameraView({
     prompt: () => (waiting ? `${label('lbl_lot_code')}: ${waiting.catalog}` : label('lbl_catalog_number')),
-    onCode: (text) => attempt(text, take),
+    onCode: (text, sight) => attempt(text, () => take(text, sight)),
   });
-  if (waiting && isMakersNumber(waiting.scan, settings)) await attempt(waiting.scan, enterAlone);
+  const left = waiting?.scan ?? '';
+  if (isMakersNumber(left, settings)) await attempt(left, () => enterAlone(left));
   if (waiting) throw new NumberedError(2027, message('msgCanceledCameraScannedItem'));
 }
 

@@ -188,6 +188,22 @@ test('one more of a unit is counted where the finger is, or stands right below',
   await less.click();
   await expect(lines.filter({ hasText: 'Added' })).toHaveCount(0);
   await expect(cartCount(page)).toHaveText(String(total));
+
+  // Whoever taps fast, and then the next line, means the line that was selected. So does who leaves.
+  const tapFast = (next: string) =>
+    page.evaluate((selector) => {
+      for (let taps = 0; taps < 5; taps++) document.getElementById('btnUsageQtyPlus')?.click();
+      document.querySelector<HTMLElement>(selector)?.click();
+    }, next);
+  await lines.filter({ hasText: 'L77' }).locator('.itemText').click();
+  await tapFast('#ulUsageList > li:not(.selected) .itemText');
+  await expect(lines.filter({ hasText: 'L77' })).toContainText('\u00D78');
+  await lines.filter({ hasText: 'L77' }).locator('.itemText').click();
+  await tapFast('#backBtnCaseDetailList_usage_list');
+  await expectPage(page, 'caseDetailList_usage');
+  await page.locator('#lnkUsageCart').click();
+  await expect(lines.filter({ hasText: 'L77' })).toContainText('\u00D713');
+  await expect(cartCount(page)).toHaveText(String(total + 10));
 });
 
 test('the cart is changed, signed, and sent with its case', async ({ page, company }) => {

@@ -56,11 +56,16 @@ function inPlace(before: readonly UsageLine[], lines: readonly UsageLine[], besi
 
 let stepping: Promise<void> = Promise.resolve();
 
-/** Taps are worked off one after the other, each on the line as the one before has left it. */
+/**
+ * Taps are worked off one after the other, each on the line as the one before has left it. By then the user may have
+ * selected another line, or left.
+ */
 function step(openCase: OpenCase, steps: 1 | -1): Promise<void> {
+  const { selectedId } = cartPage.record;
+  const isStillHere = pageFramework.thisVisit();
   const turn = stepping.then(async () => {
-    const { lines, selectedId } = cartPage.record;
-    const line = selectedLine(cartPage.record);
+    const { lines } = cartPage.record;
+    const line = cartPage.record.openCase === openCase ? lineOf(cartPage.record, selectedId) : undefined;
     if (!line || selectedId === undefined) return;
     const last = steps < 0 ? lastAdded(cartPage.record, line) : undefined;
     if (steps < 0 && last === undefined) return;
@@ -68,6 +73,7 @@ function step(openCase: OpenCase, steps: 1 | -1): Promise<void> {
       last === undefined ? addUsagesById(openCase, selectedId) : removeByIds(openCase, last),
     );
     await cartPage.refresh();
+    if (!isStillHere()) return;
     const { record } = cartPage;
     const newest = Math.max(...record.lines.flatMap(idsOf));
     const hasJoined = last !== undefined || lineOf(record, selectedId) === lineOf(record, newest);

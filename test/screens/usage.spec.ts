@@ -156,6 +156,14 @@ test('an item without its lot holds up no other, and is named', async ({ page })
   await page.locator('#btnUsageSubmit').click();
   await expect(page.locator('.answer', { hasText: '10A' })).toBeVisible();
 
+  // An item that the user has taken out of its field does not come back with the date of the next label.
+  const number = page.locator('#txtUsageCatalog');
+  await scan(page, gtinOf(8));
+  await expect(number).toHaveValue(items[8]?.catNum ?? '');
+  await number.fill('');
+  await scan(page, ']C117300100');
+  await expect(number).toHaveValue('');
+
   await page.locator('#btnUsageAddQtyPlus').click();
   await scan(page, 'A123456789012345678901');
   await scan(page, 'L6');

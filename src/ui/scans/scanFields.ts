@@ -218,8 +218,8 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     if (field === 'catalog' && text === written.catalog) return focus('lot');
     const { kind } = readScan(text, settings());
     if (kind === 'other') {
-      // A date on the label, say. The item goes on waiting for its lot.
-      change({ texts: { ...texts, [field]: written[field] } });
+      // A date on the label, say. The item goes on waiting for its lot, unless the user has taken it out of the field.
+      change({ texts: { ...texts, [field]: text === texts[field] ? '' : texts[field] } });
       playBeside(invalidSound);
       return;
     }

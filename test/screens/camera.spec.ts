@@ -55,10 +55,12 @@ test('takes one item after another, with two codes in sight, and goes on after a
   context,
 }) => {
   test.slow();
+  const second = `<div>${await lotAlone('CAM2')}${await item(2)}</div>`;
   await makeFilm(browser, film, [
     `<div>${await item(1)}${await lot('CAM1')}</div>`,
-    // The lot lies above, and that of the item before is still in sight.
-    `<div>${await lot('CAM1')}</div><div>${await lotAlone('CAM2')}${await item(2)}</div>`,
+    // The lot lies above, and that of the item before is still in sight. Who has missed that one has to come closer.
+    `<div>${await lot('CAM1')}</div>${second}`,
+    second,
     `<div>${await whole(3, 'CAM3')}</div>`,
     `<div>${await whole(4, 'CAM4')}</div><div>${await whole(3, 'CAM3')}</div>`,
   ]);

@@ -2,6 +2,9 @@
  * Finds tables that another build of the app has made, whatever version number it had: `CREATE … IF NOT EXISTS` leaves
  * those as they are, and then the first statement that names a new column fails.
  */
+import { sha256 } from '@noble/hashes/sha2.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { localEntries } from '../platform/localStorage.ts';
 import { callEngine } from './connection.ts';
 import { definitions } from './schema/tables.ts';
 
@@ -20,3 +23,16 @@ export async function hasOtherTables(file: string): Promise<boolean> {
     return definition !== undefined && definition !== plain(String(sql));
   });
 }
+
+const key = 'checkedTables';
+
+const digest = bytesToHex(sha256(utf8ToBytes(definitions.join())));
+
+/**
+ * To open a customer's file takes as long as all the rest of a start. So the files are looked at only until all were
+ * found to have the tables of this build: only its own tables come after that.
+ */
+export const checkedTables = {
+  areOfThisBuild: (): boolean => localEntries.getItem(key) === digest,
+  set: (): void => localEntries.setItem(key, digest),
+};

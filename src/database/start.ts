@@ -11,7 +11,7 @@ import { callEngine } from './connection.ts';
 import { customerFiles, databaseName } from './customerDatabase.ts';
 import { DatabaseError } from './DatabaseError.ts';
 import { tellThatDataAreGone } from './lostStorage.ts';
-import { hasOtherTables } from './otherTables.ts';
+import { checkedTables, hasOtherTables } from './otherTables.ts';
 import { renewTables } from './renewTables.ts';
 import { defaultDatabase, defaultTables } from './schema/defaultTables.ts';
 import { customers } from './session/customers.ts';
@@ -59,12 +59,19 @@ export async function wipeAtNextStart(): Promise<void> {
 
 /** The selected customer's file is looked at last, and so is open already when it is needed. */
 async function haveOtherTables(): Promise<boolean> {
+  if (checkedTables.areOfThisBuild()) return false;
   const selected = databaseName(customers.getSelected());
   const files = (await customerFiles()).sort((a, b) => Number(a === selected) - Number(b === selected));
+  let areAllRead = true;
   for (const file of files) {
-    // What cannot be read says nothing of its tables.
-    if (await inTurn('customer', () => hasOtherTables(file)).catch(() => false)) return true;
+    try {
+      if (await inTurn('customer', () => hasOtherTables(file))) return true;
+    } catch {
+      // What cannot be read says nothing of its tables.
+      areAllRead = false;
+    }
   }
+  if (areAllRead) checkedTables.set();
   return false;
 }
 

@@ -114,6 +114,23 @@ test.each([
   expect(await startDatabases()).toBe('ready');
 });
 
+test('looks into the files of all customers only until it knows that this build has made them', async () => {
+  customers.selected('west');
+  await createCustomer('west');
+  const filesOpened = async () => {
+    engine.mockClear();
+    expect(await startDatabases()).toBe('ready');
+    const opened = engine.mock.calls.filter(([method, name]) => method === 'openFile' && name === 'customer');
+    return new Set(opened.map(([, , file]) => file));
+  };
+  expect(await filesOpened()).toEqual(new Set(['north_east', 'west']));
+  expect(await filesOpened()).toEqual(new Set(['west']));
+
+  localEntries.setItem('checkedTables', 'of another build');
+  await executeNonQuery('customer', 'ALTER TABLE caseNotes ADD COLUMN colour TEXT');
+  expect(await startDatabases()).toBe('wiped');
+});
+
 /** Another version of the app had a column more and one less, and lacked a table. */
 async function makeTablesOld(): Promise<void> {
   await executeNonQuery('customer', 'ALTER TABLE caseHeaders ADD COLUMN colour TEXT');

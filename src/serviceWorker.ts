@@ -77,6 +77,8 @@ async function answer(request: Request): Promise<Response> {
   // Without room for its note the app opens all the same.
   if (request.mode === 'navigate') await beginStart().catch(() => undefined);
   const stored = await caches.match(request, { ignoreSearch: true, ignoreVary: true });
+  // A web server may lead from its root to the start page, but the browser opens no page that was stored on such a way.
+  if (stored?.redirected) return new Response(stored.body, stored);
   return stored ?? fetch(request);
 }
 

@@ -1,6 +1,8 @@
 /** The installed app on a phone: it opens without a network, and changes to a new version only with one. */
 import { createHash } from 'node:crypto';
 import { cp, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
@@ -41,6 +43,27 @@ test('opens without a network, and lets the user sign in', async ({ page, contex
   await expect(dialog(page)).toContainText('2034');
   await answer(page, 'OK');
   await expectPage(page, 'home');
+});
+
+test('opens again where the web server leads from its root to the start page', async ({ page, server }) => {
+  const web = createServer(async ({ url }, response) => {
+    if (url === '/') return response.writeHead(302, { location: '/index.html' }).end();
+    const file = await fetch(`${server.url}${url}`);
+    response.writeHead(file.status, { 'Content-Type': file.headers.get('Content-Type') ?? '' });
+    return response.end(Buffer.from(await file.arrayBuffer()));
+  });
+  await new Promise<void>((resolve) => web.listen(0, '127.0.0.1', resolve));
+  const address = `http://127.0.0.1:${(web.address() as AddressInfo).port}/`;
+  try {
+    for (const _ of ['from the web server', 'from the device']) {
+      await page.goto(address);
+      await expect(page.locator('#preferenceSelections')).not.toBeEmpty();
+      await waitUntilKept(page);
+    }
+  } finally {
+    web.closeAllConnections();
+    web.close();
+  }
 });
 
 test.describe('a new version', () => {

@@ -45,7 +45,8 @@ export const deliverLicences: Plugin = {
   generateBundle() {
     collect(this.getModuleIds());
     const packages = [...folders].sort().map(describe);
-    const source = ['This app contains programs of others.', ...packages, others].join('\n\n');
+    // The mark at its beginning tells a browser the encoding where the web server does not.
+    const source = ['\uFEFFThis app contains programs of others.', ...packages, others].join('\n\n');
     this.emitFile({ type: 'asset', fileName: 'licences.txt', source });
   },
 };

@@ -56,6 +56,8 @@ test('a release has its own settings, the licences of others, and nothing of dev
   const unnamed = Object.keys(dependencies).filter((name) => !licences.includes(`\n${name} `));
   expect(unnamed).toEqual([]);
   expect(licences).toContain('GNU LESSER GENERAL PUBLIC LICENSE');
+  // By this mark a browser knows the encoding.
+  expect(licences.startsWith('\uFEFF')).toBe(true);
 }, 60_000);
 
 test('without its settings nothing is built', async () => {

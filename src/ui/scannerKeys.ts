@@ -16,7 +16,7 @@ let isTyping = false;
 
 /** Where the present text was begun, if that is a field for barcodes, and what stood there before. */
 let begun: { readonly field: HTMLInputElement; readonly before: string } | undefined;
-/** A dialog has come up since and has got a part of the text. */
+/** A dialog has come up since and has got a part of the text, or its Enter. */
 let isCut = false;
 
 function beginText(field: Element | null): void {
@@ -25,8 +25,8 @@ function beginText(field: Element | null): void {
   isCut = false;
 }
 
-/** The next scan would be written behind the first half of this one. */
-function dropFirstHalf(): void {
+/** The next scan would be written behind what the field has got of this one. */
+function dropCutText(): void {
   if (!begun || !isCut) return;
   begun.field.value = begun.before;
   begun.field.dispatchEvent(new Event('input', { bubbles: true }));
@@ -37,17 +37,17 @@ function onKeyDown(event: KeyboardEvent): void {
   const isInField = target instanceof Element && target.matches(textFields);
   const isCharacter = key.length === 1 && !ctrlKey && !metaKey && !altKey;
   const presses = key === 'Enter' || key === ' ';
+  if (isTyping && (isCharacter || key === 'Enter') && isDialogOpen()) isCut = true;
   if (isTyping && presses && (!isInField || (key === 'Enter' && isDialogOpen()))) {
     event.preventDefault();
     event.stopPropagation();
     if (key === 'Enter' && !isInField) playBeside('audio/beep-invalid.mp3');
-    if (key === 'Enter') dropFirstHalf();
+    if (key === 'Enter') dropCutText();
   } else if (isCharacter && key !== ' ' && !isInField && !isDialogOpen()) {
     // The character then goes to the field.
     document.querySelector<HTMLInputElement>(scanField)?.focus();
   }
   if (isCharacter && !isTyping) beginText(document.activeElement);
-  else if (isCharacter && isDialogOpen()) isCut = true;
   if (isCharacter || key === 'Enter') isTyping = isCharacter;
 }
 

@@ -104,12 +104,16 @@ test('what cannot be counted stays in sight, and the scanner goes on during a co
   await expect(page.locator('.counted').first()).toContainText('Committed: No');
 
   const body = { status: 3, createdDate: '2030-05-01T10:00:00Z' };
-  await company.reply({ service: 'getInventoryCountStatus', body });
+  await company.reply({ service: 'getInventoryCountStatus', body, delay: 2 });
   await commit(page);
+  // Here it gets only the Enter.
+  await page.keyboard.type(barcode(5));
   await expect(dialog(page)).toContainText('2030');
+  await page.keyboard.press('Enter');
   await page.locator('#setCommit1').click();
   await expect(dialog(page)).toContainText(': 1');
   await answer(page, 'OK');
+  await expect(page.locator('#txtInventoryCountWarehouseCatalog')).toHaveValue('');
   await expect(total(page)).toHaveText('1');
 });
 

@@ -405,6 +405,12 @@ test('the device knows of which days and whose cases it has been told', async ()
   await refresh();
   expect(await missing(String(me), inDays(3))).toEqual([3, 3]);
   expect(await missing(String(me))).toBeUndefined();
+
+  // More days are wanted before the answer for these has come.
+  const refreshing = refreshView(String(me));
+  setUp.change({ caseRangeEnd: 3 });
+  await refreshing;
+  expect(await missing(String(me))).toEqual([2, 3]);
 });
 
 test('whoever has asked for all data anew keeps the old ones until the new ones are there', async () => {

@@ -6,13 +6,13 @@ import { currentSession } from '../../database/session/currentSession.ts';
 import type { Preferences } from '../../database/session/setUp.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
 import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
-import type { CaseWindow } from '../../synchronization/case/caseWindow.ts';
+import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
 import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
 import { syncHeaders } from '../../synchronization/case/removeUnlisted.ts';
 import { type CaseViewChoice, caseViewSort, defaultView } from './caseViewSort.ts';
 import { daysLoaded } from './daysLoaded.ts';
 
-async function download(scope: Preferences['caseDownloads'], days?: CaseWindow, salesRepId?: Id) {
+async function download(scope: Preferences['caseDownloads'], days = caseWindow(), salesRepId?: Id) {
   const session = currentSession.select();
   const { customer, userId, sessionId } = session;
   await syncHeaders(session, scope, days, salesRepId);

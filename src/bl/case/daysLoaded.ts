@@ -16,11 +16,11 @@ function downloadsOf(viewBy: string, userId: Id): string[] {
 }
 
 export const daysLoaded = {
-  /** Once the cases are there. */
+  /** Once the cases are there. The days are those that the server was asked for: meanwhile it may be midnight. */
   note: (
     userId: Id,
     scope: Preferences['caseDownloads'],
-    days: CaseWindow = caseWindow(),
+    days: CaseWindow,
     salesRepId: Id = userId,
   ): Promise<void> => loadedDays.add(userId, scope === 'mine' ? String(salesRepId) : scope, eachDay(days)),
 

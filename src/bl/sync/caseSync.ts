@@ -81,9 +81,9 @@ async function getHeaders(
   if (!isSignIn) return syncHeaders(session, caseDownloads, days);
   const local = await table.selectOnlyId(userId, days.start, days.end);
   const listed = await caseHeaders(customer, userId, sessionId, caseDownloads, days.start, days.end);
-  await removeUnlisted(customer, userId, local, listed);
-  // With the cases of other views.
+  // The cases of other views go. The app may be closed before all have gone.
   await loadedDays.removeByUser(userId);
+  await removeUnlisted(customer, userId, local, listed);
 }
 
 async function getCases(

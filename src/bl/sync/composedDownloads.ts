@@ -31,23 +31,23 @@ export const composedDownloads = {
     const uploadError = await uploadMarkedCases(currentSession.select());
     if (uploadError) void onScreen.notice.raise(uploadError);
     const { caseDownloads } = setUp.get() ?? defaultPreferences;
+    const days = caseWindow();
     const listed = await failingWith(caseError(1083), () =>
-      caseHeaders(customer, userId, sessionId, caseDownloads),
+      caseHeaders(customer, userId, sessionId, caseDownloads, days.start, days.end),
     );
     const stored = await failingWith(caseError(1123), async () => {
       const ids = (await caseSyncStates.select(userId)).map(({ id }) => id);
-      await removeUnlisted(customer, userId, ids, listed);
       await loadedDays.removeByUser(userId);
+      await removeUnlisted(customer, userId, ids, listed);
       await caseSyncStates.flagForDownload(userId, listed);
       return ids;
     });
     await failingWith(caseError(1082), async () => {
       await caseDetailService(customer, userId, sessionId, onUpdate);
-      await daysLoaded.note(userId, caseDownloads);
+      await daysLoaded.note(userId, caseDownloads, days);
       if (listed.length === 0) {
         // The server has spoken of each by now. Those of other days or representatives belong to no list of its own.
-        const { start, end } = caseWindow();
-        const own = await table.selectInScope(userId, caseDownloads, userId, start, end);
+        const own = await table.selectInScope(userId, caseDownloads, userId, days.start, days.end);
         requireOpen(customer);
         await removeCases(
           userId,

@@ -6,7 +6,7 @@ import type { Session } from '../../database/session/currentSession.ts';
 import type { Preferences } from '../../database/session/setUp.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
 import { caseHeaders } from './caseHeadersDownload.ts';
-import { type CaseWindow, caseWindow } from './caseWindow.ts';
+import type { CaseWindow } from './caseWindow.ts';
 
 /**
  * Removes those of the `local` cases that the server did not list. A server that lists nothing at all may be at
@@ -33,7 +33,7 @@ export async function removeUnlisted(
 export async function syncHeaders(
   { customer, userId, sessionId }: Session,
   scope: Preferences['caseDownloads'],
-  { start, end }: CaseWindow = caseWindow(),
+  { start, end }: CaseWindow,
   salesRepId: Id = userId,
 ): Promise<void> {
   const local = await table.selectInScope(userId, scope, salesRepId, start, end);

@@ -1,6 +1,6 @@
 /** What scanned or typed barcodes say of an item: GS1 where the branch accepts it, HIBC, or a plain text. */
 import { groupSeparator } from '../core/inputFilters.ts';
-import { type Gs1Elements, type Gs1Lists, hasGS1Sign, isGS1Off, splitGS1 } from './gs1.ts';
+import { findGTIN, type Gs1Elements, type Gs1Lists, hasGS1Sign, isGS1Off, splitGS1 } from './gs1.ts';
 import {
   isCombined,
   isItemBarcode,
@@ -30,7 +30,9 @@ type Scan =
   | { readonly kind: 'combined'; readonly catalog: string; readonly lot: string }
   /** The second barcode of an item. */
   | { readonly kind: 'lot'; readonly lot: string; readonly expirationDate: string }
-  /** A GS1 barcode that has neither, such as one with a date alone, or that cannot be read as a whole. */
+  /** An item with a field that the branch does not accept. It has to be typed. */
+  | { readonly kind: 'unreadable'; readonly gtin: string }
+  /** Any other GS1 barcode, such as one with a date or a quantity alone. */
   | { readonly kind: 'other'; readonly expirationDate: string }
   /** A number or a lot, as it stands on the label. Only its place tells which. */
   | { readonly kind: 'text' };
@@ -67,6 +69,7 @@ const withoutSymbology = (text: string) =>
 export const withoutSeparators = (text: string) => withoutSymbology(text.replaceAll(groupSeparator, ''));
 
 const readGS1 = (text: string, settings: ScanSettings) => splitGS1(withoutSymbology(text), settings);
+const gtinOf = (text: string, settings: ScanSettings) => findGTIN(withoutSymbology(text), settings);
 
 function lotOf(elements: Gs1Elements | undefined, { useSerialNumberAsLotCode }: ScanSettings): string {
   return (useSerialNumberAsLotCode && elements?.get('21')) || elements?.get('10') || '';
@@ -76,10 +79,10 @@ function lotOf(elements: Gs1Elements | undefined, { useSerialNumberAsLotCode }: 
 function isSurelyGS1(text: string, settings: ScanSettings): boolean {
   // Also with a field that the branch does not accept, such as a quantity: its digits are no number and no lot.
   if (hasGS1Sign(text)) return !isGS1Off(settings);
+  if (gtinOf(text, settings)) return true;
   const elements = readGS1(text, settings);
-  if (!elements?.size) return false;
   // The field 22 is also read as two others.
-  return elements.has('01') || elements.size > (elements.has('22') ? 3 : 1);
+  return elements !== undefined && elements.size > (elements.has('22') ? 3 : 1);
 }
 
 /** No text that somebody types, or that a barcode holds as it stands on the label. */
@@ -90,7 +93,8 @@ export function isBarcode(text: string, settings: ScanSettings): boolean {
 export function readScan(text: string, settings: ScanSettings): Scan {
   const elements = readGS1(text, settings);
   const expirationDate = elements?.get('17') ?? '';
-  const gtin = elements?.get('01');
+  const gtin = gtinOf(text, settings);
+  if (gtin && !elements) return { kind: 'unreadable', gtin };
   if (gtin) return { kind: 'GTIN', gtin, lot: lotOf(elements, settings), expirationDate };
   const [catalog, lot] = parseAllBarcodes(text, '', settings);
   if (elements?.has('240')) return { kind: 'catalog', catalog, lot, expirationDate };
@@ -133,7 +137,12 @@ const expirationOf = (scan: Scan) => ('expirationDate' in scan ? scan.expiration
 /** Whether a scan says which item it is, so that it cannot be the lot of the one before. A lot can be "240115". */
 export function namesItem(text: string, settings: ScanSettings): boolean {
   const { kind } = readScan(text, settings);
-  return kind === 'GTIN' || kind === 'combined' || (kind === 'catalog' && isBarcode(text, settings));
+  return (
+    kind === 'GTIN' ||
+    kind === 'unreadable' ||
+    kind === 'combined' ||
+    (kind === 'catalog' && isBarcode(text, settings))
+  );
 }
 
 /** A GS1 barcode with a catalog number and no GTIN. It may be all that the label says of the item. */
@@ -142,14 +151,16 @@ export const isMakersNumber = (text: string, settings: ScanSettings): boolean =>
 
 /** Whether two scans name one item by the same GTIN, or the same catalog number. */
 export function isSameItem(one: string, other: string, settings: ScanSettings): boolean {
-  const [first, second] = [one, other].map((catalog) => readItem({ catalog, lot: '' }, settings));
-  return first?.gtin === second?.gtin && first?.catalog === second?.catalog;
+  const [first, second] = [one, other].map(
+    (catalog) => gtinOf(catalog, settings) ?? readItem({ catalog, lot: '' }, settings).catalog,
+  );
+  return first === second;
 }
 
 /** What tells one label from another. A GTIN also stands in for the catalog number, which may be in another barcode. */
 function saidBy(text: string, settings: ScanSettings): ReadonlyMap<string, unknown> {
   const elements = isSurelyGS1(text, settings) ? readGS1(text, settings) : undefined;
-  const gtin = elements?.get('01');
+  const gtin = gtinOf(text, settings);
   const maker = isHIBC(withoutSeparators(text)) ? readScan(text, settings) : {};
   const said = {
     gtin,
@@ -186,6 +197,7 @@ export function readItem({ catalog, lot, typed = [] }: ItemTexts, settings: Scan
   const ownLot = isSure ? readLot(lot, settings) : withoutSeparators(lot);
   if (first.kind === 'GTIN')
     return { gtin: first.gtin, catalog: '', lot: ownLot || first.lot, expirationDate };
+  if (first.kind === 'unreadable') return { gtin: '', catalog: '', lot: ownLot, expirationDate };
   if (hasGS1Sign(catalog) && (first.kind === 'lot' || first.kind === 'other')) {
     return { gtin: '', catalog: '', lot: ownLot || readLot(catalog, settings), expirationDate };
   }

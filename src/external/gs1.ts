@@ -61,27 +61,38 @@ function parseAI22Content(data: string, lists: Gs1Lists): Gs1Elements | undefine
 export const isGS1Off = ({ gs1AI2s, gs1AI3s }: Gs1Lists): boolean =>
   gs1AI2s === null || gs1AI3s === null || `${gs1AI2s}${gs1AI3s}` === '';
 
-/**
- * Nothing when any part of the text is not GS1: a half-read scan would name another item. A GTIN also stands in for
- * a missing catalog number.
- */
-export function splitGS1(text: string, lists: Gs1Lists): Gs1Elements | undefined {
-  if (isGS1Off(lists)) return undefined;
+/** The elements up to the first that cannot be read, or that the branch does not accept. */
+function readElements(text: string, lists: Gs1Lists): { elements: Map<string, string>; isWhole: boolean } {
   const elements = new Map<string, string>();
+  if (isGS1Off(lists)) return { elements, isWhole: false };
   let rest = text.replace(beforeFirst, '');
   while (rest) {
     const ai = findNextAI(rest, lists);
     const [data] = (ai && aiDefs.get(ai)?.exec(rest.slice(ai.length))) || [];
-    if (!ai || !data) return undefined;
+    if (!ai || !data) return { elements, isWhole: false };
     if (ai === '22') {
       const meant = parseAI22Content(data, lists);
-      if (!meant) return undefined;
+      if (!meant) return { elements, isWhole: false };
       for (const [key, value] of meant) elements.set(key, value);
     }
     elements.set(ai, data);
     rest = rest.slice(ai.length + data.length).replace(betweenFields, '');
   }
+  return { elements, isWhole: true };
+}
+
+/**
+ * Nothing when any part of the text is not GS1: a half-read scan would name another item. A GTIN also stands in for
+ * a missing catalog number.
+ */
+export function splitGS1(text: string, lists: Gs1Lists): Gs1Elements | undefined {
+  const { elements, isWhole } = readElements(text, lists);
+  if (!isWhole) return undefined;
   const gtin = elements.get('01');
   if (gtin && !elements.has('240')) elements.set('240', gtin);
   return elements;
 }
+
+/** Also of a barcode that cannot be read as a whole. It tells the user which one that is, and is never entered. */
+export const findGTIN = (text: string, lists: Gs1Lists): string | undefined =>
+  readElements(text, lists).elements.get('01');

@@ -69,6 +69,27 @@ test('the camera passes over what is not awaited: a lot before its item, another
 const [item, otherItem] = [`]C101${gtin}`, `]C101${otherGtin}`];
 const [lot, otherLot, serial] = [']C110L1', ']C110L2', ']C121S1'];
 
+/** The codes stay in sight together. Gives the reasons for which some are passed over in the end. */
+async function lookAt(codes: readonly string[], useSerialNumberAsLotCode = false): Promise<string> {
+  let reasons: string[] = [];
+  const sightings = createSightings();
+  vi.mocked(openCameraView).mockImplementationOnce(async ({ onCode }) => {
+    for (let now = 0; now < 3000; now += 100) {
+      reasons = [];
+      for (const code of sightings.see(codes, now)) {
+        const taken = sightings.taken();
+        const others = codes.filter((other) => other !== code && !taken.includes(other));
+        const answer = await onCode(code, { taken, others });
+        if (answer && 'reason' in answer) reasons.push(answer.reason);
+        else if (answer) sightings.take(code);
+      }
+    }
+  });
+  const scans = { settings: { ...settings, useSerialNumberAsLotCode }, unknownItem: 2053, submit };
+  await scanWithCamera(scans).catch(({ number }) => expect(number).toBe(2027));
+  return reasons.join();
+}
+
 test.each<[string, readonly string[], readonly string[], isSerialLot?: boolean]>([
   ['one label with two kinds of barcodes', [item, lot, `${item}10L1|21S1`, ']C1240AB-1'], [`${item} ${lot}`]],
   ['a label without a barcode for the lot alone', [item, `${item}10L1`], [`${item} ${item}10L1`]],
@@ -82,19 +103,20 @@ test.each<[string, readonly string[], readonly string[], isSerialLot?: boolean]>
   ['two labels of HIBC', ['+H123AB1C', '+$L2LC', '+H123AC1C', '+$L1LC'], []],
   ['a serial number for the lot', [item, lot, serial], [`${item} ${serial}`], true],
 ])('all in sight at once: %s', async (_, codes, units, useSerialNumberAsLotCode = false) => {
-  const sightings = createSightings();
-  vi.mocked(openCameraView).mockImplementationOnce(async ({ onCode }) => {
-    for (let now = 0; now < 3000; now += 100) {
-      for (const code of sightings.see(codes, now)) {
-        const taken = sightings.taken();
-        const others = codes.filter((other) => other !== code && !taken.includes(other));
-        if (await onCode(code, { taken, others })) sightings.take(code);
-      }
-    }
-  });
-  const scans = { settings: { ...settings, useSerialNumberAsLotCode }, unknownItem: 2053, submit };
-  await scanWithCamera(scans).catch(({ number }) => expect(number).toBe(2027));
+  await lookAt(codes, useSerialNumberAsLotCode);
   expect(entered).toEqual(units);
+});
+
+test.each<[string, readonly string[], string]>([
+  ['two labels', [item, otherItem, otherLot, lot], 'Several labels'],
+  ['an item with a quantity', [`01${gtin}10L1|305`], gtin],
+  ['an item with a quantity, beside its number', [item, `${item}10L1|305`], gtin],
+  ['a label that says all in other barcodes too', [item, lot, `${item}10L1|305`], ''],
+  ['a lot that is still to come', [item, ']C1305', ']C117300100'], ''],
+])('the camera says why it takes nothing: %s', async (_, codes, reason) => {
+  const said = await lookAt(codes);
+  if (reason) expect(said).toContain(reason);
+  else expect(said).toBe('');
 });
 
 test('a number that comes into sight again is not its own lot', async () => {

@@ -113,6 +113,14 @@ test.each<[string, readonly Placed[], readonly string[]]>([
     ['AB-77/L240'],
   ],
   ['a lot alone', [[']C110ALONE5', 0, 0]], ['Lot Code ALONE5']],
+  [
+    'an item with a quantity, and its lot',
+    [
+      [`]C1${screw}305`, 0, 0],
+      [']C110L7', 0, 60],
+    ],
+    ['The barcode of 00012345600012 cannot be read. Type its catalog number and lot code.', 'Lot Code L7'],
+  ],
   ['a number alone', [['OPK-1', 0, 0]], ['OPK-1/']],
   [
     'a tag below an item',

@@ -170,6 +170,13 @@ test('an item without its lot holds up no other, and is named', async ({ page })
   await expect(refusals).toHaveCount(2);
   await scan(page, barcode(6));
   await expect(page.locator('.answer', { hasText: 'L6 \u00D72' })).toBeVisible();
+
+  // No item waits for its lot once the barcode of another has come, though that one cannot be read.
+  await scan(page, gtinOf(8));
+  await expect(number).toHaveValue(items[8]?.catNum ?? '');
+  await scan(page, `${gtinOf(9)}305`);
+  await expect(page.locator('.answer', { hasText: gtinOf(9).slice(2) })).toContainText('cannot be read');
+  await expect(number).toHaveValue('');
 });
 
 test('one more of a unit is counted where the finger is, or stands right below', async ({ page }) => {

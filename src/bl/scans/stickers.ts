@@ -4,6 +4,7 @@
  */
 import { groupSeparator } from '../../core/inputFilters.ts';
 import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import {
   isBarcode,
@@ -26,7 +27,7 @@ export interface StickerEntry {
 
 export interface StickerGroups {
   readonly entries: readonly StickerEntry[];
-  /** What cannot be entered: items that the catalog lacks, and lots without an item. */
+  /** What cannot be entered: items that the catalog lacks, unreadable barcodes, and lots without an item. */
   readonly leftOut: readonly string[];
 }
 
@@ -34,7 +35,7 @@ export interface StickerGroups {
 const longestText = 25;
 
 /** "other" codes say nothing that is entered. */
-type Role = 'whole' | 'item' | 'lot' | 'text' | 'RFID' | 'other';
+type Role = 'whole' | 'item' | 'lot' | 'text' | 'RFID' | 'unreadable' | 'other';
 
 interface Sticker {
   readonly text: string;
@@ -57,7 +58,7 @@ function roleOf(text: string, { kind }: FoundCode, settings: ScanSettings): Role
   if (twoLines.test(text)) return 'whole';
   if (!isBarcode(text, settings)) return 'text';
   const scan = readScan(text, settings);
-  if (scan.kind === 'lot' || scan.kind === 'other') return scan.kind;
+  if (scan.kind === 'lot' || scan.kind === 'unreadable' || scan.kind === 'other') return scan.kind;
   return isWholeItem(text, settings) ? 'whole' : 'item';
 }
 
@@ -136,7 +137,8 @@ const noTexts: EnteredTexts = { catalog: '', lot: '', rfid: '' };
 function textsOf({ text, role }: Sticker): EnteredTexts | undefined {
   if (role === 'RFID') return { ...noTexts, rfid: text };
   const [, catalog = text, lot = ''] = twoLines.exec(text) ?? [];
-  if (role === 'lot' || (role === 'text' && text.length > longestText)) return undefined;
+  if (role === 'lot' || role === 'unreadable' || (role === 'text' && text.length > longestText))
+    return undefined;
   return { ...noTexts, catalog, lot };
 }
 
@@ -158,9 +160,11 @@ export async function groupCatalogLotcode(
   const pairs = findPairs(stickers, proximity);
   const paired = new Set(pairs.flatMap(({ item, lot }) => [item, lot]));
   const single = stickers.filter((sticker) => !paired.has(sticker));
-  const leftOut = single
-    .filter(({ role }) => role === 'lot')
-    .map(({ text }) => `${label('lbl_lot_code')} ${readLot(text, settings)}`);
+  const leftOut = single.flatMap(({ text, role }) => {
+    if (role === 'lot') return `${label('lbl_lot_code')} ${readLot(text, settings)}`;
+    const scan = readScan(text, settings);
+    return role === 'unreadable' && 'gtin' in scan ? message('msgUnreadableBarcode', scan.gtin) : [];
+  });
   const entries: StickerEntry[] = [];
   const texts = [
     ...stickers.flatMap((sticker) =>

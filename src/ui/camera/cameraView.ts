@@ -12,6 +12,7 @@ import { film } from '../../platform/camera.ts';
 import { keepAwake } from '../../platform/keepAwake.ts';
 import { playBeside, type Sound } from '../../platform/sounds.ts';
 import { reportUse } from '../../platform/userInput.ts';
+import { createHint } from './hint.ts';
 
 export interface CameraAnswer {
   /** What became of the code, in words. */
@@ -28,6 +29,11 @@ export interface CameraAnswer {
 export const soundOf = ({ sound, isRefusal }: CameraAnswer): Sound =>
   sound ?? (isRefusal ? 'audio/beep-invalid.mp3' : 'audio/beep-success.wav');
 
+/** Why a code is not taken now, for a user who would wait in vain. */
+export interface PassedOver {
+  readonly reason: string;
+}
+
 /** What else is in sight. */
 export interface Sight {
   readonly taken: readonly string[];
@@ -38,10 +44,10 @@ interface CameraScan {
   /** What is awaited now. Asked again after each code. */
   readonly prompt: () => string;
   /**
-   * Takes one code. Gives nothing for one that is not awaited now: it is offered again as long as it is in sight. No
-   * other code is read until this has settled. A failure closes the view.
+   * Takes one code. Gives a reason, or nothing, for one that is passed over now: it is offered again as long as it is in
+   * sight. No other code is read until this has settled. A failure closes the view.
    */
-  readonly onCode: (text: string, sight: Sight) => Promise<CameraAnswer | undefined>;
+  readonly onCode: (text: string, sight: Sight) => Promise<CameraAnswer | PassedOver | undefined>;
 }
 
 /**
@@ -52,9 +58,11 @@ export async function openCameraView({ prompt, onCode }: CameraScan): Promise<vo
   const dialog = document.createElement('dialog');
   dialog.setAttribute('aria-labelledby', 'cameraPrompt');
   let answers: readonly CameraAnswer[] = [];
+  let reason = '';
   const draw = () =>
     render(
       html`<video muted playsinline></video>
+        <div class="reason" role="status">${reason && html`<p>${reason}</p>`}</div>
         <p id="cameraPrompt">${prompt()}</p>
         <div class="answers" role="status">
           ${answers.map(({ text, isRefusal }) => html`<div class="answer ${isRefusal ? 'refusal' : ''}">${text}</div>`)}
@@ -72,30 +80,41 @@ export async function openCameraView({ prompt, onCode }: CameraScan): Promise<vo
     dialog.close();
   };
   const sightings = createSightings();
+  const hint = createHint();
   const reader = openReader();
 
-  async function take(text: string, inSight: readonly string[]): Promise<void> {
+  /** Gives the reason if it passes over the code for one. */
+  async function take(text: string, inSight: readonly string[]): Promise<string | undefined> {
     const taken = sightings.taken();
     const others = inSight.filter((other) => other !== text && !taken.includes(other));
     const answer = await onCode(text, { taken, others });
-    if (!answer) return;
+    if (!answer || 'reason' in answer) return answer?.reason;
     sightings.take(text);
+    hint.clear();
+    reason = '';
     reportUse();
     if (!answer.isHalf) {
       playBeside(soundOf(answer));
       answers = [answer, ...answers];
     }
     draw();
-    if (!answer.isLast) return;
-    closed.abort();
-    dialog.close();
+    if (answer.isLast) {
+      closed.abort();
+      dialog.close();
+    }
+    return undefined;
   }
 
   async function onFrame(frame: ImageBitmap): Promise<void> {
     const texts = await reader.readFrame(frame);
+    const reasons: string[] = [];
     for (const text of sightings.see(texts, performance.now())) {
-      if (!closed.signal.aborted) await take(text, texts).catch(fail);
+      if (!closed.signal.aborted) reasons.push((await take(text, texts).catch(fail)) ?? '');
     }
+    const next = hint.see(reasons.filter(Boolean), performance.now());
+    if (next === reason) return;
+    reason = next;
+    draw();
   }
 
   const sleep = keepAwake();

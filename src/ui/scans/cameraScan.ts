@@ -24,7 +24,13 @@ import {
 import { device } from '../../platform/device.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { playBeside } from '../../platform/sounds.ts';
-import { type CameraAnswer, openCameraView, type Sight, soundOf } from '../camera/cameraView.ts';
+import {
+  type CameraAnswer,
+  openCameraView,
+  type PassedOver,
+  type Sight,
+  soundOf,
+} from '../camera/cameraView.ts';
 import { writtenText } from './scanFields.ts';
 
 type Written = Extract<ScanOutcome, { readonly result: 'written' }>;
@@ -63,13 +69,15 @@ export async function scanWithCamera({ settings, unknownItem, submit, mark }: Ca
         !codes.some((code) => areOfTwoItems(code, text, settings)),
     );
 
-  function isLotOf(item: string, text: string, { others }: Sight): boolean {
-    const isWhole = isWholeItem(text, settings) && isSameItem(item, text, settings);
+  function isLotFor(item: string, text: string): boolean {
+    if (isWholeItem(text, settings) && isSameItem(item, text, settings)) return true;
     // A plain number can come into sight again, and looks like a lot.
-    if (!isWhole && (text === item || namesItem(text, settings))) return false;
-    // With a second label in sight nothing tells whose lot it is, until the user holds the camera closer.
-    return !others.some((other) => [item, text].some((own) => areOfTwoItems(own, other, settings)));
+    return text !== item && !namesItem(text, settings);
   }
+
+  /** Nothing tells then whose lot it is, until the user holds the camera closer. */
+  const hasSecondLabel = (item: string, lot: string, { others }: Sight) =>
+    others.some((other) => [item, lot].some((own) => areOfTwoItems(own, other, settings)));
 
   async function enter(catalog: string, lot: string): Promise<CameraAnswer> {
     const outcome = await submit({ catalog, lot, rfid: '' });
@@ -83,13 +91,22 @@ export async function scanWithCamera({ settings, unknownItem, submit, mark }: Ca
     return { text: message('msgInvalidCatalogLotCodeList', item.catalog, item.lotCode), isRefusal: true };
   }
 
-  async function take(text: string, sight: Sight): Promise<CameraAnswer | undefined> {
+  async function take(text: string, sight: Sight): Promise<CameraAnswer | PassedOver | undefined> {
     const [first = '', second, ...more] = text.split('\r');
     if (second !== undefined && more.length === 0) return enter(first, second);
-    const { kind } = readScan(text, settings);
+    const scan = readScan(text, settings);
+    const { kind } = scan;
+    if (kind === 'unreadable') {
+      const isEntered = isOfEnteredItem(text, sight);
+      return isEntered ? undefined : { reason: message('msgUnreadableBarcode', scan.gtin) };
+    }
     const isSecondChoice = sight.others.some((other) => hasBetterLot(text, other, settings));
     if (kind === 'other' || isSecondChoice) return undefined;
-    if (waiting) return isLotOf(waiting.scan, text, sight) ? enter(waiting.scan, text) : undefined;
+    if (waiting) {
+      if (!isLotFor(waiting.scan, text)) return undefined;
+      if (hasSecondLabel(waiting.scan, text, sight)) return { reason: message('msgSeveralLabels') };
+      return enter(waiting.scan, text);
+    }
     if (kind === 'lot' || (kind !== 'text' && isOfEnteredItem(text, sight))) return undefined;
     if (isWholeItem(text, settings)) return enter(text, '');
     const item = await identify({ catalog: text, lot: '' }, settings, unknownItem);

@@ -158,6 +158,18 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     await tell(entry, outcome);
   }
 
+  /** The next lot may be that of the item which cannot be read, so no other may go on waiting for it. */
+  async function tellUnreadable(gtin: string, scan: string): Promise<void> {
+    const { waiting } = state();
+    const text = message('msgUnreadableBarcode', gtin);
+    withdraw(text);
+    answer(text, true);
+    if (waiting === undefined || isSameItem(waiting, scan, settings())) return;
+    change(empty);
+    focus();
+    await tellLeftOut({ catalog: waiting, lot: '' });
+  }
+
   /** A GTIN that the device does not know need not wait for its lot. */
   async function waitForLot(scan: string): Promise<void> {
     const texts = { ...state().texts, catalog: scan, lot: '' };
@@ -216,11 +228,13 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     if (text.length <= (field === 'catalog' ? 3 : 1)) return;
     const { texts, written } = state();
     if (field === 'catalog' && text === written.catalog) return focus('lot');
-    const { kind } = readScan(text, settings());
-    if (kind === 'other') {
+    const scan = readScan(text, settings());
+    const { kind } = scan;
+    if (kind === 'other' || kind === 'unreadable') {
       // A date on the label, say. The item goes on waiting for its lot, unless the user has taken it out of the field.
       change({ texts: { ...texts, [field]: text === texts[field] ? '' : texts[field] } });
       playBeside(invalidSound);
+      if (kind === 'unreadable') await tellUnreadable(scan.gtin, text);
       return;
     }
     const before = field === 'catalog' && text === texts.catalog ? undefined : begun();
@@ -247,6 +261,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     const { texts } = state();
     if (Object.values(texts).every((text) => text.trim() === '')) return focus();
     if (namesItem(texts.lot, settings())) return onEnter('lot');
+    if (readScan(texts.catalog, settings()).kind === 'unreadable') return onEnter('catalog');
     await enter(typedEntry());
   }
 

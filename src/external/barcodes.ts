@@ -174,6 +174,10 @@ function saidBy(text: string, settings: ScanSettings): ReadonlyMap<string, unkno
   return new Map(Object.entries(said).filter(([, value]) => value));
 }
 
+/** What a barcode tells its label by. Equal labels have barcodes with equal fields. */
+export const fieldsOf = (text: string, settings: ScanSettings): string =>
+  [...saidBy(text, settings).keys()].join();
+
 /** Whether the branch takes the serial number in the second barcode for the lot, although the first has a lot too. */
 export function hasBetterLot(one: string, other: string, settings: ScanSettings): boolean {
   const said = saidBy(one, settings);

@@ -141,6 +141,91 @@ test.each<[string, readonly Placed[], readonly string[]]>([
   ['an unknown item', [['0100012345600036', 0, 0]], ['Item you scanned is not in database: 00012345600036']],
 ])('on a sheet: %s', async (_, codes, items) => expect(await group(sheet(codes))).toEqual(items));
 
+test.each<[string, readonly Placed[], readonly string[]]>([
+  [
+    'twice in one code for all',
+    [
+      [`]C1${screw}10L1`, 0, 0],
+      [`]C1${screw}10L1`, 0, 60, 'matrix'],
+    ],
+    ['SCREW/L1'],
+  ],
+  [
+    'number and lot, and both in a second code beside',
+    [
+      [`]C1${screw}`, 0, 0],
+      [']C110L1', 0, 60],
+      [`]C1${screw}10L1|21S1`, 340, 30, 'matrix'],
+    ],
+    ['SCREW/L1'],
+  ],
+  [
+    'the number again, without a lot',
+    [
+      [`]C1${screw}`, 0, 0],
+      [`]C1${screw}10L1`, 0, 60, 'matrix'],
+    ],
+    ['SCREW/L1'],
+  ],
+  [
+    'HIBC and GS1',
+    [
+      ['+H123SCREW1C', 0, 0],
+      ['+$L1LC', 0, 60],
+      [`]C1${screw}10L1`, 0, 120, 'matrix'],
+    ],
+    ['SCREW/L1'],
+  ],
+  [
+    'once more with a quantity',
+    [
+      [`]C1${screw}10L1`, 0, 0],
+      [`]C1${screw}10L1|305`, 0, 60, 'matrix'],
+    ],
+    ['SCREW/L1'],
+  ],
+  [
+    'HIBC and GS1 of two items',
+    [
+      ['+H123SCREW1C', 0, 0],
+      ['+$L1LC', 0, 60],
+      [`]C1${plate}10L1`, 0, 120, 'matrix'],
+    ],
+    ['SCREW/L1', 'PLATE/L1'],
+  ],
+  [
+    'two lots',
+    [
+      [`]C1${screw}10L1`, 0, 0],
+      [`]C1${screw}10L2`, 0, 60, 'matrix'],
+    ],
+    ['SCREW/L1', 'SCREW/L2'],
+  ],
+  [
+    'codes that lie apart',
+    [
+      [`]C1${screw}10L1`, 0, 0],
+      [`]C1${screw}10L1`, 0, 300, 'matrix'],
+    ],
+    ['SCREW/L1', 'SCREW/L1'],
+  ],
+])('a label that says the same in two kinds of barcodes is one unit: %s', async (_, codes, items) => {
+  expect(await group(sheet(codes))).toEqual(items);
+});
+
+test.each([0, 1, 2, 3])('equal labels that lie close are as many units, %i quarter turns', async (turns) => {
+  const label = (left: number, top: number): Placed[] => [
+    [`]C1${screw}`, left, top],
+    [']C110L1', left, top + 50],
+    [`]C1${screw}10L1`, left, top + 100, 'matrix'],
+  ];
+  const labels = [0, 150, 300].flatMap((top) => [...label(0, top), ...label(320, top)]);
+  expect(await group(sheet(labels, turns))).toEqual(Array(6).fill('SCREW/L1'));
+  // One code was not found: the other kind still tells how many there are.
+  const withoutMatrix = labels.filter((_, index) => index !== 2);
+  expect(await group(sheet(withoutMatrix, turns))).toEqual(Array(6).fill('SCREW/L1'));
+});
+
 test('how near a lot must be is for the user to say', async () => {
   const far: readonly Placed[] = [
     ['OPK-1', 0, 0],

@@ -88,9 +88,9 @@ test('takes one item after another, with two codes in sight, and goes on after a
   expect(Number(await cartCount(page).textContent())).toBeGreaterThan(before + 4);
 });
 
-/** Four equal screws, one item that nobody has in his catalog, and an RFID. */
+/** Four equal screws whose labels say all in a second barcode too, one item that nobody has in his catalog, and an RFID. */
 async function sheet(): Promise<string> {
-  const screw = `<div>${await item(5)}${await lotAlone('CAM5')}</div>`;
+  const screw = `<div>${await item(5)}${await lotAlone('CAM5')}${await whole(5, 'CAM5')}</div>`;
   const unknown = `<div>${await barcode('gs1-128', '(01)00614141999996(10)CAM6')}</div>`;
   return `${screw.repeat(4)}${unknown}<div>${await barcode('qrcode', '3034257BF7194E4000001A85')}</div>`;
 }

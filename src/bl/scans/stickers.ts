@@ -16,6 +16,7 @@ import {
 import { withGS1Sign } from '../../external/gs1.ts';
 import type { FoundCode } from '../../external/reader/findings.ts';
 import type { Point } from '../../external/reader/places.ts';
+import { type Reading, withoutDoubles } from './doubles.ts';
 import { type EnteredTexts, identify, isWholeItem, unknownItem } from './scannedItem.ts';
 
 /** As it is entered, and as the user knows it. */
@@ -38,6 +39,7 @@ const longestText = 25;
 type Role = 'whole' | 'item' | 'lot' | 'text' | 'RFID' | 'unreadable' | 'other';
 
 interface Sticker {
+  readonly found: FoundCode;
   readonly text: string;
   readonly role: Role;
   /** Quarter turns from upright. */
@@ -73,6 +75,7 @@ function toSticker(code: FoundCode, settings: ScanSettings): Sticker {
   ][turns] as [(p: Point) => number, (p: Point) => number];
   const text = code.isGS1 && code.kind !== 'QR' ? withGS1Sign(code.text) : withSeparators(code.text);
   return {
+    found: code,
     text,
     role: roleOf(text, code, settings),
     turns,
@@ -133,12 +136,11 @@ function findPairs(stickers: readonly Sticker[], proximity: number): Pair[] {
 
 const noTexts: EnteredTexts = { catalog: '', lot: '', rfid: '' };
 
-/** What is to be entered. Nothing for a lot without an item, and for a text that can be no number. */
+/** What is to be entered. Nothing for a text that can be no number. */
 function textsOf({ text, role }: Sticker): EnteredTexts | undefined {
   if (role === 'RFID') return { ...noTexts, rfid: text };
   const [, catalog = text, lot = ''] = twoLines.exec(text) ?? [];
-  if (role === 'lot' || role === 'unreadable' || (role === 'text' && text.length > longestText))
-    return undefined;
+  if (role === 'text' && text.length > longestText) return undefined;
   return { ...noTexts, catalog, lot };
 }
 
@@ -146,6 +148,33 @@ function textsOf({ text, role }: Sticker): EnteredTexts | undefined {
 function inOrder(stickers: readonly Sticker[]): Sticker[] {
   const left = ({ points }: Sticker) => Math.min(...points.map(({ x }) => x));
   return [...stickers].sort((one, other) => heightOf(one) - heightOf(other) || left(one) - left(other));
+}
+
+/** Which item it is, or why it cannot be entered. Nothing for a text that can be no number. */
+async function read(codes: readonly Sticker[], settings: ScanSettings): Promise<Reading | undefined> {
+  const [first, second] = codes as [Sticker, Sticker?];
+  const scan = readScan(first.text, settings);
+  const unread = { codes, texts: noTexts, catalog: '', lotCode: '' };
+  if (first.role === 'lot') {
+    return { ...unread, leftOut: `${label('lbl_lot_code')} ${readLot(first.text, settings)}` };
+  }
+  const isUnreadable = first.role === 'unreadable' && 'gtin' in scan;
+  const texts = second
+    ? { ...noTexts, catalog: first.text, lot: second.text }
+    : isUnreadable
+      ? { ...noTexts, catalog: `01${scan.gtin}` }
+      : textsOf(first);
+  if (!texts) return undefined;
+  if (texts.rfid) return { ...unread, texts };
+  try {
+    const item = await identify(texts, settings, unknownItem);
+    const catalog = item?.catalog ?? withoutSeparators(texts.catalog);
+    const reading = { codes, texts, catalog, lotCode: item?.lotCode ?? texts.lot };
+    return isUnreadable ? { ...reading, leftOut: message('msgUnreadableBarcode', scan.gtin) } : reading;
+  } catch (error) {
+    if (!(error instanceof NumberedError && error.number === unknownItem)) throw error;
+    return { ...unread, leftOut: `${error.text}: ${scan.kind === 'GTIN' ? scan.gtin : texts.catalog}` };
+  }
 }
 
 /** `proximity` is how many pixels a lot may lie from its number, in a picture with a long side of 2200. */
@@ -159,39 +188,18 @@ export async function groupCatalogLotcode(
   );
   const pairs = findPairs(stickers, proximity);
   const paired = new Set(pairs.flatMap(({ item, lot }) => [item, lot]));
-  const single = stickers.filter((sticker) => !paired.has(sticker));
-  const leftOut = single.flatMap(({ text, role }) => {
-    if (role === 'lot') return `${label('lbl_lot_code')} ${readLot(text, settings)}`;
-    const scan = readScan(text, settings);
-    return role === 'unreadable' && 'gtin' in scan ? message('msgUnreadableBarcode', scan.gtin) : [];
-  });
-  const entries: StickerEntry[] = [];
-  const texts = [
+  const labels = [
     ...stickers.flatMap((sticker) =>
-      pairs
-        .filter(({ item }) => item === sticker)
-        .map(({ item, lot }) => ({ ...noTexts, catalog: item.text, lot: lot.text })),
+      pairs.filter(({ item }) => item === sticker).map(({ item, lot }) => [item, lot]),
     ),
-    ...single.flatMap((sticker) => textsOf(sticker) ?? []),
+    ...stickers.filter((sticker) => !paired.has(sticker)).map((sticker) => [sticker]),
   ];
-  for (const entry of texts) {
-    if (entry.rfid) {
-      entries.push({ texts: entry, catalog: '', lotCode: '' });
-      continue;
-    }
-    try {
-      const item = await identify(entry, settings, unknownItem);
-      entries.push({
-        texts: entry,
-        catalog: item?.catalog ?? withoutSeparators(entry.catalog),
-        lotCode: item?.lotCode ?? entry.lot,
-      });
-    } catch (error) {
-      if (!(error instanceof NumberedError && error.number === unknownItem)) throw error;
-      const scan = readScan(entry.catalog, settings);
-      leftOut.push(`${error.text}: ${scan.kind === 'GTIN' ? scan.gtin : entry.catalog}`);
-    }
-  }
+  const readings: Reading[] = [];
+  for (const codes of labels) readings.push(...([await read(codes, settings)].filter(Boolean) as Reading[]));
+  const found = withoutDoubles(readings, proximity, settings);
   const rank = ({ texts: { rfid }, lotCode }: StickerEntry) => (rfid ? 2 : lotCode ? 0 : 1);
-  return { entries: entries.sort((one, other) => rank(one) - rank(other)), leftOut };
+  return {
+    entries: found.filter(({ leftOut }) => !leftOut).sort((one, other) => rank(one) - rank(other)),
+    leftOut: found.flatMap(({ leftOut }) => leftOut ?? []),
+  };
 }

@@ -43,6 +43,16 @@ export function isInside({ x, y }: Point, { topLeft, topRight, bottomLeft }: Cor
   return across > 0 && across < 1 && depth > -0.25 && depth < 1.25;
 }
 
+/** Between codes that lie straight, as those of a straightened picture do. */
+export function gapBetween(one: Corners, other: Corners): number {
+  const gapAlong = (axis: 'x' | 'y') => {
+    const [first, second] = [one, other].map((corners) => Object.values(corners).map((point) => point[axis]));
+    const [a, b] = [first ?? [], second ?? []];
+    return Math.max(0, Math.min(...a) - Math.max(...b), Math.min(...b) - Math.max(...a));
+  };
+  return Math.hypot(gapAlong('x'), gapAlong('y'));
+}
+
 export function toBrightness({ width, height, data }: ImageData): Brightness {
   const values = new Uint8Array(width * height);
   // Green alone will do: a camera has twice as many sensors for it.

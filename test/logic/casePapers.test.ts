@@ -111,6 +111,21 @@ test('a photo that is chosen after somebody else has signed in waits for its own
   expect(waitingPhotos(openCase)).toHaveLength(earlier + 1);
 });
 
+test.each([
+  ['arrives', {}, 0],
+  ['fails', { status: 500 }, 1],
+])('nobody else hears that a photo %s', async (_, reply, left) => {
+  const photo = await take();
+  const earlier = waitingPhotos(openCase).length;
+  await company.dev('reply', { service: 'updatePhoto', delay: 0.2, ...reply });
+  const sending = updatePhoto(photo);
+  const own = currentSession.select();
+  currentSession.save({ ...own, userId: 1008, sessionId: 'S1008-2' });
+  expect(await sending).toBe(false);
+  currentSession.save(own);
+  expect(waitingPhotos(openCase)).toHaveLength(earlier - 1 + left);
+});
+
 test('photos that come late do not take the place of those of the next case', async () => {
   const next = { ...openCase, id: 2102 };
   const picture = Buffer.from(jpeg, 'base64');

@@ -4,6 +4,7 @@
  */
 import { failingWith } from '../../core/failures.ts';
 import { isSameId } from '../../core/id.ts';
+import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { casePhotoData } from '../../database/case/casePhotoData.ts';
@@ -73,6 +74,11 @@ export interface WaitingPhoto {
 
 let waiting: readonly WaitingPhoto[] = [];
 
+function isOfPresentUser({ customer, userId }: WaitingPhoto): boolean {
+  const present = currentSession.select();
+  return present.customer === customer && isSameId(present.userId, userId);
+}
+
 export function waitingPhotos({ userId, id }: OpenCase): readonly WaitingPhoto[] {
   const { customer } = currentSession.select();
   return waiting.filter(
@@ -134,18 +140,28 @@ async function settle(photo: WaitingPhoto): Promise<void> {
 
 const running = new Map<WaitingPhoto, Promise<void>>();
 
-/** Whoever asks again while the photo is on its way waits for the same try. It may have been deleted when that ends. */
-export function updatePhoto(photo: WaitingPhoto): Promise<void> {
+/**
+ * Whoever asks again while the photo is on its way waits for the same try. Gives whether the user is to hear of its
+ * success: he may have deleted it by then, and somebody else who has signed in hears of no failure either.
+ */
+export async function updatePhoto(photo: WaitingPhoto): Promise<boolean> {
   const run = running.get(photo) ?? whileAwake(() => settle(photo)).finally(() => running.delete(photo));
   running.set(photo, run);
-  return run;
+  try {
+    await run;
+    return !photo.isDropped && isOfPresentUser(photo);
+  } catch (error) {
+    if (isOfPresentUser(photo)) throw error;
+    log(error);
+    return false;
+  }
 }
 
 /** The user sees it no more. Resolves once it is not on the server either. */
-export function dropPhoto(photo: WaitingPhoto): Promise<void> {
+export async function dropPhoto(photo: WaitingPhoto): Promise<void> {
   photo.isDropped = true;
   endWaiting(photo);
-  return updatePhoto(photo);
+  await updatePhoto(photo);
 }
 
 /**
@@ -172,8 +188,7 @@ export async function preparePhoto(openCase: OpenCase, file: Blob): Promise<Wait
     isDropped: false,
   };
   waiting = [...waiting, photo];
-  const present = currentSession.select();
-  return present.customer === customer && isSameId(present.userId, userId) ? photo : undefined;
+  return isOfPresentUser(photo) ? photo : undefined;
 }
 
 /** A JPEG in base64, as large as the server has it. */

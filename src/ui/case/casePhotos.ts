@@ -83,8 +83,8 @@ export async function openCasePhotos(openCase: OpenCase): Promise<void> {
 
 /** The words of success differ between a photo that was just taken and all others. */
 async function sendPhoto(openCase: OpenCase, photo: WaitingPhoto, isJustTaken: boolean): Promise<void> {
-  await updatePhoto(photo).finally(() => reloadGallery(openCase));
-  if (photo.isDropped) return;
+  const isToBeTold = await updatePhoto(photo).finally(() => reloadGallery(openCase));
+  if (!isToBeTold) return;
   const text = message('msgPhotoUploadSuccessful');
   void (isJustTaken ? alert(text) : errorAlert(1040, text));
 }

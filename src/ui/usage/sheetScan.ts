@@ -14,8 +14,7 @@ import { scanSheet } from '../scans/sheetScanner.ts';
 async function addImageToImaging(openCase: OpenCase, picture: Blob): Promise<void> {
   const photo = await preparePhoto(openCase, picture);
   if (!photo) return;
-  await updatePhoto(photo);
-  void errorAlert(1040, message('msgPhotoUploadSuccessful'));
+  if (await updatePhoto(photo)) void errorAlert(1040, message('msgPhotoUploadSuccessful'));
 }
 
 interface EnteredSheet {

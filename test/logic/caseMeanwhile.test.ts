@@ -90,18 +90,20 @@ test('a case that the company has deleted goes, with unsent work once its user h
     work('onLine');
   }
   currentCase.close();
-  for (const { id } of company.company.sample.cases.values()) await company.dev('dropCase', { caseId: id });
   const asked = vi.fn();
   onScreen.question.listen(asked);
 
-  // Silence, and what is no answer, say nothing.
+  // What a list names is there, though the server sends nothing of it. Silence, and what is no answer, say nothing.
+  await company.dev('reply', { service: 'getCaseService', times: 2, body: [] });
+  await loadingCaseFromTheServer('refresh');
+  for (const { id } of company.company.sample.cases.values()) await company.dev('dropCase', { caseId: id });
   for (const order of [{ drop: 'before' }, { text: '<html>Sign in to the network</html>' }]) {
     await company.dev('reply', { service: 'getCaseService', times: 3, ...order });
     await loadingCaseFromTheServer('refresh').catch(() => undefined);
     await company.dev('reply', { service: 'getCaseService', times: 0 });
   }
   const headers = () => column('SELECT id FROM caseHeaders ORDER BY id');
-  expect([(await headers()).length, asked.mock.calls.length]).toEqual([3, 0]);
+  expect([(await headers()).length, asked.mock.calls.length]).toEqual([5, 0]);
 
   expect(await loadingCaseFromTheServer('refresh')).toMatchObject({ uploadError: undefined });
   expect(await headers()).toEqual([second.id, third.id]);

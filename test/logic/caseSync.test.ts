@@ -227,14 +227,17 @@ test('a look at the calendar keeps the headers of any week, and changes nothing 
 });
 
 test.each([
-  ['no time stamps', 'getCaseTimestamps', [{ body: [] }]],
-  ['time stamps without headers', 'getCaseHeadersSchedule', [{ body: [] }]],
-])('%s: no case is removed', async (_, service, [reply]) => {
+  ['no time stamps', 'getCaseTimestamps', []],
+  ['time stamps of no case', 'getCaseTimestamps', [{}]],
+  ['time stamps without headers', 'getCaseHeadersSchedule', []],
+  ['a case that is listed, and not sent', 'getCaseService', []],
+])('%s: no case is removed', async (_, service, body) => {
   signIn(me);
   await refresh();
-  const before = await fullCases();
-  await company.dev('reply', { service, ...reply });
-  await refresh();
+  const before = (await fullCases()) as number[];
+  await company.dev('touchCase', { caseId: before[0] });
+  await company.dev('reply', { service, body });
+  await refresh().catch(() => undefined);
   expect(await fullCases()).toEqual(before);
 });
 

@@ -167,8 +167,10 @@ test('a settings download that brings nothing of use fails and leaves what was s
     await expect(settingsDownloads.settings(...session)).rejects.toThrow();
   }
   await settings.saveDefaultManufacturer(7, { id: 5 });
-  await company.dev('reply', { service: 'getDefaultManufacturerV4', times: 1, body: 'null' });
-  await expect(settingsDownloads.defaultManufacturer(...session)).rejects.toThrow();
+  for (const body of ['null', [], { error: true }]) {
+    await company.dev('reply', { service: 'getDefaultManufacturerV4', times: 1, body });
+    await expect(settingsDownloads.defaultManufacturer(...session)).rejects.toThrow();
+  }
   expect(await settings.select(7)).toMatchObject({ branchId: 1, defaultManufId: 5 });
   expect(localEntries.getItem('parallelLoadingEnabled')).toBe('false');
 });

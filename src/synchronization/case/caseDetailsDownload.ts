@@ -125,6 +125,9 @@ export async function caseDetailService(
     }
   }
 
+  /** A server that lists a case and does not send it has merely failed. */
+  const isUnlisted = (id: number) => listedStamps.get(customer, id) === undefined;
+
   const copies = new Map<number, number>();
   const deleted: number[] = [];
 
@@ -164,7 +167,7 @@ export async function caseDetailService(
       for (const chunk of chunks) {
         const values = { customer, sessionId, caseId: chunk.join(',') };
         const replies = await requestList<CaseReply>('getCaseService', values);
-        if (!oneCase) deleted.push(...missingCases(chunk, replies));
+        if (!oneCase) deleted.push(...missingCases(chunk, replies).filter(isUnlisted));
         arrived.push(...replies.flatMap(toChange));
         storing = storing.then(storeArrived);
         if (arrived.length >= casesInMemory) await storing;

@@ -124,6 +124,8 @@ export async function caseHeaders(
   const range = [packDate(start), packDate(end)] as const;
   const salesRepIds = await scopeIds(scope, userId, salesRepId);
   const timeStamps = await getCaseTimestampsData(customer, sessionId, salesRepIds, ...range);
+  // Otherwise the device would give up its cases for a list that names none.
+  if (!timeStamps.every(({ id }) => Number(id) > 0)) throw new Error('The server lists what is no case.');
   if (timeStamps.length === 0) return [];
   const headers = await requestForReps<HeaderReply>(
     'getCaseHeadersSchedule',

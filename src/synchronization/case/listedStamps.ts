@@ -15,4 +15,9 @@ export const listedStamps = {
   note(customer: string, caseId: Id, stamp: string | null | undefined): void {
     if (stamp) stamps.set(key(customer, caseId), stamp);
   },
+
+  /** Until the next list that names them: these may have been deleted. */
+  forget(customer: string, caseIds: readonly Id[]): void {
+    for (const id of caseIds) stamps.delete(key(customer, id));
+  },
 };

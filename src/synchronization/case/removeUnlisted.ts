@@ -7,6 +7,7 @@ import type { Preferences } from '../../database/session/setUp.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
 import { caseHeaders } from './caseHeadersDownload.ts';
 import type { CaseWindow } from './caseWindow.ts';
+import { listedStamps } from './listedStamps.ts';
 
 /**
  * Removes those of the `local` cases that the server did not list. A server that lists nothing at all may be at
@@ -22,8 +23,9 @@ export async function removeUnlisted(
   const isListed = new Set(listed);
   const unlisted = local.filter((id) => !isListed.has(id));
   requireOpen(customer);
-  if (listed.length === 0) await caseSyncStates.flagForDownload(userId, unlisted);
-  else await removeCases(userId, unlisted);
+  if (listed.length > 0) return removeCases(userId, unlisted);
+  listedStamps.forget(customer, unlisted);
+  await caseSyncStates.flagForDownload(userId, unlisted);
 }
 
 /**

@@ -21,8 +21,8 @@ export const settingsDownloads = {
   /** Only after `settings`: the manufacturer's values go into the rows of the branches. */
   async defaultManufacturer(customer, userId, sessionId) {
     const manufacturer = await requestData<ServerRecord>('getDefaultManufacturerV4', { customer, sessionId });
-    // A bare text counts as a good reply, and would empty every field.
-    if (typeof manufacturer !== 'object') throw new Error('The server named no manufacturer.');
+    // Anything that is no error counts as a good reply, and would empty every field.
+    if (!manufacturer.id && !manufacturer.name) throw new Error('The server named no manufacturer.');
     requireOpen(customer);
     await settings.saveDefaultManufacturer(userId, manufacturer);
   },

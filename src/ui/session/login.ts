@@ -234,6 +234,8 @@ onScreen.timedOut.listen((number) => returnToSignIn(number, message('msgAppWasIn
 onScreen.askForCustomer.listen(beginAnew);
 onScreen.notice.listen(showError);
 onScreen.question.listen(async (question, answered) => {
+  // It is for the user who has just signed out, and whoever comes next must not answer it.
+  if (pageFramework.currentPage === loginPage.id) return;
   const position = await ask(question);
   if (position >= 0) await tryCatch(() => answered(position));
 });

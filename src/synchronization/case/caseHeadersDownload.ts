@@ -123,9 +123,9 @@ export async function caseHeaders(
   const { start, end } = caseWindow(dateStart, dateEnd);
   const range = [packDate(start), packDate(end)] as const;
   const salesRepIds = await scopeIds(scope, userId, salesRepId);
-  const timeStamps = await getCaseTimestampsData(customer, sessionId, salesRepIds, ...range);
-  // Otherwise the device would give up its cases for a list that names none.
-  if (!timeStamps.every(({ id }) => Number(id) > 0)) throw new Error('The server lists what is no case.');
+  const entries = await getCaseTimestampsData(customer, sessionId, salesRepIds, ...range);
+  // A list that names no case is an empty one, whatever it holds: the device must not give up its cases for it.
+  const timeStamps = entries.filter(({ id }) => Number(id) > 0);
   if (timeStamps.length === 0) return [];
   const headers = await requestForReps<HeaderReply>(
     'getCaseHeadersSchedule',

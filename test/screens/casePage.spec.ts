@@ -1,6 +1,6 @@
 /** A case is opened from the list, changed, and saved or left. */
 import type { Page } from '@playwright/test';
-import { dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
+import { dialog, expect, expectPage, loseNetwork, signInWithData, test } from './fixtures.ts';
 
 const answer = (page: Page, button: string) =>
   dialog(page).getByRole('button', { name: button, exact: true }).click();
@@ -103,6 +103,27 @@ test('a case that is saved off line waits on the device, marked', async ({ page,
   await openCase(page, 2101);
   await expect(header(page)).toContainText('2101 *');
   await expect(page.locator('#txtCaseDetailListPO')).toHaveValue('PO 79');
+});
+
+test('a sign-out ends the questions about deleted cases, and the next user hears none', async ({
+  page,
+  company,
+}) => {
+  const caseIds = [2101, 2103];
+  await company.reply({ service: 'updateCaseHeaderNewV2', status: 500, times: caseIds.length });
+  for (const caseId of caseIds) {
+    await openCase(page, caseId);
+    await enterPO(page, 'PO 81');
+    await page.locator('#btnCaseDetailListSaveCaseView').click();
+    await expect(dialog(page)).toContainText('1081');
+    await answer(page, 'OK');
+    await expectPage(page, 'caseView');
+  }
+  for (const caseId of caseIds) await company.change('dropCase', { caseId });
+  await page.locator('#btnRefreshCaseView').click();
+  await expect(dialog(page)).toContainText('has deleted case 2101');
+  await loseNetwork(page);
+  await expect(dialog(page)).toHaveCount(0);
 });
 
 test('after a time-out the case can be saved again, and a late answer counts', async ({ page, company }) => {

@@ -30,3 +30,12 @@ test('the time in which a code is worked off is no time out of sight', () => {
   sightings.see(['A'], 9100);
   expect(sightings.see(['A'], 9200)).toEqual([]);
 });
+
+test('a code that is blurred for a moment is still in sight, beside the one that can be taken', () => {
+  const sightings = createSightings();
+  const others = [['A', 'B'], ['A'], ...frames(20)].map((texts, index) => {
+    sightings.see(texts, index * 100).forEach(sightings.take);
+    return sightings.others().join();
+  });
+  expect([others[1], others.at(-1)]).toEqual(['B', '']);
+});

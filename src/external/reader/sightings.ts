@@ -14,28 +14,34 @@ interface Sightings {
   take(text: string): void;
   /** Those that were taken and have not been out of sight since. */
   taken(): readonly string[];
+  /** All others that have not: also one that this frame shows too blurred to be read. */
+  others(): readonly string[];
 }
 
 export function createSightings(): Sightings {
   let before: ReadonlySet<string> = new Set();
   let lastFrame = Number.NEGATIVE_INFINITY;
-  /** How long each code that was taken has been out of sight. */
-  const taken = new Map<string, number>();
+  /** How long each code has been out of sight. */
+  const unseen = new Map<string, number>();
+  const taken = new Set<string>();
   return {
     see(texts, now) {
       const inSight = new Set(texts);
       const passed = Math.min(now - lastFrame, longestPause);
-      for (const [text, time] of taken) {
-        const unseen = inSight.has(text) ? 0 : time + passed;
-        if (unseen < outOfSightAfter) taken.set(text, unseen);
-        else taken.delete(text);
+      for (const [text, time] of unseen) {
+        unseen.set(text, time + passed);
+        if (time + passed < outOfSightAfter || inSight.has(text)) continue;
+        unseen.delete(text);
+        taken.delete(text);
       }
+      for (const text of inSight) unseen.set(text, 0);
       const agreed = [...inSight].filter((text) => before.has(text) && !taken.has(text));
       before = inSight;
       lastFrame = now;
       return agreed;
     },
-    take: (text) => void taken.set(text, 0),
-    taken: () => [...taken.keys()],
+    take: (text) => void taken.add(text),
+    taken: () => [...taken],
+    others: () => [...unseen.keys()].filter((text) => !taken.has(text)),
   };
 }

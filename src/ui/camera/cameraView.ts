@@ -84,10 +84,9 @@ export async function openCameraView({ prompt, onCode }: CameraScan): Promise<vo
   const reader = openReader();
 
   /** Gives the reason if it passes over the code for one. */
-  async function take(text: string, inSight: readonly string[]): Promise<string | undefined> {
-    const taken = sightings.taken();
-    const others = inSight.filter((other) => other !== text && !taken.includes(other));
-    const answer = await onCode(text, { taken, others });
+  async function take(text: string): Promise<string | undefined> {
+    const others = sightings.others().filter((other) => other !== text);
+    const answer = await onCode(text, { taken: sightings.taken(), others });
     if (!answer || 'reason' in answer) return answer?.reason;
     sightings.take(text);
     hint.clear();
@@ -109,7 +108,7 @@ export async function openCameraView({ prompt, onCode }: CameraScan): Promise<vo
     const texts = await reader.readFrame(frame);
     const reasons: string[] = [];
     for (const text of sightings.see(texts, performance.now())) {
-      if (!closed.signal.aborted) reasons.push((await take(text, texts).catch(fail)) ?? '');
+      if (!closed.signal.aborted) reasons.push((await take(text).catch(fail)) ?? '');
     }
     const next = hint.see(reasons.filter(Boolean), performance.now());
     if (next === reason) return;

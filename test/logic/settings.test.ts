@@ -5,6 +5,7 @@ import { branchSettings, setAppSettings } from '../../src/bl/settings/appSetting
 import { customerSettings } from '../../src/bl/settings/customerSettings.ts';
 import { settings as settingsLogic } from '../../src/bl/settings/settings.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
+import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { businessSettings, type Company } from '../../src/database/lists/businessSettings.ts';
 import { hospitals } from '../../src/database/lists/hospitals.ts';
 import { manufRevisedChoises } from '../../src/database/lists/manufRevisedChoises.ts';
@@ -232,4 +233,13 @@ test('the user record counts what the device holds', async () => {
     priceExceptionCodes: 1,
     coverageReps: 0,
   });
+});
+
+test('the branches of one customer do not get into the database of another who is chosen at that moment', async () => {
+  await createCustomer('north');
+  await Promise.all([settings.saveMultiple(7, [branch(1)]), createCustomer('south')]);
+  const chosen = await settings.select(7);
+  await createCustomer('north');
+  expect(chosen).toBeUndefined();
+  expect(await settings.select(7)).toMatchObject({ branchId: 1 });
 });

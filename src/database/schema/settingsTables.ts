@@ -4,7 +4,7 @@
 export const settingsTable = `CREATE TABLE IF NOT EXISTS settings (
   userId INTEGER NOT NULL,
   branchId INTEGER NOT NULL,
-  listing INTEGER,
+  isListed BOOLEAN,
   gs1AI2s TEXT,
   gs1AI3s TEXT,
   inventoryCountPostBatchSize INTEGER NOT NULL,

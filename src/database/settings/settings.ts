@@ -3,7 +3,7 @@
  * each branch, then the default manufacturer's values, which hold for every branch and win where both name one.
  */
 import type { Id } from '../../core/id.ts';
-import { executeNonQueryMultiple, executeReader, executeTransaction, type SqlValue } from '../commands.ts';
+import { executeReader, executeTransaction, type SqlValue } from '../commands.ts';
 import { serverSwitch } from '../serverSwitch.ts';
 import { unsent } from '../unsentCases.ts';
 
@@ -105,8 +105,8 @@ export type BranchSettings = { readonly [Name in Column]: string | number | null
   readonly branchId: number;
 };
 
-/** `listing` counts the lists of branches that have come: the newest names those that the user has by now. */
-const branchNames = ['listing', ...Object.keys(branchColumns)];
+/** `isListed`: the newest list names the branch, so the user has it by now. */
+const branchNames = ['isListed', ...Object.keys(branchColumns)];
 
 /** A branch that is known already keeps what only the manufacturer sends, or is about to send. */
 const keptNames = ['businessUnitIOEnabled'];
@@ -136,17 +136,17 @@ async function first<R>(sql: string, ...values: readonly Id[]): Promise<R | unde
 
 export const settings = {
   /** Stores the records of all branches or none. Branches that the list lacks stay as they are, for their cases. */
-  async saveMultiple(userId: Id, branches: readonly ServerRecord[]): Promise<void> {
-    const next = 'SELECT ifnull(max(listing), 0) + 1 AS listing FROM settings WHERE userId = ?';
-    const { listing = 1 } = (await first<{ listing: number }>(next, userId)) ?? {};
-    await executeNonQueryMultiple(
-      'customer',
-      storeBranch,
-      branches,
-      [userId, listing],
-      [],
-      Object.values(branchColumns),
-    );
+  saveMultiple(userId: Id, branches: readonly ServerRecord[]): Promise<void> {
+    return executeTransaction('customer', [
+      { sql: 'UPDATE settings SET isListed = 0 WHERE userId = ?', values: [userId] },
+      {
+        sql: storeBranch,
+        data: branches,
+        params: [userId, 1],
+        properties: [],
+        customParams: Object.values(branchColumns),
+      },
+    ]);
   },
 
   /** Writes the manufacturer's values into the rows that the user has by now. */
@@ -162,7 +162,7 @@ export const settings = {
   /** The first of the branches that the user has by now, for settings that do not differ between them. */
   select: (userId: Id) =>
     first<BranchSettings>(
-      'SELECT * FROM settings WHERE userId = ? ORDER BY listing DESC, branchId LIMIT 1',
+      'SELECT * FROM settings WHERE userId = ? ORDER BY isListed DESC, branchId LIMIT 1',
       userId,
     ),
 

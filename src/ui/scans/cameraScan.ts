@@ -31,9 +31,7 @@ import {
   type Sight,
   soundOf,
 } from '../camera/cameraView.ts';
-import { writtenText } from './scanFields.ts';
-
-type Written = Extract<ScanOutcome, { readonly result: 'written' }>;
+import { type Written, writtenText } from './answers.ts';
 
 interface CameraScans {
   readonly settings: ScanSettings;

@@ -1,7 +1,6 @@
 /**
- * The fields into which a hand scanner types one item after another, and the lines that say what became of them. The
- * text goes with its Enter, so that the next scan can follow at once. What was refused is heard, and stays in sight
- * until it is tapped.
+ * The fields into which a hand scanner types one item after another. The text goes with its Enter, so that the next scan
+ * can follow at once.
  */
 import './scans.css';
 import { html, type TemplateResult } from 'lit-html';
@@ -19,13 +18,9 @@ import {
   type ScanSettings,
 } from '../../external/barcodes.ts';
 import { playAudioWithValidation, playBeside } from '../../platform/sounds.ts';
+import { type Answer, answerLines, writtenText } from './answers.ts';
 
 type Field = 'catalog' | 'lot' | 'rfid';
-
-interface Answer {
-  readonly text: string;
-  readonly isRefusal: boolean;
-}
 
 export interface ScanRecord {
   readonly texts: EnteredTexts;
@@ -45,17 +40,6 @@ export const nothingScanned: ScanRecord = { ...empty, answers: [] };
 export const isBegun = ({ texts }: ScanRecord): boolean => Object.values(texts).some((text) => text !== '');
 
 const invalidSound = 'audio/beep-invalid.mp3';
-
-/** Names what was entered. */
-export function writtenText(
-  written: Extract<ScanOutcome, { readonly result: 'written' }>,
-  rfid = '',
-): string {
-  const { catalog, lotCode, description } = written.item;
-  const lot = lotCode && `, ${label('lbl_lot_code')} ${lotCode.toUpperCase()}`;
-  const times = written.quantity > 1 ? ` \u00D7${written.quantity}` : '';
-  return `${catalog.toUpperCase() || rfid}${lot}${times}\n${description}`.trim();
-}
 
 interface Description<Subject> {
   /** A page that takes no tags has two fields. */
@@ -290,13 +274,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
           .value=${live(texts[name])} @keydown=${onKey} @input=${(event: Event) => onInput(name, event)} />`;
     },
 
-    answers: () => html`<div class="answers" role="status">
-      ${state().answers.map((one) =>
-        one.isRefusal
-          ? html`<button class="answer refusal" type="button" @click=${() => dismiss(one)}>${one.text}</button>`
-          : html`<div class="answer">${one.text}</div>`,
-      )}
-    </div>`,
+    answers: () => answerLines(state().answers, dismiss),
 
     leave() {
       const { waiting } = state();

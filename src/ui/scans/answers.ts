@@ -1,0 +1,30 @@
+/** What became of the items that were scanned. What was refused is heard, and stays in sight until it is tapped. */
+import { html, type TemplateResult } from 'lit-html';
+import type { ScanOutcome } from '../../bl/scans/scannedItem.ts';
+import { label } from '../../core/labels.ts';
+
+export interface Answer {
+  readonly text: string;
+  readonly isRefusal: boolean;
+}
+
+export type Written = Extract<ScanOutcome, { readonly result: 'written' }>;
+
+/** Names what was entered. */
+export function writtenText(written: Written, rfid = ''): string {
+  const { catalog, lotCode, description } = written.item;
+  const lot = lotCode && `, ${label('lbl_lot_code')} ${lotCode.toUpperCase()}`;
+  const times = written.quantity > 1 ? ` \u00D7${written.quantity}` : '';
+  return `${catalog.toUpperCase() || rfid}${lot}${times}\n${description}`.trim();
+}
+
+export const answerLines = (
+  answers: readonly Answer[],
+  onDismiss: (refusal: Answer) => unknown,
+): TemplateResult => html`<div class="answers" role="status">
+  ${answers.map((one) =>
+    one.isRefusal
+      ? html`<button class="answer refusal" type="button" @click=${() => onDismiss(one)}>${one.text}</button>`
+      : html`<div class="answer">${one.text}</div>`,
+  )}
+</div>`;

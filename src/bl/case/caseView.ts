@@ -17,7 +17,7 @@ async function download(scope: Preferences['caseDownloads'], days = caseWindow()
   const { customer, userId, sessionId } = session;
   await syncHeaders(session, scope, days, salesRepId);
   const ids = await caseDetailService(customer, userId, sessionId);
-  await daysLoaded.note(userId, scope, days, salesRepId);
+  await daysLoaded.note(session, scope, days, salesRepId);
   const earlier = await caseSyncStates.selectWithoutKitItems(userId);
   const wanted = [...new Set([...ids, ...earlier])];
   // Without ids the kits of other cases would be downloaded.

@@ -1,6 +1,7 @@
 /** Of which days the server has told the device the cases, so that a day without any can be told from one not asked for. */
 import type { Id } from '../../core/id.ts';
-import { currentSession } from '../../database/session/currentSession.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
+import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { defaultPreferences, type Preferences, setUp } from '../../database/session/setUp.ts';
 import { loadedDays } from '../../database/sync/loadedDays.ts';
 import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
@@ -17,12 +18,15 @@ function downloadsOf(viewBy: string, userId: Id): string[] {
 
 export const daysLoaded = {
   /** Once the cases are there. The days are those that the server was asked for: meanwhile it may be midnight. */
-  note: (
-    userId: Id,
+  async note(
+    { customer, userId }: Pick<Session, 'customer' | 'userId'>,
     scope: Preferences['caseDownloads'],
     days: CaseWindow,
     salesRepId: Id = userId,
-  ): Promise<void> => loadedDays.add(userId, scope === 'mine' ? String(salesRepId) : scope, eachDay(days)),
+  ): Promise<void> {
+    requireOpen(customer);
+    await loadedDays.add(userId, scope === 'mine' ? String(salesRepId) : scope, eachDay(days));
+  },
 
   /** The first and the last of these days that have not come; without days, of those of the preferences. */
   async findMissing(viewBy: string, days: CaseWindow = caseWindow()): Promise<CaseWindow | undefined> {

@@ -57,9 +57,9 @@ function findLabels(readings: readonly Reading[], proximity: number, settings: S
     /** On a tight sheet a reading is near two labels. One that has taken the place of another finds it a new one. */
     const join = (reading: Reading, tried: Set<Reading[]>): boolean =>
       labels.some((label) => {
-        const fits =
-          label.every((one) => saysTheSame(one, reading)) && label.some((one) => isNear(one, reading));
-        if (tried.has(label) || !fits) return false;
+        if (tried.has(label)) return false;
+        if (!label.some((one) => isNear(one, reading))) return false;
+        if (!label.every((one) => saysTheSame(one, reading))) return false;
         tried.add(label);
         const before = joined.get(label);
         if (before && !join(before, tried)) return false;

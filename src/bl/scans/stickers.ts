@@ -188,14 +188,17 @@ export async function groupCatalogLotcode(
   );
   const pairs = findPairs(stickers, proximity);
   const paired = new Set(pairs.flatMap(({ item, lot }) => [item, lot]));
-  const labels = [
+  const groups = [
     ...stickers.flatMap((sticker) =>
       pairs.filter(({ item }) => item === sticker).map(({ item, lot }) => [item, lot]),
     ),
     ...stickers.filter((sticker) => !paired.has(sticker)).map((sticker) => [sticker]),
   ];
   const readings: Reading[] = [];
-  for (const codes of labels) readings.push(...([await read(codes, settings)].filter(Boolean) as Reading[]));
+  for (const group of groups) {
+    const reading = await read(group, settings);
+    if (reading) readings.push(reading);
+  }
   const found = withoutDoubles(readings, proximity, settings);
   const rank = ({ texts: { rfid }, lotCode }: StickerEntry) => (rfid ? 2 : lotCode ? 0 : 1);
   return {

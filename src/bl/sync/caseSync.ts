@@ -7,6 +7,7 @@ import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { caseHeaders as table } from '../../database/case/caseHeaders.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { historyLogin } from '../../database/session/historyLogin.ts';
 import { defaultPreferences, type Preferences, setUp } from '../../database/session/setUp.ts';
@@ -81,6 +82,7 @@ async function getHeaders(
   if (!isSignIn) return syncHeaders(session, caseDownloads, days);
   const local = await table.selectOnlyId(userId, days.start, days.end);
   const listed = await caseHeaders(customer, userId, sessionId, caseDownloads, days.start, days.end);
+  requireOpen(customer);
   // The cases of other views go. The app may be closed before all have gone.
   await loadedDays.removeByUser(userId);
   await removeUnlisted(customer, userId, local, listed);
@@ -105,7 +107,7 @@ async function getCases(
   await step(1074, () => getHeaders(session, caseDownloads, days, isSignIn));
   const ids = await step(1073, async () => {
     const fetched = await caseDetailService(customer, userId, sessionId, (count) => show(String(count)));
-    await daysLoaded.note(userId, caseDownloads, days);
+    await daysLoaded.note(session, caseDownloads, days);
     return fetched;
   });
   show(message('msgUpdatingCaseKits'));

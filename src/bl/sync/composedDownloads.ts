@@ -37,6 +37,7 @@ export const composedDownloads = {
     );
     const stored = await failingWith(caseError(1123), async () => {
       const ids = (await caseSyncStates.select(userId)).map(({ id }) => id);
+      requireOpen(customer);
       await loadedDays.removeByUser(userId);
       await removeUnlisted(customer, userId, ids, listed);
       await caseSyncStates.flagForDownload(userId, listed);
@@ -44,7 +45,7 @@ export const composedDownloads = {
     });
     await failingWith(caseError(1082), async () => {
       await caseDetailService(customer, userId, sessionId, onUpdate);
-      await daysLoaded.note(userId, caseDownloads, days);
+      await daysLoaded.note({ customer, userId }, caseDownloads, days);
       if (listed.length === 0) {
         // The server has spoken of each by now. Those of other days or representatives belong to no list of its own.
         const own = await table.selectInScope(userId, caseDownloads, userId, days.start, days.end);

@@ -6,7 +6,7 @@ import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 
-export interface UnplacedPO {
+interface UnplacedPO {
   readonly caseId: number;
   readonly po: string;
 }

@@ -19,6 +19,7 @@ import { usage } from '../../database/usage/usage.ts';
 import { methods } from '../methods.ts';
 import { settingsDownloads } from '../settings/settingsDownloads.ts';
 import { Silence } from '../silence.ts';
+import { storeTimestamp } from '../usage/takeOverUsage.ts';
 import { hasUnsentUsage, uploadUsage } from '../usage/usageUpload.ts';
 import { sendAttachments } from './caseAttachments.ts';
 import { caseDetailService } from './caseDetailsDownload.ts';
@@ -184,12 +185,7 @@ async function accept(upload: Upload, stored: UploadedCase, reply: HeaderReply):
     ...caseHeaders.steps.updateCustom(userId, caseId, { errorCode: reply.errorCode || 0 }),
     ...caseDetailFull.steps.updateErrorCode(userId, caseId, reply.errorCode || 0),
     // That of a known case belongs to the usage which came with it.
-    ...(isNew(stored)
-      ? [
-          ...caseHeaders.steps.updateUsageTimestamp(userId, caseId, reply.usageTimestamp ?? ''),
-          ...caseDetailFull.steps.updateUsageTimestamp(userId, caseId, reply.usageTimestamp ?? ''),
-        ]
-      : []),
+    ...(isNew(stored) ? storeTimestamp(userId, caseId, reply.usageTimestamp ?? '') : []),
   ];
   await caseSending.accept(customer, userId, accepted, steps, () => onAccepted(accepted));
   const usesOwnNumber = stored.manufacturerCaseNamedValue === String(stored.id);

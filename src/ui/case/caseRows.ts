@@ -1,12 +1,12 @@
 /** Cases in their rows, day by day, as the case list and the calendar show them. */
-import { USAGE_STATUS } from '../../core/enums.ts';
-import { inParts } from '../../core/lists.ts';
 import './caseRows.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { hasPO } from '../../bl/case/purchaseOrders.ts';
 import { app } from '../../bl/settings/app.ts';
 import { i18nDateFormatDisplayOnly, i18nTimeFormat, packDate, unpackDate } from '../../core/dates.ts';
+import { USAGE_STATUS } from '../../core/enums.ts';
 import { label } from '../../core/labels.ts';
+import { inParts } from '../../core/lists.ts';
 import { character_limiter_ellipsis } from '../../core/text.ts';
 import type { CaseWindow } from '../../synchronization/case/caseWindow.ts';
 import { inSight } from '../inSight.ts';

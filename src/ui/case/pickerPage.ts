@@ -2,13 +2,13 @@
  * The page on which one of many is chosen for a case: a hospital, a physician, a procedure, a representative. It holds
  * thousands of names, which the user narrows by typing.
  */
-import { inParts } from '../../core/lists.ts';
 import './pickerPage.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { requestFor } from '../../bl/case/requiredFields.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { label } from '../../core/labels.ts';
+import { inParts } from '../../core/lists.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { inSight } from '../inSight.ts';
 import type { Page } from '../page.ts';

@@ -1,5 +1,4 @@
 /** The used units of a case with what they cost, line by line, and the totals. */
-import { isUsagePassedOn } from '../../core/enums.ts';
 import './pricing.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { isCaseLocked, lockedFields } from '../../bl/case/lockedFields.ts';
@@ -14,6 +13,7 @@ import {
 } from '../../bl/pricing/pricing.ts';
 import { readAmount } from '../../core/amounts.ts';
 import { showError, tryCatch } from '../../core/dialogs.ts';
+import { isUsagePassedOn } from '../../core/enums.ts';
 import { failureError } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { inParts } from '../../core/lists.ts';

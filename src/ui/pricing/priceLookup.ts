@@ -5,13 +5,10 @@
 import './pricing.css';
 import dayjs from 'dayjs';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { isCaseLocked } from '../../bl/case/lockedFields.ts';
 import { markCaseAsNotSaved, markCaseAsSaved, type OpenCase } from '../../bl/case/openCase.ts';
-import { caseAmount } from '../../bl/pricing/caseAmount.ts';
 import {
   allowsZero,
-  canChooseCode,
   chooseAgain,
   codesFor,
   isCodeDue,
@@ -35,12 +32,11 @@ import { pause } from '../../core/pause.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
 import { caseItemPriceUsage } from '../../database/pricing/caseItemPriceUsage.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';
-import { itemText } from '../case/itemLine.ts';
 import { closeCase } from '../case/leaveCase.ts';
 import { showStoredCase } from '../case/openCaseDetail.ts';
 import { inSight } from '../inSight.ts';
-import { classLabel, tapRow, valueRow } from '../rows.ts';
 import { chooseCode } from './discrepancyCodes.ts';
+import { priceRow, totals } from './priceRow.ts';
 import { getPriceUpdates } from './priceUpdates.ts';
 
 interface PriceLookup {
@@ -194,79 +190,17 @@ async function back(openCase: OpenCase): Promise<void> {
   pageFramework.goToRight('#caseDetailList');
 }
 
-function choiceTile(openCase: OpenCase, row: PriceRow, choice: PriceChoice, amount: number) {
-  const id = idOf(row);
-  const [key, name] = (
-    {
-      selling: ['lbl_sellingPrice', 'default'],
-      updated: ['lbl_updatedPrice', 'update'],
-      zero: ['lbl_setToZero', 'zero'],
-    } as const
-  )[choice];
-  const isGreyed = choice === 'zero' && !allowsZero(row);
-  return html`<label class=${isGreyed ? 'greyed' : ''}>
-    <input id="select_price_${name}_input_${id}" type="radio" name="price_${id}" .checked=${live(row.choice === choice)}
-      @click=${() => tryCatch(() => choose(openCase, row, choice))} />
-    <span class=${key}>${label(key)}</span>
-    <strong id="total_select_price_${name}_${id}">${caseAmount(openCase, amount)}</strong>
-  </label>`;
-}
-
-function codeRow(openCase: OpenCase, row: PriceRow, isLocked: boolean): TemplateResult {
+function shownRow(openCase: OpenCase, row: PriceRow, isLocked: boolean): TemplateResult {
   const { isLookedUp, lacking } = priceLookupPage.record;
-  const id = idOf(row);
-  const isDue = !isLocked && (lacking === id || (isLookedUp && isCodeDue(row)));
-  const parts = {
-    id: `priceLookupDiscrepancyCode_${id}`,
-    name: classLabel('lbl_discrepancy_code'),
-    value: isDue
-      ? html`<span class="due">${label('msgErrorDiscrepancyCodeNotSelected')}</span>`
-      : row.code.name,
-    valueId: `priceLookupDiscrepancyCodeValue_${id}`,
-  };
-  return !isLocked && canChooseCode(row)
-    ? tapRow({ ...parts, kind: 'next', onTap: () => editCode(openCase, row) })
-    : valueRow(parts);
-}
-
-function priceRow(openCase: OpenCase, row: PriceRow, isLocked: boolean): TemplateResult {
-  const { line, updatedPrice } = row;
-  const { catalog, lotCode, description, companyName, rfid, price } = line;
-  const item = {
-    catalog: catalog.toUpperCase(),
-    lotCode: (lotCode ?? '').toUpperCase(),
-    description: description ?? '',
-    rfid,
-  };
-  const isLacking = priceLookupPage.record.lacking === idOf(row);
-  return html`<ul class="list priceRow ${isLacking ? 'setRedBorders' : ''}">
-    ${valueRow({
-      name: html`<span class="itemText">
-        ${itemText(item)}<span class="quiet">${label('lbl_Company')}: ${companyName ?? ''}</span>
-      </span>`,
-      value: isLocked ? html`<strong>${caseAmount(openCase, price)}</strong>` : nothing,
-    })}
-    ${
-      isLocked
-        ? nothing
-        : html`<li><div class="priceChoices" role="radiogroup" aria-label=${item.catalog}>
-            ${choiceTile(openCase, row, 'selling', price)}
-            ${updatedPrice === undefined ? nothing : choiceTile(openCase, row, 'updated', updatedPrice)}
-            ${choiceTile(openCase, row, 'zero', 0)}
-          </div></li>`
-    }
-    ${codeRow(openCase, row, isLocked)}
-  </ul>`;
-}
-
-function totals(openCase: OpenCase, rows: readonly PriceRow[]): TemplateResult {
-  const { freight } = openCase.record;
-  const net = rows.reduce((sum, { line }) => sum + line.price, 0);
-  const total = (key: string, amount: number) =>
-    valueRow({ name: classLabel(key), value: html`<strong>${caseAmount(openCase, amount)}</strong>` });
-  return html`<ul id="divPricingFooterLocked" class="list">
-    ${total('lbl_netPrice', net)} ${total('lbl_freight', freight)} ${total('lbl_total', net + freight)}
-  </ul>`;
+  return priceRow({
+    openCase,
+    row,
+    isLocked,
+    isLacking: lacking === idOf(row),
+    isCodeDue: isLookedUp && isCodeDue(row),
+    onChoose: (choice) => choose(openCase, row, choice),
+    onCode: () => editCode(openCase, row),
+  });
 }
 
 const hasPassed = ({ record }: OpenCase) =>
@@ -301,7 +235,7 @@ export const priceLookupPage: CasePage<PriceLookup> = casePage<PriceLookup>({
         <div id="ulPricingUsageItemsListUpdate">
           ${inParts(rows, rowsInPart).map(
             (part) =>
-              html`<div ${inSight(part.length, () => part.map((row) => priceRow(openCase, row, isLocked)))}></div>`,
+              html`<div ${inSight(part.length, () => part.map((row) => shownRow(openCase, row, isLocked)))}></div>`,
           )}
         </div>
         ${

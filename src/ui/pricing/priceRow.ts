@@ -1,0 +1,96 @@
+/** One used unit on the page of the price lookup, and the totals of a locked case. */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import type { OpenCase } from '../../bl/case/openCase.ts';
+import { caseAmount } from '../../bl/pricing/caseAmount.ts';
+import { allowsZero, canChooseCode, type PriceChoice, type PriceRow } from '../../bl/pricing/priceLookup.ts';
+import { tryCatch } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
+import { itemText } from '../case/itemLine.ts';
+import { classLabel, tapRow, valueRow } from '../rows.ts';
+
+interface ShownPrice {
+  readonly openCase: OpenCase;
+  readonly row: PriceRow;
+  readonly isLocked: boolean;
+  /** The user has tried to send the choices without a code for this one. */
+  readonly isLacking: boolean;
+  /** The choices cannot be sent without one. */
+  readonly isCodeDue: boolean;
+  readonly onChoose: (choice: PriceChoice) => unknown;
+  readonly onCode: () => unknown;
+}
+
+function choiceTile({ openCase, row, onChoose }: ShownPrice, choice: PriceChoice, amount: number) {
+  const id = row.line.caseUsageItemId;
+  const [key, name] = (
+    {
+      selling: ['lbl_sellingPrice', 'default'],
+      updated: ['lbl_updatedPrice', 'update'],
+      zero: ['lbl_setToZero', 'zero'],
+    } as const
+  )[choice];
+  const isGreyed = choice === 'zero' && !allowsZero(row);
+  return html`<label class=${isGreyed ? 'greyed' : ''}>
+    <input id="select_price_${name}_input_${id}" type="radio" name="price_${id}" .checked=${live(row.choice === choice)}
+      @click=${() => tryCatch(() => onChoose(choice))} />
+    <span class=${key}>${label(key)}</span>
+    <strong id="total_select_price_${name}_${id}">${caseAmount(openCase, amount)}</strong>
+  </label>`;
+}
+
+function codeRow({ row, isLocked, isLacking, isCodeDue, onCode }: ShownPrice): TemplateResult {
+  const id = row.line.caseUsageItemId;
+  const isDue = !isLocked && (isLacking || isCodeDue);
+  const parts = {
+    id: `priceLookupDiscrepancyCode_${id}`,
+    name: classLabel('lbl_discrepancy_code'),
+    value: isDue
+      ? html`<span class="due">${label('msgErrorDiscrepancyCodeNotSelected')}</span>`
+      : row.code.name,
+    valueId: `priceLookupDiscrepancyCodeValue_${id}`,
+  };
+  return !isLocked && canChooseCode(row)
+    ? tapRow({ ...parts, kind: 'next', onTap: onCode })
+    : valueRow(parts);
+}
+
+export function priceRow(shown: ShownPrice): TemplateResult {
+  const { openCase, row, isLocked, isLacking } = shown;
+  const { line, updatedPrice } = row;
+  const { catalog, lotCode, description, companyName, rfid, price } = line;
+  const item = {
+    catalog: catalog.toUpperCase(),
+    lotCode: (lotCode ?? '').toUpperCase(),
+    description: description ?? '',
+    rfid,
+  };
+  return html`<ul class="list priceRow ${isLacking ? 'setRedBorders' : ''}">
+    ${valueRow({
+      name: html`<span class="itemText">
+        ${itemText(item)}<span class="quiet">${label('lbl_Company')}: ${companyName ?? ''}</span>
+      </span>`,
+      value: isLocked ? html`<strong>${caseAmount(openCase, price)}</strong>` : nothing,
+    })}
+    ${
+      isLocked
+        ? nothing
+        : html`<li><div class="priceChoices" role="radiogroup" aria-label=${item.catalog}>
+            ${choiceTile(shown, 'selling', price)}
+            ${updatedPrice === undefined ? nothing : choiceTile(shown, 'updated', updatedPrice)}
+            ${choiceTile(shown, 'zero', 0)}
+          </div></li>`
+    }
+    ${codeRow(shown)}
+  </ul>`;
+}
+
+export function totals(openCase: OpenCase, rows: readonly PriceRow[]): TemplateResult {
+  const { freight } = openCase.record;
+  const net = rows.reduce((sum, { line }) => sum + line.price, 0);
+  const total = (key: string, amount: number) =>
+    valueRow({ name: classLabel(key), value: html`<strong>${caseAmount(openCase, amount)}</strong>` });
+  return html`<ul id="divPricingFooterLocked" class="list">
+    ${total('lbl_netPrice', net)} ${total('lbl_freight', freight)} ${total('lbl_total', net + freight)}
+  </ul>`;
+}

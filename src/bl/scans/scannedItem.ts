@@ -31,6 +31,7 @@ export type ScanOutcome =
 
 /** The number of the message about a GTIN that the catalog lacks, for all but the hand scanner in a case. */
 export const unknownItem = 2053;
+/** For the hand scanner in a case. */
 export const unknownScannedItem = 2022;
 
 const longestCode = 20;

@@ -11,14 +11,16 @@ import { onScreen } from '../../src/bl/onScreen.ts';
 import { updatePricingUsageItems } from '../../src/bl/pricing/pricing.ts';
 import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
+import { changeLine, getEntries, insertUsage } from '../../src/bl/usage/usage.ts';
 import { changeCompanyPO, packCompanyPO } from '../../src/core/companyPOs.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { settings } from '../../src/database/settings/settings.ts';
 import { usage } from '../../src/database/usage/usage.ts';
+import type { UsageLine } from '../../src/database/usage/usageReads.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { caseHeaders } from '../../src/synchronization/case/caseHeadersDownload.ts';
 import { settingsDownloads } from '../../src/synchronization/settings/settingsDownloads.ts';
-import { column } from './caseSample.ts';
+import { column, unit } from './caseSample.ts';
 import { company, download, findCase, me, open, session, startAnew, work } from './nextDevice.ts';
 
 startAnew();
@@ -246,6 +248,48 @@ test.each(['onLine', 'offLine'] as const)(
         expect.objectContaining({ lotCode: 'LOT2', ...price }),
       ]),
     );
+  },
+);
+
+test.each(['during', 'after'])(
+  'a unit that is changed %s the save by which the server got it, before its id is known, is deleted for all',
+  async (time) => {
+    const { onServer, openCase } = await downloadUsed();
+    await insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode: 'NEW' });
+    const change = async () => {
+      const line = (await getEntries(openCase)).find(({ lotCode }) => lotCode === 'NEW') as UsageLine;
+      const { inventoryLoc, shipTo, replShipMethod } = line;
+      const places = {
+        inventoryLoc: inventoryLoc ?? 0,
+        shipTo: shipTo ?? 0,
+        replShipMethod: replShipMethod ?? 0,
+      };
+      await changeLine(openCase, line, { ...places, quantity: 1, notes: 'Left knee' });
+    };
+    await company.dev('reply', { service: 'updateCaseUsageItemsV2', delay: 0.5 });
+    // The case is asked for before it is sent, and afterwards.
+    await company.dev('reply', { service: 'getCaseService' });
+    await company.dev('reply', { service: 'getCaseService', drop: 'before' });
+    const save = saveCase(openCase);
+    const isUnderWay = async () =>
+      expect(await company.requests()).toContainEqual(
+        expect.objectContaining({ service: 'updateCaseUsageItemsV2' }),
+      );
+    await vi.waitFor(isUnderWay, 10_000);
+    if (time === 'during') await change();
+    await save;
+    if (time === 'after') await change();
+    await company.dev('reply', { service: 'getCaseService', times: 0 });
+    // A refused case that had some would wait for ever.
+    expect(await usage.hasOwn(me, openCase.id)).toBe(false);
+
+    record(
+      onServer,
+      onServer.usage.filter(({ lotCode }) => lotCode !== 'NEW'),
+    );
+    const { notice } = await saveCase(openCase);
+    expect(notice?.text).toContain('vpk-f01, NEW');
+    expect(onServer.usage.map(({ lotCode }) => lotCode)).not.toContain('NEW');
   },
 );
 

@@ -4,7 +4,7 @@ import { executeReader } from '../commands.ts';
 import { columnNames } from '../schema/tables.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 import { removedUsage } from './removedUsage.ts';
-import { takeBack } from './unitChanges.ts';
+import { isOwn, takeBack } from './unitChanges.ts';
 import { type ReplacedUnit, usage } from './usage.ts';
 import type { UsageRow } from './usageReads.ts';
 
@@ -80,11 +80,12 @@ export const unchangedUsage = {
     const coming: ReplacedUnit[] = [];
     for (const unit of units.filter(({ committedToServer }) => committedToServer !== 1)) {
       const { id, usageItemId } = unit;
-      if (!usageItemId) {
+      if (isOwn(unit)) {
         if (!take((row) => row.committedToServer !== 1 && isSameItem(unit)(row))) going.push(id);
       } else {
         // Edited, and perhaps not only now.
-        const before = take((row) => row.usageItemId === usageItemId);
+        const isSame = isSameItem(unit);
+        const before = take((row) => row.usageItemId === usageItemId && (usageItemId !== 0 || isSame(row)));
         if (before) {
           const { committedToServer } = before;
           coming.push({ ...unit, ...takeBack(unit, before), id, committedToServer });

@@ -23,6 +23,15 @@ export const keepServerValues = `serverValues = iif(committedToServer = 1, json_
   .flatMap((column) => [`'${column}'`, column])
   .join(', ')}), serverValues)`;
 
+/**
+ * Only this device has the unit, as far as anybody has told it. One that the server has accepted stays the server's when
+ * it is changed before its id has come.
+ */
+export const isOwn = ({
+  usageItemId,
+  serverValues,
+}: Pick<UsageRow, 'usageItemId' | 'serverValues'>): boolean => !usageItemId && serverValues === null;
+
 /** Line breaks travel as markup, and nothing as a word. */
 export const notesOf = ({ notes }: { readonly notes: SqlValue }): string =>
   notes === 'null' ? '' : String(notes ?? '').replace(/<br ?\/?>/gi, '\n');

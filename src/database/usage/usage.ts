@@ -185,12 +185,12 @@ const changes = tableChanges({
     },
   ],
 
-  /** After an upload. A unit that was changed meanwhile is still to be sent. */
+  /** After an upload. A unit that was changed meanwhile is still to be sent; the server has it as it was before. */
   commitSent: (rows: readonly SentUsage[]): Steps => [
     {
-      sql: `UPDATE usage SET committedToServer = 1 WHERE id = ? AND ${state} = ?`,
+      sql: `UPDATE usage SET committedToServer = ${state} = ?, serverValues = ? WHERE id = ?`,
       data: rows,
-      properties: ['id', 'state'],
+      properties: ['state', 'state', 'id'],
     },
   ],
 

@@ -71,9 +71,12 @@ export interface UsageLine extends UsageColumns, AddressNames {
   readonly quantity: number;
 }
 
-export const state = `json_array(
-  catalog, lotCode, kitItemId, quantity, inventoryLoc, shipTo, replShipMethod, notes, unitActualPrice, priceException,
-  rfid, usageTypeId)`;
+const changeable = [
+  ...['catalog', 'lotCode', 'kitItemId', 'quantity', 'inventoryLoc', 'shipTo', 'replShipMethod', 'notes'],
+  ...['unitActualPrice', 'priceException', 'rfid', 'usageTypeId'],
+];
+
+export const state = `json_object(${changeable.map((column) => `'${column}', ${column}`).join(', ')})`;
 
 const addressNames = `
   (SELECT name FROM addresses WHERE id = usage.inventoryLoc) AS inventoryLocation,
@@ -150,7 +153,9 @@ export const usageReads = {
   async hasOwn(userId: Id, caseId: Id): Promise<boolean> {
     const sql = `
       SELECT 1 FROM usage
-      WHERE userId = ? AND caseId = ? AND committedToServer = 0 AND ifnull(usageItemId, 0) = 0 LIMIT 1`;
+      WHERE userId = ? AND caseId = ? AND committedToServer = 0 AND ifnull(usageItemId, 0) = 0
+        AND serverValues IS NULL
+      LIMIT 1`;
     return (await executeReader('customer', sql, [userId, caseId])).length > 0;
   },
 

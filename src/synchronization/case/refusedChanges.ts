@@ -4,7 +4,7 @@ import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { removedUsage } from '../../database/usage/removedUsage.ts';
-import { changedChoices } from '../../database/usage/unitChanges.ts';
+import { changedChoices, isOwn } from '../../database/usage/unitChanges.ts';
 import { usage } from '../../database/usage/usage.ts';
 import { enteredPOs } from './mergedPOs.ts';
 
@@ -25,7 +25,7 @@ export async function refusedChanges({ userId }: Session, caseId: number): Promi
     removedUsage.select(userId, caseId),
     unsentPOs(userId, caseId),
   ]);
-  const changed = new Set(units.filter(({ usageItemId }) => usageItemId).flatMap(changedChoices));
+  const changed = new Set(units.filter((unit) => !isOwn(unit)).flatMap(changedChoices));
   const hasPrices = changed.delete('unitActualPrice');
   changed.delete('priceException');
   return [

@@ -6,7 +6,7 @@ import type { Session } from '../../database/session/currentSession.ts';
 import type { Steps } from '../../database/steps.ts';
 import { changeUsage } from '../../database/usage/changeUsage.ts';
 import type { RemovedUnit } from '../../database/usage/removedUsage.ts';
-import { layChanges } from '../../database/usage/unitChanges.ts';
+import { isOwn, layChanges } from '../../database/usage/unitChanges.ts';
 import { type DownloadedUsage, usage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { requestCase } from '../case/requestCase.ts';
@@ -33,7 +33,6 @@ const item = ({ catalog, lotCode }: Pick<DownloadedUsage, 'catalog' | 'lotCode'>
 function lineFinder(lines: readonly DownloadedUsage[], known: readonly Unit[]) {
   const taken = new Set(known.map(({ usageItemId }) => Number(usageItemId)));
   return (unit: Unit): DownloadedUsage | undefined => {
-    if (unit.usageItemId === null) return undefined;
     const line =
       lines.find(({ id }) => isSameId(id, unit.usageItemId)) ??
       lines.find((one) => !taken.has(Number(one.id)) && item(one) === item(unit));
@@ -54,10 +53,11 @@ export async function takeOverUsage(session: Session, caseId: number): Promise<U
   let deleted: UsageRow[] = [];
   await changeUsage(customer, userId, caseId, (units, removed) => {
     const findLine = lineFinder(lines, [...units, ...removed]);
+    const isNew = (unit: UsageRow) => isOwn(unit) && unit.usageItemId === null;
     const own = units
       .filter(({ committedToServer }) => committedToServer !== 1)
-      .map((unit) => ({ unit, line: findLine(unit) }));
-    deleted = own.flatMap(({ unit, line }) => (unit.usageItemId && !line ? unit : []));
+      .map((unit) => ({ unit, line: isNew(unit) ? undefined : findLine(unit) }));
+    deleted = own.flatMap(({ unit, line }) => (line || isOwn(unit) ? [] : unit));
     const changed = own.flatMap(({ unit, line }) =>
       line
         ? { ...unit, ...layChanges(line, unit), id: unit.id, usageItemId: line.id, committedToServer: 0 }

@@ -293,6 +293,22 @@ test.each(['during', 'after'])(
   },
 );
 
+test('a unit whose id has not come yet keeps it with the next save, so that a removal on another phone finds it', async () => {
+  const { onServer, openCase } = await downloadUsed();
+  const enter = (lotCode: string) => insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode });
+  const idOfFirst = () => onServer.usage.find(({ lotCode }) => lotCode === 'FIRST')?.id;
+  await enter('FIRST');
+  // The case is asked for before it is sent, and afterwards.
+  await company.dev('reply', { service: 'getCaseService' });
+  await company.dev('reply', { service: 'getCaseService', drop: 'before' });
+  await saveCase(openCase);
+  const id = idOfFirst();
+  await enter('SECOND');
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: undefined });
+  expect(idOfFirst()).toBe(id);
+  expect(onServer.usage.map(({ lotCode }) => lotCode)).toContain('SECOND');
+});
+
 test('what waits off line while the usage is passed on is named, and then gives way to what the server has', async () => {
   const { onServer, openCase } = await downloadUsed();
   const [priced] = await usage.selectUsagesByCaseId(me, openCase.id);

@@ -159,6 +159,16 @@ export const usageReads = {
     return (await executeReader('customer', sql, [userId, caseId])).length > 0;
   },
 
+  /** Whether the server has accepted units under ids that this device has not heard of yet. */
+  async lacksIds(userId: Id, caseId: Id): Promise<boolean> {
+    const sql = `
+      SELECT 1 FROM usage
+      WHERE userId = ? AND caseId = ? AND usageItemId = 0
+        AND (committedToServer = 1 OR serverValues IS NOT NULL)
+      LIMIT 1`;
+    return (await executeReader('customer', sql, [userId, caseId])).length > 0;
+  },
+
   async getNotCommittedCountByUserIdCaseId(userId: Id, caseId: Id): Promise<number> {
     const sql = `
       SELECT count(*) AS count FROM usage WHERE userId = ? AND caseId = ? AND committedToServer = 0`;

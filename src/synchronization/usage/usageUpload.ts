@@ -181,23 +181,38 @@ export async function hasUnsentUsage(userId: Id, caseId: number): Promise<boolea
 
 const nameUnit = ({ catalog, lotCode }: UsageRow) => [catalog, lotCode].filter(Boolean).join(', ');
 
-/** Rejects with a `NumberedError` when the server has refused it, or not answered in the end. */
+/** For usage that `takeOverUsage` has just merged; `deleted` is what that has found. */
+async function sendMerged(
+  session: Session,
+  caseId: number,
+  deleted: readonly UsageRow[],
+): Promise<NumberedError | undefined> {
+  // Without changes of its own the device has now what the server has.
+  const isSent = !(await hasUnsentUsage(session.userId, caseId));
+  if (deleted.length === 0) return isSent ? undefined : sendAll(session, caseId);
+  const text = message('msgUsageDeletedByOthers', deleted.map(nameUnit).join('\n'));
+  const warning = isSent
+    ? undefined
+    : await sendAll(session, caseId).catch((failure: NumberedError) => {
+        throw withText(failure, text);
+      });
+  return warning ? withText(warning, text) : new NumberedError(undefined, text);
+}
+
+/**
+ * Rejects with a `NumberedError` when the server has refused it, or not answered in the end. A unit that is sent without
+ * its id gets another one, and whoever has removed it meanwhile would find it there again.
+ */
 export const uploadUsage = (session: Session, caseId: number): Promise<NumberedError | undefined> =>
-  whileAwake(() =>
-    sendAll(session, caseId).catch(async (error: NumberedError) => {
+  whileAwake(async () => {
+    if (await usage.lacksIds(session.userId, caseId)) {
+      return sendMerged(session, caseId, await takeOverUsage(session, caseId));
+    }
+    return sendAll(session, caseId).catch(async (error: NumberedError) => {
       if (!(error.cause instanceof UsageConflict)) throw error;
       const deleted = await takeOverUsage(session, caseId).catch(() => {
         throw error;
       });
-      // Without changes of its own the device has now what the server has.
-      const isSent = !(await hasUnsentUsage(session.userId, caseId));
-      if (deleted.length === 0) return isSent ? undefined : sendAll(session, caseId);
-      const text = message('msgUsageDeletedByOthers', deleted.map(nameUnit).join('\n'));
-      const warning = isSent
-        ? undefined
-        : await sendAll(session, caseId).catch((failure: NumberedError) => {
-            throw withText(failure, text);
-          });
-      return warning ? withText(warning, text) : new NumberedError(undefined, text);
-    }),
-  );
+      return sendMerged(session, caseId, deleted);
+    });
+  });

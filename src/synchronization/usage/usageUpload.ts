@@ -200,7 +200,7 @@ async function sendMerged(
 }
 
 /**
- * Rejects with a `NumberedError` when the server has refused it, or not answered in the end. A unit that is sent without
+ * Rejects when the server has refused it, or not answered in the end. A unit that is sent without
  * its id gets another one, and whoever has removed it meanwhile would find it there again.
  */
 export const uploadUsage = (session: Session, caseId: number): Promise<NumberedError | undefined> =>

@@ -135,3 +135,14 @@ test('the back button of the browser leaves the page as it is, however often it 
   }
   await arrived(page, 'b');
 });
+
+test('a long message is read from its beginning, with the answers in sight', async ({ page }) => {
+  await page.evaluate(async () => {
+    const { ask } = await import('../../src/core/dialogs.ts');
+    void ask({ text: 'One more line.\n'.repeat(200), buttons: ['OK'] });
+  });
+  const dialog = page.getByRole('alertdialog');
+  await expect(dialog.getByRole('button')).toBeFocused();
+  await expect(dialog.getByRole('button')).toBeInViewport({ ratio: 1 });
+  await expect(dialog.getByRole('heading')).toBeInViewport({ ratio: 1 });
+});

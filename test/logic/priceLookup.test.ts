@@ -70,6 +70,12 @@ const send = () =>
     new Set(rows.filter(({ choice }) => choice === 'updated').map(({ line }) => line.caseUsageItemId)),
   );
 
+/** The case is asked for before the prices are sent, and afterwards. */
+async function failSecondFetch(): Promise<void> {
+  await company.dev('reply', { service: 'getCaseService' });
+  await company.dev('reply', { service: 'getCaseService', status: 500 });
+}
+
 beforeAll(async () => {
   company = await openCompany();
 });
@@ -138,7 +144,7 @@ test('another price than that of the contract needs a code, but for caps, which 
 
 test('accepted prices lock the case, on the device even when its download fails', async () => {
   await choosePrice(find(400001), 'zero');
-  await company.dev('reply', { service: 'getCaseService', status: 500 });
+  await failSecondFetch();
   await send();
   expect(onServer(company)).toMatchObject({ usageStatus: 3, usage: [{ price: 0 }, {}, {}, {}, {}, {}] });
   expect(await stored()).toMatchObject({ usageStatus: 3, totalPrice: 4033.5 });
@@ -194,7 +200,7 @@ test.each([
 test('prices whose answer is lost are sent once', async () => {
   await choosePrice(find(400001), 'zero');
   await company.dev('reply', { service: 'updateCaseUsagePricing', drop: 'after' });
-  await company.dev('reply', { service: 'getCaseService', status: 500 });
+  await failSecondFetch();
   await expect(send()).rejects.toMatchObject({ number: 2061 });
   await send();
   expect(openCase.usageStatus).toBe(3);
@@ -216,11 +222,35 @@ test('prices that arrive after all are not sent again', async () => {
   await choosePrice(find(400001), 'zero');
   await company.dev('reply', { service: 'updateCaseUsagePricing', drop: 'before' });
   await expect(send()).rejects.toMatchObject({ number: 2061 });
-  onServer(company).usageStatus = 3;
-  await send();
+  const server = onServer(company);
+  const [first, ...others] = server.usage as [Unit, ...Unit[]];
+  Object.assign(server, { usageStatus: 3, usage: [{ ...first, price: 0 }, ...others] });
+  expect(await send()).toBeUndefined();
   const sent = (await company.requests()).filter(({ service }) => service === 'updateCaseUsagePricing');
   expect([openCase.usageStatus, sent.length]).toEqual([3, 1]);
 });
+
+test.each(['a colleague', 'the office', 'an earlier attempt'])(
+  'what %s has locked is shown, not written over, and not taken for the choices of now',
+  async (who) => {
+    const server = onServer(company);
+    if (who === 'an earlier attempt') {
+      await choosePrice(find(400001), 'zero');
+      await company.dev('reply', { service: 'updateCaseUsagePricing', drop: 'after' });
+      await failSecondFetch();
+      await expect(send()).rejects.toMatchObject({ number: 2061 });
+      await choosePrice(find(400002), 'zero');
+    } else {
+      await choosePrice(find(400002), 'zero');
+      server.usageStatus = who === 'the office' ? 2 : 3;
+    }
+    const before = structuredClone({ usageStatus: server.usageStatus, usage: server.usage });
+    const present = await send();
+    expect(present?.map(({ line }) => line.price)).toEqual(before.usage.map(({ price }) => price));
+    expect(server).toMatchObject(before);
+    expect(openCase.usageStatus).toBe(before.usageStatus);
+  },
+);
 
 test("a colleague's new unit is noticed by its price", async () => {
   expect(await lacksUnits(openCase)).toBe(false);

@@ -1,6 +1,7 @@
 /** Sends the chosen prices, which locks the usage and the prices of the case for everybody. */
-import { USAGE_STATUS } from '../../core/enums.ts';
+import { isUsagePassedOn, USAGE_STATUS } from '../../core/enums.ts';
 import { failingWith } from '../../core/failures.ts';
+import type { Id } from '../../core/id.ts';
 import { log } from '../../core/log.ts';
 import { within } from '../../core/timeLimit.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
@@ -16,7 +17,6 @@ import { currentSession, type Session } from '../../database/session/currentSess
 import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
 import { getCaseUsagePricing, updateCaseUsagePricing } from '../../synchronization/pricing/priceRequests.ts';
 import { correctRecord, type OpenCase } from '../case/openCase.ts';
-import { isOutdated } from '../case/renewOpenCase.ts';
 import { type PriceRow, storePrices } from './priceLookup.ts';
 
 /** The server reads these words and empty texts as different answers. */
@@ -47,20 +47,41 @@ export function packPrice(line: PriceLine, isUpdatedPrice: boolean): string {
 export const selectChanged = ({ userId, id }: OpenCase): Promise<PriceLine[]> =>
   caseItemPriceUsage.selectUnitPriceUpdateMark(userId, id);
 
-/** The minute after which the overlay gives way must suffice for this beside the upload. */
+/** The minute after which the overlay gives way must suffice for this before and after the upload. */
 const fetchPatience = 15_000;
 
 const fetchCase = ({ customer, userId, sessionId }: Session, caseId: number) =>
   within(fetchPatience, caseDetailService(customer, userId, sessionId, undefined, caseId));
 
-async function fetchUsageStatus(session: Session, caseId: number): Promise<number | null | undefined> {
-  await fetchCase(session, caseId);
-  return (await caseDetailFull.selectUnConfirmed(session.userId, caseId))?.usageStatus;
+async function fetchUsageStatus(session: Session, { id, usageStatus }: OpenCase): Promise<number> {
+  await fetchCase(session, id);
+  return (await caseDetailFull.selectUnConfirmed(session.userId, id))?.usageStatus ?? usageStatus;
 }
 
-/** A case that is locked on the server has got the prices, whatever became of the answer. */
-const fetchIsLocked = async (session: Session, caseId: number): Promise<boolean> =>
-  (await fetchUsageStatus(session, caseId)) === USAGE_STATUS.PRICES_LOCKED;
+/** What the server has now. */
+interface Present {
+  readonly prices: readonly ServerPrice[];
+  readonly usageStatus: number;
+}
+
+async function fetchPresent(session: Session, openCase: OpenCase): Promise<Present> {
+  const both = Promise.all([getCaseUsagePricing(session, openCase.id), fetchUsageStatus(session, openCase)]);
+  const [prices, usageStatus] = await within(fetchPatience, both);
+  return { prices, usageStatus };
+}
+
+/**
+ * Whether the server has got these prices, whatever became of the answer. That the case is locked does not say so: a
+ * colleague may have done it, or an earlier attempt with other choices.
+ */
+function hasArrived({ prices, usageStatus }: Present, lines: readonly PriceLine[]): boolean {
+  const pack = (id: Id, price: unknown, code: unknown) => [id, Number(price), Number(code) || 0].join('|');
+  const present = new Set(prices.map((one) => pack(one.caseUsageItemId, one.price, one.discrepancyCode)));
+  return (
+    usageStatus === USAGE_STATUS.PRICES_LOCKED &&
+    lines.every((line) => present.has(pack(line.caseUsageItemId, line.updatedPrice, line.discrepancyCode)))
+  );
+}
 
 async function store({ customer, userId }: Session, openCase: OpenCase, prices: readonly ServerPrice[]) {
   const { id } = openCase;
@@ -79,13 +100,6 @@ async function store({ customer, userId }: Session, openCase: OpenCase, prices: 
   correctRecord(openCase, (record) => ({ ...record, totalPrice }));
 }
 
-/** What the server has now; nothing when it has got the prices already. */
-async function fetchPrices(session: Session, openCase: OpenCase): Promise<ServerPrice[] | undefined> {
-  // It is flagged also since nothing was heard of an earlier attempt.
-  if ((await isOutdated(openCase)) && (await fetchIsLocked(session, openCase.id))) return undefined;
-  return getCaseUsagePricing(session, openCase.id);
-}
-
 type Price = Pick<ServerPrice, 'caseUsageItemId' | 'price'>;
 
 const packPrices = (prices: readonly Price[]): string =>
@@ -101,13 +115,15 @@ async function send(
 ): Promise<readonly PriceRow[] | undefined> {
   const session = currentSession.select();
   const { userId, id } = openCase;
-  const present = await within(fetchPatience, fetchPrices(session, openCase));
-  if (!present) return undefined;
-  if (packPrices(present) !== packPrices(await caseItemPriceUsage.select(userId, id))) {
-    openCase.usageStatus = (await fetchUsageStatus(session, id)) ?? openCase.usageStatus;
-    return storePrices(openCase, present);
-  }
   const lines = await selectChanged(openCase);
+  const before = await fetchPresent(session, openCase);
+  if (hasArrived(before, lines)) return undefined;
+  const isSeen = packPrices(before.prices) === packPrices(await caseItemPriceUsage.select(userId, id));
+  if (!isSeen || isUsagePassedOn(before.usageStatus)) {
+    // The case may have come before the prices, and lack a unit of theirs.
+    openCase.usageStatus = await fetchUsageStatus(session, openCase);
+    return storePrices(openCase, before.prices);
+  }
   const data = lines.map((line) => packPrice(line, updatedIds.has(line.caseUsageItemId)));
   const flag = () => caseHeaders.changeUpdateDetail(userId, id, 1);
   // From now on the server may have them, also when the app is closed before the answer comes.
@@ -119,14 +135,14 @@ async function send(
     await fetchCase(session, id).catch(log);
     return undefined;
   }
-  if (await fetchIsLocked(session, id)) return undefined;
+  if (hasArrived(await fetchPresent(session, openCase), lines)) return undefined;
   // They may still arrive, and are then found before the next attempt.
   await flag();
   throw new Error('The prices have not arrived.');
 }
 
 /**
- * Resolves once the server has them. When a colleague has changed units or prices since they were loaded, nothing is
+ * Resolves once the server has them. When units or prices have been changed or locked since they were loaded, nothing is
  * sent: nobody would have seen what it locks. Then it resolves with the present ones. A failure locks nothing, and leaves
  * all choices.
  */

@@ -11,6 +11,8 @@ import { Silence } from '../silence.ts';
 
 /** Milliseconds. */
 const patience = 40_000;
+/** Before and after it the server is asked what it has. */
+const uploadPatience = 28_000;
 
 /** The server refuses, in its own words. */
 export class PriceRefusal extends Error {}
@@ -130,6 +132,6 @@ export async function updateCaseUsagePricing(
   caseId: number,
   data: readonly string[],
 ): Promise<ServerPrice[] | undefined> {
-  const reply = await methods.updateCaseUsagePricing({ customer, sessionId, caseId, data }, patience);
+  const reply = await methods.updateCaseUsagePricing({ customer, sessionId, caseId, data }, uploadPatience);
   return reply.data === undefined ? undefined : readList<ServerPrice>(reply);
 }

@@ -128,10 +128,11 @@ async function showAnew(
   rows: readonly PriceRow[],
   chosen: readonly PriceRow[],
 ): Promise<void> {
-  const { isLookedUp } = priceLookupPage.record;
-  priceLookupPage.change({ rows: await chooseAgain(openCase, rows, chosen), lacking: undefined });
+  const isLocked = isCaseLocked(openCase);
+  const present = isLocked ? rows : await chooseAgain(openCase, rows, chosen);
+  priceLookupPage.change({ rows: present, lacking: undefined, hasChosen: !isLocked });
   await alert(message('msgPricesChangedByOthers'));
-  if (isLookedUp && !isCaseLocked(openCase)) await lookUp(openCase, chosen);
+  if (priceLookupPage.record.isLookedUp && !isLocked) await lookUp(openCase, chosen);
 }
 
 const rowsInPart = 10;

@@ -19,6 +19,7 @@ import { usage } from '../../src/database/usage/usage.ts';
 import type { UsageLine } from '../../src/database/usage/usageReads.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { caseHeaders } from '../../src/synchronization/case/caseHeadersDownload.ts';
+import { KitItemsV2 } from '../../src/synchronization/case/kitItemsDownload.ts';
 import { settingsDownloads } from '../../src/synchronization/settings/settingsDownloads.ts';
 import { column, unit } from './caseSample.ts';
 import { company, download, findCase, me, open, session, startAnew, work } from './nextDevice.ts';
@@ -307,6 +308,37 @@ test('a unit whose id has not come yet keeps it with the next save, so that a re
   expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: undefined });
   expect(idOfFirst()).toBe(id);
   expect(onServer.usage.map(({ lotCode }) => lotCode)).toContain('SECOND');
+});
+
+test.each([
+  ['a tag', 'is one unit, at the price that a colleague has agreed on', 1],
+  ['a tag in hexadecimal digits', 'is one unit, at the price that a colleague has agreed on', 1],
+  ['a kit item', 'is one unit, at the price that a colleague has agreed on', 1],
+  ['one of two kit items alike', 'leaves the other to the colleague', 2],
+])('%s that is recorded on two phones %s', async (what, _, count) => {
+  const onServer = findCase(({ usage, kits }) => usage.length === 0 && kits.length > 0);
+  const hasTag = what.startsWith('a tag');
+  const [kit] = onServer.kits as [SurgicalCase['kits'][0]];
+  const kitItem = kit.items.find(({ rfid }) => Boolean(rfid) === hasTag) as (typeof kit.items)[0];
+  const { id, item, lotCode, rfid } = kitItem;
+  if (count === 2) {
+    const alike = { ...kitItem, id: company.company.sample.nextId() };
+    onServer.kits = [{ ...kit, items: [...kit.items, alike] }];
+  }
+  const openCase = await download(onServer);
+  await KitItemsV2('north', me, session().sessionId, [onServer.id]);
+  const entered = what.endsWith('digits') ? `0x${BigInt(rfid).toString(16)}` : rfid;
+  await insertUsage(openCase, { ...unit, catalog: item.catNum, lotCode, rfid: entered, notes: 'Left knee' });
+
+  const [like] = findCase(({ usage }) => usage.length > 0).usage as [Unit];
+  const theirs = { id: company.company.sample.nextId(), price: 55, priceException: 811 };
+  const ofKit = { catalog: item.catNum, lotCode, rfid, kitItemId: id, type: 1 } as const;
+  record(onServer, [{ ...like, ...ofKit, ...theirs, notes: '' }]);
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: undefined });
+  expect(onServer.usage).toHaveLength(count);
+  expect(onServer.usage).toContainEqual(expect.objectContaining(theirs));
+  expect(onServer.usage).toContainEqual(expect.objectContaining({ notes: 'Left knee', type: 1 }));
+  expect(new Set(onServer.usage.map(({ kitItemId }) => kitItemId)).size).toBe(count);
 });
 
 test('what waits off line while the usage is passed on is named, and then gives way to what the server has', async () => {

@@ -52,6 +52,23 @@ export function changedChoices(unit: UsageRow): readonly Choice[] {
   return choices.filter((group) => group.some((column) => !isSame(column, former, unit))).flat();
 }
 
+/**
+ * A unit of this device that somebody else has recorded as well. What stands in every new unit was not chosen for this
+ * one; only a note and an agreed price are its user's.
+ */
+export function asUsedTwice(unit: UsageRow): UsageRow {
+  const { inventoryLoc, shipTo, replShipMethod } = unit;
+  const entered: Values = {
+    inventoryLoc,
+    shipTo,
+    replShipMethod,
+    notes: '',
+    unitActualPrice: 0,
+    priceException: 0,
+  };
+  return { ...unit, serverValues: JSON.stringify(entered) };
+}
+
 /** The server's line as the user of the unit wants it. */
 export function layChanges<Line extends Values>(line: Line, unit: UsageRow) {
   const { committedToServer, serverValues, externalInventoryLoc } = unit;

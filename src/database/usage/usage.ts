@@ -128,13 +128,8 @@ const saveMultiple = (
 ];
 
 const removeDoubled = `
-  DELETE FROM usage WHERE userId = ?1 AND caseId = ?2 AND committedToServer = 1 AND EXISTS (
-    SELECT 1 FROM usage AS own
-    WHERE own.userId = ?1 AND own.caseId = ?2 AND own.committedToServer = 0 AND (
-      own.usageItemId = usage.usageItemId
-      OR ifnull(own.usageItemId, 0) = 0 AND (
-        own.rfid <> '' AND own.rfid = usage.rfid
-        OR CAST(own.kitItemId AS INTEGER) > 0 AND own.kitItemId = usage.kitItemId)))`;
+  DELETE FROM usage WHERE userId = ?1 AND caseId = ?2 AND committedToServer = 1 AND usageItemId IN (
+    SELECT usageItemId FROM usage WHERE userId = ?1 AND caseId = ?2 AND committedToServer = 0)`;
 
 const changes = tableChanges({
   saveMultiple,
@@ -217,8 +212,7 @@ const changes = tableChanges({
 
   /**
    * For the lines of a server that has others than this device had thought. Those that were entered or changed here
-   * stay, also in the place of the same line, tag or kit item. `changed`: those of them that the server has, as they
-   * are to be now.
+   * stay. `changed`: those of them that the server has, as they are to be now, in the place of its lines.
    */
   replaceCommitted: (
     userId: Id,

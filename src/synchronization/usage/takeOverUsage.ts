@@ -2,15 +2,17 @@
 import { isSameId } from '../../core/id.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
+import { KitItems } from '../../database/case/KitItems.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import type { Steps } from '../../database/steps.ts';
 import { changeUsage } from '../../database/usage/changeUsage.ts';
 import type { RemovedUnit } from '../../database/usage/removedUsage.ts';
-import { isOwn, layChanges } from '../../database/usage/unitChanges.ts';
-import { type DownloadedUsage, usage } from '../../database/usage/usage.ts';
+import { asUsedTwice, isOwn, layChanges } from '../../database/usage/unitChanges.ts';
+import { type DownloadedUsage, type KitLink, usage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { requestCase } from '../case/requestCase.ts';
 import { mapUsage, plain } from './usageMapping.ts';
+import { doubleFinder } from './usedTwice.ts';
 
 export const storeTimestamp = (
   userId: Session['userId'],
@@ -50,28 +52,34 @@ export async function takeOverUsage(session: Session, caseId: number): Promise<U
   const reply = await requestCase(session, caseId);
   const { assignedInventoryItems, usageTimestamp } = reply.caseServiceEntityWS;
   const { rows: lines } = mapUsage(reply.caseUsageFull, assignedInventoryItems);
+  const kitItems = await KitItems.selectByCaseId(userId, caseId);
   let deleted: UsageRow[] = [];
   await changeUsage(customer, userId, caseId, (units, removed) => {
     const findLine = lineFinder(lines, [...units, ...removed]);
     const isNew = (unit: UsageRow) => isOwn(unit) && unit.usageItemId === null;
-    const own = units
-      .filter(({ committedToServer }) => committedToServer !== 1)
-      .map((unit) => ({ unit, line: isNew(unit) ? undefined : findLine(unit) }));
+    const unsent = units.filter(({ committedToServer }) => committedToServer !== 1);
+    const known = unsent.map((unit) => ({ unit, line: isNew(unit) ? undefined : findLine(unit) }));
+    const going = removed.map((unit) => (unit.usageItemId ? unit.usageItemId : findLine(unit)?.id));
+    const staying = lines.filter(({ id }) => !going.some((one) => isSameId(one, id)));
+    const ofOthers = staying.filter((line) => !known.some((one) => one.line === line));
+    const findDouble = doubleFinder(ofOthers, unsent, kitItems);
+    const links: KitLink[] = [];
+    const own = known.map(({ unit, line }) => {
+      if (line || !isOwn(unit)) return { unit, line };
+      const double = findDouble(unit);
+      if (double.link) links.push(double.link);
+      return { unit: double.line ? asUsedTwice(unit) : unit, line: double.line };
+    });
     deleted = own.flatMap(({ unit, line }) => (line || isOwn(unit) ? [] : unit));
     const changed = own.flatMap(({ unit, line }) =>
       line
         ? { ...unit, ...layChanges(line, unit), id: unit.id, usageItemId: line.id, committedToServer: 0 }
         : [],
     );
-    const going = removed.map((unit) => (unit.usageItemId ? unit.usageItemId : findLine(unit)?.id));
     return [
+      ...usage.steps.linkToKits(links),
       ...usage.steps.removeByIds(deleted.map(({ id }) => id)),
-      ...usage.steps.replaceCommitted(
-        userId,
-        caseId,
-        lines.filter(({ id }) => !going.some((one) => isSameId(one, id))),
-        changed,
-      ),
+      ...usage.steps.replaceCommitted(userId, caseId, staying, changed),
       ...storeTimestamp(userId, caseId, usageTimestamp),
     ];
   });

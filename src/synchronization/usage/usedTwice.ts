@@ -1,0 +1,36 @@
+/**
+ * Units that were entered here while somebody else has recorded a unit with the same tag or of the same kit item. A tag
+ * is one physical item. So is a kit item, but which of several alike a unit gets is chosen by each device for itself.
+ */
+import { isSameRFID } from '../../core/text.ts';
+import type { KitItem } from '../../database/case/KitItems.ts';
+import type { DownloadedUsage, KitLink } from '../../database/usage/usage.ts';
+import type { UsageRow } from '../../database/usage/usageReads.ts';
+
+type Line = Pick<DownloadedUsage, 'rfid' | 'kitItemId'>;
+type Unit = Pick<UsageRow, 'id' | 'rfid' | 'kitItemId'>;
+
+const packItem = ({ catNum, lotCode }: KitItem) => `${catNum}|${lotCode}`.toUpperCase();
+
+/** Gives the server's line of the same item, or a kit item that is alike and still free. */
+export function doubleFinder<L extends Line>(
+  lines: readonly L[],
+  units: readonly Unit[],
+  kitItems: readonly KitItem[],
+) {
+  const used = new Set([...lines, ...units].map(({ kitItemId }) => Number(kitItemId)));
+  return ({ id, rfid, kitItemId }: Unit): { readonly line?: L; readonly link?: KitLink } => {
+    const tagged = lines.find((line) => rfid && line.rfid && isSameRFID(String(line.rfid), rfid));
+    if (tagged) return { line: tagged };
+    const line = lines.find((one) => Number(kitItemId) && Number(one.kitItemId) === Number(kitItemId));
+    if (!line) return {};
+    const own = kitItems.find((item) => item.id === Number(kitItemId));
+    const free =
+      own && !rfid
+        ? kitItems.find((item) => !used.has(item.id) && packItem(item) === packItem(own))
+        : undefined;
+    if (!free) return { line };
+    used.add(free.id);
+    return { link: { id, kitItemId: free.id } };
+  };
+}

@@ -2,6 +2,7 @@
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { getAssignedKits } from '../../src/bl/case/assignedKits.ts';
+import { acceptSignature, readSignature } from '../../src/bl/case/caseSignatures.ts';
 import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { readCase } from '../../src/bl/case/openStoredCase.ts';
 import { renewOpenCase } from '../../src/bl/case/renewOpenCase.ts';
@@ -23,6 +24,11 @@ import { KitItemsV2 } from '../../src/synchronization/case/kitItemsDownload.ts';
 import { settingsDownloads } from '../../src/synchronization/settings/settingsDownloads.ts';
 import { column, unit } from './caseSample.ts';
 import { company, download, findCase, me, open, session, startAnew, work } from './nextDevice.ts';
+
+// Only a browser can draw.
+vi.mock(import('../../src/platform/signaturePicture.ts'), () => ({
+  signaturePicture: async () => 'cGljdHVyZQ==',
+}));
 
 startAnew();
 
@@ -339,6 +345,29 @@ test.each([
   expect(onServer.usage).toContainEqual(expect.objectContaining(theirs));
   expect(onServer.usage).toContainEqual(expect.objectContaining({ notes: 'Left knee', type: 1 }));
   expect(new Set(onServer.usage.map(({ kitItemId }) => kitItemId)).size).toBe(count);
+});
+
+test.each([
+  ['after another has signed for the same side', 'sent', 'because Bob has already signed', 'Bob'],
+  ['while another signs for the other side', 'sent', undefined, 'Ann'],
+  ['while the usage is passed on', 'refused', 'The signature of Ann was not saved.', undefined],
+])('whoever signs %s is told what became of it', async (when, result, told, signee) => {
+  const onServer = findCase(({ usageStatus, accountSignature }) => usageStatus === 1 && !accountSignature);
+  onServer.salesRepSignature = undefined;
+  const openCase = await download(onServer);
+  await acceptSignature(openCase, 'account', 'Ann', 'strokes');
+  const theirs = { name: 'Bob', picture: Buffer.from('drawn') };
+  if (when.startsWith('after')) onServer.accountSignature = theirs;
+  else if (when.endsWith('side')) onServer.salesRepSignature = theirs;
+  else onServer.usageStatus = 2;
+  const saved = await saveCase(openCase);
+  expect(saved.result).toBe(result);
+  if (told) expect(saved.notice?.text).toContain(told);
+  else expect(saved.notice).toBeUndefined();
+  await caseDetailService('north', me, session().sessionId);
+  expect(onServer.accountSignature?.name).toBe(signee);
+  expect((await readSignature(await open(onServer), 'account')).name).toBe(signee ?? '');
+  expect(onServer.salesRepSignature?.name).toBe(when.startsWith('while another') ? 'Bob' : undefined);
 });
 
 test('what waits off line while the usage is passed on is named, and then gives way to what the server has', async () => {

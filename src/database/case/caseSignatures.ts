@@ -19,7 +19,9 @@ export interface CaseSignatures {
   readonly accountSignatureUrl: Text;
 }
 
-export type Signer = 'salesRep' | 'account';
+export const signers = ['account', 'salesRep'] as const;
+
+export type Signer = (typeof signers)[number];
 
 /** Fails when the case already has a row. */
 const insertSignature =
@@ -44,6 +46,13 @@ const updateSignature =
     },
   ];
 
+const updateUrl = (userId: Id, caseId: Id, signer: Signer, url: Text): Steps => [
+  {
+    sql: `UPDATE caseSignatures SET ${signer}SignatureUrl = ? WHERE userId = ? AND caseId = ?`,
+    values: [url, userId, caseId],
+  },
+];
+
 /**
  * Whether the strokes drawn on this device are still those of the server's picture. Its address may be the same for all
  * pictures of a case.
@@ -64,11 +73,17 @@ const changes = tableChanges({
   updateAccountSignature: updateSignature('account'),
 
   /** The server has the picture of this signature now. */
-  updateSignatureUrl: (userId: Id, caseId: Id, signer: Signer, url: Text): Steps => [
-    {
-      sql: `UPDATE caseSignatures SET ${signer}SignatureUrl = ? WHERE userId = ? AND caseId = ?`,
-      values: [url, userId, caseId],
-    },
+  updateSignatureUrl: updateUrl,
+
+  /** Another one has signed before, and the server keeps that. */
+  replace: (
+    userId: Id,
+    caseId: Id,
+    signer: Signer,
+    by: { readonly name: Text; readonly url: Text },
+  ): Steps => [
+    ...updateSignature(signer)(userId, caseId, by.name, null),
+    ...updateUrl(userId, caseId, signer, by.url),
   ],
 
   /** For a signature that the server does not have. */

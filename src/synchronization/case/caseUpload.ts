@@ -10,7 +10,7 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { type AcceptedCase, caseSending } from '../../database/case/caseSending.ts';
-import { caseSignatures } from '../../database/case/caseSignatures.ts';
+import { caseSignatures, signers } from '../../database/case/caseSignatures.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import type { Steps } from '../../database/steps.ts';
@@ -60,8 +60,6 @@ export interface UploadOutcome {
 
 const poorConnection = [1003, 'msgErrorPoorConnection'] as const;
 
-const signers = ['account', 'salesRep'] as const;
-
 const isNew = ({ id }: UploadedCase) => id < upperBorderId;
 
 /** Its number, which may be a new one: when an earlier answer was lost, this first finds out what the server has of it. */
@@ -84,6 +82,7 @@ interface Prepared {
   readonly stored: UploadedCase;
   /** What the device takes over from the server once all is sent. */
   readonly ofServer: Steps;
+  readonly notices: readonly string[];
 }
 
 /**
@@ -107,8 +106,10 @@ async function prepare(upload: Upload): Promise<Prepared> {
   });
   const stored = await readStoredCase(session, id);
   if (!stored) throw new Error(`Case ${id} is not on this device in full.`);
-  const { merged, steps } = reply ? await mergeCase(session, stored, reply) : { merged: stored, steps: [] };
-  return { stored: await withProvider(session, merged), ofServer: steps };
+  const { merged, steps, notices } = reply
+    ? await mergeCase(session, stored, reply)
+    : { merged: stored, steps: [], notices: [] };
+  return { stored: await withProvider(session, merged), ofServer: steps, notices };
 }
 
 /** Rejects when there is no answer that could be used. */
@@ -236,5 +237,7 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
     methods.cleanUpCaseOrders({ customer, sessionId, caseId: id }).catch(log);
     if (isUnchanged) await caseDetailService(customer, userId, sessionId, undefined, id).catch(log);
   }
-  return { result: 'sent', notice };
+  const text = prepared.notices.join('\n');
+  if (!text) return { result: 'sent', notice };
+  return { result: 'sent', notice: notice ? withText(notice, text) : new NumberedError(undefined, text) };
 }

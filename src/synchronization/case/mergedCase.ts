@@ -2,11 +2,13 @@
  * A known case as it is sent: the server's, with what the user has changed in it. The company goes on planning while a
  * case lies on a device, and a save must not take that back.
  */
+import { message } from '../../core/messages.ts';
 import { caseDetailFull, storedStatus } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
 import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
+import { caseSignatures, type Signer, signers } from '../../database/case/caseSignatures.ts';
 import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { unplacedPOs } from '../../database/case/unplacedPOs.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
@@ -36,21 +38,43 @@ const ownColumns: readonly string[] = [
 
 type IsUnsent = (field: string) => boolean;
 
-/** What was drawn on this device is sent once. */
-function unsentSignatures({ signatures }: StoredCase, isUnsent: IsUnsent): StoredCase['signatures'] {
-  return (
-    signatures && {
-      ...signatures,
-      ...(isUnsent('accountSignature') ? {} : { accountSignatureData: null }),
-      ...(isUnsent('salesRepSignature') ? {} : { salesRepSignatureData: null }),
-    }
+const isSameName = (one: string, other: string) =>
+  // Replies have lost this character.
+  one.replaceAll('&', ' ').trim() === other.replaceAll('&', ' ').trim();
+
+/** What was drawn on this device is sent once, and never over the signature that another one has given meanwhile. */
+function mergeSignatures({ userId, id, signatures }: StoredCase, isUnsent: IsUnsent, reply: CaseReply) {
+  const { accountSigneeName, accountSignatureUrl, salesSigneeRepName, salesRepSignatureUrl } =
+    reply.caseServiceEntityWS;
+  const present = {
+    account: { name: accountSigneeName ?? '', url: accountSignatureUrl },
+    salesRep: { name: salesSigneeRepName ?? '', url: salesRepSignatureUrl },
+  };
+  const unsent = signers.filter(
+    (signer) => signatures?.[`${signer}SignatureData`] && isUnsent(`${signer}Signature`),
   );
+  const nameOf = (signer: Signer) => signatures?.[`${signer}SignatureName`] ?? '';
+  const late = unsent.filter(
+    (signer) => present[signer].url && !isSameName(present[signer].name, nameOf(signer)),
+  );
+  const isSent = (signer: Signer) => unsent.includes(signer) && !late.includes(signer);
+  return {
+    signatures: signatures && {
+      ...signatures,
+      ...(isSent('account') ? {} : { accountSignatureData: null }),
+      ...(isSent('salesRep') ? {} : { salesRepSignatureData: null }),
+    },
+    steps: late.flatMap((signer) => caseSignatures.steps.replace(userId, id, signer, present[signer])),
+    notices: late.map((signer) => message('msgSignedByOthers', nameOf(signer), present[signer].name)),
+  };
 }
 
 interface MergedCase {
   readonly merged: StoredCase;
   /** Stores the server's part of it, once all is sent. */
   readonly steps: Steps;
+  /** What the user is to know of it then. */
+  readonly notices: readonly string[];
 }
 
 export async function mergeCase(
@@ -73,6 +97,7 @@ export async function mergeCase(
     ),
     po,
   };
+  const signing = mergeSignatures(stored, isUnsent, reply);
   const request = reply.loanerBankRequestWS.at(-1);
   const hasOwnItems = isUnsent('requestedItems');
   const hasOwnShipping = isUnsent('shippingInstructions');
@@ -83,7 +108,7 @@ export async function mergeCase(
       ...stored,
       ...(columns as Partial<StoredCase>),
       caseCanceledCode: isSameStatus ? stored.caseCanceledCode : '',
-      signatures: unsentSignatures(stored, isUnsent),
+      signatures: signing.signatures,
       requestedItems: hasOwnItems ? stored.requestedItems : requestedItems,
       // One that the server has is locked, and never sent again.
       loanerBankRequest: request || stored.loanerBankRequest?.id ? undefined : stored.loanerBankRequest,
@@ -103,6 +128,8 @@ export async function mergeCase(
         : caseShippingInstructions.steps.updateMultiple(userId, id, reply.caseShippingInstructionsWS)),
       ...loanerBankRequest.steps.replaceAccepted(userId, id, request),
       ...unplacedPOs.steps.add(userId, id, unplaced),
+      ...signing.steps,
     ],
+    notices: signing.notices,
   };
 }

@@ -347,6 +347,23 @@ test.each([
   expect(new Set(onServer.usage.map(({ kitItemId }) => kitItemId)).size).toBe(count);
 });
 
+test('a price agreed for a tag that a colleague has deleted is not that of another tag of the same lot', async () => {
+  const { onServer } = await downloadUsed();
+  const [first, ...others] = onServer.usage as [Unit, ...Unit[]];
+  onServer.usage = [{ ...first, rfid: '901' }, ...others];
+  const openCase = await download(onServer);
+  const [priced] = (await usage.selectUsagesByCaseId(me, openCase.id)).filter(({ rfid }) => rfid === '901');
+  const agreed = { sellingPrice: 7.25, notes: '', code: { id: 811, name: '' } };
+  await updatePricingUsageItems(openCase, [{ id: priced?.id ?? 0, ...agreed }]);
+  const another = { ...first, id: company.company.sample.nextId(), rfid: '902' };
+  record(onServer, [another, ...others]);
+  const { notice } = await saveCase(openCase);
+  expect(notice?.text).toContain(`${first.catalog}, LOT0`);
+  expect(onServer.usage.map(({ rfid, price }) => [rfid, price])).toEqual(
+    [another, ...others].map(({ rfid, price }) => [rfid, price]),
+  );
+});
+
 test.each([
   ['after another has signed for the same side', 'sent', 'because Bob has already signed', 'Bob'],
   ['while another signs for the other side', 'sent', undefined, 'Ann'],

@@ -1,5 +1,6 @@
 /** Brings the usage of a case together with what somebody else has made of it on the server meanwhile. */
 import { isSameId } from '../../core/id.ts';
+import { isSameRFID } from '../../core/text.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { KitItems } from '../../database/case/KitItems.ts';
@@ -28,6 +29,13 @@ type Unit = Pick<RemovedUnit, 'usageItemId' | 'catalog' | 'lotCode'> | UsageRow;
 const item = ({ catalog, lotCode }: Pick<DownloadedUsage, 'catalog' | 'lotCode'>) =>
   `${plain(catalog)}|${plain(lotCode)}`.toUpperCase();
 
+/** Two tags are two things, however alike. */
+function isSameItem(line: DownloadedUsage, unit: Unit): boolean {
+  const one = String(line.rfid ?? '');
+  const other = 'rfid' in unit ? unit.rfid : '';
+  return item(line) === item(unit) && (!one || !other || isSameRFID(one, other));
+}
+
 /**
  * Finds the server's line of each unit. A line can have another id than this device knows, or one that nobody has told
  * it: then it is one with the same item that belongs to no other unit.
@@ -37,7 +45,7 @@ function lineFinder(lines: readonly DownloadedUsage[], known: readonly Unit[]) {
   return (unit: Unit): DownloadedUsage | undefined => {
     const line =
       lines.find(({ id }) => isSameId(id, unit.usageItemId)) ??
-      lines.find((one) => !taken.has(Number(one.id)) && item(one) === item(unit));
+      lines.find((one) => !taken.has(Number(one.id)) && isSameItem(one, unit));
     taken.add(Number(line?.id));
     return line;
   };

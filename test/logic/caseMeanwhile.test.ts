@@ -12,7 +12,7 @@ import { onScreen } from '../../src/bl/onScreen.ts';
 import { updatePricingUsageItems } from '../../src/bl/pricing/pricing.ts';
 import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
-import { changeLine, getEntries, insertUsage } from '../../src/bl/usage/usage.ts';
+import { changeLine, getEntries, insertUsage, removeByIds } from '../../src/bl/usage/usage.ts';
 import { changeCompanyPO, packCompanyPO } from '../../src/core/companyPOs.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { settings } from '../../src/database/settings/settings.ts';
@@ -361,6 +361,58 @@ test('a price agreed for a tag that a colleague has deleted is not that of anoth
   expect(notice?.text).toContain(`${first.catalog}, LOT0`);
   expect(onServer.usage.map(({ rfid, price }) => [rfid, price])).toEqual(
     [another, ...others].map(({ rfid, price }) => [rfid, price]),
+  );
+});
+
+test.each(['removed', 'priced'])(
+  'a unit without a tag that is %s before its id has come is not taken for a tagged one of the same lot',
+  async (what) => {
+    const { onServer, openCase } = await downloadUsed();
+    const entry = { ...unit, catalog: 'vpk-f01', lotCode: 'TWIN' };
+    await insertUsage(openCase, { ...entry, rfid: '901' }, entry);
+    await company.dev('reply', { service: 'getCaseService' });
+    await company.dev('reply', { service: 'getCaseService', drop: 'before' });
+    await saveCase(openCase);
+    const twins = () => onServer.usage.filter(({ lotCode }) => lotCode === 'TWIN');
+    // The server keeps no order.
+    onServer.usage.sort((one, other) => other.rfid.length - one.rfid.length);
+    const units = await usage.selectUsagesByCaseId(me, openCase.id);
+    const id = units.find(({ lotCode, rfid }) => lotCode === 'TWIN' && !rfid)?.id ?? 0;
+    const agreed = { sellingPrice: 7.25, notes: '', code: { id: 811, name: '' } };
+    if (what === 'removed') await removeByIds(openCase, id);
+    else await updatePricingUsageItems(openCase, [{ id, ...agreed }]);
+    await saveCase(openCase);
+    await saveCase(openCase);
+    expect(
+      twins()
+        .map(({ rfid, price }) => `${rfid}${price === 7.25 ? ' agreed' : ''}`)
+        .sort(),
+    ).toEqual(what === 'removed' ? ['901'] : [' agreed', '901']);
+  },
+);
+
+test("a unit whose answer was lost is not laid over a colleague's, who has used another of the same kit items", async () => {
+  const onServer = findCase(({ usage, kits }) => usage.length === 0 && kits.length > 0);
+  const [kit] = onServer.kits as [SurgicalCase['kits'][0]];
+  const kitItem = kit.items.find(({ rfid }) => !rfid) as (typeof kit.items)[0];
+  const alike = { ...kitItem, id: company.company.sample.nextId() };
+  onServer.kits = [{ ...kit, items: [...kit.items, alike] }];
+  const openCase = await download(onServer);
+  await KitItemsV2('north', me, session().sessionId, [onServer.id]);
+  const { item, lotCode } = kitItem;
+  await insertUsage(openCase, { ...unit, catalog: item.catNum, lotCode, notes: 'Left knee' });
+  await company.dev('reply', { service: 'updateCaseUsageItemsV2', drop: 'after', times: 26 });
+  await saveCase(openCase);
+  const [mine] = onServer.usage as [Unit];
+  const other = mine.kitItemId === alike.id ? kitItem : alike;
+  const theirs = { id: company.company.sample.nextId(), kitItemId: other.id, price: 55, priceException: 811 };
+  record(onServer, [{ ...mine, ...theirs, notes: '' }, mine]);
+  onServer.lastUsageBatch = { key: 'colleague', start: 0 };
+  await saveCase(openCase);
+  expect(onServer.usage).toHaveLength(2);
+  expect(onServer.usage).toContainEqual(expect.objectContaining(theirs));
+  expect(onServer.usage).toContainEqual(
+    expect.objectContaining({ notes: 'Left knee', kitItemId: mine.kitItemId }),
   );
 });
 

@@ -7,6 +7,7 @@ import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { columnNames } from '../schema/tables.ts';
 import { type Steps, tableChanges } from '../steps.ts';
+import type { UsageRow } from './usageReads.ts';
 
 export interface RemovedUnit {
   readonly id: number;
@@ -14,6 +15,8 @@ export interface RemovedUnit {
   readonly usageItemId: number;
   readonly catalog: string | null;
   readonly lotCode: string | null;
+  readonly kitItemId: UsageRow['kitItemId'];
+  readonly rfid: string;
   /** 0 while going back takes the removal back. */
   readonly isStored: 0 | 1;
 }

@@ -24,31 +24,45 @@ export const storeTimestamp = (
   ...caseDetailFull.steps.updateUsageTimestamp(userId, caseId, timestamp),
 ];
 
-type Unit = Pick<RemovedUnit, 'usageItemId' | 'catalog' | 'lotCode'> | UsageRow;
+type Unit = RemovedUnit | UsageRow;
 
 const item = ({ catalog, lotCode }: Pick<DownloadedUsage, 'catalog' | 'lotCode'>) =>
   `${plain(catalog)}|${plain(lotCode)}`.toUpperCase();
 
-/** Two tags are two things, however alike. */
+/** Two tags are two things, however alike, and so are two kit items. */
 function isSameItem(line: DownloadedUsage, unit: Unit): boolean {
-  const one = String(line.rfid ?? '');
-  const other = 'rfid' in unit ? unit.rfid : '';
-  return item(line) === item(unit) && (!one || !other || isSameRFID(one, other));
+  const [tag, kitItem] = [String(line.rfid ?? ''), Number(line.kitItemId)];
+  return (
+    item(line) === item(unit) &&
+    (!tag || !unit.rfid || isSameRFID(tag, unit.rfid)) &&
+    (!kitItem || !Number(unit.kitItemId) || kitItem === Number(unit.kitItemId))
+  );
 }
+
+const isSameKind = (line: DownloadedUsage, unit: Unit): boolean =>
+  !line.rfid === !unit.rfid && !Number(line.kitItemId) === !Number(unit.kitItemId);
 
 /**
  * Finds the server's line of each unit. A line can have another id than this device knows, or one that nobody has told
- * it: then it is one with the same item that belongs to no other unit.
+ * it: then it is one with the same item that belongs to no other unit. A unit without a tag leaves the tagged one of its
+ * lot to the unit that has the tag.
  */
-function lineFinder(lines: readonly DownloadedUsage[], known: readonly Unit[]) {
+function findLines(lines: readonly DownloadedUsage[], known: readonly Unit[], sought: readonly Unit[]) {
   const taken = new Set(known.map(({ usageItemId }) => Number(usageItemId)));
-  return (unit: Unit): DownloadedUsage | undefined => {
-    const line =
-      lines.find(({ id }) => isSameId(id, unit.usageItemId)) ??
-      lines.find((one) => !taken.has(Number(one.id)) && isSameItem(one, unit));
-    taken.add(Number(line?.id));
-    return line;
+  const found = new Map<Unit, DownloadedUsage>();
+  const find = (isLine: (line: DownloadedUsage, unit: Unit) => boolean) => {
+    for (const unit of sought) {
+      const line = found.has(unit) ? undefined : lines.find((one) => isLine(one, unit));
+      if (!line) continue;
+      found.set(unit, line);
+      taken.add(Number(line.id));
+    }
   };
+  const isFree = (line: DownloadedUsage, unit: Unit) => !taken.has(Number(line.id)) && isSameItem(line, unit);
+  find(({ id }, { usageItemId }) => isSameId(id, usageItemId));
+  find((line, unit) => isFree(line, unit) && isSameKind(line, unit));
+  find(isFree);
+  return found;
 }
 
 /**
@@ -63,11 +77,15 @@ export async function takeOverUsage(session: Session, caseId: number): Promise<U
   const kitItems = await KitItems.selectByCaseId(userId, caseId);
   let deleted: UsageRow[] = [];
   await changeUsage(customer, userId, caseId, (units, removed) => {
-    const findLine = lineFinder(lines, [...units, ...removed]);
     const isNew = (unit: UsageRow) => isOwn(unit) && unit.usageItemId === null;
     const unsent = units.filter(({ committedToServer }) => committedToServer !== 1);
-    const known = unsent.map((unit) => ({ unit, line: isNew(unit) ? undefined : findLine(unit) }));
-    const going = removed.map((unit) => (unit.usageItemId ? unit.usageItemId : findLine(unit)?.id));
+    const sought = [
+      ...unsent.filter((unit) => !isNew(unit)),
+      ...removed.filter(({ usageItemId }) => !usageItemId),
+    ];
+    const found = findLines(lines, [...units, ...removed], sought);
+    const known = unsent.map((unit) => ({ unit, line: found.get(unit) }));
+    const going = removed.map((unit) => unit.usageItemId || found.get(unit)?.id);
     const staying = lines.filter(({ id }) => !going.some((one) => isSameId(one, id)));
     const ofOthers = staying.filter((line) => !known.some((one) => one.line === line));
     const findDouble = doubleFinder(ofOthers, unsent, kitItems);

@@ -6,6 +6,7 @@ import { acceptSignature, readSignature } from '../../src/bl/case/caseSignatures
 import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { readCase } from '../../src/bl/case/openStoredCase.ts';
 import { renewOpenCase } from '../../src/bl/case/renewOpenCase.ts';
+import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { getShipmentTracking } from '../../src/bl/case/shipmentTracking.ts';
 import { onScreen } from '../../src/bl/onScreen.ts';
@@ -362,6 +363,20 @@ test('a price agreed for a tag that a colleague has deleted is not that of anoth
   expect(onServer.usage.map(({ rfid, price }) => [rfid, price])).toEqual(
     [another, ...others].map(({ rfid, price }) => [rfid, price]),
   );
+});
+
+test('going back takes away a unit that was scanned after a sync has sent another of the same lot', async () => {
+  const { openCase } = await downloadUsed();
+  const scan = () => insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode: 'TWIN' });
+  await scan();
+  work('offLine');
+  await saveCase(openCase);
+  work('onLine');
+  await loadingCaseFromTheServer('refresh');
+  await scan();
+  await revertCase(openCase);
+  const units = await usage.selectUsagesByCaseId(me, openCase.id);
+  expect(units.filter(({ lotCode }) => lotCode === 'TWIN')).toHaveLength(1);
 });
 
 test.each(['removed', 'priced'])(

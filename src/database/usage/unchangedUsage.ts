@@ -44,6 +44,16 @@ const changes = tableChanges({
     },
   ],
 
+  /** The server has accepted them: a unit of the same item that is only here was entered later. */
+  commitSent: (userId: Id, caseId: Id): Steps => [
+    {
+      sql: `
+        UPDATE unchangedUsage SET committedToServer = 1
+        WHERE userId = ? AND caseId = ? AND usageItemId = 0 AND serverValues IS NULL`,
+      values: [userId, caseId],
+    },
+  ],
+
   removeByCaseId: (userId: Id, caseId: Id): Steps => [{ sql: removal, values: [userId, caseId] }],
 });
 

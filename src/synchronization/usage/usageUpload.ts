@@ -167,7 +167,13 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
   const isStored = warning?.number !== notStored;
   await executeTransaction('customer', [
     ...storeTimestamp(userId, caseId, timestamp),
-    ...(isStored ? [...usage.steps.commitSent(rows), ...removedUsage.steps.removeAccepted(removed)] : []),
+    ...(isStored
+      ? [
+          ...usage.steps.commitSent(rows),
+          ...unchangedUsage.steps.commitSent(userId, caseId),
+          ...removedUsage.steps.removeAccepted(removed),
+        ]
+      : []),
   ]);
   if (warning && !isStored) throw warning;
   return warning;

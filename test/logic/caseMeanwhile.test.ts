@@ -15,6 +15,7 @@ import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { changeLine, getEntries, insertUsage, removeByIds } from '../../src/bl/usage/usage.ts';
 import { changeCompanyPO, packCompanyPO } from '../../src/core/companyPOs.ts';
+import { executeNonQuery } from '../../src/database/commands.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { settings } from '../../src/database/settings/settings.ts';
 import { usage } from '../../src/database/usage/usage.ts';
@@ -258,6 +259,21 @@ test.each(['onLine', 'offLine'] as const)(
     );
   },
 );
+
+test('a price agreed before the app was updated leaves the lot as a colleague has corrected it', async () => {
+  const { onServer, openCase } = await downloadUsed();
+  const [unit] = await usage.selectUsagesByCaseId(me, openCase.id);
+  const agreed = { sellingPrice: 7.25, notes: '', code: { id: 811, name: '' } };
+  await updatePricingUsageItems(openCase, [{ id: unit?.id ?? 0, ...agreed }]);
+  await executeNonQuery('customer', 'UPDATE usage SET serverValues = NULL');
+  record(
+    onServer,
+    onServer.usage.map((line) => ({ ...line, lotCode: 'RIGHT' })),
+  );
+  await saveCase(openCase);
+  expect(onServer.usage.every(({ lotCode }) => lotCode === 'RIGHT')).toBe(true);
+  expect(onServer.usage).toContainEqual(expect.objectContaining({ price: 7.25, priceException: 811 }));
+});
 
 test.each(['during', 'after'])(
   'a unit that is changed %s the save by which the server got it, before its id is known, is deleted for all',

@@ -1,7 +1,7 @@
 /**
  * What the user has changed in a unit that the server has. With the first change the unit keeps the values that the
  * server had, so that later only the difference lies over the server's line: a colleague may have corrected its lot.
- * A unit that was changed in a version that kept none counts as changed in everything.
+ * A unit that was changed in a version that kept none counts as changed in all that a user can change.
  */
 import type { SqlValue } from '../commands.ts';
 import type { UsageRow } from './usageReads.ts';
@@ -71,9 +71,9 @@ export function asUsedTwice(unit: UsageRow): UsageRow {
 
 /** The server's line as the user of the unit wants it. */
 export function layChanges<Line extends Values>(line: Line, unit: UsageRow) {
-  const { committedToServer, serverValues, externalInventoryLoc } = unit;
+  const { committedToServer, externalInventoryLoc } = unit;
   if (committedToServer === 1) return line;
-  if (serverValues === null) return { ...line, ...unit };
+  if (isOwn(unit)) return { ...line, ...unit };
   const changed = changedChoices(unit);
   return {
     ...line,

@@ -185,6 +185,7 @@ test('one more of a unit is counted where the finger is, or stands right below',
   const lines = page.locator('#ulUsageList > li');
   const selected = page.locator('#ulUsageList > .selected');
   const [less, more] = [page.locator('#btnUsageQtyMinus'), page.locator('#btnUsageQtyPlus')];
+  await expect(cartCount(page)).toHaveText(/[1-9]/);
   const total = Number(await cartCount(page).textContent());
 
   await lines.filter({ hasText: 'L77' }).filter({ hasText: '\u00D73' }).first().locator('.itemText').click();

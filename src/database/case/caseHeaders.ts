@@ -113,6 +113,13 @@ export const caseHeaders = {
     return rows.map(({ id }) => id);
   },
 
+  /** The user's cases of the same minute, which is packed. */
+  async selectAtTime(userId: Id, procDateTime: string | null): Promise<number[]> {
+    const sql = 'SELECT id FROM caseHeaders WHERE userId = ? AND procDateTime IS ?';
+    const rows = await executeReader<{ id: number }>('customer', sql, [userId, procDateTime]);
+    return rows.map(({ id }) => id);
+  },
+
   /** Of these, the cases that the server's list of that scope would hold. */
   async selectInScope(
     userId: Id,

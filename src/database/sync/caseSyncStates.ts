@@ -32,6 +32,14 @@ const flag = `
 export const caseSyncStates = {
   select: (userId: Id): Promise<CaseSyncState[]> => executeReader('customer', selectStates, [userId]),
 
+  async selectOne(userId: Id, caseId: Id): Promise<CaseSyncState | undefined> {
+    const [state] = await executeReader<CaseSyncState>('customer', `${selectStates} AND id = ?`, [
+      userId,
+      caseId,
+    ]);
+    return state;
+  },
+
   /** Cases with a kit of which no item is on the device. */
   async selectWithoutKitItems(userId: Id): Promise<number[]> {
     const sql = `

@@ -72,11 +72,12 @@ type WantedCase = Pick<CaseSyncState, 'id' | 'modifiedDate' | 'fullRowTime'>;
 
 /** With the last stamps that were listed before the server is asked: what it changes from now on is found later. */
 async function wantedCases(customer: string, userId: Id, oneCase: Id | undefined): Promise<WantedCase[]> {
-  const states = await caseSyncStates.select(userId);
-  const id = Number(oneCase);
+  const notHere = { id: Number(oneCase), modifiedDate: '', fullRowTime: null };
   const wanted = oneCase
-    ? [states.find((state) => state.id === id) ?? { id, modifiedDate: '', fullRowTime: null }]
-    : states.filter(({ updateDetail, isUnsent }) => updateDetail === 1 && !isUnsent);
+    ? [(await caseSyncStates.selectOne(userId, oneCase)) ?? notHere]
+    : (await caseSyncStates.select(userId)).filter(
+        ({ updateDetail, isUnsent }) => updateDetail === 1 && !isUnsent,
+      );
   return wanted.map((state) => ({
     ...state,
     modifiedDate: listedStamps.get(customer, state.id) ?? state.modifiedDate,

@@ -83,11 +83,10 @@ const packPatient = (one: Patient, items: readonly RequestedItem[]): string =>
 
 export async function toSentCase({ userId }: Session, stored: StoredCase): Promise<SentCase> {
   const { salesRepID, hospitalID, physicianID, physicianName, procTypeID, procDateTime, notes } = stored;
-  const known = (await caseHeaders.select(userId)).filter((header) => header.procDateTime === procDateTime);
   return {
     ...{ salesRepID, hospitalID, physicianID, physicianName, procTypeID, procDateTime, notes: notes ?? '' },
     patient: packPatient(stored, stored.requestedItems),
-    others: known.map(({ id }) => id),
+    others: await caseHeaders.selectAtTime(userId, procDateTime),
   };
 }
 

@@ -1,10 +1,12 @@
 /** Where the place is chosen whose stock is counted. */
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { label } from '../../core/labels.ts';
+import { inParts } from '../../core/lists.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { customerFooter } from '../customerFooter.ts';
+import { inSight } from '../inSight.ts';
 import { type Page, page, pageHeader } from '../page.ts';
-import { emptyRow, tapRow } from '../rows.ts';
+import { tapRow } from '../rows.ts';
 
 interface PlaceRow {
   readonly id: number;
@@ -22,7 +24,7 @@ interface PlaceList {
 const placeRow = ({ id, name, branchName, onTap }: PlaceRow): TemplateResult =>
   tapRow({
     id: `place${id}`,
-    name: html`<span class="place">${name}${branchName && html`<small>${branchName}</small>`}</span>`,
+    name: html`<span>${name}${branchName && html`<small>${branchName}</small>`}</span>`,
     kind: 'next',
     onTap,
   });
@@ -42,7 +44,12 @@ export function placeList(
       })}
       <div class="content">
         <h2 class="lbl_locations">${label('lbl_locations')}</h2>
-        <ul class="list">${places?.map(placeRow)} ${places && emptyRow(places)}</ul>
+        <div class="list">
+          ${inParts(places ?? [], 50).map(
+            (part) => html`<ul class="names" ${inSight(part.length, () => part.map(placeRow))}></ul>`,
+          )}
+          ${places?.length === 0 ? html`<p class="empty">${label('lbl_nothing_found_to_display')}</p>` : nothing}
+        </div>
       </div>
       ${customerFooter()}
     `,

@@ -338,6 +338,8 @@ test.each([
   ['a tag in hexadecimal digits', 'is one unit, at the price that a colleague has agreed on', 1],
   ['a kit item', 'is one unit, at the price that a colleague has agreed on', 1],
   ['one of two kit items alike', 'leaves the other to the colleague', 2],
+  ['a kit item in a lost upload', 'is one unit, at the price that a colleague has agreed on', 1],
+  ['one of two kit items alike in a lost upload', 'leaves the other to the colleague', 2],
 ])('%s that is recorded on two phones %s', async (what, _, count) => {
   const onServer = findCase(({ usage, kits }) => usage.length === 0 && kits.length > 0);
   const hasTag = what.startsWith('a tag');
@@ -352,12 +354,18 @@ test.each([
   await KitItemsV2('north', me, session().sessionId, [onServer.id]);
   const entered = what.endsWith('digits') ? `0x${BigInt(rfid).toString(16)}` : rfid;
   await insertUsage(openCase, { ...unit, catalog: item.catNum, lotCode, rfid: entered, notes: 'Left knee' });
+  const isLost = what.endsWith('lost upload');
+  if (isLost) {
+    await company.dev('reply', { service: 'updateCaseUsageItemsV2', drop: 'before', times: 26 });
+    await saveCase(openCase);
+  }
 
   const [like] = findCase(({ usage }) => usage.length > 0).usage as [Unit];
   const theirs = { id: company.company.sample.nextId(), price: 55, priceException: 811 };
   const ofKit = { catalog: item.catNum, lotCode, rfid, kitItemId: id, type: 1 } as const;
   record(onServer, [{ ...like, ...ofKit, ...theirs, notes: '' }]);
-  expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: undefined });
+  const { result, notice } = await saveCase(openCase);
+  expect([result, notice !== undefined]).toEqual(['sent', isLost]);
   expect(onServer.usage).toHaveLength(count);
   expect(onServer.usage).toContainEqual(expect.objectContaining(theirs));
   expect(onServer.usage).toContainEqual(expect.objectContaining({ notes: 'Left knee', type: 1 }));

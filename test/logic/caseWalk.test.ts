@@ -18,21 +18,11 @@ import { usage } from '../../src/database/usage/usage.ts';
 import type { UsageRow } from '../../src/database/usage/usageReads.ts';
 import { unit } from './caseSample.ts';
 import { company, me, startEmpty } from './emptyDevice.ts';
+import { randomNumbers } from './randomNumbers.ts';
 
 vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
 const clock = { time: 0 };
 vi.mock(import('../../src/core/uptime.ts'), () => ({ uptime: () => clock.time }));
-
-/** Numbers from 0 up to, but not including, 1: the same for each seed. */
-function randomNumbers(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let value = Math.imul(state ^ (state >>> 15), 1 | state);
-    value = (value + Math.imul(value ^ (value >>> 7), 61 | value)) ^ value;
-    return ((value ^ (value >>> 14)) >>> 0) / 4_294_967_296;
-  };
-}
 
 startEmpty();
 

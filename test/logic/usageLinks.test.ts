@@ -54,6 +54,7 @@ test('a unit is sent as one text, in which nothing that was typed can shift the 
     usageItemId: 77,
     usageTypeId: 3,
     serverValues: null,
+    sending: 0,
     inventoryLocation: null,
     shipToLocation: null,
     state: '',

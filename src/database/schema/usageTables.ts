@@ -22,7 +22,8 @@ const unit = `id INTEGER PRIMARY KEY AUTOINCREMENT,
   externalWarehouseId INTEGER,
   committedToServer INTEGER,
   date TEXT,
-  serverValues TEXT`;
+  serverValues TEXT,
+  sending INTEGER DEFAULT 0 NOT NULL`;
 
 /** One used unit recorded against a case. */
 export const usageTable = `CREATE TABLE IF NOT EXISTS usage (

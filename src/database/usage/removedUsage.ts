@@ -9,14 +9,8 @@ import { columnNames } from '../schema/tables.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 import type { UsageRow } from './usageReads.ts';
 
-export interface RemovedUnit {
-  readonly id: number;
-  /** The server's id of its line; 0 when nobody has told this device. */
-  readonly usageItemId: number;
-  readonly catalog: string | null;
-  readonly lotCode: string | null;
-  readonly kitItemId: UsageRow['kitItemId'];
-  readonly rfid: string;
+/** Its `usageItemId` is null when it turns out that the server never had it. */
+export interface RemovedUnit extends UsageRow {
   /** 0 while going back takes the removal back. */
   readonly isStored: 0 | 1;
 }
@@ -61,6 +55,11 @@ const changes = tableChanges({
       values: [userId, caseId],
     },
     ...changes.steps.revert(userId, caseId),
+  ],
+
+  /** The server never had these units. They stay for going back. */
+  setNew: (units: readonly Pick<RemovedUnit, 'id'>[]): Steps => [
+    { sql: 'UPDATE removedUsage SET usageItemId = NULL WHERE id = ?', data: units, properties: ['id'] },
   ],
 
   /** The server has accepted these removals. */

@@ -36,11 +36,12 @@ const changes = tableChanges({
   ],
 
   /** The server may have the copied units by now, or has refused them all; see `usage.setSent`. */
-  setSent: (userId: Id, caseId: Id, usageItemId: 0 | null): Steps => [
+  setSent: (userId: Id, caseId: Id, usageItemId: 0 | null, sending = 0): Steps => [
     {
       sql: `
-        UPDATE unchangedUsage SET usageItemId = ? WHERE userId = ? AND caseId = ? AND ifnull(usageItemId, 0) = 0`,
-      values: [usageItemId, userId, caseId],
+        UPDATE unchangedUsage SET usageItemId = ?1, sending = iif(usageItemId IS 0 AND ?1 IS 0, sending, ?2)
+        WHERE userId = ?3 AND caseId = ?4 AND ifnull(usageItemId, 0) = 0`,
+      values: [usageItemId, sending, userId, caseId],
     },
   ],
 

@@ -32,6 +32,11 @@ export const isOwn = ({
   serverValues,
 }: Pick<UsageRow, 'usageItemId' | 'serverValues'>): boolean => !usageItemId && serverValues === null;
 
+/** It was sent, and nobody knows whether the server has got it. */
+export const isUnanswered = (
+  unit: Pick<UsageRow, 'usageItemId' | 'serverValues' | 'committedToServer'>,
+): boolean => unit.usageItemId === 0 && unit.committedToServer !== 1 && isOwn(unit);
+
 /** Line breaks travel as markup, and nothing as a word. */
 export const notesOf = ({ notes }: { readonly notes: SqlValue }): string =>
   notes === 'null' ? '' : String(notes ?? '').replace(/<br ?\/?>/gi, '\n');
@@ -42,6 +47,9 @@ const isSame = (column: Choice, one: Values, other: Values): boolean =>
   column === 'notes'
     ? notesOf(one) === notesOf(other)
     : (Number(one[column]) || 0) === (Number(other[column]) || 0);
+
+export const isUnchanged = (one: Values, other: Values): boolean =>
+  choices.flat().every((column) => isSame(column, one, other));
 
 /** The columns in which the unit is another one than on the server. */
 export function changedChoices(unit: UsageRow): readonly Choice[] {

@@ -193,11 +193,11 @@ const changes = tableChanges({
    * Before an upload: from now on the server may have these units, under ids that nobody has told this device. With
    * null it has refused them.
    */
-  setSent: (units: readonly Pick<UsageRow, 'id'>[], usageItemId: 0 | null): Steps => [
+  setSent: (units: readonly Pick<UsageRow, 'id'>[], usageItemId: 0 | null, sending = 0): Steps => [
     {
-      sql: 'UPDATE usage SET usageItemId = ? WHERE id = ? AND ifnull(usageItemId, 0) = 0',
+      sql: 'UPDATE usage SET usageItemId = ?, sending = ? WHERE id = ? AND ifnull(usageItemId, 0) = 0',
       data: units,
-      params: [usageItemId],
+      params: [usageItemId, sending],
       properties: ['id'],
     },
   ],

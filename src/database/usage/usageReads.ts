@@ -46,6 +46,8 @@ export interface UsageRow extends UsageColumns {
   readonly id: number;
   /** The server's id of the line; 0 while the server may have the unit, and has not said so. */
   readonly usageItemId: number | null;
+  /** The same number for all units that first went out in one request, and higher for a later one. */
+  readonly sending: number;
   /** 0 entered or scanned, 1 from an assigned kit; 2 and 3 come from the server. */
   readonly usageTypeId: number | null;
   /** What the server had in a unit before the user changed it; see `layChanges`. */

@@ -15,12 +15,13 @@ import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { removedUsage } from '../../database/usage/removedUsage.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
+import { isUnanswered } from '../../database/usage/unitChanges.ts';
 import { usage } from '../../database/usage/usage.ts';
 import type { SentUsage, UsageRow } from '../../database/usage/usageReads.ts';
 import { whileAwake } from '../../platform/keepAwake.ts';
 import { methods } from '../methods.ts';
 import { Silence } from '../silence.ts';
-import { storeTimestamp, takeOverUsage } from './takeOverUsage.ts';
+import { storeTimestamp, type TakenOver, takeOverUsage } from './takeOverUsage.ts';
 import { plain } from './usageMapping.ts';
 
 const usageBatchSize = 5000;
@@ -90,11 +91,25 @@ async function sendBatch(
 }
 
 /** Somebody else has changed the usage since this device got it. */
-class UsageConflict extends Error {}
+class UsageConflict extends Error {
+  constructor(readonly isOvertaken: boolean) {
+    super();
+  }
+}
 
-function refusal({ errorCode, errorMessage }: UsageReply, sends: number): NumberedError {
+/**
+ * By customer, user and case: the session in which all usage went out that got no answer. From the same session the server
+ * takes it again, unless somebody else has changed the usage since.
+ */
+const sendingSessions = new Map<string, string>();
+
+function refusal(
+  { errorCode, errorMessage }: UsageReply,
+  sends: number,
+  isSameSession: boolean,
+): NumberedError {
   const isConflict = String(errorCode) === '1';
-  const options = isConflict ? { cause: new UsageConflict() } : undefined;
+  const options = isConflict ? { cause: new UsageConflict(sends === 1 && isSameSession) } : undefined;
   if (sends === 2 && !isConflict) {
     return new NumberedError(1067, `${message('msgErrorUsageNotSaved')} ${errorMessage ?? ''}`);
   }
@@ -129,10 +144,16 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
   // The device was emptied since the case was sent. No lines would take away those that the server has.
   if (!detail) throw new Error(`Case ${caseId} is not on this device any more.`);
   const lines = packUsage(rows);
+  const sessionKey = `${customer}/${userId}/${caseId}`;
+  // Of several batches the server may know only the last again.
+  if (lines.length > usageBatchSize) sendingSessions.delete(sessionKey);
+  else if (![...rows, ...removed].some(isUnanswered)) sendingSessions.set(sessionKey, session.sessionId);
   const newUnits = rows.filter(({ usageItemId }) => usageItemId === null);
+  // Row ids only grow.
+  const sending = newUnits[0]?.id;
   await executeTransaction('customer', [
-    ...usage.steps.setSent(newUnits, 0),
-    ...unchangedUsage.steps.setSent(userId, caseId, 0),
+    ...usage.steps.setSent(newUnits, 0, sending),
+    ...unchangedUsage.steps.setSent(userId, caseId, 0, sending),
   ]);
   let timestamp = detail.usageTimestamp ?? '';
   let warning: NumberedError | undefined;
@@ -159,7 +180,7 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
           ...(hadNone ? unchangedUsage.steps.setSent(userId, caseId, null) : []),
         ]);
       }
-      throw refusal(reply, answer.sends);
+      throw refusal(reply, answer.sends, sendingSessions.get(sessionKey) === session.sessionId);
     }
     timestamp = newTimestamp(reply);
   }
@@ -187,16 +208,19 @@ export async function hasUnsentUsage(userId: Id, caseId: number): Promise<boolea
 
 const nameUnit = ({ catalog, lotCode }: UsageRow) => [catalog, lotCode].filter(Boolean).join(', ');
 
-/** For usage that `takeOverUsage` has just merged; `deleted` is what that has found. */
+/** For usage that `takeOverUsage` has just merged. */
 async function sendMerged(
   session: Session,
   caseId: number,
-  deleted: readonly UsageRow[],
+  { deleted, doubtful }: TakenOver,
 ): Promise<NumberedError | undefined> {
   // Without changes of its own the device has now what the server has.
   const isSent = !(await hasUnsentUsage(session.userId, caseId));
-  if (deleted.length === 0) return isSent ? undefined : sendAll(session, caseId);
-  const text = message('msgUsageDeletedByOthers', deleted.map(nameUnit).join('\n'));
+  const text = [
+    ...(deleted.length > 0 ? [message('msgUsageDeletedByOthers', deleted.map(nameUnit).join('\n'))] : []),
+    ...(doubtful.length > 0 ? [message('msgUsageInDoubt', doubtful.map(nameUnit).join('\n'))] : []),
+  ].join('\n');
+  if (!text) return isSent ? undefined : sendAll(session, caseId);
   const warning = isSent
     ? undefined
     : await sendAll(session, caseId).catch((failure: NumberedError) => {
@@ -212,13 +236,13 @@ async function sendMerged(
 export const uploadUsage = (session: Session, caseId: number): Promise<NumberedError | undefined> =>
   whileAwake(async () => {
     if (await usage.lacksIds(session.userId, caseId)) {
-      return sendMerged(session, caseId, await takeOverUsage(session, caseId));
+      return sendMerged(session, caseId, await takeOverUsage(session, caseId, false));
     }
     return sendAll(session, caseId).catch(async (error: NumberedError) => {
       if (!(error.cause instanceof UsageConflict)) throw error;
-      const deleted = await takeOverUsage(session, caseId).catch(() => {
+      const takenOver = await takeOverUsage(session, caseId, error.cause.isOvertaken).catch(() => {
         throw error;
       });
-      return sendMerged(session, caseId, deleted);
+      return sendMerged(session, caseId, takenOver);
     });
   });

@@ -1,0 +1,217 @@
+/** Two users record usage in one case, each on a phone of his own, while requests or their answers get lost. */
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
+import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
+import { saveCase } from '../../src/bl/case/saveCase.ts';
+import { insertUsage, removeByIds } from '../../src/bl/usage/usage.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { usage } from '../../src/database/usage/usage.ts';
+import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
+import { emptyTables, unit } from './caseSample.ts';
+import { company, me, startEmpty } from './emptyDevice.ts';
+import { randomNumbers } from './randomNumbers.ts';
+
+vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
+
+startEmpty();
+
+const colleague = 1008;
+const service = 'updateCaseUsageItemsV2';
+
+let onServer: SurgicalCase;
+let sessions = 0;
+
+/** Each time with a session of its own. */
+const signIns = new Map<number, string>();
+const signIn = (userId: number) => signIns.set(userId, `S${userId}-${++sessions}`);
+const take = (userId: number) =>
+  currentSession.save({ ...currentSession.select(), userId, sessionId: signIns.get(userId) ?? '' });
+
+async function begin(): Promise<void> {
+  const cases = [...company.company.sample.cases.values()];
+  onServer = cases.find((one) => one.salesRepId === me && one.usageStatus === 1) as SurgicalCase;
+  onServer.usage = [];
+  for (const user of [colleague, me]) {
+    signIn(user);
+    take(user);
+    await caseDetailService('north', user, currentSession.select().sessionId, undefined, onServer.id);
+  }
+}
+beforeEach(begin);
+
+async function open() {
+  const openCase = await openStoredCase(onServer.id);
+  if (!openCase) throw new Error('The case is gone.');
+  return openCase;
+}
+
+async function scan(...lots: readonly string[]): Promise<void> {
+  await insertUsage(await open(), ...lots.map((lotCode) => ({ ...unit, catalog: 'vpk-f01', lotCode })));
+}
+
+/** `lost`: the request before the server has it, or its answer. Resolves with what the user reads. */
+async function save(lost?: 'request' | 'answer'): Promise<string> {
+  if (lost === 'answer') await company.dev('reply', { service, drop: 'after' });
+  if (lost) await company.dev('reply', { service, drop: 'before', times: lost === 'answer' ? 25 : 26 });
+  const { notice } = await saveCase(await open());
+  await company.dev('reply', { service, times: 0 });
+  return notice?.text ?? '';
+}
+
+async function remove(lot: string): Promise<void> {
+  const units = await usage.selectUsagesByCaseId(Number(currentSession.select().userId), onServer.id);
+  await removeByIds(await open(), units.find(({ lotCode }) => lotCode === lot)?.id ?? 0);
+}
+
+/** The colleague's save of these. */
+async function record(...lots: readonly string[]): Promise<void> {
+  take(colleague);
+  await scan(...lots);
+  await save();
+  take(me);
+}
+
+const lotsOnServer = () =>
+  onServer.usage
+    .map(({ lotCode }) => lotCode)
+    .sort()
+    .join(' ');
+
+const doubt = 'Please check how many there are';
+
+test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
+  ['one unit never arrived, and a colleague records the same', 'request', 'A', () => record('A'), 'A A'],
+  ['one of two equal ones', 'request', 'A A', () => record('A'), 'A A A'],
+  ['one of several, after another', 'request', 'A B', () => record('X', 'A'), 'A A B X'],
+  ['one of several, before another', 'request', 'A B C', () => record('B', 'X'), 'A B B C X'],
+  [
+    'a unit that its user has removed since',
+    'request',
+    'A',
+    async () => {
+      await remove('A');
+      await record('A');
+    },
+    'A',
+  ],
+  ['the unit arrived, and nobody else is at work', 'answer', 'A', () => undefined, 'A'],
+  ['the user has signed in anew', 'answer', 'A', () => signIn(me), 'A'],
+  ['a colleague records the same', 'answer', 'A', () => record('A'), 'A A'],
+  ['a colleague records another', 'answer', 'A', () => record('X'), 'A X'],
+  [
+    'a second one never arrived, and a colleague records another',
+    'answer',
+    'A',
+    async () => {
+      await scan('B', 'C');
+      await save('request');
+      await record('X');
+    },
+    'A B C X',
+  ],
+  [
+    'its user has removed it since, while a colleague records another',
+    'answer',
+    'A B',
+    async () => {
+      await remove('A');
+      await record('X');
+    },
+    'B X',
+  ],
+])('%s: lost %s of %s', async (_, lost, lots, meanwhile, expected) => {
+  await scan(...lots.split(' '));
+  await save(lost);
+  await meanwhile();
+  take(me);
+  await save();
+  await save();
+  expect(lotsOnServer()).toBe(expected);
+  const units = await usage.selectUsagesByCaseId(me, onServer.id);
+  expect(units.map(({ lotCode }) => lotCode).sort()).toEqual(expected.split(' '));
+});
+
+test('whoever may have lost a unit to a colleague is told which', async () => {
+  await scan('A');
+  await save('request');
+  await record('A', 'X');
+  expect(await save()).toMatch(new RegExp(`${doubt}:\nvpk-f01, A$`));
+});
+
+test('a unit is there once when the server refuses to take it again', async () => {
+  await scan('A');
+  await company.dev('reply', { service, drop: 'after' });
+  await company.dev('reply', { service, body: { errorCode: '1' } });
+  await saveCase(await open());
+  expect(lotsOnServer()).toBe('A');
+});
+
+async function walk(seed: number, users: readonly number[], lotsOf: (user: number) => readonly string[]) {
+  const random = randomNumbers(seed);
+  const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
+  const log: string[] = [];
+  const entered: string[] = [];
+  const removed = new Set<number>();
+  const saveAndLog = async (lost?: 'request' | 'answer') =>
+    log.push(
+      `  lost: ${lost}; ${await save(lost)}`,
+      `  ${onServer.usage.map((line) => line.lotCode + line.id)}`,
+    );
+  for (let step = 0; step < 6; step++) {
+    const user = pick(users);
+    take(user);
+    const action = pick(['scan', 'scan', 'scan', 'scan', 'remove', 'signIn']);
+    log.push(`${user} ${action}`);
+    if (action === 'scan') {
+      const lots = Array.from({ length: pick([1, 1, 2, 3]) }, () => pick(lotsOf(user)));
+      await scan(...lots);
+      entered.push(...lots);
+      log.push(`  ${lots}`);
+    } else if (action === 'remove') {
+      const all = await usage.selectUsagesByCaseId(user, onServer.id);
+      const units = all.filter(({ lotCode }) => lotsOf(user).includes(lotCode ?? ''));
+      if (units.length === 0) continue;
+      const { id, usageItemId, lotCode } = pick(units);
+      await removeByIds(await open(), id);
+      // Both may remove the same one.
+      if (!usageItemId || !removed.has(usageItemId)) entered.splice(entered.indexOf(lotCode ?? ''), 1);
+      removed.add(usageItemId ?? 0);
+      log.push(`  ${lotCode} ${usageItemId}`);
+    } else {
+      signIn(user);
+      take(user);
+    }
+    if (random() < 0.8) await saveAndLog(pick([undefined, undefined, 'request', 'answer']));
+  }
+  for (const user of [...users, ...users]) {
+    take(user);
+    await saveAndLog();
+  }
+  return { entered: entered.sort(), log: log.join('\n') };
+}
+
+const firstSeed = Number(process.env.WALK_SEED ?? 1);
+const walks = Number(process.env.WALKS ?? 10);
+
+/**
+ * A random walk. `WALK_SEED=7 WALKS=100 npx vitest run twoPhones` takes other ways. Among hundreds there are some on which
+ * both users record several items alike in one save, which counts as the same.
+ */
+test.each<[string, readonly number[], (user: number) => readonly string[]]>([
+  ['one user alone', [me], () => [...'ABCDEF']],
+  ['two users with other items', [me, colleague], (user) => [...'ABCDEF'].map((lot) => `${lot}${user}`)],
+  ['two users with the same items, who are told of what is in doubt', [me, colleague], () => [...'ABCDEF']],
+])(
+  'the server has what was entered by %s',
+  async (name, users, lotsOf) => {
+    for (let seed = firstSeed; seed < firstSeed + walks; seed++) {
+      await company.dev('reset');
+      await emptyTables();
+      await begin();
+      const { entered, log } = await walk(seed, users, lotsOf);
+      if (name.endsWith('doubt') && log.includes(doubt)) continue;
+      expect(lotsOnServer(), `seed ${seed}\n${log}`).toBe(entered.join(' '));
+    }
+  },
+  600_000,
+);

@@ -109,6 +109,18 @@ test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
     },
     'A B C X',
   ],
+  ...['A B', 'A'].map((lots): [string, 'request', string, () => unknown, string] => [
+    'the rest arrived once A was removed, and a colleague records another',
+    'request',
+    lots,
+    async () => {
+      await remove('A');
+      if (lots === 'A') await scan('B');
+      await save('answer');
+      await record('X');
+    },
+    'B X',
+  ]),
   [
     'its user has removed it since, while a colleague records another',
     'answer',

@@ -36,6 +36,10 @@ export function findUnanswered(
   const similarLines = new Set(similar.values());
   const firstOther = newLines.findIndex((line) => !similarLines.has(line));
   const oldest = new Set(firstOther < 0 ? newLines : newLines.slice(0, firstOther));
+  const isThere = (unit: UsageRow) => {
+    const line = similar.get(unit);
+    return line !== undefined && oldest.has(line);
+  };
 
   const isAsBefore = (unit: UsageRow) => {
     const line = byId.get(Number(unit.usageItemId));
@@ -45,23 +49,23 @@ export function findUnanswered(
   // Whoever has overtaken the request must have changed something.
   const isAllThatChanged = firstOther < 0 && isOvertaken && known.every(isAsBefore);
 
-  const found = new Map<UsageRow, DownloadedUsage>();
+  const found = new Set<UsageRow>();
   const doubtful: UsageRow[] = [];
   let hasArrived = true;
   for (const group of groups) {
-    const pairs = group.flatMap((unit) => {
-      const line = similar.get(unit);
-      return line && oldest.has(line) ? [[unit, line] as const] : [];
-    });
-    const isWhole = pairs.length === group.length;
+    const present = group.filter(isThere);
+    const isWhole = present.length === group.length;
     // Hardly anybody records several items alike by chance.
     const isCertain = isWhole && new Set(group.map(itemOf)).size > 1;
+    // What was removed may have been in none of the requests that arrived.
+    const missing = group.filter((unit) => !('isStored' in unit) && !isThere(unit));
+    if (present.length + missing.length === 0) continue;
     // A request arrives whole, and after the earlier ones; but a colleague may have deleted some of it since.
-    hasArrived &&= isNobodyElse || pairs.length * 2 > group.length;
+    hasArrived &&= isNobodyElse || present.length > missing.length;
     hasArrived &&= !isAllThatChanged || !isWhole || isCertain;
-    if (hasArrived) for (const [unit, line] of pairs) found.set(unit, line);
+    if (hasArrived) for (const unit of present) found.add(unit);
     // A tag is one physical item, whoever has recorded it.
     if (!isCertain) doubtful.push(...group.filter((unit) => similar.has(unit) && !unit.rfid));
   }
-  return { found, doubtful };
+  return { found: new Map([...similar].filter(([unit]) => found.has(unit))), doubtful };
 }

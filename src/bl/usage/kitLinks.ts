@@ -1,34 +1,45 @@
 /** Finds out which used units were taken from the kits of their case. */
-import type { KitItem } from '../../database/case/KitItems.ts';
+import type { KitItem, KitItemKeys } from '../../database/case/KitItems.ts';
 import type { KitLink } from '../../database/usage/usage.ts';
 import type { UsageLine, UsageRow } from '../../database/usage/usageReads.ts';
 
 type Unit = Pick<UsageRow, 'id' | 'catalog' | 'lotCode' | 'rfid' | 'kitItemId'>;
-type Item = Pick<KitItem, 'id' | 'catNum' | 'lotCode' | 'rfid'>;
 
-/** Labels leave out the dashes of a number, never the other way round. */
-function isSameNumber(entered: string | null, ofItem: string | null): boolean {
-  const [text, number] = [(entered ?? '').toUpperCase(), (ofItem ?? '').toUpperCase()];
-  return text === number || text === number.replaceAll('-', '');
-}
+const capitals = (text: string | null) => (text ?? '').toUpperCase();
+
+/** What may stand on the label of a number: labels leave out its dashes, never the other way round. */
+const labelsOf = (ofItem: string | null) => new Set([capitals(ofItem), capitals(ofItem).replaceAll('-', '')]);
 
 function isSameLot(entered: string | null, ofItem: string | null): boolean {
-  return isSameNumber(entered, ofItem) || (!entered && (ofItem ?? '').toUpperCase() === 'NO_LOTCODE');
+  return labelsOf(ofItem).has(capitals(entered)) || (!entered && capitals(ofItem) === 'NO_LOTCODE');
+}
+
+function byLabel(items: readonly KitItemKeys[]): Map<string, KitItemKeys[]> {
+  const found = new Map<string, KitItemKeys[]>();
+  for (const item of items) {
+    for (const text of labelsOf(item.catNum)) {
+      const alike = found.get(text) ?? [];
+      alike.push(item);
+      found.set(text, alike);
+    }
+  }
+  return found;
 }
 
 /**
  * A tag is one physical item, so it decides alone. Of the units without one, the first takes an item of its number and
  * lot that no other unit has.
  */
-export function findKitLinks(units: readonly Unit[], items: readonly Item[]): KitLink[] {
+export function findKitLinks(units: readonly Unit[], items: readonly KitItemKeys[]): KitLink[] {
   const taken = new Set(units.map(({ kitItemId }) => Number(kitItemId)));
+  const ofTag = new Map(items.map((item) => [item.rfid, item]));
+  const ofNumber = byLabel(items);
   return units.flatMap(({ id, catalog, lotCode, rfid, kitItemId }) => {
-    let item: Item | undefined;
-    if (rfid) item = items.findLast((one) => one.rfid === rfid);
+    let item: KitItemKeys | undefined;
+    if (rfid) item = ofTag.get(rfid);
     else if (kitItemId === '' || kitItemId === 0) {
-      item = items.find(
-        (one) => !taken.has(one.id) && isSameNumber(catalog, one.catNum) && isSameLot(lotCode, one.lotCode),
-      );
+      const alike = ofNumber.get(capitals(catalog));
+      item = alike?.find((one) => !taken.has(one.id) && isSameLot(lotCode, one.lotCode));
       if (item) taken.add(item.id);
     }
     return item ? [{ id, kitItemId: item.id }] : [];

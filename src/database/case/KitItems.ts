@@ -31,11 +31,16 @@ interface CaseKitItem extends KitItemRow {
   readonly caseId: number;
 }
 
+/** By which a used unit is known as an item of a kit. */
+export type KitItemKeys = Pick<KitItem, 'id' | 'catNum' | 'lotCode' | 'rfid'>;
+
 /** The items of the case's kits. CROSS makes SQLite begin with the few kits, not with all items of the device. */
-const ofCase = `
-  SELECT kits.caseId, items.* FROM assignedKits kits
+const fromCase = `
+  FROM assignedKits kits
     CROSS JOIN kitItems items ON items.userId = kits.userId AND items.kitId = kits.id
   WHERE kits.userId = ?1 AND kits.caseId = ?2`;
+
+const ofCase = `SELECT kits.caseId, items.* ${fromCase}`;
 
 const inOrder = 'ORDER BY items.catNum, items.lotCode';
 
@@ -112,8 +117,10 @@ export const KitItems = {
 
   count: (userId: Id) => countRows('kitItems', userId),
 
-  selectByCaseId(userId: Id, caseId: Id): Promise<CaseKitItem[]> {
-    return executeReader('customer', `${ofCase} ${inOrder}`, [userId, caseId]);
+  /** Read after every scan: of thousands of items, only what is compared. */
+  selectByCaseId(userId: Id, caseId: Id): Promise<KitItemKeys[]> {
+    const sql = `SELECT items.id, items.catNum, items.lotCode, items.rfid ${fromCase} ${inOrder}`;
+    return executeReader('customer', sql, [userId, caseId]);
   },
 
   /**

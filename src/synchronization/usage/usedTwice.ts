@@ -3,20 +3,20 @@
  * is one physical item. So is a kit item, but which of several alike a unit gets is chosen by each device for itself.
  */
 import { isSameRFID } from '../../core/text.ts';
-import type { KitItem } from '../../database/case/KitItems.ts';
+import type { KitItemKeys } from '../../database/case/KitItems.ts';
 import type { DownloadedUsage, KitLink } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 
 type Line = Pick<DownloadedUsage, 'rfid' | 'kitItemId'>;
 type Unit = Pick<UsageRow, 'id' | 'rfid' | 'kitItemId'>;
 
-const packItem = ({ catNum, lotCode }: KitItem) => `${catNum}|${lotCode}`.toUpperCase();
+const packItem = ({ catNum, lotCode }: KitItemKeys) => `${catNum}|${lotCode}`.toUpperCase();
 
 /** Gives the server's line of the same item, or a kit item that is alike and still free. */
 export function doubleFinder<L extends Line>(
   lines: readonly L[],
   units: readonly Unit[],
-  kitItems: readonly KitItem[],
+  kitItems: readonly KitItemKeys[],
 ) {
   const used = new Set([...lines, ...units].map(({ kitItemId }) => Number(kitItemId)));
   return ({ id, rfid, kitItemId }: Unit): { readonly line?: L; readonly link?: KitLink } => {

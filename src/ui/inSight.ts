@@ -71,6 +71,8 @@ class InSight extends AsyncDirective {
 
   move(isInSight: boolean, height: number): void {
     if (!this.element || isInSight === this.isDrawn) return;
+    // Whoever scrolls by keys would get no further without the focus, and what is being typed would lose its field.
+    if (!isInSight && this.element.contains(document.activeElement)) return;
     this.isDrawn = isInSight;
     if (!isInSight) rowHeights.set(this.element.className, height / this.count);
     render(isInSight ? this.draw() : room(this.element, height), this.element);

@@ -36,7 +36,7 @@ test('what the server refuses is marked where it stands', () => {
   const page = cart([{ rfid: '900' }, { id: '3', rfid: '901' }, { id: '4', isInValid: 1 }], {
     refusedTags: [known],
   });
-  const marks = [...page.querySelectorAll('#ulUsageList > li')].map((one) =>
+  const marks = [...page.querySelectorAll('#ulUsageList li')].map((one) =>
     [...one.querySelectorAll('.mark')].map((mark) => `${text(mark.parentElement)}`),
   );
   expect(marks).toEqual([

@@ -182,8 +182,8 @@ test('an item without its lot holds up no other, and is named', async ({ page })
 test('one more of a unit is counted where the finger is, or stands right below', async ({ page }) => {
   await openUsage(page, 2105);
   await page.locator('#lnkUsageCart').click();
-  const lines = page.locator('#ulUsageList > li');
-  const selected = page.locator('#ulUsageList > .selected');
+  const lines = page.locator('#ulUsageList li');
+  const selected = page.locator('#ulUsageList .selected');
   const [less, more] = [page.locator('#btnUsageQtyMinus'), page.locator('#btnUsageQtyPlus')];
   await expect(cartCount(page)).toHaveText(/[1-9]/);
   const total = Number(await cartCount(page).textContent());
@@ -212,7 +212,7 @@ test('one more of a unit is counted where the finger is, or stands right below',
       document.querySelector<HTMLElement>(selector)?.click();
     }, next);
   await lines.filter({ hasText: 'L77' }).locator('.itemText').click();
-  await tapFast('#ulUsageList > li:not(.selected) .itemText');
+  await tapFast('#ulUsageList li:not(.selected) .itemText');
   await expect(lines.filter({ hasText: 'L77' })).toContainText('\u00D78');
   await lines.filter({ hasText: 'L77' }).locator('.itemText').click();
   await tapFast('#backBtnCaseDetailList_usage_list');
@@ -228,7 +228,7 @@ test('the cart is changed, signed, and sent with its case', async ({ page, compa
   await expect(page.locator('.answer')).toContainText('ZZ');
   await cartCount(page).click();
   await expectPage(page, 'caseDetailList_usage_list');
-  const line = page.locator('#ulUsageList > li', { hasText: 'ZZ' });
+  const line = page.locator('#ulUsageList li', { hasText: 'ZZ' });
   await line.locator('.itemText').click();
   for (let tap = 0; tap < 3; tap++) await page.locator('#btnUsageQtyPlus').click();
   await page.locator('#btnUsageQtyMinus').click();

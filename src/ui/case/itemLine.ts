@@ -98,7 +98,7 @@ interface HeldItem extends ItemLine {
 export function heldItem(held: HeldItem): TemplateResult {
   const { faults, quantity, isSelected, onSelect, deleteId, onDelete, onInfo, ...item } = held;
   const steps = isSelected && held.stepper;
-  return html`<li class="line ${isSelected ? 'selected' : ''}">
+  return html`<li class="line ${isSelected ? 'selected' : ''}" role="listitem">
     <button class="itemText" type="button" aria-pressed=${isSelected} @click=${onSelect}
       >${itemText(item, faults)}</button>
     <span class="lineTools">

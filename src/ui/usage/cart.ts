@@ -15,8 +15,9 @@ import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { backToCaseButton, cartButton, cartOfUsage } from '../case/caseLinks.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';
 import { heldItem, itemOfLine, itemText } from '../case/itemLine.ts';
-import { classLabel, emptyRow, tapRow, valueRow } from '../rows.ts';
+import { classLabel, tapRow, valueRow } from '../rows.ts';
 import { openLine, removeLine } from './lineEdit.ts';
+import { lineList } from './lineList.ts';
 import { openSignature } from './signature.ts';
 
 interface Cart {
@@ -79,7 +80,7 @@ function step(openCase: OpenCase, steps: 1 | -1): Promise<void> {
     const hasJoined = last !== undefined || lineOf(record, selectedId) === lineOf(record, newest);
     const beside = hasJoined ? record.beside : new Map([...record.beside, [newest, selectedId]]);
     cartPage.change({ lines: inPlace(lines, record.lines, beside), beside });
-    document.querySelector('#ulUsageList > .selected')?.scrollIntoView({ block: 'nearest' });
+    document.querySelector('#ulUsageList .selected')?.scrollIntoView({ block: 'nearest' });
   });
   stepping = turn.catch(() => undefined);
   return turn;
@@ -98,7 +99,7 @@ function cartLine(openCase: OpenCase, line: UsageLine, isSelected: boolean) {
   const item = itemOfLine(line);
   const faults = faultsOf(openCase, line);
   if (isCaseLocked(openCase)) {
-    return html`<li class="line">
+    return html`<li class="line" role="listitem">
       <span class="itemText">${itemText(item, faults)}</span><output>\u00D7${line.quantity}</output>
     </li>`;
   }
@@ -152,10 +153,7 @@ export const cartPage: CasePage<Cart> = casePage<Cart>({
     const isRefused = lines.some((line) => Object.keys(faultsOf(openCase, line)).length > 0);
     return html`
       <div class="content">
-        <ul id="ulUsageList" class="list">
-          ${lines.map((line) => cartLine(openCase, line, line === selected))}
-          ${emptyRow(lines, 'lbl_no_entered_items')}
-        </ul>
+        ${lineList('ulUsageList', lines, (line) => cartLine(openCase, line, line === selected))}
         ${isRefused ? html`<p class="hint due">${label('lbl_fix_invalid_catalog')}</p>` : nothing}
         ${
           signers(openCase).length > 0

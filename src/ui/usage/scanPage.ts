@@ -22,12 +22,12 @@ import { backToCaseButton } from '../case/caseLinks.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';
 import { itemOfLine, itemText } from '../case/itemLine.ts';
 import { icons } from '../icons.ts';
-import { emptyRow } from '../rows.ts';
 import { scanTagsWithCamera, scanWithCamera } from '../scans/cameraScan.ts';
 import { isBegun, nothingScanned, type ScanRecord, scanFields } from '../scans/scanFields.ts';
 import { stepper } from '../stepper.ts';
 import { usageCart } from './itemPickers.ts';
 import { openLine } from './lineEdit.ts';
+import { lineList } from './lineList.ts';
 import { scanStickers } from './sheetScan.ts';
 
 interface ScanPage {
@@ -112,7 +112,7 @@ async function removeAll(openCase: OpenCase): Promise<void> {
   await scanPage.refresh();
 }
 
-const enteredLine = (openCase: OpenCase, line: UsageLine) => html`<li>
+const enteredLine = (openCase: OpenCase, line: UsageLine) => html`<li role="listitem">
   <button class="line" type="button" @click=${() => tryCatch(() => openLine(openCase, line, false))}>
     <span class="itemText">${itemText(itemOfLine(line))}</span><output>\u00D7${line.quantity}</output>
   </button>
@@ -168,10 +168,7 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
               : nothing
           }
         </div>
-        <ul id="ulUsageCatalogs" class="list">
-          ${lines.map((line) => enteredLine(openCase, line))}
-          ${emptyRow(lines, 'lbl_no_entered_items')}
-        </ul>
+        ${lineList('ulUsageCatalogs', lines, (line) => enteredLine(openCase, line))}
       </div>
       <footer class="bottom">
         ${backToCaseButton()}

@@ -108,6 +108,9 @@ test.describe('without a network', () => {
     await page.waitForFunction(() => navigator.serviceWorker.controller);
     await context.setOffline(true);
     await openApp(page);
+    // Some releases of Chromium tell a new page that there is a network.
+    await context.setOffline(false);
+    await context.setOffline(true);
     await enter(page);
     await answer(page, 'OK');
     await expectPage(page, 'home');

@@ -22,7 +22,7 @@ export interface Corners {
 export interface Brightness {
   readonly width: number;
   readonly height: number;
-  readonly values: Uint8Array;
+  readonly values: Uint8Array<ArrayBuffer>;
 }
 
 export const lengthOf = ({ from, to }: Line): number => Math.hypot(to.x - from.x, to.y - from.y);

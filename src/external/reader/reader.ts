@@ -2,13 +2,12 @@
  * The page's side of the barcode reader, which works in a worker: a picture takes it seconds. Worker and programs are
  * loaded when a reader is opened; once it is closed, the memory that they took is free again.
  */
+import { callWorker } from './calls.ts';
 import type { FoundCode } from './findings.ts';
 import type { TileScales } from './sheet.ts';
 
 export type ReaderRequest =
   { readonly frame: ImageBitmap } | { readonly picture: Blob; readonly scales: TileScales };
-
-export type ReaderReply = { readonly result: unknown } | { readonly message: string };
 
 /** Takes one picture at a time. */
 interface Reader {
@@ -24,24 +23,10 @@ interface Reader {
 }
 
 export function openReader(): Reader {
-  const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' });
-  let fail: (error: Error) => void = () => undefined;
-  worker.onerror = ({ message }) => fail(new Error(message || 'The barcode reader has stopped.'));
-
-  const ask = <Result>(request: ReaderRequest, given: Transferable[] = []): Promise<Result> =>
-    new Promise((resolve, reject) => {
-      fail = reject;
-      worker.onmessage = ({ data }: MessageEvent<ReaderReply>) =>
-        'result' in data ? resolve(data.result as Result) : reject(new Error(data.message));
-      worker.postMessage(request, given);
-    });
-
+  const { ask, close } = callWorker(new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' }));
   return {
-    readFrame: (frame) => ask({ frame }, [frame]),
-    readSheet: (picture, scales) => ask({ picture, scales }),
-    close() {
-      worker.terminate();
-      fail(new Error('The barcode reader was closed.'));
-    },
+    readFrame: (frame) => ask({ frame } satisfies ReaderRequest, [frame]),
+    readSheet: (picture, scales) => ask({ picture, scales } satisfies ReaderRequest),
+    close,
   };
 }

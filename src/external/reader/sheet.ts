@@ -6,9 +6,8 @@
 import { Findings, type FoundCode } from './findings.ts';
 import { leanOf } from './lean.ts';
 import { type Point, toBrightness } from './places.ts';
+import { openPrograms, type ReadWithBoth } from './programs.ts';
 import { createSurface } from './surface.ts';
-import { readLines } from './zbar.ts';
-import { readPixels } from './zxing.ts';
 
 /** How large the tiles are drawn, from the first scale to the last. */
 export interface TileScales {
@@ -64,8 +63,14 @@ function createDrawing(picture: ImageBitmap) {
 }
 
 /** `size` tells apart the pictures in which a reader may make another mistake. */
-async function read({ pixels, place }: View, size: 'whole' | 'finer', findings: Findings): Promise<void> {
-  for (const { text, symbology, contentType, position } of await readPixels(pixels)) {
+async function read(
+  { pixels, place }: View,
+  size: 'whole' | 'finer',
+  findings: Findings,
+  readWithBoth: ReadWithBoth,
+): Promise<void> {
+  const [lineReadings, codes] = await readWithBoth(pixels);
+  for (const { text, symbology, contentType, position } of codes) {
     const isGS1 = contentType === 'GS1';
     const topLeft = place(position.topLeft);
     const topRight = place(position.topRight);
@@ -82,7 +87,7 @@ async function read({ pixels, place }: View, size: 'whole' | 'finer', findings: 
       findings.addReading(`zxing ${size}`, { text, lines, isGS1 });
     }
   }
-  for (const { text, lines } of await readLines(pixels)) {
+  for (const { text, lines } of lineReadings) {
     const placed = lines.map(({ from, to }) => ({ from: place(from), to: place(to) }));
     findings.addReading(`zbar ${size}`, { text, lines: placed });
   }
@@ -103,12 +108,20 @@ function* tiles({ width, height }: { width: number; height: number }, { from, to
 export async function readSheet(file: Blob, scales: TileScales): Promise<FoundCode[]> {
   const end = performance.now() + timeOut;
   const isOver = () => performance.now() > end;
-  const { draw, straightSize } = createDrawing(await createImageBitmap(file));
+  const readWithBoth = openPrograms();
+  // Nothing to be read yet: this has the programs loaded while the browser decodes the picture.
+  const [picture] = await Promise.all([createImageBitmap(file), readWithBoth(new ImageData(50, 50))]);
+  const { draw, straightSize } = createDrawing(picture);
   const lean = leanOf(toBrightness(draw(0, 1).pixels));
   const findings = new Findings();
+  const look = (view: View, size: 'whole' | 'finer') => read(view, size, findings, readWithBoth);
   const whole = draw(lean, 1);
-  await read(whole, 'whole', findings);
-  if (!isOver()) await read(draw(lean, finer), 'finer', findings);
+  const brightness = toBrightness(whole.pixels);
+  const reading = look(whole, 'whole');
+  // The programs are at work on the first picture meanwhile.
+  const next = draw(lean, finer);
+  await reading;
+  if (!isOver()) await look(next, 'finer');
 
   const doubtful = findings.doubtfulLines();
   for (const { scale, part } of tiles(straightSize(lean), scales)) {
@@ -116,7 +129,7 @@ export async function readSheet(file: Blob, scales: TileScales): Promise<FoundCo
     const isIn = ({ x, y }: Point) =>
       x > part.x && x < part.x + part.width && y > part.y && y < part.y + part.height;
     const isWorthIt = !doubtful || doubtful.some(({ from, to }) => isIn(from) && isIn(to));
-    if (isWorthIt) await read(draw(lean, scale, part), 'whole', findings);
+    if (isWorthIt) await look(draw(lean, scale, part), 'whole');
   }
-  return findings.codes(toBrightness(whole.pixels));
+  return findings.codes(brightness);
 }

@@ -1,6 +1,7 @@
 /** Reads pictures beside the page, one after another. */
 import { withGS1Sign } from '../gs1.ts';
-import type { ReaderReply, ReaderRequest } from './reader.ts';
+import { answerCalls } from './calls.ts';
+import type { ReaderRequest } from './reader.ts';
 import { readSheet } from './sheet.ts';
 import { createSurface } from './surface.ts';
 import { readPixels } from './zxing.ts';
@@ -25,13 +26,6 @@ async function readFrame(frame: ImageBitmap): Promise<string[]> {
     .map(({ text, contentType }) => (contentType === 'GS1' ? withGS1Sign(text) : text));
 }
 
-async function answer(request: ReaderRequest): Promise<ReaderReply> {
-  try {
-    if ('frame' in request) return { result: await readFrame(request.frame) };
-    return { result: await readSheet(request.picture, request.scales) };
-  } catch (error) {
-    return { message: String(error) };
-  }
-}
-
-self.onmessage = async ({ data }: MessageEvent<ReaderRequest>) => self.postMessage(await answer(data));
+answerCalls<ReaderRequest>((request) =>
+  'frame' in request ? readFrame(request.frame) : readSheet(request.picture, request.scales),
+);

@@ -1,6 +1,6 @@
 /** The second reader of line codes. Under a licence of its own, so its program stays a file of its own. */
 import {
-  scanImageData,
+  scanGrayBuffer,
   setModuleArgs,
   ZBarConfigType,
   ZBarOrientation,
@@ -9,7 +9,7 @@ import {
 } from '@undecaf/zbar-wasm';
 import program from '@undecaf/zbar-wasm/dist/zbar.wasm?url';
 import type { LineReading } from './findings.ts';
-import type { Line, Point } from './places.ts';
+import type { Brightness, Line, Point } from './places.ts';
 
 setModuleArgs({ locateFile: () => program });
 
@@ -45,9 +45,9 @@ function linesOf(ends: readonly Point[], orientation: ZBarOrientation): Line[] {
   });
 }
 
-export async function readLines(pixels: ImageData): Promise<LineReading[]> {
+export async function readLines({ width, height, values }: Brightness): Promise<LineReading[]> {
   scanner ??= createScanner();
-  const symbols = await scanImageData(pixels, await scanner);
+  const symbols = await scanGrayBuffer(values.buffer, width, height, await scanner);
   return symbols.map((symbol) => ({
     text: symbol.decode(),
     lines: linesOf(symbol.points, symbol.orientation),

@@ -253,3 +253,38 @@ test('the cart is changed, signed, and sent with its case', async ({ page, compa
   await expect(page.locator('.toast')).toContainText('updated successfully');
   expect((await sentLots(company)).filter((lot) => lot === 'ZZ')).toHaveLength(3);
 });
+
+test('a long list stands still under the finger, and is where it was when the user comes back', async ({
+  page,
+}) => {
+  await openScanPage(page);
+  for (let index = 0; index < 60; index++) await scan(page, barcode(index % 30, `L${index}`));
+  await expect(page.locator('.answer')).toContainText('L59');
+  /** Scrolls as a finger does, and tells how long the page was on the way. */
+  const scrollTo = (goal: number) =>
+    page.locator('.page.current .content').evaluate(async (content, goal) => {
+      const lengths = new Set<number>();
+      const way = goal - content.scrollTop;
+      for (let step = 29; step >= 0; step--) {
+        content.scrollTop = goal - (way * step) / 30;
+        for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+        lengths.add(content.scrollHeight);
+      }
+      return [...lengths];
+    }, goal);
+  await scrollTo(4000);
+  // Where rows that were seen before get another height, those below them jump on an iPhone.
+  expect(await scrollTo(1500)).toHaveLength(1);
+
+  const line = page.locator('#ulUsageCatalogs .line', { hasText: 'L40' });
+  const place = () => line.evaluate((element) => Math.round(element.getBoundingClientRect().top));
+  const before = await place();
+  await line.click();
+  await expectPage(page, 'caseDetailList_usage_addItems_catalog');
+  await page.locator('#btnBackAddItem').click();
+  await expect(page.locator('#txtUsageCatalog')).toBeFocused();
+  expect(await place()).toBe(before);
+  await scan(page, barcode(1, 'NEXT'));
+  await expect(page.locator('.answer')).toContainText('NEXT');
+  await expect(page.locator('#txtUsageCatalog')).toBeInViewport();
+});

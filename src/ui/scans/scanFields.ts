@@ -63,7 +63,7 @@ interface ScanFields {
   answers(): TemplateResult;
   /** Adds a line to them, for what came another way. */
   answer(text: string, isRefusal: boolean): void;
-  focus(name?: Field): void;
+  focus(name?: Field, options?: FocusOptions): void;
   /** What the fields hold, as it was typed: an item without a lot too. */
   submit(): Promise<void>;
   /** Empties the fields. An item that still waits for its lot is named. */
@@ -74,7 +74,8 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
   const { fieldIds, page, subject, settings, unknownItem, submit: store } = description;
   const state = () => page().record.scan;
   const change = (values: Partial<ScanRecord>) => page().change({ scan: { ...state(), ...values } });
-  const focus = (name: Field = 'catalog') => document.getElementById(fieldIds[name] ?? '')?.focus();
+  const focus = (name: Field = 'catalog', options?: FocusOptions) =>
+    document.getElementById(fieldIds[name] ?? '')?.focus(options);
 
   /** Only the last success is worth a line. */
   function answer(text: string, isRefusal: boolean): void {

@@ -63,7 +63,8 @@ const fields = scanFields<OpenCase>({
   submit,
 });
 
-const focusNext = () => fields.focus(scanPage.record.scansTags ? 'rfid' : 'catalog');
+const focusNext = (options?: FocusOptions) =>
+  fields.focus(scanPage.record.scansTags ? 'rfid' : 'catalog', options);
 
 /** What the camera is for depends on the field that had the focus, which the tap takes away. */
 let isInTagField = false;
@@ -178,7 +179,8 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
     `;
   },
   read: async (openCase) => ({ lines: await getEntries(openCase) }),
-  shown: focusNext,
+  // Whoever comes back from a line goes on from there. The next scan brings the fields into sight.
+  shown: () => focusNext({ preventScroll: true }),
   leave() {
     scanPage.change({ quantity: 1 });
     fields.leave();

@@ -158,6 +158,19 @@ test('a unit is there once when the server refuses to take it again', async () =
   expect(lotsOnServer()).toBe('A');
 });
 
+test('a removal takes away its own unit alone, also when it is not answered', async () => {
+  await scan('A');
+  await save('answer');
+  await remove('A');
+  await record('X');
+  // The server refuses the usage, which is brought together with its own, and then falls silent.
+  await company.dev('reply', { service, times: 1 });
+  await save('answer');
+  await record('A', 'Y');
+  await save();
+  expect(lotsOnServer()).toBe('A X Y');
+});
+
 async function walk(seed: number, users: readonly number[], lotsOf: (user: number) => readonly string[]) {
   const random = randomNumbers(seed);
   const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;

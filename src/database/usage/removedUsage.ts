@@ -57,9 +57,13 @@ const changes = tableChanges({
     ...changes.steps.revert(userId, caseId),
   ],
 
-  /** The server never had these units. They stay for going back. */
-  setNew: (units: readonly Pick<RemovedUnit, 'id'>[]): Steps => [
-    { sql: 'UPDATE removedUsage SET usageItemId = NULL WHERE id = ?', data: units, properties: ['id'] },
+  /** Null for units that the server never had. They stay for going back. */
+  setServerIds: (units: readonly { readonly id: number; readonly usageItemId: Id | null }[]): Steps => [
+    {
+      sql: 'UPDATE removedUsage SET usageItemId = ? WHERE id = ?',
+      data: units,
+      properties: ['usageItemId', 'id'],
+    },
   ],
 
   /** The server has accepted these removals. */

@@ -61,6 +61,9 @@ export async function takeOverUsage(
     const known = unsent.map((unit) => ({ unit, line: found.get(unit) }));
     const going = removed.map((unit) => unit.usageItemId || found.get(unit)?.id);
     const staying = lines.filter(({ id }) => !going.some((one) => isSameId(one, id)));
+    const learned = removed
+      .filter((unit) => found.has(unit) || isUnanswered(unit))
+      .map((unit) => ({ id: unit.id, usageItemId: found.get(unit)?.id ?? null }));
     const ofOthers = staying.filter((line) => !known.some((one) => one.line === line));
     const findDouble = doubleFinder(ofOthers, unsent, kitItems);
     const links: KitLink[] = [];
@@ -78,7 +81,7 @@ export async function takeOverUsage(
     );
     return [
       ...usage.steps.setSent(units.filter(wasNeverThere), null),
-      ...removedUsage.steps.setNew(removed.filter(wasNeverThere)),
+      ...removedUsage.steps.setServerIds(learned),
       ...usage.steps.linkToKits(links),
       ...usage.steps.removeByIds(deleted.map(({ id }) => id)),
       ...usage.steps.replaceCommitted(userId, caseId, staying, changed),

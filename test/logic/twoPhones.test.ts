@@ -131,6 +131,18 @@ test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
     },
     'B X',
   ],
+  [
+    'its user has removed it and sent two of the same since, and a colleague records another',
+    'answer',
+    'A',
+    async () => {
+      await remove('A');
+      await scan('A', 'A');
+      await save('answer');
+      await record('X');
+    },
+    'A A X',
+  ],
 ])('%s: lost %s of %s', async (_, lost, lots, meanwhile, expected) => {
   await scan(...lots.split(' '));
   await save(lost);

@@ -48,9 +48,6 @@ const isSame = (column: Choice, one: Values, other: Values): boolean =>
     ? notesOf(one) === notesOf(other)
     : (Number(one[column]) || 0) === (Number(other[column]) || 0);
 
-export const isUnchanged = (one: Values, other: Values): boolean =>
-  choices.flat().every((column) => isSame(column, one, other));
-
 /** The columns in which the unit is another one than on the server. */
 export function changedChoices(unit: UsageRow): readonly Choice[] {
   const { committedToServer, serverValues } = unit;

@@ -1,14 +1,14 @@
 /**
  * Units whose upload got no answer, while the server's usage is another one since. The server may have them, or a
- * colleague has recorded the same items: no line says whose it is. But the lost request was good only for the usage as
- * this device knows it. If it has arrived, nothing new on the server is older than its units.
+ * colleague has recorded the same items: no line says whose it is. But the server takes a request only while nobody else
+ * has changed the usage. So if one has arrived, it is there whole, and nothing new on the server is older than its units.
  */
-import { isUnanswered, isUnchanged } from '../../database/usage/unitChanges.ts';
+import { isUnanswered } from '../../database/usage/unitChanges.ts';
 import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { findLines, itemOf } from './unitLines.ts';
 
-/** By the requests in which they first went out. */
+/** By the requests in which they first went out, the first one first. */
 function groupBySending(units: readonly UsageRow[]): UsageRow[][] {
   const groups = new Map(units.map(({ sending }) => [sending, [] as UsageRow[]]));
   for (const unit of units) groups.get(unit.sending)?.push(unit);
@@ -16,8 +16,9 @@ function groupBySending(units: readonly UsageRow[]): UsageRow[][] {
 }
 
 /**
- * `accepted` has the lines of units that the server is known to have. `isOvertaken`: the server's last change is not that
- * of a lost request. Gives the lines that are most likely the units', and the units of which that is in doubt.
+ * `units` ends with the removed ones, which take no line from a unit that is still there. `accepted` has the lines of those
+ * that the server is known to have. `isOvertaken`: the server's last change is not that of a lost request. Gives the lines
+ * that are most likely the unanswered units', and the units of which that is in doubt.
  */
 export function findUnanswered(
   lines: readonly DownloadedUsage[],
@@ -25,14 +26,13 @@ export function findUnanswered(
   accepted: ReadonlyMap<UsageRow, DownloadedUsage>,
   isOvertaken: boolean,
 ) {
-  const groups = groupBySending(units.filter(isUnanswered));
-  const byId = new Map(lines.map((line) => [Number(line.id), line]));
-  const known = units.filter(({ usageItemId }) => usageItemId);
-  const old = new Set([...accepted.values(), ...known.map((unit) => byId.get(Number(unit.usageItemId)))]);
+  const unanswered = units.filter(isUnanswered);
+  const acceptedIds = [...accepted.values()].map(({ id }) => id);
+  const old = new Set([...acceptedIds, ...units.map(({ usageItemId }) => usageItemId)].map(Number));
   const newLines = lines
-    .filter((line) => !old.has(line))
+    .filter(({ id }) => !old.has(Number(id)))
     .sort((one, other) => Number(one.id) - Number(other.id));
-  const similar = findLines(newLines, [], groups.flat());
+  const similar = findLines(newLines, [], unanswered);
   const similarLines = new Set(similar.values());
   const firstOther = newLines.findIndex((line) => !similarLines.has(line));
   const oldest = new Set(firstOther < 0 ? newLines : newLines.slice(0, firstOther));
@@ -41,31 +41,21 @@ export function findUnanswered(
     return line !== undefined && oldest.has(line);
   };
 
-  const isAsBefore = (unit: UsageRow) => {
-    const line = byId.get(Number(unit.usageItemId));
-    return line !== undefined && (unit.committedToServer !== 1 || isUnchanged(line, unit));
-  };
-  const isNobodyElse = firstOther < 0 && !isOvertaken;
-  // Whoever has overtaken the request must have changed something.
-  const isAllThatChanged = firstOther < 0 && isOvertaken && known.every(isAsBefore);
-
   const found = new Set<UsageRow>();
   const doubtful: UsageRow[] = [];
+  // Whoever has overtaken the requests has changed something, perhaps by recording the same item.
+  const isAllThatIsNew = isOvertaken && firstOther < 0;
   let hasArrived = true;
-  for (const group of groups) {
+  for (const group of groupBySending(unanswered)) {
     const present = group.filter(isThere);
-    const isWhole = present.length === group.length;
     // Hardly anybody records several items alike by chance.
-    const isCertain = isWhole && new Set(group.map(itemOf)).size > 1;
-    // What was removed may have been in none of the requests that arrived.
-    const missing = group.filter((unit) => !('isStored' in unit) && !isThere(unit));
-    if (present.length + missing.length === 0) continue;
-    // A request arrives whole, and after the earlier ones; but a colleague may have deleted some of it since.
-    hasArrived &&= isNobodyElse || present.length > missing.length;
-    hasArrived &&= !isAllThatChanged || !isWhole || isCertain;
+    const isTelling = new Set(present.map(itemOf)).size !== 1;
+    // A request arrives after the earlier ones. What was removed may have been in none of those that arrived.
+    hasArrived &&= group.every((unit) => isThere(unit) || 'isStored' in unit);
+    hasArrived &&= isTelling || !isAllThatIsNew;
     if (hasArrived) for (const unit of present) found.add(unit);
     // A tag is one physical item, whoever has recorded it.
-    if (!isCertain) doubtful.push(...group.filter((unit) => similar.has(unit) && !unit.rfid));
+    if (!hasArrived || !isTelling) doubtful.push(...group.filter((unit) => similar.has(unit) && !unit.rfid));
   }
   return { found: new Map([...similar].filter(([unit]) => found.has(unit))), doubtful };
 }

@@ -97,6 +97,19 @@ test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
   ['the unit arrived, and nobody else is at work', 'answer', 'A', () => undefined, 'A'],
   ['the user has signed in anew', 'answer', 'A', () => signIn(me), 'A'],
   ['a colleague records the same', 'answer', 'A', () => record('A'), 'A A'],
+  [
+    'a colleague deletes some of it',
+    'answer',
+    'A B C D',
+    async () => {
+      take(colleague);
+      await caseDetailService('north', colleague, currentSession.select().sessionId, undefined, onServer.id);
+      await remove('B');
+      await save();
+    },
+    // Nothing tells that the server had B.
+    'A B C D',
+  ],
   ['a colleague records another', 'answer', 'A', () => record('X'), 'A X'],
   [
     'a second one never arrived, and a colleague records another',

@@ -50,12 +50,15 @@ export function findUnanswered(
     const present = group.filter(isThere);
     // Hardly anybody records several items alike by chance.
     const isTelling = new Set(present.map(itemOf)).size !== 1;
-    // A request arrives after the earlier ones. What was removed may have been in none of those that arrived.
-    hasArrived &&= group.every((unit) => isThere(unit) || 'isStored' in unit);
+    // What was removed here may have been in none of the requests that arrived.
+    const missing = group.filter((unit) => !isThere(unit) && !('isStored' in unit));
+    // A request arrives after the earlier ones. A colleague may have deleted some of it since.
+    hasArrived &&= missing.length === 0 || (isTelling && present.length > missing.length);
     hasArrived &&= isTelling || !isAllThatIsNew;
     if (hasArrived) for (const unit of present) found.add(unit);
     // A tag is one physical item, whoever has recorded it.
-    if (!hasArrived || !isTelling) doubtful.push(...group.filter((unit) => similar.has(unit) && !unit.rfid));
+    const isCertain = hasArrived && isTelling && missing.length === 0;
+    if (!isCertain) doubtful.push(...group.filter((unit) => similar.has(unit) && !unit.rfid));
   }
   return { found: new Map([...similar].filter(([unit]) => found.has(unit))), doubtful };
 }

@@ -175,6 +175,21 @@ test('whoever may have lost a unit to a colleague is told which', async () => {
   expect(await save()).toMatch(new RegExp(`${doubt}:\nvpk-f01, A$`));
 });
 
+test('whoever has removed a tagged unit is told when it stays, since a colleague may have recorded it', async () => {
+  await scan('X');
+  await save();
+  await insertUsage(await open(), { ...unit, catalog: 'vpk-f01', lotCode: 'A', rfid: '901' });
+  await save('answer');
+  take(colleague);
+  await caseDetailService('north', colleague, currentSession.select().sessionId, undefined, onServer.id);
+  await remove('X');
+  await save();
+  take(me);
+  await remove('A');
+  expect(await save()).toMatch(new RegExp(`${doubt}:\nvpk-f01, A$`));
+  expect(lotsOnServer()).toBe('A');
+});
+
 test('a unit is there once when the server refuses to take it again', async () => {
   await scan('A');
   await company.dev('reply', { service, drop: 'after' });

@@ -15,6 +15,8 @@ function groupBySending(units: readonly UsageRow[]): UsageRow[][] {
   return [...groups].sort(([one], [other]) => one - other).map(([, group]) => group);
 }
 
+const isRemoved = (unit: UsageRow): boolean => 'isStored' in unit;
+
 /**
  * `units` ends with the removed ones, which take no line from a unit that is still there. `accepted` has the lines of those
  * that the server is known to have. `isOvertaken`: the server's last change is not that of a lost request. Gives the lines
@@ -51,14 +53,15 @@ export function findUnanswered(
     // Hardly anybody records several items alike by chance.
     const isTelling = new Set(present.map(itemOf)).size !== 1;
     // What was removed here may have been in none of the requests that arrived.
-    const missing = group.filter((unit) => !isThere(unit) && !('isStored' in unit));
+    const missing = group.filter((unit) => !isThere(unit) && !isRemoved(unit));
     // A request arrives after the earlier ones. A colleague may have deleted some of it since.
     hasArrived &&= missing.length === 0 || (isTelling && present.length > missing.length);
     hasArrived &&= isTelling || !isAllThatIsNew;
     if (hasArrived) for (const unit of present) found.add(unit);
-    // A tag is one physical item, whoever has recorded it.
     const isCertain = hasArrived && isTelling && missing.length === 0;
-    if (!isCertain) doubtful.push(...group.filter((unit) => similar.has(unit) && !unit.rfid));
+    // A tag is one physical item, whoever has recorded it. But one that was removed here may be there again.
+    const isInDoubt = (unit: UsageRow) => similar.has(unit) && (!unit.rfid || isRemoved(unit));
+    if (!isCertain) doubtful.push(...group.filter(isInDoubt));
   }
   return { found: new Map([...similar].filter(([unit]) => found.has(unit))), doubtful };
 }

@@ -164,6 +164,7 @@ test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
   await save();
   await save();
   expect(lotsOnServer()).toBe(expected);
+  expect(onServer.usage.every(({ price }) => price > 0)).toBe(true);
   const units = await usage.selectUsagesByCaseId(me, onServer.id);
   expect(units.map(({ lotCode }) => lotCode).sort()).toEqual(expected.split(' '));
 });

@@ -75,10 +75,18 @@ export function asUsedTwice(unit: UsageRow): UsageRow {
 }
 
 /** The server's line as the user of the unit wants it. */
-export function layChanges<Line extends Values>(line: Line, unit: UsageRow) {
+export function layChanges<Line extends Values & { readonly unitListPrice: SqlValue }>(
+  line: Line,
+  unit: UsageRow,
+) {
   const { committedToServer, externalInventoryLoc } = unit;
   if (committedToServer === 1) return line;
-  if (isOwn(unit)) return { ...line, ...unit };
+  if (isOwn(unit)) {
+    // A new unit has no price until the server gives it one.
+    const hasPrice = Number(unit.unitActualPrice) || Number(unit.priceException);
+    const { unitListPrice, unitActualPrice, priceException } = line;
+    return { ...line, ...unit, ...(!hasPrice && { unitListPrice, unitActualPrice, priceException }) };
+  }
   const changed = changedChoices(unit);
   return {
     ...line,

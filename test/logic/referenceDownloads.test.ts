@@ -51,15 +51,16 @@ const lists: [ListName, count: string, service: string, store?: number, request?
 ];
 
 test.each(lists)(
-  '%s: stores what the server counts, and keeps it when the next download fails',
+  "%s: stores what the server counts, and keeps it when the next download fails or is a colleague's",
   async (name, field, service, storeNumber, requestNumber) => {
     const count = vi.fn();
     await download(name, count);
     const counts = await company.call('getDownloadCountsV4', { salesRepId: '0' });
     expect(count.mock.lastCall).toEqual([counts[field]]);
     const table = name === 'getProceduresSalesRep' ? 'procedures' : name;
-    const rows = () => executeReader('customer', `SELECT * FROM ${table}`);
+    const rows = () => executeReader('customer', `SELECT * FROM ${table} WHERE userId = ?`, [userId]);
     const stored = await rows();
+    await referenceDownloads[name]('north', userId + 1, 's2');
 
     await company.dev('reply', { service, drop: true });
     await expect(download(name)).rejects.toMatchObject({ name: 'NumberedError', number: requestNumber });

@@ -43,8 +43,9 @@ const rep = (salesRepID: number, branchId: number, more: Partial<SalesRepRecord>
   ...more,
 });
 
-test('a representative has the links of the first branch, whoever stored them', async () => {
-  await salesReps.saveMultiple(8, [
+test('a representative has the links of the first branch, as the user has them and not a colleague', async () => {
+  await salesReps.saveMultiple(8, [rep(7, 3, { hospitalIds: [50], originalSalesRepID: 900 }), rep(99, 4)]);
+  await salesReps.saveMultiple(7, [
     rep(7, 9, { hospitalIds: [1], prodedureIds: [5] }),
     rep(7, 4, { hospitalIds: [3, 12], prodedureIds: [], physicianIds: [2] }),
     rep(6, 4, { hospitalIds: [40] }),
@@ -54,15 +55,15 @@ test('a representative has the links of the first branch, whoever stored them', 
   expect(await salesReps.selectHospitalIdsBYSalesRepId(99)).toBe('');
   expect(await salesReps.selectOriginalSalesRepId(7)).toBe(507);
   await expect(salesReps.selectOriginalSalesRepId(99)).rejects.toThrow('99');
-  const ofBranch = await salesReps.selectSalesRepByUserIdAndBranchId(8, 4);
+  const ofBranch = await salesReps.selectSalesRepByUserIdAndBranchId(7, 4);
   expect({ ...ofBranch, hospitalIds: ofBranch.hospitalIds?.split(',').sort() }).toEqual({
     hospitalIds: ['12', '3', '40'],
     physicianIds: '2',
     procedureIds: '',
     productSystemIds: null,
   });
-  expect((await salesReps.selectSalesRepByUserIdAndBranchId(8, 5)).hospitalIds).toBeNull();
-  expect(await salesReps.selectSalesRepCaseCreate(8)).toHaveLength(2);
+  expect((await salesReps.selectSalesRepByUserIdAndBranchId(7, 5)).hospitalIds).toBeNull();
+  expect(await salesReps.selectSalesRepCaseCreate(7)).toHaveLength(2);
 });
 
 test('a case can be covered by those of the representative and those of the whole branch', async () => {

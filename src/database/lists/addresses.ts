@@ -36,7 +36,7 @@ function ofPlace(
     SELECT DISTINCT ${place} FROM addresses AS a
     WHERE a.userId = ?1 AND a.${purpose} = 1 AND a.id IS NOT ?3 AND a.id IN (
       SELECT ids.value FROM ${table} AS place, json_each(${storedIds(`place.${list}`)}) AS ids
-      WHERE place.id = ?2)`;
+      WHERE place.userId = ?1 AND place.id = ?2)`;
 }
 
 const hospitalReplenishTo = ofPlace('hospitals', 'replAddresses', 'replTo');

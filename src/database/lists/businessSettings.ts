@@ -6,6 +6,7 @@ import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { referenceTable } from '../referenceTable.ts';
+import { currentSession } from '../session/currentSession.ts';
 
 /** A company as the server sends it. */
 export interface Company {
@@ -80,9 +81,10 @@ export const businessSettings = {
   async selectEmailIdByIds(emailIds: string): Promise<string[]> {
     const sql = `
       SELECT DISTINCT emailIdValue FROM businessSettings
-      WHERE emailId IN (SELECT value FROM json_each(?))
+      WHERE userId = ? AND emailId IN (SELECT value FROM json_each(?))
       ORDER BY emailIdValue`;
-    const rows = await executeReader<{ emailIdValue: string }>('customer', sql, [idList(emailIds)]);
+    const values = [currentSession.select().userId, idList(emailIds)];
+    const rows = await executeReader<{ emailIdValue: string }>('customer', sql, values);
     return rows.map((row) => row.emailIdValue);
   },
 };

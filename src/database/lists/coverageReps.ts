@@ -2,6 +2,7 @@
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
+import { currentSession } from '../session/currentSession.ts';
 
 export interface CoverageRep {
   /** The person's user id; 0 stands for "Not Specified". */
@@ -35,9 +36,11 @@ export const coverageReps = {
 
   /** Rejects for an unknown id, so that the name that a case came with stays. */
   async selectCoverageRepName(coverageRepId: Id): Promise<string> {
-    const sql =
-      'SELECT coverageRepName AS name FROM coverageReps WHERE coverageRepId = ? ORDER BY rowid LIMIT 1';
-    const [row] = await executeReader<{ name: string }>('customer', sql, [coverageRepId]);
+    const sql = `
+      SELECT coverageRepName AS name FROM coverageReps
+      WHERE userId = ? AND coverageRepId = ? ORDER BY rowid LIMIT 1`;
+    const values = [currentSession.select().userId, coverageRepId];
+    const [row] = await executeReader<{ name: string }>('customer', sql, values);
     if (!row) throw new Error(`No coverage representative has the id ${coverageRepId}.`);
     return row.name;
   },

@@ -63,7 +63,7 @@ export const prodSystemCats = {
     productSystemId: Id,
   ): Promise<ProdSystemCat[]> {
     const sql = select(`
-      AND id IN (SELECT productSystemCategoryIDs FROM procedures WHERE id = ?)
+      AND id IN (SELECT productSystemCategoryIDs FROM procedures WHERE userId = prodSystemCats.userId AND id = ?)
       AND CAST(? AS TEXT) IN (SELECT value FROM json_each(${storedIds('productSystemIDs')}))`);
     return executeReader('customer', sql, [userId, branchId, procedureId, productSystemId]);
   },

@@ -6,6 +6,7 @@
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
+import { currentSession } from '../session/currentSession.ts';
 
 export interface SalesRepRecord {
   readonly salesRepID: number;
@@ -32,8 +33,8 @@ interface LinkedIds {
 async function linkedIds(salesRepId: Id, list: keyof LinkedIds): Promise<string> {
   const sql = `
     SELECT hospitalIds, physicianIds, procedureIds, productSystemIds FROM salesReps
-    WHERE salesRepID = ? ORDER BY branchId LIMIT 1`;
-  const [row] = await executeReader<LinkedIds>('customer', sql, [salesRepId]);
+    WHERE userId = ? AND salesRepID = ? ORDER BY branchId LIMIT 1`;
+  const [row] = await executeReader<LinkedIds>('customer', sql, [currentSession.select().userId, salesRepId]);
   return row?.[list] ?? '';
 }
 
@@ -80,9 +81,11 @@ export const salesReps = {
 
   /** Rejects for an unknown representative: without this id nothing that depends on it may be looked up. */
   async selectOriginalSalesRepId(salesRepId: Id): Promise<number> {
-    const sql =
-      'SELECT originalSalesRepID AS id FROM salesReps WHERE salesRepID = ? ORDER BY branchId LIMIT 1';
-    const [row] = await executeReader<{ id: number }>('customer', sql, [salesRepId]);
+    const sql = `
+      SELECT originalSalesRepID AS id FROM salesReps
+      WHERE userId = ? AND salesRepID = ? ORDER BY branchId LIMIT 1`;
+    const values = [currentSession.select().userId, salesRepId];
+    const [row] = await executeReader<{ id: number }>('customer', sql, values);
     if (!row) throw new Error(`No sales representative has the user id ${salesRepId}.`);
     return row.id;
   },

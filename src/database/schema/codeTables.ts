@@ -6,7 +6,7 @@ export const caseStatusCodesTable = `CREATE TABLE IF NOT EXISTS caseStatusCodes 
   id INTEGER NOT NULL,
   name TEXT NOT NULL,
   label_key TEXT NULL,
-  PRIMARY KEY (id)
+  PRIMARY KEY (userId, id)
 )`;
 
 /** A reason for cancelling a case. */
@@ -15,7 +15,7 @@ export const caseCancelCodesTable = `CREATE TABLE IF NOT EXISTS caseCancelCodes 
   id INTEGER NOT NULL,
   name TEXT NOT NULL,
   label_key TEXT NULL,
-  PRIMARY KEY (id)
+  PRIMARY KEY (userId, id)
 )`;
 
 /** A shipment status. */
@@ -24,7 +24,7 @@ export const caseShipmentStatusCodesTable = `CREATE TABLE IF NOT EXISTS caseShip
   id INTEGER NOT NULL,
   name TEXT NOT NULL,
   label_key TEXT NULL,
-  PRIMARY KEY (id)
+  PRIMARY KEY (userId, id)
 )`;
 
 /** A kit status. */
@@ -32,7 +32,7 @@ export const kitStatusCodesTable = `CREATE TABLE IF NOT EXISTS kitStatusCodes (
   userId INTEGER NOT NULL,
   id INTEGER NOT NULL,
   name TEXT NOT NULL,
-  PRIMARY KEY (id)
+  PRIMARY KEY (userId, id)
 )`;
 
 /** A price discrepancy code. */

@@ -1,6 +1,7 @@
 /**
  * The lists that the server sends and the screens pick from. A column of ids holds them joined by ",",
- * whatever type it declares. A table without a key accepts a row twice, so a user's rows are replaced whole.
+ * whatever type it declares. A table without a key accepts a row twice, so a user's rows are replaced whole. Colleagues
+ * who share a phone have each their own rows: one's download takes nothing from the other, who may be off line.
  */
 
 /** A procedure (surgery type) offered in a branch. */
@@ -27,7 +28,7 @@ export const salesRepsTable = `CREATE TABLE IF NOT EXISTS salesReps (
   physicianIds TEXT,
   procedureIds TEXT,
   productSystemIds TEXT,
-  PRIMARY KEY (salesRepID, branchId)
+  PRIMARY KEY (userId, salesRepID, branchId)
 )`;
 
 /** A coverage representative of a sales representative. */
@@ -96,7 +97,7 @@ export const addressesTable = `CREATE TABLE IF NOT EXISTS addresses (
   shipTo INTEGER,
   branchId INTEGER,
   salesRepId INTEGER,
-  PRIMARY KEY (id, branchId, salesRepId)
+  PRIMARY KEY (userId, id, branchId, salesRepId)
 )`;
 
 /** A product system of a branch. */
@@ -133,7 +134,7 @@ export const warehousesTable = `CREATE TABLE IF NOT EXISTS warehouses (
   branchId INTEGER NOT NULL,
   branchName TEXT NOT NULL,
   salesRepId INTEGER,
-  PRIMARY KEY (id, branchId, salesRepId, replAddresses, shipAddresses)
+  PRIMARY KEY (userId, id, branchId, salesRepId, replAddresses, shipAddresses)
 )`;
 
 /** One case-edit permission of the user. */

@@ -70,5 +70,5 @@ export const businessSettingsTable = `CREATE TABLE IF NOT EXISTS businessSetting
   branchId INTEGER,
   requireDiscrepancyCodeForPriceOverride BOOLEAN NOT NULL,
   mobileAllowSetToZero BOOLEAN NOT NULL,
-  PRIMARY KEY (id, emailId)
+  PRIMARY KEY (userId, id, emailId)
 )`;

@@ -81,8 +81,8 @@ const changeable = [
 export const state = `json_object(${changeable.map((column) => `'${column}', ${column}`).join(', ')})`;
 
 const addressNames = `
-  (SELECT name FROM addresses WHERE id = usage.inventoryLoc) AS inventoryLocation,
-  (SELECT name FROM addresses WHERE id = usage.shipTo) AS shipToLocation`;
+  (SELECT name FROM addresses WHERE userId = usage.userId AND id = usage.inventoryLoc) AS inventoryLocation,
+  (SELECT name FROM addresses WHERE userId = usage.userId AND id = usage.shipTo) AS shipToLocation`;
 
 // The one `max` of the query decides which row of a group gives the columns that are not compared.
 const lines = (condition: string, order: string) => `

@@ -24,18 +24,19 @@ export const keepServerValues = `serverValues = iif(committedToServer = 1, json_
   .join(', ')}), serverValues)`;
 
 /**
- * Only this device has the unit, as far as anybody has told it. One that the server has accepted stays the server's when
- * it is changed before its id has come.
+ * Only this device has the unit, as far as anybody has told it. One that the server has accepted is the server's, also
+ * before its id has come, and when it is changed until then.
  */
 export const isOwn = ({
   usageItemId,
   serverValues,
-}: Pick<UsageRow, 'usageItemId' | 'serverValues'>): boolean => !usageItemId && serverValues === null;
+  committedToServer,
+}: Pick<UsageRow, 'usageItemId' | 'serverValues' | 'committedToServer'>): boolean =>
+  committedToServer !== 1 && !usageItemId && serverValues === null;
 
 /** It was sent, and nobody knows whether the server has got it. */
-export const isUnanswered = (
-  unit: Pick<UsageRow, 'usageItemId' | 'serverValues' | 'committedToServer'>,
-): boolean => unit.usageItemId === 0 && unit.committedToServer !== 1 && isOwn(unit);
+export const isUnanswered = (unit: Parameters<typeof isOwn>[0]): boolean =>
+  unit.usageItemId === 0 && isOwn(unit);
 
 /** Line breaks travel as markup, and nothing as a word. */
 export const notesOf = ({ notes }: { readonly notes: SqlValue }): string =>

@@ -21,8 +21,9 @@ import type { SentUsage, UsageRow } from '../../database/usage/usageReads.ts';
 import { whileAwake } from '../../platform/keepAwake.ts';
 import { methods } from '../methods.ts';
 import { Silence } from '../silence.ts';
-import { storeTimestamp, type TakenOver, takeOverUsage } from './takeOverUsage.ts';
+import { storeTimestamp, takeOverUsage } from './takeOverUsage.ts';
 import { plain } from './usageMapping.ts';
+import type { UsagePlan } from './usagePlan.ts';
 
 const usageBatchSize = 5000;
 
@@ -212,7 +213,7 @@ const nameUnit = ({ catalog, lotCode }: UsageRow) => [catalog, lotCode].filter(B
 async function sendMerged(
   session: Session,
   caseId: number,
-  { deleted, doubtful }: TakenOver,
+  { deleted, doubtful }: UsagePlan,
 ): Promise<NumberedError | undefined> {
   // Without changes of its own the device has now what the server has.
   const isSent = !(await hasUnsentUsage(session.userId, caseId));

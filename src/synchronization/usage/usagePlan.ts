@@ -1,0 +1,98 @@
+/**
+ * What becomes of a case's usage on this device when the server has another one than it had thought. Nothing is read or
+ * stored here: whoever holds all parts gets the whole outcome.
+ */
+import type { KitItemKeys } from '../../database/case/KitItems.ts';
+import type { RemovedUnit } from '../../database/usage/removedUsage.ts';
+import { asUsedTwice, isOwn, isUnanswered, layChanges } from '../../database/usage/unitChanges.ts';
+import type { DownloadedUsage, KitLink, ReplacedUnit } from '../../database/usage/usage.ts';
+import type { UsageRow } from '../../database/usage/usageReads.ts';
+import { findUnanswered } from './unansweredUsage.ts';
+import { findLines } from './unitLines.ts';
+import { doubleFinder } from './usedTwice.ts';
+
+interface UsageParts {
+  /** The server's. */
+  readonly lines: readonly DownloadedUsage[];
+  readonly units: readonly UsageRow[];
+  readonly removed: readonly RemovedUnit[];
+  /** Those of the case's kits. */
+  readonly kitItems: readonly KitItemKeys[];
+  /** See `findUnanswered`. */
+  readonly isOvertaken: boolean;
+}
+
+export interface UsagePlan {
+  /** The lines that are to be on the device. */
+  readonly staying: readonly DownloadedUsage[];
+  /** Units that were entered or changed here, as they are to be now, in the place of their lines. */
+  readonly changed: readonly ReplacedUnit[];
+  /** They were changed here, and the server does not have them any more. */
+  readonly deleted: readonly UsageRow[];
+  /** Nobody knows whether the server had these, or the same from a colleague. */
+  readonly doubtful: readonly UsageRow[];
+  /** They were sent, and have not arrived. */
+  readonly neverThere: readonly UsageRow[];
+  /** Which lines the removals are for. */
+  readonly learned: readonly Pick<RemovedUnit, 'id' | 'usageItemId'>[];
+  /** Units that leave their kit item to a colleague's, and take one that is alike. */
+  readonly links: readonly KitLink[];
+}
+
+export function planUsage({ lines, units, removed, kitItems, isOvertaken }: UsageParts): UsagePlan {
+  const all = [...units, ...removed];
+  const unsent = units.filter(({ committedToServer }) => committedToServer !== 1);
+  const sought = [...unsent, ...all.filter((unit) => !unit.usageItemId && !unsent.includes(unit))];
+  const accepted = findLines(
+    lines,
+    all,
+    sought.filter((unit) => !isOwn(unit)),
+  );
+  const unanswered = findUnanswered(lines, all, accepted, isOvertaken);
+  const found = new Map([...accepted, ...unanswered.found]);
+
+  const idOf = (unit: UsageRow) => unit.usageItemId || found.get(unit)?.id;
+  const going = new Set(removed.map((unit) => Number(idOf(unit))));
+  const staying = lines.filter(({ id }) => !going.has(Number(id)));
+  const known = new Set(
+    [...all.map(({ usageItemId }) => usageItemId), ...[...found.values()].map(({ id }) => id)].map(Number),
+  );
+  const findDouble = doubleFinder(
+    staying.filter(({ id }) => !known.has(Number(id))),
+    unsent,
+    kitItems,
+  );
+
+  const links: KitLink[] = [];
+  const changed: ReplacedUnit[] = [];
+  const deleted: UsageRow[] = [];
+  const keep = (unit: UsageRow, line: DownloadedUsage) =>
+    changed.push({
+      ...unit,
+      ...layChanges(line, unit),
+      id: unit.id,
+      usageItemId: Number(line.id),
+      committedToServer: 0,
+    });
+  for (const unit of unsent) {
+    const line = found.get(unit);
+    if (line) keep(unit, line);
+    else if (!isOwn(unit)) deleted.push(unit);
+    else {
+      const double = findDouble(unit);
+      if (double.link) links.push(double.link);
+      if (double.line) keep(asUsedTwice(unit), double.line);
+    }
+  }
+  return {
+    staying,
+    changed,
+    deleted,
+    doubtful: unanswered.doubtful,
+    neverThere: units.filter((unit) => isUnanswered(unit) && !found.has(unit)),
+    learned: removed
+      .filter((unit) => found.has(unit) || isUnanswered(unit))
+      .map((unit) => ({ id: unit.id, usageItemId: Number(found.get(unit)?.id) || null })),
+    links,
+  };
+}

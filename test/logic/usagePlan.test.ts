@@ -1,0 +1,30 @@
+/** How a case's usage is brought together with another one of the server's. */
+import { expect, test } from 'vitest';
+import type { DownloadedUsage } from '../../src/database/usage/usage.ts';
+import type { UsageRow } from '../../src/database/usage/usageReads.ts';
+import { planUsage } from '../../src/synchronization/usage/usagePlan.ts';
+
+const accepted = {
+  id: 1,
+  catalog: 'AB12',
+  lotCode: 'L1',
+  rfid: '',
+  kitItemId: 90,
+  usageItemId: 500,
+  committedToServer: 1,
+  serverValues: null,
+  sending: 0,
+} as UsageRow;
+const line = { id: 500, catalog: 'AB12', lotCode: 'L1', rfid: '', kitItemId: 90 } as DownloadedUsage;
+const entered = { ...accepted, id: 2, rfid: '901', usageItemId: null, committedToServer: 0 };
+const kitItems = [{ id: 90, catNum: 'AB12', lotCode: 'L1', rfid: '901' }];
+
+test.each<[string, UsageRow[], DownloadedUsage[], number[]]>([
+  ["a colleague's line of the same kit item is the unit", [entered], [line], [2]],
+  ['an accepted unit of this device is never taken for that', [accepted, entered], [line], []],
+  ['nor is one whose id has not come yet', [{ ...accepted, usageItemId: 0 }, entered], [line], []],
+])('%s', (_, units, lines, ids) => {
+  const plan = planUsage({ lines, units, removed: [], kitItems, isOvertaken: false });
+  expect(plan.changed.map(({ id }) => id)).toEqual(ids);
+  expect(plan.staying).toEqual(lines);
+});

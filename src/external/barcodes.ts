@@ -1,6 +1,15 @@
 /** What scanned or typed barcodes say of an item: GS1 where the branch accepts it, HIBC, or a plain text. */
 import { groupSeparator } from '../core/inputFilters.ts';
-import { findGTIN, type Gs1Elements, type Gs1Lists, hasGS1Sign, isGS1Off, splitGS1 } from './gs1.ts';
+import {
+  findGTIN,
+  type Gs1Elements,
+  type Gs1Lists,
+  hasGS1Sign,
+  hasOtherSign,
+  isGS1Off,
+  splitGS1,
+  symbologySign,
+} from './gs1.ts';
 import {
   isCombined,
   isItemBarcode,
@@ -62,27 +71,34 @@ function withoutMargins(text: string): string {
 }
 
 /** Some scanners say first which kind of barcode it is: "]C1", "]d2". */
-const withoutSymbology = (text: string) =>
-  withoutMargins(text.trimStart().replace(/^\][A-Za-z][A-Za-z\d]/, ''));
+const withoutSymbology = (text: string) => withoutMargins(text.trimStart().replace(symbologySign, ''));
 
 /** For what is not GS1: a control character must not get into a stored number. */
 export const withoutSeparators = (text: string) => withoutSymbology(text.replaceAll(groupSeparator, ''));
 
-const readGS1 = (text: string, settings: ScanSettings) => splitGS1(withoutSymbology(text), settings);
+/** With a GTIN or more than one field: no number or lot looks like that by chance. The field 22 is also read as two others. */
+const isManyFields = (elements: Gs1Elements) =>
+  elements.has('01') || elements.size > (elements.has('22') ? 3 : 1);
+
+/** Some makers print GS1 in barcodes that do not say so. */
+function readGS1(text: string, settings: ScanSettings): Gs1Elements | undefined {
+  const elements = splitGS1(withoutSymbology(text), settings);
+  return elements && hasOtherSign(text) && !isManyFields(elements) ? undefined : elements;
+}
+
 const gtinOf = (text: string, settings: ScanSettings) => findGTIN(withoutSymbology(text), settings);
 
 function lotOf(elements: Gs1Elements | undefined, { useSerialNumberAsLotCode }: ScanSettings): string {
   return (useSerialNumberAsLotCode && elements?.get('21')) || elements?.get('10') || '';
 }
 
-/** The barcode says so, or has a GTIN or more than one field: no number or lot looks like that by chance. */
+/** The barcode says so, or looks like nothing else. */
 function isSurelyGS1(text: string, settings: ScanSettings): boolean {
   // Also with a field that the branch does not accept, such as a quantity: its digits are no number and no lot.
   if (hasGS1Sign(text)) return !isGS1Off(settings);
   if (gtinOf(text, settings)) return true;
   const elements = readGS1(text, settings);
-  // The field 22 is also read as two others.
-  return elements !== undefined && elements.size > (elements.has('22') ? 3 : 1);
+  return elements !== undefined && isManyFields(elements);
 }
 
 /** No text that somebody types, or that a barcode holds as it stands on the label. */
@@ -122,8 +138,9 @@ export function parseAllBarcodes(
   lotText: string,
   settings: ScanSettings,
 ): [catalog: string, lot: string] {
+  const isPlain = [catalogText, lotText].some((text) => hasOtherSign(text) && !readGS1(text, settings));
   const texts = `${withoutSymbology(catalogText)}\n${withoutSymbology(lotText)}`;
-  const elements = splitGS1(texts, settings);
+  const elements = isPlain ? undefined : splitGS1(texts, settings);
   const gs1Catalog = elements?.get('240');
   if (gs1Catalog) return [gs1Catalog, elements?.get('10') ?? ''];
   const catalog = withoutSeparators(catalogText);
@@ -191,8 +208,10 @@ export function areOfTwoItems(one: string, other: string, settings: ScanSettings
   return [...saidBy(one, settings)].some(([field, value]) => (said.get(field) ?? value) !== value);
 }
 
-export function readItem({ catalog, lot, typed = [] }: ItemTexts, settings: ScanSettings): ReadItem {
+export function readItem({ catalog, lot: second, typed = [] }: ItemTexts, settings: ScanSettings): ReadItem {
   const first = readScan(catalog, settings);
+  // Who prints the GTIN in a barcode that does not say that it is GS1 prints the lot in such a one too.
+  const lot = hasOtherSign(catalog) && gtinOf(catalog, settings) ? withoutSymbology(second) : second;
   const expirationDate = expirationOf(readScan(lot, settings)) || expirationOf(first);
   const isTypedLot = typed.includes('lot');
   const isBehindGS1 = isSurelyGS1(catalog, settings) && !isTypedLot;

@@ -17,8 +17,13 @@ export type Gs1Elements = ReadonlyMap<string, string>;
 const gs1Signs = /^\s*\](?:C1|d2|Q3|e0)/;
 export const hasGS1Sign = (text: string): boolean => gs1Signs.test(text);
 
+/** "]C0", "]A0": a number or a lot as it stands on the label, though it may begin like a field of GS1. */
+export const symbologySign = /^\s*\][A-Za-z][A-Za-z\d]/;
+export const hasOtherSign = (text: string): boolean => symbologySign.test(text) && !hasGS1Sign(text);
+
 /** What a camera has read, as such a scanner would type it. */
 export const withGS1Sign = (text: string): string => `]C1${text}`;
+export const withOtherSign = (text: string): string => `]C0${text}`;
 
 /** Either ends data of variable length: scanners can be set to type a "|" for the separator. */
 const fieldEnd = `[|${groupSeparator}]`;

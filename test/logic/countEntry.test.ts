@@ -37,6 +37,9 @@ test.each([
   ['a number of the maker', ['240b-2|1730010110L8'], ['', 'B-2', 'L8', '300101']],
   ['HIBC barcodes that end with a blank', ['+H1231231 ', '+25005L9  '], ['', '123', 'L9', '']],
   ['plain texts', ['ab-1', 'l9'], ['', 'AB-1', 'L9', '']],
+  ['a number of the catalog that begins like GS1', ['240-7', '10442'], ['', '240-7', '10442', '']],
+  ['the same, with a lot that says that it is GS1', ['240-7', ']C110442'], ['', '240-7', '442', '']],
+  ['a number that nobody knows', ['240-8', '10442'], ['', '-8', '442', '']],
 ])('counted: %s', async (_, [catalog = '', lot], unit) => {
   expect(await submit(catalog, lot)).toMatchObject({ result: 'written' });
   expect(saved.map(Object.values)).toEqual([unit]);
@@ -57,6 +60,8 @@ test('what could not be stored comes back whole', async () => {
   const scan = `01${gtin}17300101`;
   const outcome = await submitCount({ catalog: scan, lot: '10L7', rfid: '' }, () => Promise.reject());
   expect(outcome).toMatchObject({ errors: [{ number: 1043 }], left: { catalog: scan, lot: 'L7' } });
+  const plain = await submitCount({ catalog: '240-7', lot: '240115', rfid: '' }, () => Promise.reject());
+  expect(plain).toMatchObject({ left: { catalog: '240-7', lot: '240115' } });
 });
 
 test.each([

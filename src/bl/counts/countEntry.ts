@@ -5,6 +5,7 @@ import type { ScannedUnit } from '../../database/counts/inventoryCountWarehouse.
 import { readItem } from '../../external/barcodes.ts';
 import { inTurn } from '../inTurn.ts';
 import {
+  asPrinted,
   type EnteredTexts,
   identify,
   isValidItem,
@@ -38,7 +39,8 @@ async function submit(entry: EnteredTexts, save: Save): Promise<ScanOutcome> {
     const error = thrown as NumberedError;
     if (error.number === unknownItem) return { result: 'refused', errors: [error] };
     // The barcode itself comes back, with all that it says beside number and lot.
-    const { lot } = readItem(entry, countSettings());
+    const texts = await asPrinted(entry, countSettings()).catch(() => entry);
+    const { lot } = readItem(texts, countSettings());
     return { result: 'refused', errors: [error], left: { catalog: entry.catalog, lot, rfid: '' } };
   }
 }

@@ -2,7 +2,15 @@
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import type { CatalogItem } from '../../database/lists/inventoryItem.ts';
-import { type ItemTexts, namesItem, readItem, readScan, type ScanSettings } from '../../external/barcodes.ts';
+import {
+  type ItemTexts,
+  isBarcode,
+  namesItem,
+  readItem,
+  readScan,
+  type ScanSettings,
+  withoutSeparators,
+} from '../../external/barcodes.ts';
 import { inventoryItem } from '../lists/inventoryItem.ts';
 import type { CustomerSettings } from '../settings/customerSettings.ts';
 import { scannerOptions } from './scannerOptions.ts';
@@ -68,12 +76,21 @@ async function isOtherItem({ catalog, lot, typed }: ItemTexts, settings: ScanSet
   return inventoryItem.hasCatalogNumber(second.catalog);
 }
 
+/** Many a number begins like a field of GS1. What the catalog has whole is one, and so is the lot behind it. */
+export async function asPrinted(texts: ItemTexts, settings: ScanSettings): Promise<ItemTexts> {
+  const isNumber =
+    !isBarcode(texts.catalog, settings) &&
+    (await inventoryItem.hasCatalogNumber(withoutSeparators(texts.catalog)));
+  return isNumber ? { ...texts, typed: ['catalog', 'lot'] } : texts;
+}
+
 /** Nothing when the second text names another item. Rejects with that number when the catalog lacks the GTIN. */
 export async function identify(
-  texts: ItemTexts,
+  scanned: ItemTexts,
   settings: ScanSettings,
   number = unknownScannedItem,
 ): Promise<ScannedItem | undefined> {
+  const texts = await asPrinted(scanned, settings);
   if (await isOtherItem(texts, settings)) return undefined;
   const { gtin, catalog, lot, expirationDate } = readItem(texts, settings);
   const known = gtin ? await findItem(gtin, number) : { catNum: catalog, description: '' };

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import {
   chooseHospital,
   choosePhysician,
@@ -6,8 +6,15 @@ import {
   chooseSalesRep,
 } from '../../src/bl/case/caseChoices.ts';
 import { dropSystem, lacksShipping, loanerBankSystems } from '../../src/bl/case/loanerBank.ts';
+import { beginCase } from '../../src/bl/case/newCase.ts';
 import { validatePreferenceName } from '../../src/bl/case/newPreferenceCard.ts';
-import { type CaseRecord, currentCase, noChoice, type OpenCase } from '../../src/bl/case/openCase.ts';
+import {
+  type CaseRecord,
+  currentCase,
+  noChoice,
+  noNeeds,
+  type OpenCase,
+} from '../../src/bl/case/openCase.ts';
 import { readCase } from '../../src/bl/case/openStoredCase.ts';
 import { chooseCard, listCards } from '../../src/bl/case/preferenceCards.ts';
 import {
@@ -17,6 +24,7 @@ import {
   setSystemQuantity,
 } from '../../src/bl/case/productSystems.ts';
 import { addItem, setItemQuantity } from '../../src/bl/case/requestedItems.ts';
+import { onScreen } from '../../src/bl/onScreen.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import type { Hospital } from '../../src/database/lists/hospitals.ts';
 import type { CatalogItem } from '../../src/database/lists/inventoryItem.ts';
@@ -113,13 +121,46 @@ test.each([
   expect(stored?.isMobileAvailabilityCheckAllowed).toBe(isCheckOffered);
 });
 
-test('who has no card brings nothing; the same choice again leaves all as it is', async () => {
-  const needs = { productSystems: [stem], notes: 'Mine' };
-  const created = opened(needs, { id: 0 });
+test('a card goes with its physician, and what the user has entered or changed stays', async () => {
+  const usual = { productSystemId: '12||2||9~~15||1||9', inventoryItems: '501||2', note: 'Left' };
+  await physiciansPreference.savePhysician(7, card(usual));
+  const lee = { id: 44, physicianPreferenceId: 0, productSystemId: '15||3||9', note: 'Right' };
+  await physiciansPreference.savePhysician(7, card(lee));
+  const created = opened({ notes: 'LATEX ALLERGY' }, { id: 0, cardNeeds: Promise.resolve(noNeeds) });
+  // The case before had this physician, too.
   await choosePhysician(created, { id: 4, name: 'Dr. Quist' });
-  expect(systems(created)).toEqual(['12 9 2']);
+  expect([systems(created), items(created), created.record.notes]).toEqual([
+    ['12 9 2', '15 9 1'],
+    ['501 2'],
+    'LATEX ALLERGY\nLeft',
+  ]);
+  setSystemQuantity(created, { id: 9, name: 'Hip' }, stem, 4);
   await choosePhysician(created, { id: 44, name: 'Dr. Lee' });
-  expect([systems(created), created.record.notes]).toEqual([[], 'Mine']);
+  expect([systems(created), items(created), created.record.notes]).toEqual([
+    ['12 9 4', '15 9 3'],
+    [],
+    'LATEX ALLERGY\nRight',
+  ]);
+  await choosePhysician(created, { id: 45, name: 'Dr. Cardless' });
+  expect([systems(created), created.record.notes]).toEqual([['12 9 4'], 'LATEX ALLERGY']);
+});
+
+test('the card of a copied case goes with its physician, too', async () => {
+  await physiciansPreference.savePhysician(
+    7,
+    card({ productSystemId: '12||2||9', inventoryItems: '501||2' }),
+  );
+  await addCase(7, 5001, {
+    salesRepID: 7,
+    physicianID: 4,
+    procTypeID: 5,
+    productSystems: '9||Hip||12||Stem||2~~9||Hip||15||Cup||1',
+  });
+  const like = await readCase(5001);
+  await beginCase('loaner', 'list', like && { like, isCopy: true });
+  const copy = currentCase.get() as OpenCase;
+  await choosePhysician(copy, { id: 45, name: 'Dr. Cardless' });
+  expect(systems(copy)).toEqual(['15 9 1']);
 });
 
 test('an answer for a physician who is no longer in the case is dropped', async () => {
@@ -138,7 +179,7 @@ test('what was chosen by hand before the card came stays', async () => {
   const choice = choosePhysician(created, { id: 4, name: 'Dr. Quist' });
   addSystem(created, { id: 9, name: 'Hip' }, { id: 12, name: 'Stem' });
   await choice;
-  expect([systems(created), created.record.notes]).toEqual([['12 9 1'], '']);
+  expect([systems(created), created.record.notes]).toEqual([['12 9 1', '15 9 1'], 'Left']);
 });
 
 test('another representative has to choose the procedure before its product systems', async () => {
@@ -147,7 +188,7 @@ test('another representative has to choose the procedure before its product syst
   expect(await readCategories(openCase)).toEqual([]);
 });
 
-test('a card that is chosen takes the place of everything; a change by hand ends it', async () => {
+test('a card that is chosen takes the place of all kits and items; a change by hand ends it', async () => {
   await physiciansPreference.savePhysician(
     7,
     card({ physicianPreferenceId: 901, productSystemId: '15||1||9' }),
@@ -163,7 +204,7 @@ test('a card that is chosen takes the place of everything; a change by hand ends
     { id: 901, name: 'Usual' },
   ]);
   await chooseCard(openCase, { id: 901, name: 'Usual' });
-  expect([systems(openCase), openCase.record.notes]).toEqual([['15 9 1'], '']);
+  expect([systems(openCase), openCase.record.notes]).toEqual([['15 9 1'], 'Mine']);
   const here = { id: 902, name: 'Here' };
   await chooseCard(openCase, here);
   expect([systems(openCase), items(openCase), openCase.record.preference.id]).toEqual([[], ['501 1'], 902]);
@@ -236,14 +277,20 @@ test.each([
   else await check;
 });
 
-test('the procedure brings its card to a stored case, too', async () => {
+test('another procedure brings its card to a stored case, too, and the user hears what it has no place for', async () => {
+  const told = vi.spyOn(onScreen.question, 'raise');
   await physiciansPreference.savePhysician(7, card({ productSystemId: '12||2||9' }));
-  const openCase = opened({ procedure: { id: 6, name: 'Knee' }, notes: 'Mine' });
+  const nail = { ...stem, id: '16', name: 'Nail', categoryId: 4 };
+  const cup = { ...stem, id: '15', name: 'Cup' };
+  const openCase = opened({ procedure: { id: 6, name: 'Knee' }, notes: 'Mine', productSystems: [nail, cup] });
   await chooseProcedure(openCase, {
     id: 5,
     name: 'Hip',
     productSystemCategoryIds: [8, 9],
     isMobileAvailabilityCheckAllowed: true,
   });
-  expect([systems(openCase), openCase.record.notes]).toEqual([['12 9 2'], '']);
+  expect([systems(openCase), openCase.record.notes]).toEqual([['15 9 2', '12 9 2'], 'Mine']);
+  expect(told.mock.calls).toEqual([
+    [expect.objectContaining({ text: expect.stringMatching(/Nail$/) }), expect.anything()],
+  ]);
 });

@@ -82,6 +82,14 @@ test('rows that do not apply are left out', () => {
   ]);
 });
 
+test('a consignment case shows the items that its card has ordered', () => {
+  const item = { caseId: 0, inventoryItemId: 3, catNum: 'AB', qty: 2, description: '', businessUnitId: null };
+  const shown = (caseStatusID: number, ...requestedItems: (typeof item)[]) =>
+    caseDetail({ caseStatusID, requestedItems }, { id: 0 }).row('caseDetailListRequestedItems');
+  expect(shown(status.RECONCILED, item)).toBe('Requested Inventory Items(2)');
+  expect([shown(status.RECONCILED), shown(status.NEW, item)]).toEqual([undefined, undefined]);
+});
+
 test('companies have a PO each, and the case then has none of its own', () => {
   const { openCase, page } = caseDetail(
     { po: '"9||1","83||null"' },

@@ -1,7 +1,6 @@
-import dayjs from 'dayjs';
 import { expect, test } from 'vitest';
-import { packProductSystems, shippingToStore, storedStatus } from '../../src/bl/case/caseValues.ts';
-import type { CaseRecord, OpenCase } from '../../src/bl/case/openCase.ts';
+import { packProductSystems, storedStatus } from '../../src/bl/case/caseValues.ts';
+import type { CaseRecord } from '../../src/bl/case/openCase.ts';
 import { sampleCase } from './openCaseSample.ts';
 
 const knee = { id: 11, name: 'Knee', categoryId: 5, categoryName: 'Knees', quantity: 2 };
@@ -29,20 +28,3 @@ test.each([
     expect(storedStatus({ caseStatusID } as CaseRecord, systems, hasKits)).toBe(to);
   },
 );
-
-const day = (days: number) => dayjs().add(days, 'day').format('YYYY-MM-DD');
-const now = expect.stringContaining(dayjs().format('YYYY||MM||DD'));
-
-test.each([
-  ['in time', 4, day(10), undefined, undefined],
-  ['too late', 4, day(2), undefined, { arriveByDate: now }],
-  ['without a date', 4, '', { attention: 'Ann' }, { attention: 'Ann', arriveByDate: now }],
-  ['with a date of its own', 4, day(2), { arriveByDate: 'own' }, { arriveByDate: 'own' }],
-  ['reconciled', 7, day(2), { arriveByDate: 'own' }, { arriveByDate: '' }],
-])('the shipment of a case %s', (_, status, surgeryDate, shippingInstructions, expected) => {
-  const openCase = {
-    record: { surgeryDate, shippingInstructions },
-    settings: { arriveByDaysPriorToSurgeryDate: 3 },
-  };
-  expect(shippingToStore(openCase as unknown as OpenCase, status)).toEqual(expected);
-});

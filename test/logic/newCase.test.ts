@@ -110,6 +110,15 @@ test('a copy also has the time, the representative and the kits; a consignment c
   expect(packProductSystems(consignment)).toBe('');
 });
 
+test.each([
+  ['taken out before the copy', { productSystems: [] }, ''],
+  ['on its page', {}, '14||K||9||2'],
+])('a copy asks for the kits that it shows: %s', async (_, changes, sent) => {
+  const { record, ...rest } = like();
+  const copy = await begun('loaner', { like: { ...rest, record: { ...record, ...changes } }, isCopy: true });
+  expect(packProductSystems(copy)).toBe(sent);
+});
+
 const hospital = (branchId: number): Hospital => ({
   id: 33,
   name: 'Harbour',
@@ -148,7 +157,7 @@ test('a hospital of the same branch clears nothing; one of another branch all th
   });
 });
 
-test('another procedure takes the kits with it, also those that no page shows; the same one nothing', async () => {
+test('another procedure takes the kits of which it has no category, and those that no page shows; the same one nothing', async () => {
   const openCase = like();
   const choice = {
     id: 5,
@@ -158,8 +167,8 @@ test('another procedure takes the kits with it, also those that no page shows; t
   };
   await chooseProcedure(openCase, choice);
   expect([openCase.isUnsaved, openCase.record.productSystems]).toEqual([false, [system]]);
-  await chooseProcedure(openCase, { ...choice, id: 6 });
-  expect(openCase.record).toMatchObject({ productSystems: [], requestedItems: [] });
+  await chooseProcedure(openCase, { ...choice, id: 6, productSystemCategoryIds: [8] });
+  expect(openCase.record).toMatchObject({ productSystems: [], requestedItems: [item] });
   expect(openCase.isMobileAvailabilityCheckAllowed).toBe(false);
 
   const hidden = sampleCase({}, { assignedProdSystems: '14||K||9||2' });

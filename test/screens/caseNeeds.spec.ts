@@ -1,7 +1,7 @@
 /** What a case asks the company for, from an empty selection to the server, and nothing of it in the next case. */
 import type { Page } from '@playwright/test';
 import dayjs from 'dayjs';
-import { chooseDay, expect, expectPage, signInWithData, test } from './fixtures.ts';
+import { answer, chooseDay, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
 
 const date = dayjs().add(1, 'month').date(12);
 
@@ -94,4 +94,26 @@ test('a card, a change of it, loose items and a loaner request reach the server;
   await expect(page.locator('#span_request_inventory_items')).toHaveText('(0)');
   await page.locator('#liTotalSelectedProductSystems').click();
   await expect(page.locator('#txtAttention')).toHaveValue('');
+});
+
+test('kits that would come after the surgery are not ordered before their user has chosen another day', async ({
+  page,
+  company,
+}) => {
+  await signInWithData(page);
+  await beginHip(page);
+  await page.locator('#caseDetailListProductSystemCategory').click();
+  await page.locator('#localArriveBy').click();
+  await chooseDay(page, date.subtract(1, 'day'));
+  await back(page);
+  await page.locator('#caseDetailListSurgeryDate').click();
+  await chooseDay(page, date.subtract(3, 'day'));
+  await page.locator('#btnCaseDetailListSavePostACase').click();
+  await page.locator('#btnCaseDetailListSaveAndViewCases').click();
+  await expect(dialog(page)).toContainText('is not possible for this surgery');
+  await answer(page, 'OK');
+  await chooseDay(page, date.subtract(4, 'day'));
+  await expectPage(page, 'caseView');
+  const [sent] = await company.requests('addCaseShippingInstructions');
+  expect(sent?.parameters.arriveByDate).toBe(date.subtract(4, 'day').format('YYYY||MM||DD||00||00'));
 });

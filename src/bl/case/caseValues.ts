@@ -1,11 +1,8 @@
 /** The open case's record in the form in which the tables keep it, and from which it is sent. */
-import dayjs from 'dayjs';
-import { packDate } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { isSameId } from '../../core/id.ts';
 import { unpackRecords } from '../../core/packedTexts.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
-import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import type { CaseRecord, OpenCase } from './openCase.ts';
 import { packRecord } from './recordFields.ts';
 
@@ -33,22 +30,6 @@ export function storedStatus(
 ): number {
   const isOpenAgain = caseStatusID === CASE_STATUS_CODE.RECONCILED && (productSystems !== '' || hasTempKits);
   return isOpenAgain ? CASE_STATUS_CODE.NEW : caseStatusID;
-}
-
-/** Without a date of its own a shipment arrives in time by itself, unless it is too late for that: then at once. */
-export function shippingToStore(
-  { record, settings }: OpenCase,
-  caseStatusID: number,
-): ShippingInstructions | undefined {
-  const instructions = record.shippingInstructions;
-  if (caseStatusID === CASE_STATUS_CODE.RECONCILED)
-    return instructions && { ...instructions, arriveByDate: '' };
-  if (instructions?.arriveByDate) return instructions;
-  const days = Number(settings.arriveByDaysPriorToSurgeryDate) || 0;
-  const isLate = dayjs(record.surgeryDate || 0)
-    .subtract(days * 24, 'hour')
-    .isBefore(dayjs(), 'second');
-  return isLate ? { ...instructions, arriveByDate: packDate(new Date()) } : instructions;
 }
 
 /** What the case's own pages can change in its two rows. */

@@ -1,6 +1,5 @@
 /** Which fields of a case its user has changed since it was opened, or last stored. Only these are stored and sent. */
 import { readCompanyPOs } from '../../core/companyPOs.ts';
-import { isSameId } from '../../core/id.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
 import type { CaseRecord, OpenCase } from './openCase.ts';
 import { packRecord } from './recordFields.ts';
@@ -36,13 +35,10 @@ export function changedFields({
   });
   const isOther = (field: keyof CaseRecord) =>
     JSON.stringify(record[field]) !== JSON.stringify(original[field]);
-  const isOtherProcedure = !isSameId(record.procedure.id, original.procedure.id);
   return new Set([
     ...columns,
     ...together.filter((group) => group.some((column) => columns.includes(column))).flat(),
     ...ownTables.filter(isOther),
-    // The items that somebody has added meanwhile were for the other procedure.
-    ...(isOtherProcedure ? ['requestedItems'] : []),
     ...changedCompanies(record, original),
   ]);
 }

@@ -6,10 +6,9 @@ import type { Id } from '../../core/id.ts';
 import { productSystems } from '../../database/lists/productSystems.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { requestData, requestList } from '../../synchronization/download.ts';
+import type { SurgeryTime } from './arrival.ts';
 import type { OpenCase } from './openCase.ts';
 import { isLoanerCase } from './statusRules.ts';
-
-export type SurgeryTime = Pick<OpenCase['record'], 'surgeryDate' | 'surgeryTime'>;
 
 /** Only a case for which kits are still to be assigned has something to ask. */
 export function canCheckKits(openCase: OpenCase): boolean {

@@ -73,6 +73,11 @@ export interface CaseRecord {
   readonly shippingInstructions: ShippingInstructions | undefined;
 }
 
+/** What a preference card says that a case needs. */
+export type Needs = Pick<CaseRecord, 'productSystems' | 'requestedItems' | 'notes'>;
+
+export const noNeeds: Needs = { productSystems: [], requestedItems: [], notes: '' };
+
 /** Parts of a case whose pages show that they have unsaved changes. */
 export type ViewGroup =
   'patientInfo' | 'prodSys' | 'usages' | 'deletedUsages' | 'updatePrices' | 'preferenceScr';
@@ -95,6 +100,8 @@ export interface OpenCase {
   isMobileAvailabilityCheckAllowed: boolean;
   /** Those of the user, by the numbers of `USER_PERMISSION`: each locks a field. */
   readonly permissions: ReadonlySet<number>;
+  /** What the case has from its card. Without it the card itself tells, as long as the case is still for the same people. */
+  cardNeeds?: Promise<Needs> | undefined;
   /** Where the user comes from, and returns to. */
   openedFrom: 'list' | 'calendar';
 

@@ -1,6 +1,7 @@
 /**
  * The physician's preference cards in the open case. A card brings product systems, loose items and a note; the case
- * follows it until one of the former is changed by hand. Card 0 applies by itself.
+ * follows it until one of the former is changed by hand. Card 0 applies by itself. What a card has brought goes with it,
+ * and what the user has entered or changed stays.
  */
 import { type Id, isSameId } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
@@ -9,7 +10,7 @@ import { log } from '../../core/log.ts';
 import { unpackRecords } from '../../core/packedTexts.ts';
 import { isNullOrEmpty } from '../../core/text.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
-import { physiciansPreference } from '../../database/lists/physiciansPreference.ts';
+import { type PreferenceCard, physiciansPreference } from '../../database/lists/physiciansPreference.ts';
 import { prodSystemCats } from '../../database/lists/prodSystemCats.ts';
 import { productSystems } from '../../database/lists/productSystems.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
@@ -20,11 +21,13 @@ import {
   changeCase,
   isNewCase,
   type Named,
+  type Needs,
   noChoice,
+  noNeeds,
   type OpenCase,
   sameChoices,
 } from './openCase.ts';
-import { clearProductSystem, readIds, withProductSystems } from './productSystems.ts';
+import { readIds, withProductSystems } from './productSystems.ts';
 import { isLoanerCase } from './statusRules.ts';
 
 const usualCard = 0;
@@ -108,13 +111,20 @@ async function resolveItems(openCase: OpenCase, text: string): Promise<readonly 
   });
 }
 
-interface CardContents {
-  /** Nothing when the card names none; it then has no note either. */
-  readonly kits: { readonly systems: readonly ChosenProductSystem[]; readonly notes: string } | undefined;
-  readonly requestedItems: readonly RequestedItem[];
+/** A consignment case needs no kits. A card that names none has no note either. */
+async function readKits(
+  openCase: OpenCase,
+  card: Pick<PreferenceCard, 'productSystemId' | 'note'> | undefined,
+): Promise<Partial<Needs>> {
+  const systems = card?.productSystemId ?? '';
+  if (isNullOrEmpty(systems) || !isLoanerCase(openCase)) return {};
+  return {
+    productSystems: await resolveSystems(openCase, systems),
+    notes: replaceBrokenJSON(card?.note ?? ''),
+  };
 }
 
-async function readCard(openCase: OpenCase, cardId: Id): Promise<CardContents> {
+async function readCard(openCase: OpenCase, cardId: Id): Promise<Needs> {
   const { userId, record } = openCase;
   const { physician, procedure } = record;
   const hospitalId = record.hospital.id || 0;
@@ -128,77 +138,105 @@ async function readCard(openCase: OpenCase, cardId: Id): Promise<CardContents> {
     ),
     physiciansPreference.selectInvItems(userId, physician.id, hospitalId, procedure.id, cardId),
   ]);
-  const systems = card?.productSystemId ?? '';
   return {
-    kits: isNullOrEmpty(systems)
-      ? undefined
-      : { systems: await resolveSystems(openCase, systems), notes: replaceBrokenJSON(card?.note ?? '') },
+    ...noNeeds,
+    ...(await readKits(openCase, card)),
     requestedItems: await resolveItems(openCase, items),
   };
 }
 
-/** A consignment case needs no kits. */
-function kitsOf(
-  openCase: OpenCase,
-  { kits }: CardContents,
-  record = openCase.record,
-): Partial<CaseRecord> | undefined {
-  if (!kits || !isLoanerCase(openCase)) return undefined;
-  return { ...withProductSystems(record, kits.systems), notes: kits.notes };
+/** What the case has from its card. To be asked before the case is for other people. */
+export function cardNeeds(openCase: OpenCase): Promise<Needs> {
+  openCase.cardNeeds ??= readCard({ ...openCase }, openCase.record.preference.id || usualCard).catch(
+    (error: unknown) => {
+      log(error);
+      return noNeeds;
+    },
+  );
+  return openCase.cardNeeds;
 }
 
-/** By hand, and in the place of all that was chosen before. */
+/** The user's own entries, then those of the next card that are not among them. */
+function exchange<Need>(
+  needs: readonly Need[],
+  former: readonly Need[],
+  next: readonly Need[],
+  describe: (need: Need) => readonly [name: string, quantity: number],
+): readonly Need[] {
+  const brought = new Map(former.map(describe));
+  const own = needs.filter((need) => {
+    const [name, quantity] = describe(need);
+    return brought.get(name) !== quantity;
+  });
+  const ownNames = new Set(own.map((need) => describe(need)[0]));
+  return [...own, ...next.filter((need) => !ownNames.has(describe(need)[0]))];
+}
+
+/** A card's note stands in lines of its own, below what the user has written. */
+function exchangeNote(notes: string, former: string, next: string): string {
+  const lines = `\n${notes}\n`;
+  const isBrought = former !== '' && lines.includes(`\n${former}\n`);
+  const own = isBrought ? lines.replace(`\n${former}\n`, '\n').trim() : notes;
+  return `\n${own}\n`.includes(`\n${next}\n`) ? own : [own, next].filter(Boolean).join('\n');
+}
+
+function exchangeNeeds(record: CaseRecord, former: Needs, next: Needs): Partial<CaseRecord> {
+  const systems = exchange(
+    record.productSystems,
+    former.productSystems,
+    next.productSystems,
+    ({ categoryId, id, quantity }) => [`${categoryId}||${id}`, quantity],
+  );
+  return {
+    ...withProductSystems(record, systems),
+    requestedItems: exchange(
+      record.requestedItems,
+      former.requestedItems,
+      next.requestedItems,
+      ({ inventoryItemId, qty }) => [String(inventoryItemId), qty],
+    ),
+    notes: exchangeNote(record.notes, former.notes, next.notes),
+  };
+}
+
+/** By hand: the case then asks for what the card says, and for nothing else. */
 export async function chooseCard(openCase: OpenCase, card: Named): Promise<void> {
   if (isSameId(card.id, openCase.record.preference.id)) return;
   const isSame = sameChoices(openCase);
-  const contents = await readCard(openCase, card.id || usualCard);
+  const [former, next] = await Promise.all([cardNeeds(openCase), readCard(openCase, card.id || usualCard)]);
   if (!isSame()) return;
-  const emptied = { ...openCase.record, ...clearProductSystem(openCase.record) };
+  const { record } = openCase;
+  openCase.cardNeeds = Promise.resolve(next);
   const values = {
-    ...emptied,
     preference: Number(card.id) ? card : noChoice,
-    requestedItems: contents.requestedItems,
-    ...kitsOf(openCase, contents, emptied),
+    requestedItems: next.requestedItems,
+    ...withProductSystems(record, next.productSystems),
+    notes: exchangeNote(record.notes, former.notes, next.notes),
   };
   changeCase(openCase, values, 'preferenceScr');
 }
 
-async function applyUsualCard(openCase: OpenCase, hasCards: boolean): Promise<Partial<CaseRecord>> {
-  if (!hasCards) return { preference: noChoice, requestedItems: [], ...clearProductSystem(openCase.record) };
-  const contents = await readCard(openCase, usualCard);
-  return {
-    preference: noChoice,
-    requestedItems: contents.requestedItems,
-    ...kitsOf(openCase, contents),
-  };
-}
-
-/** For a card that nobody has chosen: whether it still finds what the case needed when it was looked for. */
-function sameNeeds(openCase: OpenCase): () => boolean {
-  const needs = ({ record }: OpenCase) => [
-    record.productSystems,
-    record.requestedItems,
-    record.preference,
-    record.notes,
-  ];
-  const found = needs(openCase);
-  return () => needs(openCase).every((need, index) => need === found[index]);
+/** Without a physician or a procedure there is no card. */
+async function readUsualCard(openCase: OpenCase, cards: readonly Named[]): Promise<Needs> {
+  return cards.length > 0 ? readCard(openCase, usualCard) : noNeeds;
 }
 
 /**
- * After another hospital, physician or procedure was chosen. A stored case keeps what it asks for, unless the procedure
- * is another; but it cannot follow a card that is not for it.
+ * After a hospital, physician or procedure was chosen. A stored case keeps what it asks for, unless the procedure is
+ * another; but it cannot follow a card that is not for it.
  */
 export async function getPhysicianPrefs(openCase: OpenCase, isOtherProcedure: boolean): Promise<void> {
   const { physician, procedure, preference } = openCase.record;
-  if (!physician.id || !procedure.id) return;
-  const [hasSameChoices, hasSameNeeds] = [sameChoices(openCase), sameNeeds(openCase)];
-  const isSame = () => hasSameChoices() && hasSameNeeds();
+  const hasSameChoices = sameChoices(openCase);
+  // The user may have chosen a card himself meanwhile.
+  const isSame = () => hasSameChoices() && openCase.record.preference === preference;
   try {
-    const cards = await listCards(openCase);
+    const cards = physician.id && procedure.id ? await listCards(openCase) : [];
     if (isNewCase(openCase) || isOtherProcedure) {
-      const values = await applyUsualCard(openCase, cards.length > 0);
-      if (isSame()) changeCase(openCase, values);
+      const [former, next] = await Promise.all([cardNeeds(openCase), readUsualCard(openCase, cards)]);
+      if (!isSame()) return;
+      openCase.cardNeeds = Promise.resolve(next);
+      changeCase(openCase, { preference: noChoice, ...exchangeNeeds(openCase.record, former, next) });
     } else if (preference.id && !cards.some(({ id }) => isSameId(id, preference.id)) && isSame()) {
       changeCase(openCase, { preference: noChoice });
     }

@@ -58,6 +58,7 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
     }
   }
   openCase.usageCopy = undefined;
+  openCase.cardNeeds = undefined;
   openCase.signersOfUnsaved = undefined;
   openCase.updateUsages = false;
   openCase.record = openCase.original;

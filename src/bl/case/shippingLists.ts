@@ -1,5 +1,4 @@
 /** Where the kits of a case can be sent, and by which carriers: those of its own branch, and those of its loaner bank. */
-import dayjs from 'dayjs';
 import { type Id, isSameId } from '../../core/id.ts';
 import { log } from '../../core/log.ts';
 import { selectName } from '../../database/lists/listedName.ts';
@@ -67,10 +66,4 @@ export async function readShippingLists(openCase: OpenCase): Promise<ShippingLis
     ),
   ]);
   return { addresses, localMethods, loanerBankMethods };
-}
-
-/** From today up to the surgery. When that is today, over, or not known, only today is left. */
-export function arrivalDays({ record }: OpenCase): { readonly first: string; readonly last: string } {
-  const first = dayjs().format('YYYY-MM-DD');
-  return { first, last: [first, record.surgeryDate].sort().at(-1) ?? first };
 }

@@ -16,7 +16,8 @@ import { upperBorderId } from '../../database/unsentCases.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { usage } from '../../database/usage/usage.ts';
 import { inTurn } from '../inTurn.ts';
-import { packEdited, packProductSystems, shippingToStore, storedStatus } from './caseValues.ts';
+import { decidesArrival, shippingToStore } from './arrival.ts';
+import { packEdited, packProductSystems, storedStatus } from './caseValues.ts';
 import { changedFields } from './changedFields.ts';
 import type { CaseRecord, OpenCase } from './openCase.ts';
 import { packNotes } from './recordFields.ts';
@@ -87,12 +88,6 @@ async function readState(userId: Id, caseId: Id): Promise<StoredState> {
   };
 }
 
-/** What decides until when a shipment is to arrive. */
-const decidesArrival = ({ record, original }: OpenCase) =>
-  record.shippingInstructions !== original.shippingInstructions ||
-  record.surgeryDate !== original.surgeryDate ||
-  record.caseStatusID !== original.caseStatusID;
-
 /** With what follows from the user's entries. */
 function completeRecord(openCase: OpenCase, caseId: number, hasTempKits: boolean): CaseRecord {
   const { record } = openCase;
@@ -101,10 +96,9 @@ function completeRecord(openCase: OpenCase, caseId: number, hasTempKits: boolean
   return {
     ...record,
     caseStatusID,
-    shippingInstructions:
-      openCase.id === 0 || decidesArrival(openCase)
-        ? shippingToStore(openCase, caseStatusID)
-        : record.shippingInstructions,
+    shippingInstructions: decidesArrival(openCase)
+      ? shippingToStore(openCase, caseStatusID)
+      : record.shippingInstructions,
     manufacturerCaseId: usesOwnNumber ? String(caseId) : record.manufacturerCaseId,
   };
 }

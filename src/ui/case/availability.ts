@@ -3,13 +3,13 @@
  * then the user posts it as it is, or for the day that the server proposes.
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { moveSurgery, type SurgeryTime } from '../../bl/case/arrival.ts';
 import {
   checkKitsATPService,
   getAdjustedSurgeryDateTime,
   type Shortage,
-  type SurgeryTime,
 } from '../../bl/case/kitAvailability.ts';
-import { changeCase, currentCase, isNewCase, type OpenCase, sameChoices } from '../../bl/case/openCase.ts';
+import { currentCase, isNewCase, type OpenCase, sameChoices } from '../../bl/case/openCase.ts';
 import { saveCase } from '../../bl/case/saveCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
 import { underOverlay } from '../../core/background.ts';
@@ -21,6 +21,7 @@ import { message } from '../../core/messages.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
 import { pickDay, pickTime } from '../dateTimePickers.ts';
 import { popup } from '../popup.ts';
+import { askForArrivals } from './arrivalQuestion.ts';
 import { postCase } from './saveNewCase.ts';
 
 interface Answer extends SurgeryTime {
@@ -33,6 +34,7 @@ interface Answer extends SurgeryTime {
 
 /** Whether the server has the case as the page shows it. */
 async function saveForCheck(openCase: OpenCase): Promise<boolean> {
+  if (!(await askForArrivals(openCase))) return false;
   const isPassed = await validateCase(openCase);
   // While the server was silent, its user may have signed out, and another one in.
   if (currentCase.get() !== openCase) return false;
@@ -130,7 +132,7 @@ async function showAnswer(openCase: OpenCase, answer: Answer): Promise<void> {
   if (!next) return;
   if (next.isToPost) {
     const { surgeryDate, surgeryTime } = next;
-    changeCase(openCase, { surgeryDate, surgeryTime });
+    moveSurgery(openCase, { surgeryDate, surgeryTime });
     await underOverlay(() => postCase(openCase, 'list'), message('msgCancellingRefresh'));
     return;
   }

@@ -7,6 +7,7 @@ import type { CaseSummary } from '../../bl/case/caseSummary.ts';
 import { signers } from '../../bl/case/caseSummary.ts';
 import { isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { countSystems } from '../../bl/case/productSystems.ts';
+import { countItems } from '../../bl/case/requestedItems.ts';
 import type { RequiredField, UsageAnswer } from '../../bl/case/requiredFields.ts';
 import { type CaseField, isLoanerCase, takesUsage } from '../../bl/case/statusRules.ts';
 import { app } from '../../bl/settings/app.ts';
@@ -141,6 +142,15 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       isShown: (openCase) => !hasStatus(CASE_STATUS_CODE.RECONCILED)(openCase),
       field: 'productSystems',
       opens: '#caseDetailList_productsSystemsCategory',
+    },
+    {
+      // Other cases have them on the page of their product systems.
+      id: 'caseDetailListRequestedItems',
+      name: 'a_cart_requested_inventory_items',
+      value: (openCase) => `(${countItems(openCase)})`,
+      isShown: (openCase) => hasStatus(CASE_STATUS_CODE.RECONCILED)(openCase) && countItems(openCase) > 0,
+      field: 'productSystems',
+      opens: '#case_requested_inventory_items_view',
     },
     {
       id: 'caseDetailListCoverageRep',

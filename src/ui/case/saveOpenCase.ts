@@ -11,6 +11,7 @@ import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
+import { askForArrivals } from './arrivalQuestion.ts';
 import { closeCase } from './leaveCase.ts';
 import { showStoredCase } from './openCaseDetail.ts';
 
@@ -40,6 +41,7 @@ async function validate(openCase: OpenCase): Promise<boolean> {
  */
 export async function saveAndTell(openCase: OpenCase): Promise<SaveResult | undefined> {
   const tellSuccess = isNewCase(openCase) ? toastMsg.casePosted : toastMsg.caseUpdated;
+  if (!(await askForArrivals(openCase))) return undefined;
   const isPassed = await validate(openCase);
   // A silent server has uncovered the page: the user has left the case, and may have signed out.
   if (currentCase.get() !== openCase) return undefined;

@@ -1,7 +1,8 @@
 /** How kits are shipped: to which place, by which carrier, until when and to whom. Two pages ask for the same four. */
 import { html, type TemplateResult } from 'lit-html';
+import { arrivalDays } from '../../bl/case/arrival.ts';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';
-import { arrivalDays, readShippingLists, type ShippingLists } from '../../bl/case/shippingLists.ts';
+import { readShippingLists, type ShippingLists } from '../../bl/case/shippingLists.ts';
 import { i18nDateFormatDisplayOnly, packDate, unpackDate } from '../../core/dates.ts';
 import { type Id, isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';

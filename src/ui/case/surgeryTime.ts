@@ -1,16 +1,17 @@
 /** Where the day and the hour of a surgery are chosen. */
-import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { moveSurgery } from '../../bl/case/arrival.ts';
+import type { OpenCase } from '../../bl/case/openCase.ts';
 import { label } from '../../core/labels.ts';
 import { pickDay, pickTime } from '../dateTimePickers.ts';
 
 export async function openSurgeryDate(openCase: OpenCase): Promise<void> {
   const { surgeryDate } = openCase.record;
   const chosen = await pickDay(label('lbl_surgery_date'), surgeryDate);
-  if (chosen && chosen !== surgeryDate) changeCase(openCase, { surgeryDate: chosen });
+  if (chosen && chosen !== surgeryDate) moveSurgery(openCase, { surgeryDate: chosen });
 }
 
 export async function openSurgeryTime(openCase: OpenCase): Promise<void> {
   const { surgeryTime } = openCase.record;
   const chosen = await pickTime(label('lbl_surgery_time'), surgeryTime);
-  if (chosen && chosen !== surgeryTime) changeCase(openCase, { surgeryTime: chosen });
+  if (chosen && chosen !== surgeryTime) moveSurgery(openCase, { surgeryTime: chosen });
 }

@@ -278,6 +278,27 @@ test('a lost posting never takes the case of another patient, of the same people
   ]);
 });
 
+test('a lost posting never takes the next surgery of the same people at the same time, which its user has posted since', async () => {
+  const first = await begin();
+  const { record } = first;
+  await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'before' });
+  await saveCase(first);
+  const next: OpenCase = { ...first, id: 0, record, original: record, isConfirmed: false };
+  await saveCase(next);
+  await insertUsage(next, { ...screw, lotCode: 'A' }, { ...screw, lotCode: 'B' });
+  await acceptSignature(next, 'salesRep', 'Maya', 'strokes');
+  await saveCase(next);
+  passTwoMinutes();
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  const cases = onServer(({ surgeryTime }) => surgeryTime.startsWith('2031'));
+  expect(cases.map(({ usage: lines, salesRepSignature }) => [lines.length, salesRepSignature?.name])).toEqual(
+    [
+      [2, 'Maya'],
+      [0, undefined],
+    ],
+  );
+});
+
 test.each(['$.patient', '$.others'])(
   'a lost posting of which an earlier version noted no %s is another case, and holds up no sync',
   async (path) => {

@@ -28,7 +28,7 @@ export interface SentCase {
   readonly notes: string;
   /** The patient with all that is asked for. */
   readonly patient: string;
-  /** Cases of the same time that were there before. */
+  /** Cases that were there before at the same time, or that the server has for other postings. */
   readonly others: readonly number[];
   /** By the device's clock, in milliseconds; nothing while the request is under way. */
   readonly endedAt?: number;
@@ -74,6 +74,14 @@ function moveCase(userId: Id, localId: Id, serverId: Id): Steps {
 function setSent(userId: Id, caseId: Id, sent: SentCase | undefined): Steps {
   const sql = 'UPDATE caseDetailFull SET noSave = ? WHERE userId = ? AND id = ?';
   return [{ sql, values: [sent ? JSON.stringify(sent) : '', userId, caseId] }];
+}
+
+/** A case that the server has for one posting is another one than those of all others that are still unanswered. */
+function noteOther(userId: Id, caseId: number): Steps {
+  const sql = `
+    UPDATE caseDetailFull SET noSave = json_set(noSave, '$.others[#]', ?1)
+    WHERE userId = ?2 AND id < ${upperBorderId} AND noSave <> ''`;
+  return [{ sql, values: [caseId, userId] }];
 }
 
 /** The server appends each note that it gets. One that was written meanwhile stays. */
@@ -158,7 +166,9 @@ export const caseSending = {
     await inTurn('customer', async () => {
       requireOpen(customer);
       await runTransaction('customer', [
-        ...(Number(formerId) === caseId ? [] : moveCase(userId, formerId, caseId)),
+        ...(Number(formerId) === caseId
+          ? []
+          : [...moveCase(userId, formerId, caseId), ...noteOther(userId, caseId)]),
         ...setSent(userId, caseId, undefined),
         ...removeSentNotes(userId, caseId, notes),
         ...(physician

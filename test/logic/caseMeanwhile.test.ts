@@ -340,6 +340,7 @@ test.each([
   ['one of two kit items alike', 'leaves the other to the colleague', 2],
   ['a kit item in a lost upload', 'is one unit, at the price that a colleague has agreed on', 1],
   ['one of two kit items alike in a lost upload', 'leaves the other to the colleague', 2],
+  ['a tag of two kit items alike', 'leaves the other to the colleague, who has read none', 2],
 ])('%s that is recorded on two phones %s', async (what, _, count) => {
   const onServer = findCase(({ usage, kits }) => usage.length === 0 && kits.length > 0);
   const hasTag = what.startsWith('a tag');
@@ -362,14 +363,24 @@ test.each([
 
   const [like] = findCase(({ usage }) => usage.length > 0).usage as [Unit];
   const theirs = { id: company.company.sample.nextId(), price: 55, priceException: 811 };
-  const ofKit = { catalog: item.catNum, lotCode, rfid, kitItemId: id, type: 1 } as const;
+  const hisTag = what.endsWith('alike') ? '' : rfid;
+  const ofKit = { catalog: item.catNum, lotCode, rfid: hisTag, kitItemId: id, type: 1 } as const;
   record(onServer, [{ ...like, ...ofKit, ...theirs, notes: '' }]);
   const { result, notice } = await saveCase(openCase);
-  expect([result, notice !== undefined]).toEqual(['sent', isLost]);
+  const isInDoubt = isLost || what === 'a kit item';
+  expect([result, notice?.text.includes(`${item.catNum}, ${lotCode}`)]).toEqual([
+    'sent',
+    isInDoubt || undefined,
+  ]);
   expect(onServer.usage).toHaveLength(count);
   expect(onServer.usage).toContainEqual(expect.objectContaining(theirs));
   expect(onServer.usage).toContainEqual(expect.objectContaining({ notes: 'Left knee', type: 1 }));
   expect(new Set(onServer.usage.map(({ kitItemId }) => kitItemId)).size).toBe(count);
+
+  // The user reads that they may have been two.
+  await insertUsage(openCase, { ...unit, catalog: item.catNum, lotCode });
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: undefined });
+  expect(onServer.usage).toHaveLength(count + 1);
 });
 
 test('a price agreed for a tag that a colleague has deleted is not that of another tag of the same lot', async () => {

@@ -176,6 +176,15 @@ test('whoever may have lost a unit to a colleague is told which', async () => {
   expect(await save()).toMatch(new RegExp(`${doubt}:\nvpk-f01, A$`));
 });
 
+test('a lot that the office has corrected, while the save of it was not answered, is named when it comes back', async () => {
+  await scan('A');
+  await save('answer');
+  onServer.usage = onServer.usage.map((line) => ({ ...line, lotCode: 'B' }));
+  Object.assign(onServer, { usageTimestamp: '1', lastUsageBatch: { key: 'office', start: 0 } });
+  expect(await save()).toMatch(new RegExp(`${doubt}:\nvpk-f01, A$`));
+  expect(lotsOnServer()).toBe('A B');
+});
+
 test('whoever has removed a tagged unit is told when it stays, since a colleague may have recorded it', async () => {
   await scan('X');
   await save();

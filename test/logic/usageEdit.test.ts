@@ -1,5 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
-import { addUsagesById, changeLine, getEntries, insertUsage, newPrices } from '../../src/bl/usage/usage.ts';
+import {
+  addUsagesById,
+  changeLine,
+  getEntries,
+  insertUsage,
+  newPrices,
+  removeByIds,
+} from '../../src/bl/usage/usage.ts';
 import { completeAddItems, placesFor, usageChoices } from '../../src/bl/usage/usageChoices.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { addCase, column, emptyTables, unit } from './caseSample.ts';
@@ -45,7 +52,17 @@ test('of more units than the kits hold, each takes an item of its own or none', 
   const openCase = sampleCase();
   await insertUsage(openCase, screw);
   await changeLine(openCase, await onlyLine(), { ...edit, quantity: 3 });
-  expect(await column('SELECT kitItemId FROM usage ORDER BY id')).toEqual([90, 91, '']);
+  const links = () => column('SELECT kitItemId FROM usage ORDER BY id');
+  expect(await links()).toEqual([90, 91, '']);
+  const [first] = await column('SELECT id FROM usage ORDER BY id');
+  await removeByIds(openCase, Number(first));
+  expect(await links()).toEqual([91, 90]);
+
+  // The server may send none at all.
+  await executeNonQuery('customer', 'DELETE FROM usage WHERE kitItemId = 90');
+  await executeNonQuery('customer', 'UPDATE usage SET kitItemId = NULL');
+  await addUsagesById(openCase, Number((await onlyLine()).id));
+  expect(await links()).toEqual([null, 90]);
 });
 
 test('a change that cannot be stored changes nothing', async () => {

@@ -18,6 +18,24 @@ test.each([
     [{ ...item, rfid: '900' }],
     [90],
   ],
+  [
+    'gives the item of a tag back, and takes one alike that is free',
+    [
+      { ...unit, kitItemId: 90 },
+      { ...unit, id: 2, rfid: '900' },
+    ],
+    [
+      { ...item, rfid: '900' },
+      { ...item, id: 91, rfid: '901' },
+    ],
+    [91, 90],
+  ],
+  [
+    'whose item a tag has, with none alike that is free',
+    [unit, { ...unit, id: 2, rfid: '900' }],
+    [{ ...item, rfid: '900' }],
+    [90],
+  ],
   ['with a tag that no item has', [{ ...unit, rfid: '901' }], [item], []],
 ])('a unit %s', (_, units, items, linked) => {
   expect(findKitLinks(units, items).map(({ kitItemId }) => kitItemId)).toEqual(linked);

@@ -28,18 +28,21 @@ function byLabel(items: readonly KitItemKeys[]): Map<string, KitItemKeys[]> {
 
 /**
  * A tag is one physical item, so it decides alone. Of the units without one, the first takes an item of its number and
- * lot that no other unit has.
+ * lot that no other unit has. One that holds the item of a tag, as it came first, moves to an item alike that is free.
  */
 export function findKitLinks(units: readonly Unit[], items: readonly KitItemKeys[]): KitLink[] {
-  const taken = new Set(units.map(({ kitItemId }) => Number(kitItemId)));
   const ofTag = new Map(items.map((item) => [item.rfid, item]));
+  const byTag = new Map(units.map(({ id, rfid }) => [id, rfid ? ofTag.get(rfid) : undefined]));
+  const tagged = new Map([...byTag.values()].map((item) => [item?.id, item]));
+  const taken = new Set([...units.map(({ kitItemId }) => Number(kitItemId)), ...tagged.keys()]);
   const ofNumber = byLabel(items);
   return units.flatMap(({ id, catalog, lotCode, rfid, kitItemId }) => {
-    let item: KitItemKeys | undefined;
-    if (rfid) item = ofTag.get(rfid);
-    else if (kitItemId === '' || kitItemId === 0) {
-      const alike = ofNumber.get(capitals(catalog));
-      item = alike?.find((one) => !taken.has(one.id) && isSameLot(lotCode, one.lotCode));
+    let item = byTag.get(id);
+    if (!rfid) {
+      const held = Number(kitItemId) ? tagged.get(Number(kitItemId)) : undefined;
+      const [number, lot] = held ? [held.catNum, held.lotCode] : [catalog, lotCode];
+      const alike = held || kitItemId === '' || kitItemId === 0 ? ofNumber.get(capitals(number)) : undefined;
+      item = alike?.find((one) => !taken.has(one.id) && isSameLot(lot, one.lotCode));
       if (item) taken.add(item.id);
     }
     return item ? [{ id, kitItemId: item.id }] : [];

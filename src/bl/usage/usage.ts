@@ -65,7 +65,7 @@ const copyOf = (unit: UsageRow): UsageEntry => ({
   ...unit,
   ...(hasCappedPrice(unit) && newPrices),
   rfid: '',
-  kitItemId: Number(unit.kitItemId) ? '' : unit.kitItemId,
+  kitItemId: '',
   usageTypeId: 0,
 });
 
@@ -112,6 +112,7 @@ export async function changeLine(openCase: OpenCase, line: UsageLine, edit: Line
 /** Row ids joined by ",", or a list. */
 export async function removeByIds(openCase: OpenCase, ids: Id | readonly Id[]): Promise<void> {
   await change(openCase, 'deletedUsages', () => removal(ids));
+  await relink(openCase);
 }
 
 export async function removeByCaseId(openCase: OpenCase): Promise<void> {

@@ -94,7 +94,7 @@ const lines = (condition: string, order: string) => `
   FROM usage
   WHERE userId = ? AND caseId = ? ${condition}
   GROUP BY
-    kitItemId, catalog, lotCode, inventoryLoc, shipTo, replShipMethod, rfid, notes, unitActualPrice,
+    ifnull(nullif(kitItemId, 0), ''), catalog, lotCode, inventoryLoc, shipTo, replShipMethod, rfid, notes, unitActualPrice,
     priceException
   ORDER BY ${order}`;
 

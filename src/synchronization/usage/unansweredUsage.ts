@@ -6,7 +6,7 @@
 import { isUnanswered } from '../../database/usage/unitChanges.ts';
 import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
-import { findLines, itemOf } from './unitLines.ts';
+import { findLines, itemOf, numberOf } from './unitLines.ts';
 
 /** By the requests in which they first went out, the first one first. */
 function groupBySending(units: readonly UsageRow[]): UsageRow[][] {
@@ -43,6 +43,10 @@ export function findUnanswered(
     return line !== undefined && oldest.has(line);
   };
 
+  const others = new Set(newLines.filter((line) => !similarLines.has(line)).map(numberOf));
+  /** The unit itself may be there with another lot, if somebody has corrected that. */
+  const mayBeCorrected = (unit: UsageRow) => !similar.has(unit) && others.has(numberOf(unit));
+
   const found = new Set<UsageRow>();
   const doubtful: UsageRow[] = [];
   // Whoever has overtaken the requests has changed something, perhaps by recording the same item.
@@ -62,6 +66,8 @@ export function findUnanswered(
     // A tag is one physical item, whoever has recorded it. But one that was removed here may be there again.
     const isInDoubt = (unit: UsageRow) => similar.has(unit) && (!unit.rfid || isRemoved(unit));
     if (!isCertain) doubtful.push(...group.filter(isInDoubt));
+    // Nobody corrects all of several.
+    if (present.length > 0 || group.length === 1) doubtful.push(...missing.filter(mayBeCorrected));
   }
   return { found: new Map([...similar].filter(([unit]) => found.has(unit))), doubtful };
 }

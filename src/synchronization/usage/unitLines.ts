@@ -5,9 +5,12 @@ import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { plain } from './usageMapping.ts';
 
-/** Letter case does not count. */
-export const itemOf = ({ catalog, lotCode }: Pick<DownloadedUsage, 'catalog' | 'lotCode'>): string =>
-  `${plain(catalog)}|${plain(lotCode)}`.toUpperCase();
+/** Letter case does not count, nor in the lot. */
+export const numberOf = ({ catalog }: Pick<DownloadedUsage, 'catalog'>): string =>
+  plain(catalog).toUpperCase();
+
+export const itemOf = (one: Pick<DownloadedUsage, 'catalog' | 'lotCode'>): string =>
+  `${numberOf(one)}|${plain(one.lotCode).toUpperCase()}`;
 
 /** Two tags are two things, however alike, and so are two kit items. */
 function isSameItem(line: DownloadedUsage, unit: UsageRow): boolean {

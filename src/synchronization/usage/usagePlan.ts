@@ -31,6 +31,8 @@ export interface UsagePlan {
   readonly deleted: readonly UsageRow[];
   /** Nobody knows whether the server had these, or the same from a colleague. */
   readonly doubtful: readonly UsageRow[];
+  /** A colleague has recorded the same kit item, or another one of its number and lot. They count once. */
+  readonly usedTwice: readonly UsageRow[];
   /** They were sent, and have not arrived. */
   readonly neverThere: readonly UsageRow[];
   /** Which lines the removals are for. */
@@ -53,12 +55,12 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
 
   const idOf = (unit: UsageRow) => unit.usageItemId || found.get(unit)?.id;
   const going = new Set(removed.map((unit) => Number(idOf(unit))));
-  const staying = lines.filter(({ id }) => !going.has(Number(id)));
+  const left = lines.filter(({ id }) => !going.has(Number(id)));
   const known = new Set(
     [...all.map(({ usageItemId }) => usageItemId), ...[...found.values()].map(({ id }) => id)].map(Number),
   );
   const findDouble = doubleFinder(
-    staying.filter(({ id }) => !known.has(Number(id))),
+    left.filter(({ id }) => !known.has(Number(id))),
     unsent,
     kitItems,
   );
@@ -66,6 +68,8 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
   const links: KitLink[] = [];
   const changed: ReplacedUnit[] = [];
   const deleted: UsageRow[] = [];
+  const usedTwice: UsageRow[] = [];
+  const moved = new Map<DownloadedUsage, number>();
   const keep = (unit: UsageRow, line: DownloadedUsage) =>
     changed.push({
       ...unit,
@@ -81,14 +85,17 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
     else {
       const double = findDouble(unit);
       if (double.link) links.push(double.link);
+      if (double.moved) moved.set(double.moved.line, double.moved.kitItemId);
       if (double.line) keep(asUsedTwice(unit), double.line);
+      if (double.line && !double.isCertain) usedTwice.push(unit);
     }
   }
   return {
-    staying,
+    staying: left.map((line) => ({ ...line, kitItemId: moved.get(line) ?? line.kitItemId })),
     changed,
     deleted,
-    doubtful: unanswered.doubtful,
+    doubtful: unanswered.doubtful.filter((unit) => !usedTwice.includes(unit)),
+    usedTwice,
     neverThere: units.filter((unit) => isUnanswered(unit) && !found.has(unit)),
     learned: removed
       .filter((unit) => found.has(unit) || isUnanswered(unit))

@@ -213,14 +213,18 @@ const nameUnit = ({ catalog, lotCode }: UsageRow) => [catalog, lotCode].filter(B
 async function sendMerged(
   session: Session,
   caseId: number,
-  { deleted, doubtful }: UsagePlan,
+  { deleted, doubtful, usedTwice }: UsagePlan,
 ): Promise<NumberedError | undefined> {
   // Without changes of its own the device has now what the server has.
   const isSent = !(await hasUnsentUsage(session.userId, caseId));
-  const text = [
-    ...(deleted.length > 0 ? [message('msgUsageDeletedByOthers', deleted.map(nameUnit).join('\n'))] : []),
-    ...(doubtful.length > 0 ? [message('msgUsageInDoubt', doubtful.map(nameUnit).join('\n'))] : []),
-  ].join('\n');
+  const told = [
+    ['msgUsageDeletedByOthers', deleted],
+    ['msgUsageInDoubt', doubtful],
+    ['msgUsageUsedTwice', usedTwice],
+  ] as const;
+  const text = told
+    .flatMap(([key, units]) => (units.length > 0 ? message(key, units.map(nameUnit).join('\n')) : []))
+    .join('\n');
   if (!text) return isSent ? undefined : sendAll(session, caseId);
   const warning = isSent
     ? undefined

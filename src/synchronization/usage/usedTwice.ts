@@ -12,25 +12,35 @@ type Unit = Pick<UsageRow, 'id' | 'rfid' | 'kitItemId'>;
 
 const packItem = ({ catNum, lotCode }: KitItemKeys) => `${catNum}|${lotCode}`.toUpperCase();
 
-/** Gives the server's line of the same item, or a kit item that is alike and still free. */
+interface Double<L> {
+  /** The same item, which counts once. */
+  readonly line?: L;
+  /** Only its tag is certain to be the same; a kit item was found by its number and lot. */
+  readonly isCertain?: boolean;
+  /** The unit takes a kit item that is alike and still free. */
+  readonly link?: KitLink;
+  /** The server's line takes it, as the unit has the tag of its own. */
+  readonly moved?: { readonly line: L; readonly kitItemId: number };
+}
+
 export function doubleFinder<L extends Line>(
   lines: readonly L[],
   units: readonly Unit[],
   kitItems: readonly KitItemKeys[],
 ) {
   const used = new Set([...lines, ...units].map(({ kitItemId }) => Number(kitItemId)));
-  return ({ id, rfid, kitItemId }: Unit): { readonly line?: L; readonly link?: KitLink } => {
+  return ({ id, rfid, kitItemId }: Unit): Double<L> => {
     const tagged = lines.find((line) => rfid && line.rfid && isSameRFID(String(line.rfid), rfid));
-    if (tagged) return { line: tagged };
+    if (tagged) return { line: tagged, isCertain: true };
     const line = lines.find((one) => Number(kitItemId) && Number(one.kitItemId) === Number(kitItemId));
     if (!line) return {};
     const own = kitItems.find((item) => item.id === Number(kitItemId));
     const free =
-      own && !rfid
+      own && !(rfid && line.rfid)
         ? kitItems.find((item) => !used.has(item.id) && packItem(item) === packItem(own))
         : undefined;
     if (!free) return { line };
     used.add(free.id);
-    return { link: { id, kitItemId: free.id } };
+    return rfid ? { moved: { line, kitItemId: free.id } } : { link: { id, kitItemId: free.id } };
   };
 }

@@ -83,7 +83,13 @@ export async function compressUntilSizeAndResolutionLimit(
   );
   const canvas = document.createElement('canvas');
   Object.assign(canvas, { width, height });
-  canvas.getContext('2d')?.drawImage(picture, 0, 0, width, height);
+  const context = canvas.getContext('2d');
+  if (context) {
+    // A JPEG has nothing to see through, and would be black there.
+    context.fillStyle = '#fff';
+    context.fillRect(0, 0, width, height);
+    context.drawImage(picture, 0, 0, width, height);
+  }
   let quality = startingQuality;
   let jpeg = await encode(canvas, quality);
   while (base64Length(jpeg) > sizeLimit && quality > 0.1) {

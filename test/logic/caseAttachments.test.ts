@@ -126,15 +126,20 @@ test('each shipment stands once, with the name of its carrier', async () => {
   ]);
 });
 
-test('shows the photos whose picture is on the device', async () => {
+test('a picture stays as long as its photo is listed', async () => {
   const photo = { category: 0, comments: null, data: '', imageSize: 5, parts: null, side: null, view: null };
   await casePhotoList.replaceAll(7, 5001, [
     { ...photo, photoID: 1 },
     { ...photo, photoID: 2 },
   ]);
   await casePhotoData.save(7, 2, 'jpeg');
-  expect(await casePhotoList.selectDataAllCat(7, 5001)).toEqual([2]);
+  await casePhotoList.replaceAll(7, 5001, [
+    { ...photo, photoID: 2 },
+    { ...photo, photoID: 3 },
+    { ...photo, photoID: 4, imageSize: 0 },
+  ]);
+  expect(await casePhotoList.selectDataAllCat(7, 5001)).toEqual([2, 3]);
   expect(await casePhotoData.select(7, 2)).toBe('jpeg');
-  await casePhotoList.deleteByImgId(7, 2);
-  expect(await casePhotoList.selectIdAndImageSize(7)).toEqual([{ photoID: 1, imageSize: 5 }]);
+  await casePhotoList.replaceAll(7, 5002, [{ ...photo, photoID: 5 }]);
+  expect(await casePhotoData.select(7, 2)).toBeUndefined();
 });

@@ -7,14 +7,18 @@ import {
 import { requestForm } from '../../src/bl/case/caseForms.ts';
 import {
   deletePhoto,
-  dropPhoto,
   getPhotoListAll,
   imagingFromTheServer,
+  readThumbnail,
+} from '../../src/bl/case/casePhotos.ts';
+import { type Tracking, trackingLink } from '../../src/bl/case/shipmentTracking.ts';
+import {
+  dropPhoto,
+  endSent,
   preparePhoto,
   updatePhoto,
   waitingPhotos,
-} from '../../src/bl/case/casePhotos.ts';
-import { type Tracking, trackingLink } from '../../src/bl/case/shipmentTracking.ts';
+} from '../../src/bl/case/waitingPhotos.ts';
 import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
 import { KitItems } from '../../src/database/case/KitItems.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -66,6 +70,29 @@ test('a photo whose answer was lost is not stored twice', async () => {
   await expect(updatePhoto(photo)).rejects.toMatchObject({ number: 1006 });
   expect(waitingPhotos(openCase)).toEqual([photo]);
   await updatePhoto(photo);
+  await imagingFromTheServer(openCase);
+  expect([photos().length, waitingPhotos(openCase)]).toEqual([before + 1, []]);
+});
+
+test('a photo whose answer was lost stands there once, and its picture does not come back', async () => {
+  const photo = await take();
+  await company.dev('reply', { service: 'updatePhoto', drop: 'after' });
+  await expect(updatePhoto(photo)).rejects.toMatchObject({ number: 1006 });
+  await imagingFromTheServer(openCase);
+  expect(waitingPhotos(openCase)).toEqual([]);
+  await fetch('/dev/requests', { method: 'DELETE' });
+  expect(await readThumbnail(photos().at(-1)?.id ?? 0)).toBe('small');
+  expect(await company.requests()).toEqual([]);
+});
+
+test('a picture that was chosen twice stays when the one that was not sent is deleted', async () => {
+  const before = photos().length;
+  const [first, second] = [await take(), await take()];
+  await company.dev('reply', { service: 'updatePhoto', drop: true });
+  await expect(updatePhoto(second)).rejects.toMatchObject({ number: 1006 });
+  await updatePhoto(first);
+  await dropPhoto(second);
+  await imagingFromTheServer(openCase);
   expect([photos().length, waitingPhotos(openCase)]).toEqual([before + 1, []]);
 });
 
@@ -123,6 +150,7 @@ test.each([
   currentSession.save({ ...own, userId: 1008, sessionId: 'S1008-2' });
   expect(await sending).toBe(false);
   currentSession.save(own);
+  endSent();
   expect(waitingPhotos(openCase)).toHaveLength(earlier - 1 + left);
 });
 

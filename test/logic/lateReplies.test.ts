@@ -7,7 +7,7 @@ import { callEngine } from '../../src/database/connection.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { customerTableNames } from '../../src/database/schema/tables.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
-import { casePhotoDataOfList, casePhotoListByCaseId } from '../../src/synchronization/case/casePhotos.ts';
+import { casePhotoListByCaseId, downloadPhoto } from '../../src/synchronization/case/casePhotos.ts';
 import { settingsDownloads } from '../../src/synchronization/settings/settingsDownloads.ts';
 import { column } from './caseSample.ts';
 import { type Client, openCompany } from './devserverClient.ts';
@@ -51,7 +51,7 @@ const requests: readonly (readonly [string, () => Promise<unknown>])[] = [
   ...Object.entries(settingsDownloads).map(([name, one]) => [name, () => one(...user())] as const),
   ['a case', () => caseDetailService(...user(), undefined, withPhotos.id)],
   ['a list of photos', () => casePhotoListByCaseId(session(), withPhotos.id)],
-  ['photos', () => casePhotoDataOfList(session())],
+  ['a photo', () => downloadPhoto(session(), withPhotos.photos[0]?.id ?? 0)],
   ['the stock of a location', () => locationInventory.downloadInventory(1)],
 ];
 

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
-import { updatePhoto, type WaitingPhoto } from '../../src/bl/case/casePhotos.ts';
+import { updatePhoto, type WaitingPhoto } from '../../src/bl/case/waitingPhotos.ts';
 import type { StickerEntry } from '../../src/bl/scans/stickers.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { scanStickers } from '../../src/ui/usage/sheetScan.ts';
@@ -19,7 +19,7 @@ vi.mock(import('../../src/ui/scans/sheetItems.ts'), () => ({
   confirmSheetItems: async () => ({ entries: [entry], addsPicture: true }),
 }));
 vi.mock(import('../../src/bl/usage/postUsageList.ts'), () => ({ postUsageList: async () => [] }));
-vi.mock(import('../../src/bl/case/casePhotos.ts'), async (original) => ({
+vi.mock(import('../../src/bl/case/waitingPhotos.ts'), async (original) => ({
   ...(await original()),
   preparePhoto: async () => ({}) as WaitingPhoto,
   updatePhoto: vi.fn(() => new Promise<never>(() => undefined)),

@@ -87,6 +87,39 @@ test('a photo that arrives late leaves those of the case that is open by then', 
   await expect(thumbnails).toHaveCount(1);
 });
 
+test('photos come one by one, and the user hears when the server does not give them', async ({
+  page,
+  company,
+}) => {
+  await openCase(page);
+  const imaging = page.locator('#lnkCaseDetailListImaging');
+  const tiles = page.locator('.photos li');
+  const back = page.locator('#btnCaseDetailListImagingBack');
+  await company.reply({ service: 'getCasePhotoList', text: '<html>Welcome to our guest network</html>' });
+  await imaging.click();
+  await expect(dialog(page)).toContainText('1021');
+  await answer(page, 'OK');
+  for (const count of [1, 2]) {
+    await choosePhoto(page);
+    await answer(page, 'OK');
+    await expect(tiles).toHaveCount(count);
+  }
+  // Those of the next case take their place on the device.
+  await back.click();
+  await page.locator('#btnCaseDetailListBack').click();
+  await page.locator('[data-case="2105"]').click();
+  await imaging.click();
+  await expect(tiles.locator('img')).toHaveCount(1);
+  await back.click();
+  await page.locator('#btnCaseDetailListBack').click();
+  await page.locator(`[data-case="${shipped}"]`).click();
+  await company.reply({ service: 'getCasePhotoData', times: 2, delay: 2 });
+  await imaging.click();
+  await expect(tiles).toHaveCount(2);
+  await expect(tiles.locator('img')).toHaveCount(1);
+  await expect(tiles.locator('img')).toHaveCount(2);
+});
+
 test('the user chooses whose form it is, and who gets it', async ({ page, company }) => {
   await company.change('settings', { businessUnitIOEnabled: true });
   await openCase(page);

@@ -140,6 +140,10 @@ test('a copy whose kits are short is posted for the day that the server proposes
   const popup = page.locator('#availabilityModalContent');
   await expect(popup.locator('#atpMessage td')).toHaveText(['Talvia Acetabular Cup', '1', '0']);
   await expect(page.locator('#caseDetailList .caseBar')).toContainText('Case # 0 *');
+  await company.reply({ service: 'getAdjustedSurgeryDateTime', status: 502 });
+  await page.locator('#btnNextAvailability').click();
+  await expect(dialog(page)).toContainText('1021');
+  await answer(page, 'OK');
   await page.locator('#btnNextAvailability').click();
   await expect(popup).toContainText('All Kits are available');
   await page.locator('#btnNextAvailability').click();

@@ -16,9 +16,11 @@ export interface CasePhoto {
 }
 
 const changes = tableChanges({
-  /** In the place of all photos on the device, whoever's they are. The server has every one of them. */
+  /**
+   * In the place of all photos on the device, whoever's they are. The server has every one of them. A picture never
+   * changes, so those of photos that are listed again stay.
+   */
   replaceAll: (userId: Id, caseId: Id, photos: readonly CasePhoto[]): Steps => [
-    { sql: 'DELETE FROM casePhotoData' },
     { sql: 'DELETE FROM casePhotoList' },
     replaceRows(
       'casePhotoList',
@@ -26,6 +28,11 @@ const changes = tableChanges({
       ['category', 'comments', 'data', 'imageSize', 'parts', 'photoID', 'side', 'view'],
       photos,
     ),
+    {
+      sql: `
+        DELETE FROM casePhotoData
+        WHERE (userId, photoID) NOT IN (SELECT userId, photoID FROM casePhotoList)`,
+    },
   ],
 
   deleteByImgId: (userId: Id, photoId: Id): Steps => [
@@ -43,16 +50,17 @@ export const casePhotoList = {
 
   categories: { PRE_OP: 0, POST_OP: 2 },
 
-  selectIdAndImageSize(userId: Id): Promise<Pick<CasePhoto, 'photoID' | 'imageSize'>[]> {
-    const sql = 'SELECT photoID, imageSize FROM casePhotoList WHERE userId = ?';
-    return executeReader('customer', sql, [userId]);
+  async selectImageSize(userId: Id, photoId: Id): Promise<number> {
+    const sql = 'SELECT imageSize FROM casePhotoList WHERE userId = ? AND photoID = ?';
+    const [photo] = await executeReader<CasePhoto>('customer', sql, [userId, photoId]);
+    if (!photo) throw new Error(`No photo ${photoId} is listed.`);
+    return photo.imageSize;
   },
 
-  /** The ids of the photos whose picture is on the device. A picture itself is too large to be read with others. */
+  /** The ids of the photos that have a picture. That itself is too large to be read with others. */
   async selectDataAllCat(userId: Id, caseId: Id): Promise<number[]> {
     const sql = `
-      SELECT photoID FROM casePhotoList JOIN casePhotoData USING (userId, photoID)
-      WHERE userId = ? AND caseId = ? ORDER BY photoID`;
+      SELECT photoID FROM casePhotoList WHERE userId = ? AND caseId = ? AND imageSize > 0 ORDER BY photoID`;
     const rows = await executeReader<{ photoID: number }>('customer', sql, [userId, caseId]);
     return rows.map(({ photoID }) => photoID);
   },

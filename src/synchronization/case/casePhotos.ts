@@ -1,6 +1,6 @@
 /**
- * The photos of a case are the server's. The device holds those of one case at a time, fetched anew whenever they are
- * shown; of all other cases it knows their number.
+ * The photos of a case are the server's. The device holds those of one case at a time, whose list is fetched anew
+ * whenever they are shown; of all other cases it knows their number.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
@@ -14,6 +14,7 @@ import { type CasePhoto, casePhotoList } from '../../database/case/casePhotoList
 import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
+import { requestData } from '../download.ts';
 import { methods } from '../methods.ts';
 
 /** Nothing when the server has sent an empty reply. */
@@ -30,34 +31,41 @@ export async function requestPhotoList(
 
 let lists = 0;
 
-/** The list that was asked for last counts: an earlier one may be that of a case that the user has left. */
-export async function casePhotoListByCaseId(session: Session, caseId: Id): Promise<void> {
+/**
+ * Gives the list once it is stored. The one that was asked for last counts: an earlier one may be that of a case that
+ * the user has left, and gives nothing.
+ */
+export async function casePhotoListByCaseId(
+  session: Session,
+  caseId: Id,
+): Promise<readonly CasePhoto[] | undefined> {
   const list = ++lists;
   const photos = await requestPhotoList(session, caseId);
-  if (!photos || list !== lists) return;
+  if (!photos || list !== lists) return undefined;
   requireOpen(session.customer);
   await executeTransaction('customer', [
     ...casePhotoList.steps.replaceAll(session.userId, caseId, photos),
     ...caseHeaders.steps.updateImageCount(session.userId, caseId, photos.length),
   ]);
+  return photos;
 }
 
-/** The pictures of the listed photos. One that the server does not give is left out. */
-export async function casePhotoDataOfList({ customer, userId, sessionId }: Session): Promise<void> {
-  const photos = await casePhotoList.selectIdAndImageSize(userId);
-  const fetchPicture = async ({ photoID, imageSize }: (typeof photos)[number]) => {
-    const { status, data } = await methods.getCasePhotoData({
-      customer,
-      sessionId,
-      photoId: photoID,
-      offset: 0,
-      byteCount: imageSize,
-    });
-    if (status !== STATUS_CODE.OK) return;
-    requireOpen(customer);
-    await casePhotoData.save(userId, photoID, (data as { photoData: string }).photoData);
-  };
-  await Promise.all(photos.filter(({ imageSize }) => imageSize > 0).map(fetchPicture));
+/** Stores the picture of a listed photo, and gives it. */
+export async function downloadPhoto(
+  { customer, userId, sessionId }: Session,
+  photoId: number,
+): Promise<string> {
+  const { photoData } = await requestData<{ readonly photoData: string }>('getCasePhotoData', {
+    customer,
+    sessionId,
+    photoId,
+    offset: 0,
+    byteCount: await casePhotoList.selectImageSize(userId, photoId),
+  });
+  if (!photoData) throw new Error(`Photo ${photoId} has come without a picture.`);
+  requireOpen(customer);
+  await casePhotoData.save(userId, photoId, photoData);
+  return photoData;
 }
 
 /** What the server says of a photo that it has not taken, or not deleted. */

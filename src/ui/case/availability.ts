@@ -15,14 +15,16 @@ import { validateCase } from '../../bl/case/validateCase.ts';
 import { underOverlay } from '../../core/background.ts';
 import { showDate, showTime } from '../../core/dates.ts';
 import { showError } from '../../core/dialogs.ts';
+import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
-import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
 import { pickDay, pickTime } from '../dateTimePickers.ts';
 import { popup } from '../popup.ts';
 import { askForArrivals } from './arrivalQuestion.ts';
 import { postCase } from './saveNewCase.ts';
+
+const noAnswer = [1021, 'msgProblemInLoadingCaseData'] as const;
 
 interface Answer extends SurgeryTime {
   readonly text: string;
@@ -48,8 +50,8 @@ async function saveForCheck(openCase: OpenCase): Promise<boolean> {
 async function askForKits(openCase: OpenCase): Promise<Answer | undefined> {
   if (!(await saveForCheck(openCase))) return undefined;
   const isSame = sameChoices(openCase);
-  const shortages = await checkKitsATPService(openCase).catch(log);
-  if (!shortages || !isSame()) return undefined;
+  const shortages = await failingWith(noAnswer, () => checkKitsATPService(openCase));
+  if (!isSame()) return undefined;
   const isAvailable = shortages.length === 0;
   const { surgeryDate, surgeryTime } = openCase.record;
   return {
@@ -62,15 +64,15 @@ async function askForKits(openCase: OpenCase): Promise<Answer | undefined> {
   };
 }
 
-/** Without an answer everything stays as it was. */
+/** Without an answer the user hears so, and everything stays as it was. */
 async function askForTime(openCase: OpenCase, answer: Answer): Promise<Answer> {
   try {
-    const proposed = await getAdjustedSurgeryDateTime(openCase, answer);
+    const proposed = await failingWith(noAnswer, () => getAdjustedSurgeryDateTime(openCase, answer));
     const text = message(proposed ? 'msgSurgeryDateKitsAvailable' : 'msgSurgeryDateKitsNotAvailable');
     const isAvailable = proposed !== undefined;
     return { ...answer, ...proposed, text, isAvailable, shortages: [], isToPost: isAvailable };
   } catch (error) {
-    log(error);
+    await showError(error);
     return answer;
   }
 }

@@ -3,18 +3,21 @@ import './photos.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import {
   deletePhoto,
-  dropPhoto,
   getImgBase64,
   getPhotoListAll,
   imagingFromTheServer,
-  preparePhoto,
   readThumbnail,
-  updatePhoto,
-  type WaitingPhoto,
-  waitingPhotos,
 } from '../../bl/case/casePhotos.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { requireServerCase } from '../../bl/case/serverCase.ts';
+import {
+  dropPhoto,
+  endSent,
+  preparePhoto,
+  updatePhoto,
+  type WaitingPhoto,
+  waitingPhotos,
+} from '../../bl/case/waitingPhotos.ts';
 import { isOnline } from '../../bl/connectivity.ts';
 import { cover, underOverlay } from '../../core/background.ts';
 import { alert, confirmDestruction, errorAlert, tryCatch } from '../../core/dialogs.ts';
@@ -32,12 +35,14 @@ import { showViewerFull } from './photoViewer.ts';
 
 interface Thumbnail {
   readonly id: number;
-  /** Empty until it has been drawn. */
-  readonly url: string;
+  /** Nothing until it has been drawn; empty for one that cannot be. */
+  readonly url: string | undefined;
 }
 
 interface CasePhotos {
   readonly photos: readonly Thumbnail[];
+  /** The server's list is on its way. */
+  readonly isLoading: boolean;
   /** The choice where a new photo comes from lies open. */
   readonly isAdding: boolean;
 }
@@ -45,45 +50,67 @@ interface CasePhotos {
 const isShown = (openCase: OpenCase) =>
   pageFramework.currentPage === casePhotosPage.id && casePhotosPage.record.openCase === openCase;
 
-/** One after the other: the pictures themselves would not all fit into a phone's memory. */
-async function loadPhotoList(openCase: OpenCase): Promise<void> {
+let drawing: OpenCase | undefined;
+
+/** One after the other: the pictures themselves would not all fit into a phone's memory, nor through a weak line. */
+async function drawThumbnails(openCase: OpenCase): Promise<void> {
+  // It comes to those as well that have been added since.
+  if (drawing === openCase) return;
+  drawing = openCase;
+  const next = () => casePhotosPage.record.photos.find(({ url }) => url === undefined);
+  const errors: unknown[] = [];
+  for (let photo = next(); photo && isShown(openCase); photo = next()) {
+    const { id } = photo;
+    const url = await readThumbnail(id).catch((error: unknown) => {
+      errors.push(error);
+      return '';
+    });
+    if (!isShown(openCase)) break;
+    const { photos } = casePhotosPage.record;
+    casePhotosPage.change({ photos: photos.map((one) => (one.id === id ? { id, url } : one)) });
+  }
+  if (drawing === openCase) drawing = undefined;
+  if (errors.length > 0 && isShown(openCase)) throw errors[0];
+}
+
+/** Those that the device knows of. */
+async function loadPhotoList(openCase: OpenCase, values: Partial<CasePhotos> = {}): Promise<void> {
   const ids = await getPhotoListAll(openCase);
+  if (!isShown(openCase)) return;
   const urls = new Map(casePhotosPage.record.photos.map(({ id, url }) => [id, url]));
-  const show = () => casePhotosPage.change({ photos: ids.map((id) => ({ id, url: urls.get(id) ?? '' })) });
-  if (isShown(openCase)) show();
-  for (const id of ids.filter((one) => !urls.get(one))) {
-    if (!isShown(openCase)) return;
-    urls.set(id, await readThumbnail(openCase, id));
-    if (isShown(openCase)) show();
+  casePhotosPage.change({ ...values, photos: ids.map((id) => ({ id, url: urls.get(id) || undefined })) });
+  await drawThumbnails(openCase);
+}
+
+/** The device may hold the photos of another case by now. What cannot be fetched leaves the page as it is. */
+async function reloadGallery(openCase: OpenCase): Promise<void> {
+  if (!isShown(openCase)) return;
+  casePhotosPage.change({ isLoading: true });
+  try {
+    await imagingFromTheServer(openCase);
+  } catch (error) {
+    if (isShown(openCase)) throw error;
+  } finally {
+    void tryCatch(() => loadPhotoList(openCase, { isLoading: false }));
   }
 }
 
-/** What cannot be fetched leaves the page as it is. The device may hold the photos of another case by now. */
-async function reloadGallery(openCase: OpenCase): Promise<void> {
-  if (!isShown(openCase)) return;
-  await imagingFromTheServer(openCase).catch(log);
-  await loadPhotoList(openCase);
-}
-
 /** From the row of the case page. */
-export async function openCasePhotos(openCase: OpenCase): Promise<void> {
+export function openCasePhotos(openCase: OpenCase): void {
   if (!isOnline()) throw new NumberedError(1038, message('msgErrorImagingInOfflineMode'));
   requireServerCase(openCase);
-  const isStillHere = pageFramework.thisVisit();
-  await underOverlay(async () => {
-    try {
-      await imagingFromTheServer(openCase);
-    } catch (error) {
-      log(error);
-      return;
-    }
-    if (isStillHere()) pageFramework.goToLeft('#caseDetailList_imaging');
-  });
+  pageFramework.goToLeft('#caseDetailList_imaging');
+}
+
+/** Whoever has just heard how it went need not hear of the list. */
+async function reloadAfterChange(openCase: OpenCase): Promise<void> {
+  if (isShown(openCase)) await reloadGallery(openCase).catch(log);
+  else endSent();
 }
 
 /** The words of success differ between a photo that was just taken and all others. */
 async function sendPhoto(openCase: OpenCase, photo: WaitingPhoto, isJustTaken: boolean): Promise<void> {
-  const isToBeTold = await updatePhoto(photo).finally(() => reloadGallery(openCase));
+  const isToBeTold = await updatePhoto(photo).finally(() => void reloadAfterChange(openCase));
   if (!isToBeTold) return;
   const text = message('msgPhotoUploadSuccessful');
   void (isJustTaken ? alert(text) : errorAlert(1040, text));
@@ -114,7 +141,7 @@ async function imgDeleteImg(openCase: OpenCase, photoId: number): Promise<void> 
   if (!(await isToBeDeleted())) return;
   const { photos } = casePhotosPage.record;
   casePhotosPage.change({ photos: photos.filter(({ id }) => id !== photoId) });
-  await deletePhoto(openCase, photoId).finally(() => loadPhotoList(openCase));
+  await deletePhoto(openCase, photoId).finally(() => void reloadAfterChange(openCase));
   await errorAlert(1040, message('msgPhotoUploadSuccessful'));
 }
 
@@ -136,10 +163,11 @@ async function openWaitingPhoto(openCase: OpenCase, photo: WaitingPhoto): Promis
   if (answer !== 'delete' || !(await isToBeDeleted())) return;
   const isGone = dropPhoto(photo);
   casePhotosPage.draw();
-  await isGone.finally(() => reloadGallery(openCase));
+  await isGone.finally(() => reloadAfterChange(openCase));
 }
 
-const picture = (url: string, name: string) => (url ? html`<img src=${url} alt=${name} />` : nothing);
+const picture = (url: string | undefined, name: string) =>
+  url ? html`<img src=${url} alt=${name} />` : nothing;
 
 function grid(openCase: OpenCase, photos: readonly Thumbnail[]): TemplateResult {
   const name = label('a_imaging');
@@ -147,7 +175,7 @@ function grid(openCase: OpenCase, photos: readonly Thumbnail[]): TemplateResult 
     ${waitingPhotos(openCase).map(
       (photo) => html`<li>
         <button type="button" @click=${() => tryCatch(() => openWaitingPhoto(openCase, photo))}>
-          ${picture(photo.thumbnail, name)}<span class="notSent">Not sent</span>
+          ${picture(photo.thumbnail, name)}${photo.isSent ? nothing : html`<span class="notSent">Not sent</span>`}
         </button>
       </li>`,
     )}
@@ -171,22 +199,28 @@ const sheet = (openCase: OpenCase) => html`<footer class="bottom photoSheet">
 
 export const casePhotosPage: CasePage<CasePhotos> = casePage<CasePhotos>({
   id: 'caseDetailList_imaging',
-  record: { photos: [], isAdding: false },
+  record: { photos: [], isLoading: false, isAdding: false },
   backId: 'btnCaseDetailListImagingBack',
   action:
     () => html`<button id="btnAddImg" class="action" type="button" aria-label=${label('uploadImageMBScanning')}
     @click=${() => casePhotosPage.change({ isAdding: true })}>${icons.addPhoto}</button>`,
-  body: (openCase, { photos, isAdding }) => html`
+  body: (openCase, { photos, isLoading, isAdding }) => html`
     <div class="content">
       <h2 id="a_imaging">${label('a_imaging')}</h2>
       <p class="hint">${label('lbl_privacy_warning_message')}</p>
+      ${waitingPhotos(openCase).some(({ isSent }) => !isSent) ? html`<p class="hint">${label('lbl_photo_not_sent')}</p>` : nothing}
       ${grid(openCase, photos)}
+      ${isLoading ? html`<p class="hint" role="status">${label('lbl_loading')}</p>` : nothing}
     </div>
     ${isAdding ? sheet(openCase) : nothing}
   `,
-  shown() {
+  async shown() {
     const { openCase } = casePhotosPage.record;
-    return openCase && loadPhotoList(openCase);
+    if (!openCase) return;
+    await Promise.all([loadPhotoList(openCase), reloadGallery(openCase)]);
   },
-  leave: () => casePhotosPage.change({ photos: [], isAdding: false }),
+  leave() {
+    endSent();
+    casePhotosPage.change({ photos: [], isLoading: false, isAdding: false });
+  },
 });

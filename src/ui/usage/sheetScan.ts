@@ -1,7 +1,7 @@
 /** Records all items of a sticker sheet from one picture, which can go to the photos of the case. */
-import { preparePhoto, updatePhoto } from '../../bl/case/casePhotos.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { isServerCase } from '../../bl/case/serverCase.ts';
+import { endSent, preparePhoto, updatePhoto } from '../../bl/case/waitingPhotos.ts';
 import { isOnline } from '../../bl/connectivity.ts';
 import { scanSettings } from '../../bl/scans/scannedItem.ts';
 import { postUsageList } from '../../bl/usage/postUsageList.ts';
@@ -14,7 +14,9 @@ import { scanSheet } from '../scans/sheetScanner.ts';
 async function addImageToImaging(openCase: OpenCase, picture: Blob): Promise<void> {
   const photo = await preparePhoto(openCase, picture);
   if (!photo) return;
-  if (await updatePhoto(photo)) void errorAlert(1040, message('msgPhotoUploadSuccessful'));
+  const isToBeTold = await updatePhoto(photo);
+  endSent();
+  if (isToBeTold) void errorAlert(1040, message('msgPhotoUploadSuccessful'));
 }
 
 interface EnteredSheet {

@@ -1,0 +1,190 @@
+/**
+ * The photos that were taken here and are not among the server's yet. Each waits in memory, for its user and its case,
+ * until the server's list names it or the user gives it up.
+ */
+import { failingWith } from '../../core/failures.ts';
+import { isSameId } from '../../core/id.ts';
+import { log } from '../../core/log.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { casePhotoData } from '../../database/case/casePhotoData.ts';
+import { type CasePhoto, casePhotoList } from '../../database/case/casePhotoList.ts';
+import { currentSession, type Session } from '../../database/session/currentSession.ts';
+import { whileAwake } from '../../platform/keepAwake.ts';
+import { compressUntilSizeAndResolutionLimit, jpegUrl, thumbnail } from '../../platform/pictures.ts';
+import {
+  deletePhoto as deleteOnServer,
+  requestPhotoList,
+  updatePhoto as sendToServer,
+} from '../../synchronization/case/casePhotos.ts';
+import type { OpenCase } from './openCase.ts';
+
+/** As long as the text may be that holds the picture. */
+const sizeLimit = 3 * 1024 * 1024;
+const largest = { width: 3840, height: 2160 };
+
+/** Twice as fine as the page shows it, for the screens of phones. */
+export const thumbnailLength = 200;
+
+export interface WaitingPhoto {
+  readonly customer: string;
+  readonly userId: OpenCase['userId'];
+  readonly caseId: number;
+  /** A JPEG in base64. */
+  readonly picture: string;
+  readonly thumbnail: string;
+  /** The server's photos that are not this one; nothing as long as it was never sent. */
+  others: Set<number> | undefined;
+  /** The server has said that it has the photo. */
+  isSent: boolean;
+  /** The server's, once its list has named the photo. */
+  id: number | undefined;
+  /** The user has deleted it, perhaps while it was on its way. */
+  isDropped: boolean;
+}
+
+let waiting: readonly WaitingPhoto[] = [];
+
+function isOfPresentUser({ customer, userId }: WaitingPhoto): boolean {
+  const present = currentSession.select();
+  return present.customer === customer && isSameId(present.userId, userId);
+}
+
+const ofCase = ({ customer, userId }: Pick<Session, 'customer' | 'userId'>, caseId: number) =>
+  waiting.filter(
+    (photo) => photo.customer === customer && isSameId(photo.userId, userId) && photo.caseId === caseId,
+  );
+
+export const waitingPhotos = ({ userId, id }: OpenCase): readonly WaitingPhoto[] =>
+  ofCase({ customer: currentSession.select().customer, userId }, id).filter(({ isDropped }) => !isDropped);
+
+function endWaiting(photo: WaitingPhoto): void {
+  waiting = waiting.filter((other) => other !== photo);
+}
+
+/** Nobody looks at the case any more, and its next list names them. */
+export function endSent(): void {
+  waiting = waiting.filter(({ isSent, isDropped }) => isDropped || !isSent);
+}
+
+/**
+ * Finds out which photos of the device the server has: a lost answer says nothing about the photo itself. Each of the
+ * server's is one of them, so that a picture that was chosen twice is not taken for the other.
+ */
+function findArrived(session: Session, caseId: number, listed: readonly CasePhoto[]): void {
+  const sent = ofCase(session, caseId).filter(({ others }) => others);
+  for (const photo of sent.sort((one, other) => Number(other.isSent) - Number(one.isSent))) {
+    if (photo.id !== undefined) continue;
+    const size = atob(photo.picture).length;
+    photo.id = listed.find(
+      ({ photoID, imageSize }) => imageSize === size && !photo.others?.has(photoID),
+    )?.photoID;
+    if (photo.id !== undefined) for (const { others } of sent) others?.add(photo.id);
+  }
+}
+
+/** With a new list, the photos that the server has stand in it, and their pictures need not come back from there. */
+export async function endArrived(
+  session: Session,
+  caseId: number,
+  listed: readonly CasePhoto[],
+): Promise<void> {
+  findArrived(session, caseId, listed);
+  for (const photo of ofCase(session, caseId)) {
+    if (photo.id !== undefined) await casePhotoData.save(session.userId, photo.id, photo.picture);
+    if (photo.id !== undefined || (photo.isSent && !photo.isDropped)) endWaiting(photo);
+  }
+}
+
+async function send(session: Session, photo: WaitingPhoto): Promise<void> {
+  const { caseId, picture } = photo;
+  try {
+    const listed = (await requestPhotoList(session, caseId)) ?? [];
+    if (photo.others) findArrived(session, caseId, listed);
+    else photo.others = new Set(listed.map(({ photoID }) => photoID));
+    if (photo.id === undefined) {
+      await sendToServer(session, caseId, casePhotoList.categories.PRE_OP, picture);
+    }
+    photo.isSent = true;
+  } catch (cause) {
+    const reason = cause instanceof NumberedError ? `${cause.text}\n\n${cause.number}` : '';
+    throw new NumberedError(1006, `${message('msgErrorPhotoFailure')} ${reason}`, { cause });
+  }
+}
+
+/** The server may have a photo that was on its way when it was deleted. As long as it cannot be asked, the photo waits. */
+async function takeBack(session: Session, photo: WaitingPhoto): Promise<void> {
+  const { caseId, others } = photo;
+  try {
+    await failingWith([2071, 'msgUpdatePhoto'], async () => {
+      if (others) findArrived(session, caseId, (await requestPhotoList(session, caseId)) ?? []);
+      if (photo.id !== undefined) await deleteOnServer(session, caseId, photo.id);
+    });
+  } catch (error) {
+    photo.isDropped = false;
+    throw error;
+  }
+  endWaiting(photo);
+}
+
+async function settle(photo: WaitingPhoto): Promise<void> {
+  const session = currentSession.select();
+  try {
+    if (!photo.isDropped) await send(session, photo);
+  } catch (error) {
+    if (!photo.isDropped) throw error;
+  }
+  if (photo.isDropped) await takeBack(session, photo);
+}
+
+const running = new Map<WaitingPhoto, Promise<void>>();
+
+/**
+ * Whoever asks again while the photo is on its way waits for the same try. Gives whether the user is to hear of its
+ * success: he may have deleted it by then, and somebody else who has signed in hears of no failure either.
+ */
+export async function updatePhoto(photo: WaitingPhoto): Promise<boolean> {
+  const run = running.get(photo) ?? whileAwake(() => settle(photo)).finally(() => running.delete(photo));
+  running.set(photo, run);
+  try {
+    await run;
+    return !photo.isDropped && isOfPresentUser(photo);
+  } catch (error) {
+    if (isOfPresentUser(photo)) throw error;
+    log(error);
+    return false;
+  }
+}
+
+/** The user sees it no more. Resolves once it is not on the server either. */
+export async function dropPhoto(photo: WaitingPhoto): Promise<void> {
+  photo.isDropped = true;
+  await updatePhoto(photo);
+}
+
+/**
+ * Makes a picture ready to be sent, for the case that it was taken for. Gives nothing for a file that holds none, of
+ * which the user has been told, nor once somebody else has signed in: the photo then waits for its own user.
+ */
+export async function preparePhoto(openCase: OpenCase, file: Blob): Promise<WaitingPhoto | undefined> {
+  const { userId, id: caseId } = openCase;
+  const { customer } = currentSession.select();
+  const url = URL.createObjectURL(file);
+  const picture = await compressUntilSizeAndResolutionLimit(url, sizeLimit, largest, 1).finally(() =>
+    URL.revokeObjectURL(url),
+  );
+  if (picture === undefined) return undefined;
+  const photo: WaitingPhoto = {
+    customer,
+    userId,
+    caseId,
+    picture,
+    thumbnail: await thumbnail(jpegUrl(picture), thumbnailLength),
+    others: undefined,
+    isSent: false,
+    id: undefined,
+    isDropped: false,
+  };
+  waiting = [...waiting, photo];
+  return isOfPresentUser(photo) ? photo : undefined;
+}

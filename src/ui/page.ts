@@ -7,6 +7,7 @@ import { onScreen } from '../bl/onScreen.ts';
 import { tryCatch } from '../core/dialogs.ts';
 import { label } from '../core/labels.ts';
 import { pageFramework } from '../core/pageFramework.ts';
+import { setNoticeLine } from './notices.ts';
 
 interface Description<Shown> {
   readonly id: string;
@@ -18,8 +19,10 @@ interface Description<Shown> {
   /** The page stands still and can be used. */
   readonly shown?: () => unknown;
   readonly leave?: () => unknown;
-  /** The user is entering something that would be lost with the page. */
+  /** The user is entering something that would be lost with the page. Those of a case need not say so. */
   readonly isEntering?: (record: Readonly<NoInfer<Shown>>) => boolean;
+  /** Adds a line for what comes up by itself, on a page where no dialog may stand in the way of the next scan. */
+  readonly notice?: (text: string) => unknown;
 }
 
 export interface Page<Shown = unknown> {
@@ -39,7 +42,7 @@ export interface Page<Shown = unknown> {
 const focusable = 'button:not(.pullStrip), input, select, textarea, a[href]';
 
 export function page<Shown extends object>(description: Description<Shown>): Page<Shown> {
-  const { id, record, view, arrive, shown, leave, isEntering } = description;
+  const { id, record, view, arrive, shown, leave, isEntering, notice } = description;
   let element: HTMLElement | undefined;
   let isShown = false;
 
@@ -78,6 +81,7 @@ export function page<Shown extends object>(description: Description<Shown>): Pag
       onScreen.labelsChanged.listen(draw);
       pageFramework.onPageStart(id, (direction) => {
         isShown = direction === 'in';
+        if (isShown) setNoticeLine(notice);
         void tryCatch(() => (isShown ? arrive : leave)?.());
         draw();
       });

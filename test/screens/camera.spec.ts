@@ -80,8 +80,7 @@ test('takes one item after another, with two codes in sight, and goes on after a
   await setHidden(page, false);
   await expect(view.locator('.answer')).not.toHaveCount(4, { timeout: 60_000 });
   await context.setOffline(true);
-  await expect(dialog(page)).toContainText('2097');
-  await answer(page, 'OK');
+  await expect(page.getByText('Network connection failed.')).toHaveCount(1);
   await page.locator('#btnCameraClose').click();
   await expect(view).toHaveCount(0);
   expect(await lots(page)).toEqual(['CAM1', 'CAM2', 'CAM3', 'CAM4']);

@@ -48,39 +48,73 @@ test('twenty fast scans are twenty units, in order, and outlive the app', async 
   expect([before + 20, before + 21]).toContain(lots.length);
 });
 
-test.describe('a lost network leaves the user at', () => {
-  const entries: Record<string, (page: Page) => Promise<unknown>> = {
+test.describe('a lost network asks for nothing, and leaves the user at', () => {
+  const pages: Record<string, (page: Page) => Promise<unknown>> = {
     async signature(page) {
       await openUsage(page, 2103);
       await page.locator('#lnkUsageCart').click();
       await page.locator('#lnkCaseDetailListUsageAccountSignature').click();
     },
+    async caseDetailList_usage_addItems(page) {
+      await openScanPage(page);
+      await scanThroughLoss(page);
+      await expect(page.locator('#ulUsageCatalogs')).toContainText('L4');
+    },
     async inventoryCountWarehouse_newEntry(page) {
       await page.locator('#btnInventoryCount').click();
       await page.locator('#inventoryCountWarehouse .row').first().click();
       await expectPage(page, 'inventoryCountWarehouse_newEntry');
-      await scan(page, barcode(1).slice(0, 16));
-    },
-    async caseDetailList_PriceUpdate(page) {
-      await page.locator('#btnCaseView').click();
-      await page.locator('[data-case="2105"]').click();
-      await page.locator('#caseDetailListPricing').click();
-      await page.locator('#btnPriceUpdate').click();
-      await page.locator('.priceChoices strong').first().click();
+      await scanThroughLoss(page);
+      await expect(page.locator('.total output')).toHaveText('4');
     },
   };
-  for (const [id, begin] of Object.entries(entries)) {
+
+  async function scanThroughLoss(page: Page): Promise<void> {
+    await scan(page, barcode(1));
+    await page.clock.install();
+    await page.context().setOffline(true);
+    await scan(page, barcode(2));
+    await page.clock.runFor(5000);
+    await scan(page, barcode(3));
+    await scan(page, barcode(4));
+    await expect(page.locator('.answer.refusal')).toHaveText('Network connection failed.');
+  }
+
+  for (const [id, open] of Object.entries(pages)) {
     test(id, async ({ page, context }) => {
-      await begin(page);
+      await open(page);
       await expectPage(page, id);
-      await page.clock.install();
+      if (id === 'signature') await page.clock.install();
       await context.setOffline(true);
       await page.clock.runFor(5000);
-      await expect(dialog(page)).toContainText('2097');
-      await answer(page, 'OK');
+      await expect(page.getByText('Network connection failed.')).toBeVisible();
+      await expect(page.getByRole('alertdialog')).toHaveCount(0);
       await expectPage(page, id);
     });
   }
+});
+
+test('what was typed and not submitted is entered when the page is left, or named with its reason', async ({
+  page,
+  company,
+}) => {
+  await openScanPage(page);
+  await page.locator('#txtUsageCatalog').pressSequentially(items[1]?.catNum ?? '');
+  await page.keyboard.press('Enter');
+  await page.locator('#txtUsageLotCode').pressSequentially('TYPED');
+  await page.getByRole('button', { name: '<< Case' }).click();
+  await expect(page.locator('.toast', { hasText: 'TYPED' })).toBeVisible();
+  await page.locator('#caseDetailListUsage').click();
+  await page.locator('#lnkUsageAddItems').click();
+  await page.locator('#btnAddItems').click();
+  await expect(page.locator('#ulUsageCatalogs')).toContainText('TYPED');
+
+  await page.locator('#txtUsageCatalog').fill(items[2]?.catNum ?? '');
+  await page.getByRole('button', { name: '<< Case' }).click();
+  await expect(dialog(page)).toContainText(`${items[2]?.catNum} was not entered: its lot code is missing.`);
+  await answer(page, 'OK');
+  await page.locator('#btnCaseDetailListSaveCaseView').click();
+  expect(await sentLots(company)).toContain('TYPED');
 });
 
 test('a scan neither answers a question nor presses a button', async ({ page }) => {

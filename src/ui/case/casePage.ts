@@ -34,8 +34,7 @@ interface Description<Shown> {
   readonly read?: (openCase: OpenCase) => Promise<Partial<NoInfer<Shown>>>;
   readonly shown?: () => unknown;
   readonly leave?: () => unknown;
-  /** The user is entering something that is not in the case yet, and would be lost with the page. */
-  readonly isEntering?: (record: Readonly<NoInfer<Shown>>) => boolean;
+  readonly notice?: (text: string) => unknown;
 }
 
 export interface CasePage<Shown> extends Page<Shown & Opened> {
@@ -52,7 +51,7 @@ export const caseNumber = (openCase: OpenCase): TemplateResult =>
 
 export function casePage<Shown extends object>(description: Description<Shown>): CasePage<Shown> {
   const { id, record, title, backText, backId, back = pageFramework.goBack } = description;
-  const { action, body, read, shown, leave, isEntering } = description;
+  const { action, body, read, shown, leave, notice } = description;
 
   async function arrive(): Promise<void> {
     const openCase = currentCase.get();
@@ -93,7 +92,7 @@ export function casePage<Shown extends object>(description: Description<Shown>):
     arrive,
     ...(shown && { shown }),
     ...(leave && { leave }),
-    ...(isEntering && { isEntering }),
+    ...(notice && { notice }),
   });
   onScreen.caseChanged.listen(() => {
     const isSame = currentCase.get() === self.record.openCase;

@@ -20,7 +20,7 @@ import { icons } from '../icons.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { emptyRow } from '../rows.ts';
 import { scanWithCamera } from '../scans/cameraScan.ts';
-import { isBegun, nothingScanned, type ScanRecord, scanFields } from '../scans/scanFields.ts';
+import { nothingScanned, type ScanRecord, scanFields } from '../scans/scanFields.ts';
 import { type PullListId, scrollList, setPullActions, withPullStrips } from '../scrollLists.ts';
 import { expirySound, unitRow } from './countedUnit.ts';
 
@@ -211,7 +211,9 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     arrive: () => load(),
     shown: () => fields.focus(),
     leave: fields.leave,
-    isEntering: ({ scan }) => isBegun(scan),
+    // The next unit can be scanned at any moment, also off line.
+    isEntering: () => true,
+    notice: (text) => fields.answer(text, true),
   });
 
   return {

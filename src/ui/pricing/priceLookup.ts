@@ -45,8 +45,6 @@ interface PriceLookup {
   readonly wasUnsaved: boolean;
   /** The user has asked what contracts give. */
   readonly isLookedUp: boolean;
-  /** A choice would be lost with the page. */
-  readonly hasChosen: boolean;
   /** The unit without whose code the choices cannot be sent. */
   readonly lacking: number | undefined;
   /** Work on the prices must not begin twice when it takes so long that the page is uncovered. */
@@ -61,7 +59,6 @@ function replaceRow(changed: PriceRow): void {
   priceLookupPage.change({
     rows: rows.map((row) => (idOf(row) === id ? changed : row)),
     lacking: lacking === id ? undefined : lacking,
-    hasChosen: true,
   });
 }
 
@@ -98,7 +95,7 @@ async function editCode(openCase: OpenCase, row: PriceRow): Promise<void> {
 
 async function setAllToZero(openCase: OpenCase): Promise<void> {
   const { rows } = priceLookupPage.record;
-  priceLookupPage.change({ rows: withZeros(rows), hasChosen: true });
+  priceLookupPage.change({ rows: withZeros(rows) });
   try {
     await storeZeros(openCase, rows);
   } catch (error) {
@@ -130,7 +127,7 @@ async function showAnew(
 ): Promise<void> {
   const isLocked = isCaseLocked(openCase);
   const present = isLocked ? rows : await chooseAgain(openCase, rows, chosen);
-  priceLookupPage.change({ rows: present, lacking: undefined, hasChosen: !isLocked });
+  priceLookupPage.change({ rows: present, lacking: undefined });
   await alert(message('msgPricesChangedByOthers'));
   if (priceLookupPage.record.isLookedUp && !isLocked) await lookUp(openCase, chosen);
 }
@@ -213,7 +210,6 @@ export const priceLookupPage: CasePage<PriceLookup> = casePage<PriceLookup>({
     rows: [],
     wasUnsaved: false,
     isLookedUp: false,
-    hasChosen: false,
     lacking: undefined,
     isBusy: false,
   },
@@ -262,5 +258,4 @@ export const priceLookupPage: CasePage<PriceLookup> = casePage<PriceLookup>({
       }
     `;
   },
-  isEntering: ({ hasChosen }) => hasChosen,
 });

@@ -203,5 +203,4 @@ export const pricingItemPage: CasePage<PricingItem> = casePage<PricingItem>({
       </footer>
     `;
   },
-  isEntering: () => true,
 });

@@ -5,10 +5,18 @@
 import './scans.css';
 import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { type EnteredTexts, identify, isWholeItem, type ScanOutcome } from '../../bl/scans/scannedItem.ts';
+import {
+  type EnteredTexts,
+  identify,
+  isWholeItem,
+  type ScannedItem,
+  type ScanOutcome,
+} from '../../bl/scans/scannedItem.ts';
 import { alert, showError, tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { toastMsg } from '../../core/toastMsg.ts';
 import {
   type ItemTexts,
   isBarcode,
@@ -36,8 +44,14 @@ const noTexts: EnteredTexts = { ...noItem, rfid: '' };
 const empty = { texts: noTexts, written: noTexts, waiting: undefined };
 export const nothingScanned: ScanRecord = { ...empty, answers: [] };
 
+const isSameEntry = (one: EnteredTexts, other: EnteredTexts): boolean =>
+  one.catalog === other.catalog && one.lot === other.lot && one.rfid === other.rfid;
+
 /** A scan or a typed text has not been entered yet. */
-export const isBegun = ({ texts }: ScanRecord): boolean => Object.values(texts).some((text) => text !== '');
+const isBegun = ({ texts }: ScanRecord): boolean => !isSameEntry(texts, noTexts);
+
+const invalidText = ({ catalog, lotCode }: Pick<ScannedItem, 'catalog' | 'lotCode'>) =>
+  message('msgInvalidCatalogLotCodeList', catalog, lotCode);
 
 const invalidSound = 'audio/beep-invalid.mp3';
 
@@ -66,7 +80,7 @@ interface ScanFields {
   focus(name?: Field, options?: FocusOptions): void;
   /** What the fields hold, as it was typed: an item without a lot too. */
   submit(): Promise<void>;
-  /** Empties the fields. An item that still waits for its lot is named. */
+  /** Enters what the fields hold, if it is whole, and empties them. What cannot be entered is named. */
   leave(): void;
 }
 
@@ -77,11 +91,12 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
   const focus = (name: Field = 'catalog', options?: FocusOptions) =>
     document.getElementById(fieldIds[name] ?? '')?.focus(options);
 
-  /** Only the last success is worth a line. */
-  function answer(text: string, isRefusal: boolean): void {
-    const refusals = state().answers.filter((one) => one.isRefusal);
-    change({ answers: [{ text, isRefusal }, ...refusals] });
-  }
+  /** They stay until the user has seen them. */
+  const refusals = () => state().answers.filter((one) => one.isRefusal);
+
+  /** Only the last success is worth a line, and no text stands there twice. */
+  const answer = (text: string, isRefusal: boolean) =>
+    change({ answers: [{ text, isRefusal }, ...refusals().filter((one) => one.text !== text)] });
 
   const withdraw = (text: string) => change({ answers: state().answers.filter((one) => one.text !== text) });
 
@@ -98,7 +113,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     } else if (outcome.result === 'invalid') {
       const { catalog, lotCode } = outcome.item;
       playAudioWithValidation(invalidSound, catalog, lotCode);
-      answer(message('msgInvalidCatalogLotCodeList', catalog, lotCode), true);
+      answer(invalidText(outcome.item), true);
     } else {
       playBeside(invalidSound);
       giveBack(outcome.left);
@@ -117,7 +132,6 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     const text = message('msgItemScannedTwice', await numberOf(item));
     if (entered !== subject()) return;
     playBeside(invalidSound);
-    withdraw(text);
     answer(text, true);
   }
 
@@ -147,7 +161,6 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
   async function tellUnreadable(gtin: string, scan: string): Promise<void> {
     const { waiting } = state();
     const text = message('msgUnreadableBarcode', gtin);
-    withdraw(text);
     answer(text, true);
     if (waiting === undefined || isSameItem(waiting, scan, settings())) return;
     change(empty);
@@ -250,6 +263,24 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     await enter(typedEntry());
   }
 
+  /** What was typed or scanned last, and the user has gone on: he reads of it on the page that he is on now. */
+  async function enterLast(entered: Subject, entry: EnteredTexts): Promise<void> {
+    const { catalog, lot, rfid } = entry;
+    if (!lot && !rfid && !isWholeItem(catalog, settings())) {
+      const number = await numberOf(entry);
+      withdraw(message('msgItemScannedTwice', number));
+      playBeside(invalidSound);
+      return alert(message('msgItemWithoutLot', number));
+    }
+    const outcome = await store(entered, entry);
+    if (outcome.result === 'written') return toastMsg.showMsg(writtenText(outcome, rfid));
+    playBeside(invalidSound);
+    if (outcome.result === 'invalid') return alert(invalidText(outcome.item));
+    const item = [catalog, lot, rfid].filter(Boolean).join(', ');
+    for (const { number, text } of outcome.errors)
+      await showError(new NumberedError(number, `${item}\n${text}`));
+  }
+
   function onInput(field: Field, { target }: Event): void {
     // The field shows it already, and nothing else depends on it.
     const texts = { ...state().texts, [field]: (target as HTMLInputElement).value };
@@ -278,15 +309,13 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     answers: () => answerLines(state().answers, dismiss),
 
     leave() {
-      const { waiting } = state();
-      change(empty);
-      if (waiting === undefined) return;
-      playBeside(invalidSound);
-      void tryCatch(async () => {
-        const number = await numberOf({ catalog: waiting, lot: '' });
-        withdraw(message('msgItemScannedTwice', number));
-        await alert(message('msgItemWithoutLot', number));
-      });
+      const entered = subject();
+      const { texts, written, waiting } = state();
+      const isTold = waiting === undefined && isSameEntry(texts, written);
+      const entry = typedEntry();
+      // A unit that was entered last may be deleted on the page that comes now.
+      change({ ...empty, answers: refusals() });
+      if (entered !== undefined && !isTold) void tryCatch(() => enterLast(entered, entry));
     },
   };
 }

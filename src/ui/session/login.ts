@@ -40,6 +40,7 @@ import { historyLogin } from '../../database/session/historyLogin.ts';
 import { defaultPreferences, setUp, summarisePreferences } from '../../database/session/setUp.ts';
 import type { SignOnWindow } from '../../platform/signOnWindow.ts';
 import { showCustomerLogo } from '../customerLogo.ts';
+import { notify } from '../notices.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel, tapRow } from '../rows.ts';
 import { caseSyncRow } from './caseSyncSwitch.ts';
@@ -232,7 +233,7 @@ function beginAnew(): void {
 
 onScreen.timedOut.listen((number) => returnToSignIn(number, message('msgAppWasInactive')));
 onScreen.askForCustomer.listen(beginAnew);
-onScreen.notice.listen(showError);
+onScreen.notice.listen(notify);
 onScreen.question.listen(async (question, answered) => {
   // It is for the user who has just signed out, and whoever comes next must not answer it.
   if (pageFramework.currentPage === loginPage.id) return;

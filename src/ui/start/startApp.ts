@@ -7,7 +7,6 @@ import { checkConnection, onNetworkLost } from '../../bl/connectivity.ts';
 import { onScreen } from '../../bl/onScreen.ts';
 import { idleTimeout } from '../../bl/session/idleTimeout.ts';
 import { takeNewerVersion } from '../../bl/session/newerVersion.ts';
-import { errorAlert } from '../../core/dialogs.ts';
 import { log, logFlags } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
@@ -18,6 +17,7 @@ import { followKeyboard } from '../../platform/keyboard.ts';
 import { onOnline, onResume, swallowBackKey } from '../../platform/lifecycle.ts';
 import { requestPermissions } from '../../platform/permissions.ts';
 import { keepFiles } from '../../platform/versions.ts';
+import { tellInPassing } from '../notices.ts';
 import { screens } from '../screens.ts';
 import { returnToSignIn } from '../session/login.ts';
 import { initView } from './initView.ts';
@@ -42,22 +42,24 @@ async function showBuildNumber(): Promise<void> {
   toastMsg.showVersionNumber((await build.json()) as { buildNumber: string });
 }
 
-/** In a popup, by camera, from a sheet that is being read, on the page, or on one from which it was opened. */
+/** On the page, or on one from which it was opened. */
 const isEntering = () =>
-  document.querySelector('dialog[open]:is(.camera, :has(input, textarea, .reading))') !== null ||
   screens.some((screen) => pageFramework.openPages.includes(screen.id) && screen.isEntering());
 
 /**
- * Without a network nothing on the screen can be trusted to be the server's word; off line is a choice. But what the
- * user has just entered, or is entering, can still be saved on the device.
+ * Without a network nothing on the screen can be trusted to be the server's word; off line is a choice. But whoever is at
+ * a case or a count, or is entering something else, stays there: it can all be saved on the device.
  */
 function endWithoutNetwork(): void {
+  const text = message('msg.device.offline');
+  if (currentCase.get() || isEntering()) {
+    tellInPassing(text);
+    return;
+  }
   const { activeElement } = document;
   // A field reports what was typed into it when it is left.
   if (activeElement instanceof HTMLElement && activeElement.closest('.page')) activeElement.blur();
-  const text = message('msg.device.offline');
-  if (currentCase.get()?.isUnsaved || isEntering()) void errorAlert(2097, text);
-  else returnToSignIn(2097, text);
+  returnToSignIn(2097, text);
 }
 
 /** Runs at each start, and again after a reset; every handler replaces the one of the run before. */

@@ -168,7 +168,6 @@ export const lineEditPage: CasePage<LineEditPage> = casePage<LineEditPage>({
       </footer>
     `;
   },
-  isEntering: ({ isLocked }) => !isLocked,
 });
 
 export const lineNotesPage = casePage({

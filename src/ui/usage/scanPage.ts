@@ -23,7 +23,7 @@ import { type CasePage, casePage } from '../case/casePage.ts';
 import { itemOfLine, itemText } from '../case/itemLine.ts';
 import { icons } from '../icons.ts';
 import { scanTagsWithCamera, scanWithCamera } from '../scans/cameraScan.ts';
-import { isBegun, nothingScanned, type ScanRecord, scanFields } from '../scans/scanFields.ts';
+import { nothingScanned, type ScanRecord, scanFields } from '../scans/scanFields.ts';
 import { stepper } from '../stepper.ts';
 import { usageCart } from './itemPickers.ts';
 import { openLine } from './lineEdit.ts';
@@ -182,8 +182,8 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
   // Whoever comes back from a line goes on from there. The next scan brings the fields into sight.
   shown: () => focusNext({ preventScroll: true }),
   leave() {
-    scanPage.change({ quantity: 1 });
     fields.leave();
+    scanPage.change({ quantity: 1 });
   },
-  isEntering: ({ scan }) => isBegun(scan),
+  notice: (text) => fields.answer(text, true),
 });

@@ -89,7 +89,6 @@ export const signaturePage = casePage<SignaturePage>({
     `;
   },
   shown: showPad,
-  isEntering: ({ stored }) => !isStored(stored),
   leave() {
     pad?.close();
     pad = undefined;

@@ -540,6 +540,22 @@ test('a send that the server never answers holds up no later one', async () => {
   expect(await local()).toMatchObject([{ noSave: '' }]);
 });
 
+test('a signature is sent when the unit for which it was given was deleted again, by hand', async () => {
+  const { id } = await download();
+  const onServer = company.company.sample.cases.get(id) as SurgicalCase;
+  onServer.accountSignature = undefined;
+  await caseDetailService('north', me, session().sessionId, undefined, id);
+  const openCase = await open(id);
+  await insertUsage(openCase, { ...screw, lotCode: 'one too many' });
+  await acceptSignature(openCase, 'account', 'Dr Signer', 'drawn');
+  const units = await usage.selectUsagesByCaseId(me, id);
+  await removeByIds(openCase, units.find(({ lotCode }) => lotCode === 'one too many')?.id ?? 0);
+  await revertCase(openCase);
+  expect(openCase.isUnsaved).toBe(true);
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(onServer.accountSignature).toMatchObject({ name: 'Dr Signer' });
+});
+
 test('going back takes away what was changed since the case was opened or stored', async () => {
   const openCase = await download();
   const { productSystemCategoryIds } = openCase;

@@ -34,7 +34,9 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
       : usageCopy !== undefined && !hasCopy && updateUsages
         ? await unchangedUsage.undo(userId, id)
         : [];
-    const isUnsent = wasUnsaved || (updateUsages && !hasCopy);
+    // A unit that was deleted again by hand is no reason to take away what was signed meanwhile.
+    const keepsSignatures = !isChanged && signersOfUnsaved.length > 0;
+    const isUnsent = wasUnsaved || keepsSignatures || (updateUsages && !hasCopy);
     await failingWith([1078, 'msgErrorCaseNotSavedLocal'], () =>
       executeTransaction('customer', [
         ...usage,

@@ -261,6 +261,31 @@ test('a new count goes into a batch of its own after the only unit of the last o
   expect(onServer()).toEqual(['a', 'b']);
 });
 
+test('the notes of a count go with its last unit, also when that is deleted by hand', async () => {
+  await scan('a', 'b');
+  await saveNotes(trunk.id, 'Top shelf');
+  for (const notes of ['Top shelf', '']) {
+    const [unit] = await getEntries(trunk.id, 1, 0);
+    await removeById(unit?.id ?? 0);
+    expect(await readNotes(trunk)).toMatchObject({ notes });
+  }
+});
+
+test.each([
+  ['answered', {}, { committedToServer: 1, wasSent: 1 }],
+  ['lost', { drop: 'after' }, { committedToServer: 2, wasSent: 1 }],
+])('of a unit whose commit was %s the device knows that the server may have it', async (_, reply, unit) => {
+  await scan('a');
+  setUp.set({ ...defaultPreferences, appMode: 'offLine' });
+  await commit().catch(() => undefined);
+  expect(await getEntries(trunk.id, 1, 0)).toMatchObject([{ committedToServer: 2, wasSent: 0 }]);
+  setUp.set({ ...defaultPreferences, appMode: 'onLine' });
+  await company.dev('reply', { service });
+  await company.dev('reply', { service, ...reply });
+  await commit();
+  expect(await getEntries(trunk.id, 1, 0)).toMatchObject([unit]);
+});
+
 test('a place that has left the list stays until its units are sent', async () => {
   const row = {
     replAddresses: '',

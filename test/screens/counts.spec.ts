@@ -73,6 +73,9 @@ test('a count outlives the app between two requests, and every unit arrives once
   const lots = [...before, ...(await sentLots(company)).slice(-10)];
   expect(lots).toEqual(Array.from({ length: 60 }, (_, index) => `L${index}`));
   await expect(again.locator('.counted').first()).toContainText('Committed: Yes');
+  await again.locator('.counted button').first().click();
+  await again.locator('#lnkDeleteSingleWarehouseEntry').click();
+  await expect(dialog(again)).toContainText('The server has it');
 });
 
 test('what cannot be counted stays in sight, and the scanner goes on during a commit', async ({

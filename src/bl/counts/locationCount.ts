@@ -25,6 +25,8 @@ export const getEntries = (hospitalID: number, pageSize: number, offset: number)
 export const getTotals = (hospitalID: number): Promise<CountTotals> =>
   table.selectCount(userId(), hospitalID);
 
+export const getUnit = (id: number): Promise<CountedUnit | undefined> => table.selectById(userId(), id);
+
 export const removeById = (id: number): Promise<void> => table.removeById(userId(), id);
 
 export const removeByHospital = (hospitalID: number): Promise<void> =>

@@ -4,7 +4,7 @@ import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { executeTransaction } from '../../database/commands.ts';
-import type { CountTotals } from '../../database/counts/countTable.ts';
+import type { CountedUnit, CountTotals } from '../../database/counts/countTable.ts';
 import { inventoryCountBatch } from '../../database/counts/inventoryCountBatch.ts';
 import {
   type ScannedUnit,
@@ -56,7 +56,14 @@ export async function getBatchId(warehouseID: number): Promise<number | undefine
   return (await inventoryCountBatch.select(userId(), warehouseID))?.batchId || undefined;
 }
 
-export const removeById = (id: number): Promise<void> => table.removeById(userId(), id);
+export const getUnit = (id: number): Promise<CountedUnit | undefined> => table.selectById(userId(), id);
+
+export function removeById(id: number): Promise<void> {
+  return executeTransaction('customer', [
+    ...table.steps.removeById(userId(), id),
+    ...inventoryCountBatch.steps.removeWithoutUnits(userId()),
+  ]);
+}
 
 export function removeByWarehouse(warehouseID: number): Promise<void> {
   return executeTransaction('customer', [

@@ -13,6 +13,8 @@ export interface CountedUnit {
   readonly catalog: string;
   readonly lotCode: string;
   readonly committedToServer: CommittedMark;
+  /** 1 once the server may have the unit, whatever became of the answer. */
+  readonly wasSent: 0 | 1;
 }
 
 export interface CountTotals {
@@ -49,6 +51,11 @@ export function countTable(
         return executeReader('customer', sql, [userId, placeId, pageSize, offset]);
       },
 
+      async selectById(userId: Id, id: Id): Promise<CountedUnit | undefined> {
+        const sql = `SELECT rowid AS id, * FROM ${table} WHERE userId = ? AND rowid = ?`;
+        return (await executeReader<CountedUnit>('customer', sql, [userId, id]))[0];
+      },
+
       async selectCount(userId: Id, placeId: Id): Promise<CountTotals> {
         const sql = `
           SELECT count(*) AS count, count(nullif(committedToServer, 1)) AS unsent FROM ${table} WHERE ${ofPlace}`;
@@ -81,6 +88,14 @@ export function countTable(
 
       removeById: (userId: Id, id: Id): Steps => [
         { sql: `DELETE FROM ${table} WHERE userId = ? AND rowid = ?`, values: [userId, id] },
+      ],
+
+      /** Before the request: its answer may never come. */
+      markAsSent: (ids: readonly number[]): Steps => [
+        {
+          sql: `UPDATE ${table} SET wasSent = 1 WHERE rowid IN (SELECT value FROM json_each(?))`,
+          values: [idList(ids)],
+        },
       ],
 
       /** The units of one request that the server has confirmed, and no others. */

@@ -42,6 +42,7 @@ const operations = tableChanges({
 
   removeByHospital: changes.removeAll,
   removeById: changes.removeById,
+  markAsSent: changes.markAsSent,
   updateGroupCommitted: changes.markAsCommitted,
   markAsFailed: changes.markAsFailed,
 });

@@ -60,6 +60,17 @@ const changes = tableChanges({
     },
   ],
 
+  /** The notes of a place are those of its units, and go with the last one. */
+  removeWithoutUnits: (userId: Id): Steps => [
+    {
+      sql: `
+        DELETE FROM inventoryCountBatch
+        WHERE userId = ? AND (userId, warehouseId) NOT IN (
+          SELECT userId, warehouseID FROM inventoryCountWarehouse)`,
+      values: [userId],
+    },
+  ],
+
   /** What is still to be sent goes into a batch of its own, with the notes. */
   renew: (userId: Id, warehouseId: Id): Steps => [
     {

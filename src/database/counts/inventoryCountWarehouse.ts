@@ -54,6 +54,7 @@ const operations = tableChanges({
 
   removeByWarehouse: changes.removeAll,
   removeById: changes.removeById,
+  markAsSent: changes.markAsSent,
   updateSectionCommitted: changes.markAsCommitted,
   markAsFailed: changes.markAsFailed,
 });
@@ -61,6 +62,7 @@ const operations = tableChanges({
 export const inventoryCountWarehouse = {
   ...operations,
   selectGroup: reads.selectGroup<WarehouseUnit>,
+  selectById: reads.selectById,
   selectCount: reads.selectCount,
   selectUnsentPlaces: reads.selectUnsentPlaces,
 

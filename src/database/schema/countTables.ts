@@ -1,4 +1,4 @@
-/** Inventory counts. `committedToServer` is 0 for a unit not yet sent, 1 accepted, 2 refused. */
+/** Inventory counts. `committedToServer` is 0 for a unit not yet sent, 1 accepted, 2 refused. `wasSent` is 1 once the server may have it. */
 
 /** One scanned unit of a hospital inventory count. */
 export const inventoryCountTable = `CREATE TABLE IF NOT EXISTS inventoryCount (
@@ -8,6 +8,7 @@ export const inventoryCountTable = `CREATE TABLE IF NOT EXISTS inventoryCount (
   catalog TEXT,
   lotCode TEXT,
   committedToServer BOOLEAN,
+  wasSent BOOLEAN DEFAULT 0 NOT NULL,
   date TEXT
 )`;
 
@@ -23,6 +24,7 @@ export const inventoryCountWarehouseTable = `CREATE TABLE IF NOT EXISTS inventor
   expirationDate TEXT,
   sessionId TEXT,
   committedToServer BOOLEAN,
+  wasSent BOOLEAN DEFAULT 0 NOT NULL,
   addedDate TEXT,
   itemUniqueId TEXT
 )`;

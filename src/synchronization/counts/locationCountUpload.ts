@@ -18,13 +18,14 @@ export async function uploadLocationCount(
     const cycleCountDetail = groups.map(({ catalog, lotCode, quantity }) =>
       [catalog, lotCode, quantity].join('||'),
     );
+    const ids = groups.flatMap((group) => JSON.parse(group.ids) as number[]);
+    await inventoryCount.markAsSent(ids);
     const values = { customer, sessionId, hospitalID, batchId: 0, cycleCountDetail };
     const reply = await methods.postCycleCount(values);
     if (reply.status !== STATUS_CODE.OK) return false;
     requireOpen(customer);
     // Only these rows: what was counted since is still to be sent.
-    const accepted = Number(reply.data) === groups.length ? groups : [];
-    await inventoryCount.updateGroupCommitted(accepted.flatMap(({ ids }) => JSON.parse(ids) as number[]));
+    await inventoryCount.updateGroupCommitted(Number(reply.data) === groups.length ? ids : []);
     onAccepted();
     return true;
   }

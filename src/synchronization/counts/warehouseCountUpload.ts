@@ -97,6 +97,7 @@ const noContent = {
 /** Stores in one step what the server has accepted, and where. Gives its batch, or 0 without a good answer. */
 async function post(session: Session, batch: BatchValues, units: readonly WarehouseUnit[]): Promise<number> {
   requireOpen(session.customer);
+  await inventoryCountWarehouse.markAsSent(units.map(({ id }) => id));
   const reply = await methods.postInventoryCountWarehouse({
     ...batch,
     inventoryScanDetail: units.map(packUnit),

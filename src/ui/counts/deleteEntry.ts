@@ -6,24 +6,38 @@ import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import type { CountedUnit } from '../../database/counts/countTable.ts';
 import { tapRow } from '../rows.ts';
 
-async function deleteEntry(remove: () => Promise<void>): Promise<void> {
-  if (!(await confirmDestruction(2003, message('msgAgreeToRemoveEntry')))) return;
-  await failingWith([1045, 'msgErrorRemovingEntry'], remove);
+interface Deletion {
+  readonly id: string;
+  readonly place: CountedPlace;
+  /** As it is by now: a commit may have ended since the page was opened. */
+  readonly getUnit: () => Promise<CountedUnit | undefined>;
+  readonly remove: () => Promise<void>;
+}
+
+/** Nothing takes a unit back from the server. */
+function question(unit: CountedUnit | undefined): string {
+  const isThere = unit?.committedToServer === 1;
+  const more = isThere ? 'msgEntryStaysOnServer' : unit?.wasSent ? 'msgEntryMayStayOnServer' : undefined;
+  return [message('msgAgreeToRemoveEntry'), ...(more ? [message(more)] : [])].join('\n\n');
+}
+
+async function deleteEntry({ getUnit, remove }: Deletion): Promise<void> {
+  const deletion = [1045, 'msgErrorRemovingEntry'] as const;
+  const unit = await failingWith(deletion, getUnit);
+  if (!(await confirmDestruction(2003, question(unit)))) return;
+  await failingWith(deletion, remove);
   pageFramework.goBack();
 }
 
-export const deleteEntryRow = (
-  id: string,
-  place: CountedPlace,
-  remove: () => Promise<void>,
-): TemplateResult => html`<ul class="list">
+export const deleteEntryRow = (deletion: Deletion): TemplateResult => html`<ul class="list">
   ${tapRow({
-    id,
+    id: deletion.id,
     name: label('lbl_delete'),
     kind: 'danger',
-    isGreyed: isCommitting(place),
-    onTap: () => deleteEntry(remove),
+    isGreyed: isCommitting(deletion.place),
+    onTap: () => deleteEntry(deletion),
   })}
 </ul>`;

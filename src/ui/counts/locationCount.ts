@@ -6,6 +6,7 @@ import {
   getHospitals,
   getQuantity,
   getTotals,
+  getUnit,
   removeByHospital,
   removeById,
   saveNewEntry,
@@ -125,7 +126,12 @@ export const hospitalEntryPage: Page<EntryPage> = page<EntryPage>({
             value: committedText(unit),
           })}
         </ul>
-        ${deleteEntryRow('lnkDeleteSingleEntry', hospital, () => removeById(unit.id))}
+        ${deleteEntryRow({
+          id: 'lnkDeleteSingleEntry',
+          place: hospital,
+          getUnit: () => getUnit(unit.id),
+          remove: () => removeById(unit.id),
+        })}
       </div>
     `;
   },

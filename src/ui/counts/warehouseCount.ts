@@ -4,6 +4,7 @@ import type { CountedPlace } from '../../bl/counts/commits.ts';
 import {
   getBatchId,
   getEntries,
+  getUnit,
   getWarehouseItems,
   getWarehouses,
   readNotes,
@@ -92,7 +93,12 @@ export const entryPage: Page<EntryPage> = page<EntryPage>({
           ${fact('lbl_quantity', 'lblInventoryCountWarehouseQuantity', 1)}
           ${fact('lbl_committed_to_server', 'lblInventoryCountWarehouseCommittedToServer', committedText(unit))}
         </ul>
-        ${deleteEntryRow('lnkDeleteSingleWarehouseEntry', warehouse, () => removeById(unit.id))}
+        ${deleteEntryRow({
+          id: 'lnkDeleteSingleWarehouseEntry',
+          place: warehouse,
+          getUnit: () => getUnit(unit.id),
+          remove: () => removeById(unit.id),
+        })}
       </div>
     `;
   },

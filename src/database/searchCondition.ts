@@ -1,10 +1,17 @@
 /**
- * What a user types to find an item, as a condition of a query: as it stands, or with "-" for its blanks, since the
- * numbers on labels are read aloud without them. Letter case does not count, and an empty text finds everything.
+ * What a user types to find something, as a condition of a query. The parameter is bound to the text's `searchText`.
+ * Letter case does not count, and an empty text finds everything.
  */
-const like = (column: string, parameter: string, before: string) => `
-  (${parameter} = '' OR ${column} LIKE ${before}${parameter} || '%'
-    OR ${column} LIKE ${before}replace(${parameter}, ' ', '-') || '%')`;
+import { unsearched } from '../core/searchText.ts';
 
-export const begins = (column: string, parameter: string): string => like(column, parameter, '');
-export const holds = (column: string, parameter: string): string => like(column, parameter, "'%' || ");
+const searched = (column: string) =>
+  unsearched.reduce((sql, character) => `replace(${sql}, '${character.replace("'", "''")}', '')`, column);
+
+export const begins = (column: string, parameter: string): string =>
+  `(${parameter} = '' OR ${searched(column)} LIKE ${parameter} || '%')`;
+
+export const holds = (column: string, parameter: string): string =>
+  `(${parameter} = '' OR ${searched(column)} LIKE '%' || ${parameter} || '%')`;
+
+/** Finds all that the others find, and little else, in a fraction of their time: for lists of a hundred thousand rows. */
+export const loosePattern = (text: string): string => `${[...text].join('%')}%`;

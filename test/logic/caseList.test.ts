@@ -36,7 +36,7 @@ async function addCases(): Promise<void> {
     me,
     branches.flatMap((branch) => [
       { ...branch, id: 1, name: 'Harbour' },
-      { ...branch, id: 2, name: 'Elm' },
+      { ...branch, id: 2, name: 'Elm   Sons' },
     ]),
   );
   const procedure = { id: 3, branchId: 1, salesRepId: 0, isMobileAvailabilityCheckAllowed: '1' };
@@ -57,6 +57,7 @@ test('the query lists the cases of a view that match, in order', async () => {
   expect(await ids('all', 'SMI')).toEqual([5002]);
   expect(await ids('all', '001')).toEqual([5001]);
   expect(await ids('all', 'harb')).toEqual([5002]);
+  expect([await ids('all', 'Elm & Sons'), await ids('all', 'elm sons')]).toEqual([[5001], [5001]]);
   expect(await ids('all', 'old knee')).toEqual([5003]);
   expect(await ids('all', `' OR 1 = 1 --`)).toEqual([]);
   // Those without the name come first, capitals before small letters.

@@ -34,7 +34,8 @@ test('a row says what there is to know of a case, and marks what the server does
   );
   app.userSettings.caseIdentifierEnabled = true;
   const cases = [listed, { ...listed, id: 1001, noSave: '*', usageStatus: 0, po: null }];
-  const page = drawn(caseListPage, { cases });
+  const known = { isLoaded: () => false, missing: undefined };
+  const page = drawn(caseListPage, { cases, known });
   await vi.waitFor(() => expect(page.querySelectorAll('.case')).toHaveLength(2));
   const [sent, unsent] = [...page.querySelectorAll('.case')].map((row) => ({
     text: row.textContent?.replace(/\s+/g, ' ').trim(),
@@ -47,6 +48,6 @@ test('a row says what there is to know of a case, and marks what the server does
   expect(unsent?.isUnsent).toBe(true);
   expect(unsent?.text).toContain('Case # 1001 / M-7741* - 58-F-KL');
   expect(unsent?.text).toContain('Not sent yet');
-  expect(page.querySelector('.day')?.textContent).toContain('Tue, 2030-Mar-05');
+  expect(page.querySelector('.day')?.textContent).toContain('Tue, 2030-Mar-05Cases: 2 (not all loaded)');
   expect(drawn(caseListPage, { cases: [] }).textContent).toContain('Nothing found to display');
 });

@@ -77,9 +77,10 @@ test('usage is entered for consignment cases that are reconciled, and for loaner
   expect(takesUsage(sampleCase())).toBe(true);
 });
 
-test('the first missing field is the one that is asked for', () => {
-  const { record } = sampleCase({ surgeryTime: '', hospital: { id: '', name: '' } });
-  expect(() => requireFields(record)).toThrow('Please select Surgery Time. (1031)');
+test('the first missing field is the one that is asked for, and none that its user cannot enter', () => {
+  const missing = { surgeryTime: '', physician: { id: '', name: '' }, hospital: { id: '', name: '' } };
+  expect(() => requireFields(sampleCase(missing))).toThrow('Please select Surgery Time. (1031)');
+  requireFields(sampleCase({ ...missing, caseStatusID: status.SHIPPED }));
 });
 
 test('a branch wants answers from the second after its activation on', () => {

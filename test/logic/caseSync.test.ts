@@ -156,25 +156,28 @@ test('a touched case is fetched again, one that the server dropped goes with its
   expect(await stored(me, dropped)).toMatchObject({ caseDetailFull: [], assignedKits: [] });
 });
 
-test('a sync brings the view up to date that the user has chosen, and takes none of its cases away', async () => {
-  signIn(me);
-  await refresh();
-  const mine = await headers();
-  await caseViewSort.set({ sortBy: 'C_procDateTime', viewBy: 'all' });
-  await refreshView('all');
-  const all = (await headers()) as number[];
-  expect(all.length).toBeGreaterThan(mine.length);
-  const [dropped] = all.filter((id) => !mine.includes(id));
-  await company.dev('dropCase', { caseId: dropped });
-  await manualSync();
-  const left = all.filter((id) => id !== dropped);
-  expect(await fullCases()).toEqual(left);
+test.each(['mine', 'both'] as const)(
+  'with "%s" downloaded, a sync brings the view up to date that the user has chosen, and takes none of its cases away',
+  async (caseDownloads) => {
+    signIn(me, { caseDownloads });
+    await refresh();
+    const mine = await headers();
+    await caseViewSort.set({ sortBy: 'C_procDateTime', viewBy: 'all', isViewChosen: true });
+    await refreshView('all');
+    const all = (await headers()) as number[];
+    expect(all.length).toBeGreaterThan(mine.length);
+    const [dropped] = all.filter((id) => !mine.includes(id));
+    await company.dev('dropCase', { caseId: dropped });
+    await manualSync();
+    const left = all.filter((id) => id !== dropped);
+    expect(await fullCases()).toEqual(left);
 
-  await company.dev('reply', { service: 'getCaseTimestamps', times: 1 });
-  await company.dev('reply', { service: 'getCaseTimestamps', status: 500 });
-  await expect(manualSync()).rejects.toMatchObject({ number: 1073 });
-  expect(await fullCases()).toEqual(left);
-});
+    await company.dev('reply', { service: 'getCaseTimestamps', times: 1 });
+    await company.dev('reply', { service: 'getCaseTimestamps', status: 500 });
+    await expect(manualSync()).rejects.toMatchObject({ number: 1073 });
+    expect(await fullCases()).toEqual(left);
+  },
+);
 
 test('old cases go only once the new ones are there, and a range keeps its days and its kits', async () => {
   const range = [dayjs().add(12, 'day'), dayjs().add(16, 'day')] as const;
@@ -388,7 +391,7 @@ test('the device knows of which days and whose cases it has been told', async ()
   const inDays = (first: number, last = first) =>
     caseWindow(dayjs().add(first, 'day'), dayjs().add(last, 'day'));
   const missing = async (viewBy: string, days?: CaseWindow) => {
-    const found = await daysLoaded.findMissing(viewBy, days);
+    const { missing: found } = await daysLoaded.read({ viewBy, isViewChosen: true }, days);
     return found && [found.start, found.end].map((day) => day.diff(dayjs().startOf('day'), 'day'));
   };
   expect(await missing(String(me))).toEqual([-1, 1]);
@@ -398,7 +401,7 @@ test('the device knows of which days and whose cases it has been told', async ()
   expect(await missing('scheduled')).toEqual([-1, 1]);
 
   // Another day, and with it the view that the user has chosen.
-  await caseViewSort.set({ sortBy: 'C_procDateTime', viewBy: 'scheduled' });
+  await caseViewSort.set({ sortBy: 'C_procDateTime', viewBy: 'scheduled', isViewChosen: true });
   const later = inDays(3);
   await loadingCaseFromTheServer('refresh', later.start, later.end);
   expect(await missing(String(me), inDays(1, 4))).toEqual([2, 4]);

@@ -2,11 +2,13 @@
 import { expect, test, vi } from 'vitest';
 import { noSummary } from '../../src/bl/case/caseSummary.ts';
 import type { OpenCase } from '../../src/bl/case/openCase.ts';
+import { locationInventory } from '../../src/bl/lists/locationInventory.ts';
 import { toastMsg } from '../../src/core/toastMsg.ts';
 import type { UsageLine } from '../../src/database/usage/usageReads.ts';
 import { cartPage } from '../../src/ui/usage/cart.ts';
 import { itemDetailPage } from '../../src/ui/usage/itemDetail.ts';
 import { lineEditPage } from '../../src/ui/usage/lineEdit.ts';
+import { stockPicker } from '../../src/ui/usage/stockPicker.ts';
 import { usageHubPage } from '../../src/ui/usage/usageHub.ts';
 import { unit } from './caseSample.ts';
 import { drawn } from './drawn.ts';
@@ -94,4 +96,23 @@ test('an emptied quantity deletes no line, and neither a barcode nor 2.5 is a nu
     expect.stringContaining('0100888123456'),
     expect.stringContaining('2.5'),
   ]);
+});
+
+test('a text that is typed again finds what has come since', async () => {
+  vi.useFakeTimers();
+  const openCase = sampleCase();
+  const find = vi.spyOn(locationInventory, 'getPage').mockResolvedValue([]);
+  Object.assign(stockPicker.record, { openCase });
+  const field = drawn(stockPicker, {}).querySelector('#txtUsageLocationCatNum') as HTMLInputElement;
+  const type = (entered: string) => {
+    field.value = entered;
+    field.dispatchEvent(new Event('input'));
+  };
+  for (const entered of ['AB', '', 'AB']) {
+    type(entered);
+    // Whoever is quick has emptied the field as well.
+    if (entered) await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(find).toHaveBeenCalledTimes(2);
+  vi.useRealTimers();
 });

@@ -9,7 +9,7 @@ import { caseDetailService } from '../../synchronization/case/caseDetailsDownloa
 import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
 import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
 import { syncHeaders } from '../../synchronization/case/removeUnlisted.ts';
-import { type CaseViewChoice, caseViewSort, defaultView } from './caseViewSort.ts';
+import { type CaseViewChoice, caseViewSort, isDownloadedView } from './caseViewSort.ts';
 import { daysLoaded } from './daysLoaded.ts';
 
 async function download(scope: Preferences['caseDownloads'], days = caseWindow(), salesRepId?: Id) {
@@ -48,8 +48,8 @@ export async function refreshView(viewBy: string, days?: CaseWindow): Promise<vo
   else await caseView.viewCasesByRep(viewBy, days);
 }
 
-/** Those that the user has chosen to see beyond his preferences. */
+/** Those that the user has chosen to see, beside what his preferences download. */
 export async function refreshChosenView(days: CaseWindow): Promise<void> {
-  const { viewBy } = await caseViewSort.get();
-  if (viewBy !== defaultView()) await refreshView(viewBy, days);
+  const { viewBy, isViewChosen } = await caseViewSort.get();
+  if (isViewChosen && !isDownloadedView(viewBy)) await refreshView(viewBy, days);
 }

@@ -1,19 +1,29 @@
 /** Of which days the server has told the device the cases, so that a day without any can be told from one not asked for. */
+import type { Dayjs } from 'dayjs';
 import type { Id } from '../../core/id.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
-import { defaultPreferences, type Preferences, setUp } from '../../database/session/setUp.ts';
+import type { Preferences } from '../../database/session/setUp.ts';
 import { loadedDays } from '../../database/sync/loadedDays.ts';
 import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
 import { eachDay } from './caseDays.ts';
+import { type CaseViewChoice, isDownloadedView } from './caseViewSort.ts';
+
+type View = Pick<CaseViewChoice, 'viewBy' | 'isViewChosen'>;
 
 /** The downloads of which any brings all cases of the view. */
-function downloadsOf(viewBy: string, userId: Id): string[] {
+function downloadsOf({ viewBy, isViewChosen }: View, userId: Id): string[] {
   if (viewBy === 'scheduled') return ['coverageRep', 'both'];
-  // That is also the view of who has his own cases downloaded with those that he covers.
-  const { caseDownloads } = setUp.get() ?? defaultPreferences;
-  if (viewBy === 'all') return caseDownloads === 'both' ? ['all', 'both'] : ['all'];
+  // Unless he has chosen it, that is also the view of who has his own cases downloaded with those that he covers.
+  if (viewBy === 'all') return isViewChosen || isDownloadedView(viewBy) ? ['all'] : ['all', 'both'];
   return viewBy === String(userId) ? [viewBy, 'both', 'all'] : [viewBy, 'all'];
+}
+
+export interface KnownDays {
+  /** Whether the device has been told all cases of the day. */
+  readonly isLoaded: (day: Dayjs) => boolean;
+  /** The first and the last of the days in question that have not come. */
+  readonly missing: CaseWindow | undefined;
 }
 
 export const daysLoaded = {
@@ -28,11 +38,11 @@ export const daysLoaded = {
     await loadedDays.add(userId, scope === 'mine' ? String(salesRepId) : scope, eachDay(days));
   },
 
-  /** The first and the last of these days that have not come; without days, of those of the preferences. */
-  async findMissing(viewBy: string, days: CaseWindow = caseWindow()): Promise<CaseWindow | undefined> {
+  /** Without days, those of the preferences are in question. */
+  async read(view: View, days: CaseWindow = caseWindow()): Promise<KnownDays> {
     const { userId } = currentSession.select();
-    const isLoaded = await loadedDays.select(userId, downloadsOf(viewBy, userId));
+    const isLoaded = await loadedDays.select(userId, downloadsOf(view, userId));
     const missing = eachDay(days).filter((day) => !isLoaded(day));
-    return missing[0] && caseWindow(missing[0], missing.at(-1));
+    return { isLoaded, missing: missing[0] && caseWindow(missing[0], missing.at(-1)) };
   },
 };

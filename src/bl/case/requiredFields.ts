@@ -28,16 +28,19 @@ export function requestFor(record: CaseRecord, field: RequiredField): string | u
   return hasValue ? undefined : message(requests[field]);
 }
 
-export function requireFields(record: CaseRecord): void {
+/** Nobody is asked for what he cannot enter. */
+export const dueRequest = (openCase: OpenCase, field: RequiredField): string | undefined =>
+  lockedFields(openCase).has(field) ? undefined : requestFor(openCase.record, field);
+
+export function requireFields(openCase: OpenCase): void {
   for (const field of Object.keys(requests) as RequiredField[]) {
-    const request = requestFor(record, field);
+    const request = dueRequest(openCase, field);
     if (request) throw new NumberedError(1031, request);
   }
 }
 
 export type UsageAnswer = 'caseIdentifier' | 'revisionSurgery' | 'manufacturerCaseId';
 
-/** Nobody is asked for what he cannot enter. */
 export const canAnswer = (openCase: OpenCase, answer: UsageAnswer): boolean =>
   !lockedFields(openCase).has(answer) &&
   (answer !== 'caseIdentifier' || app.userSettings.caseIdentifierEnabled);

@@ -89,7 +89,7 @@ export async function validateCase(openCase: OpenCase): Promise<boolean> {
   const isPassed = await isPassedByServer(openCase);
   // Nothing that is entered for a case that the server has is held up by what the server lacks.
   if (!isPassed && openCase.id >= upperBorderId) return false;
-  requireFields(openCase.record);
+  requireFields(openCase);
   await validatePreferenceName(openCase);
   await requireSalesRep(openCase);
   return isPassed;

@@ -32,8 +32,10 @@ export const netPrice = (lines: readonly UsageLine[]): number =>
   lines.reduce((sum, line) => sum + lineTotal(line), 0);
 
 /** Amounts in different currencies are never added. */
-export const haveOneCurrency = ({ currency }: OpenCase, lines: readonly UsageLine[]): boolean =>
-  new Set([currency?.isoCode, ...lines.map(({ currencyCode }) => currencyCode)]).size === 1;
+export const haveOneCurrency = (
+  { currency }: OpenCase,
+  lines: readonly Pick<UsageLine, 'currencyCode'>[],
+): boolean => new Set([currency?.isoCode, ...lines.map(({ currencyCode }) => currencyCode)]).size === 1;
 
 /** Each unit of a line begins with what the line says. */
 export async function unitsOf({ userId }: OpenCase, line: UsageLine): Promise<UnitPrice[]> {

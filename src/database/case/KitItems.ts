@@ -2,6 +2,7 @@
 import type { ConfigType } from 'dayjs';
 import { packDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
+import { searchText } from '../../core/searchText.ts';
 import { executeReader } from '../commands.ts';
 import { countRows } from '../countRows.ts';
 import { idList } from '../idList.ts';
@@ -137,7 +138,7 @@ export const KitItems = {
     page: number,
     size: number,
   ): Promise<CaseKitItem[]> {
-    const texts = [catNum, lotCode, desc, rfid].map((text) => text || '');
+    const texts = [catNum, lotCode, desc, rfid].map((text) => searchText(text || ''));
     const limits = size > 0 ? [size, page * size] : [-1, 0];
     return executeReader('customer', filtered, [userId, caseId, ...texts, ...limits]);
   },

@@ -2,7 +2,9 @@
 import type { ConfigType } from 'dayjs';
 import { packDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
+import { searchText } from '../../core/searchText.ts';
 import { executeReader } from '../commands.ts';
+import { holds } from '../searchCondition.ts';
 import type { SortKey } from './caseViewSort.ts';
 import { joinFullRow } from './fullCaseRows.ts';
 
@@ -32,9 +34,6 @@ const names = (table: string, name: string, more = '') =>
 
 const inUse = ', max(CASE active WHEN 1 THEN name END) AS nameInUse';
 
-/** Names have either apostrophe, searches only the plain one. */
-const contains = (value: string) => `replace(${value}, '\u2019', '''') LIKE '%' || ?4 || '%'`;
-
 /** Only cases under the user's own headers, since no others can be opened. */
 const query = `
   SELECT h.id, h.patient, h.physicianID, h.procDateTime, h.caseStatusID, h.noSave, f.usageStatus, f.po,
@@ -46,7 +45,7 @@ const query = `
   WHERE h.userId = ?1 AND f.isConfirmed = 1
     AND (?5 IS NULL OR h.procDateTime BETWEEN ?5 AND ?6)
     AND CASE ?3 WHEN 'scheduled' THEN f.coverageRepId = ?1 ELSE
-      (?3 = 'all' OR h.salesRepID = ?3) AND (?4 = '' OR ${[
+      (?3 = 'all' OR h.salesRepID = ?3) AND (${[
         'h.id',
         'hospital.name',
         'physician.name',
@@ -54,7 +53,7 @@ const query = `
         'h.patient',
         'f.manufacturerCaseNamedValue',
       ]
-        .map(contains)
+        .map((column) => holds(column, '?4'))
         .join(' OR ')})
       END
   ORDER BY CASE ?2
@@ -77,5 +76,5 @@ export function selectFilter(
   endDate?: ConfigType,
 ): Promise<ListedCase[]> {
   const days = startDate && endDate ? [packDate(startDate), packDate(endDate)] : [null, null];
-  return executeReader('customer', query, [userId, sortBy, viewBy, filter, ...days]);
+  return executeReader('customer', query, [userId, sortBy, viewBy, searchText(filter), ...days]);
 }

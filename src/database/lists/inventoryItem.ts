@@ -1,9 +1,11 @@
 /** The catalog of orderable items, and the GTINs that barcodes carry for them. Neither is ever edited here. */
 import type { Id } from '../../core/id.ts';
+import { searchText } from '../../core/searchText.ts';
 import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { referenceTable } from '../referenceTable.ts';
 import { renewedList } from '../renewedList.ts';
+import { begins, holds, loosePattern } from '../searchCondition.ts';
 
 /** As the server sends it. */
 export interface CatalogRecord {
@@ -77,17 +79,17 @@ const gtins = referenceTable<GtinRecord>({
 });
 
 /**
- * Catalog numbers are found by their beginning, descriptions by any part, both also with dashes where blanks were
- * typed. A typed "%" stands for any text, "_" for any character. The index answers all of it; the rows themselves
- * are read only for the page that is shown.
+ * Catalog numbers are found by their beginning, descriptions by any part. A typed "%" stands for any text, "_" for any
+ * character. The index answers all of it; the rows themselves are read only for the page that is shown.
  */
 const pageOfCatalog = (condition: string) => `
   SELECT * FROM inventoryItem
   WHERE rowid IN (
     SELECT rowid FROM inventoryItem
     WHERE userId = ?1 ${condition}
-      AND (catNum LIKE ?2 || '%' OR catNum LIKE replace(?2, ' ', '-') || '%')
-      AND (description LIKE '%' || ?3 || '%' OR description LIKE '%' || replace(?3, ' ', '-') || '%')
+      AND catNum LIKE ?6 AND description LIKE '%' || ?7
+      AND ${begins('catNum', '?2')}
+      AND ${holds('description', '?3')}
     ORDER BY catNum
     LIMIT ?4 OFFSET ?5
   )
@@ -97,7 +99,8 @@ const allItems = pageOfCatalog('');
 const itemsWithoutCap = pageOfCatalog('AND capItem = 0');
 
 async function readPage(sql: string, userId: Id, cat: string, desc: string, page: number, size: number) {
-  const values = [userId, cat, desc, size, page * size];
+  const texts = [cat, desc].map(searchText);
+  const values = [userId, ...texts, size, page * size, ...texts.map(loosePattern)];
   return orNull(await executeReader<CatalogItem>('customer', sql, values));
 }
 

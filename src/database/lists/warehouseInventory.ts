@@ -1,5 +1,6 @@
 /** What the locations hold, as far as the user has fetched it: one row for each item, lot, kit and tag. */
 import type { Id } from '../../core/id.ts';
+import { searchText } from '../../core/searchText.ts';
 import { executeReader } from '../commands.ts';
 import { begins, holds } from '../searchCondition.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
@@ -77,7 +78,8 @@ export const warehouseInventory = {
     page: number,
     size: number,
   ): Promise<StockRow[]> {
-    return executeReader('customer', pageOfStock, [userId, warehouseId, cat, desc, kit, size, page * size]);
+    const texts = [cat, desc, kit].map(searchText);
+    return executeReader('customer', pageOfStock, [userId, warehouseId, ...texts, size, page * size]);
   },
 
   selectInventoryByRFID(userId: Id, warehouseId: Id, rfid: string): Promise<StockRow[]> {

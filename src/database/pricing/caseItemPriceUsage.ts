@@ -63,6 +63,7 @@ export interface NamedPriceLine extends PriceLine {
   /** Of the discrepancy code. */
   readonly name: string | null;
   readonly rfid: string;
+  readonly currencyCode: string;
 }
 
 const serverColumns = [
@@ -195,7 +196,8 @@ export const caseItemPriceUsage = {
   /** Those whose units are on the device. Companies and codes stand once for each branch, a line stands once. */
   selectUsageItems(userId: Id, caseId: Id): Promise<NamedPriceLine[]> {
     const sql = `
-      SELECT line.*, companyName, requireDiscrepancyCodeForPriceOverride, mobileAllowSetToZero, name, rfid
+      SELECT line.*, companyName, requireDiscrepancyCodeForPriceOverride, mobileAllowSetToZero, name, rfid,
+        usage.currencyCode
       FROM caseItemPriceUsage AS line
       JOIN usage ON usage.userId = line.userId AND usageItemId = caseUsageItemId
       LEFT JOIN businessSettings AS company ON company.userId = line.userId AND company.id = line.businessUnitId

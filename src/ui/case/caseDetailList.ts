@@ -5,7 +5,7 @@ import { type CaseSummary, noSummary, readCaseSummary } from '../../bl/case/case
 import { canCheckKits } from '../../bl/case/kitAvailability.ts';
 import { lockedFields } from '../../bl/case/lockedFields.ts';
 import { isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
-import { missingForUsage, requestFor, type UsageAnswer } from '../../bl/case/requiredFields.ts';
+import { dueRequest, missingForUsage, type UsageAnswer } from '../../bl/case/requiredFields.ts';
 import type { CaseField } from '../../bl/case/statusRules.ts';
 import { i18nDateFormatDisplayOnly } from '../../core/dates.ts';
 import { tryCatch } from '../../core/dialogs.ts';
@@ -29,8 +29,8 @@ interface Marks {
 }
 
 /** The words that ask for the row's value, while it is missing and required. */
-const requestOf = ({ isRequired }: CaseRow, { record }: OpenCase) =>
-  typeof isRequired === 'string' ? requestFor(record, isRequired) : undefined;
+const requestOf = ({ isRequired }: CaseRow, openCase: OpenCase) =>
+  typeof isRequired === 'string' ? dueRequest(openCase, isRequired) : undefined;
 
 /** What is due stands in the place of a value that is not there. */
 function drawValue(row: CaseRow, openCase: OpenCase, summary: CaseSummary, marks: Marks): unknown {

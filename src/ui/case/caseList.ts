@@ -7,7 +7,7 @@ import { html, nothing } from 'lit-html';
 import { allOrDays, earlierDays, laterDays, today } from '../../bl/case/caseDays.ts';
 import { caseView } from '../../bl/case/caseView.ts';
 import { caseViewSort } from '../../bl/case/caseViewSort.ts';
-import { daysLoaded } from '../../bl/case/daysLoaded.ts';
+import { daysLoaded, type KnownDays } from '../../bl/case/daysLoaded.ts';
 import { refreshCases } from '../../bl/case/refreshCases.ts';
 import { isOnline } from '../../bl/connectivity.ts';
 import { onScreen } from '../../bl/onScreen.ts';
@@ -36,8 +36,8 @@ const wrapper = 'caseViewScrollWrapper';
 interface CaseList {
   /** Nothing until they have been read. */
   cases: readonly ListedCase[] | undefined;
-  /** The days on the page, or some of them, whose cases have not been fetched. */
-  missing: CaseWindow | undefined;
+  /** Of which days the cases have been fetched. */
+  known: KnownDays | undefined;
   sortBy: SortKey;
   /** Without days the list holds every case on the device. */
   days: CaseWindow | undefined;
@@ -78,7 +78,7 @@ const searched = (search: string, days: CaseWindow | undefined) => html`
     <button class="plain" type="button" @click=${() => giveUpSearch(days)}>${label('btnSearchCancel')}</button>
   </p>`;
 
-const view = ({ cases, missing, sortBy, days, search, viewBy, isSearching, searchText }: CaseList) => html`
+const view = ({ cases, known, sortBy, days, search, viewBy, isSearching, searchText }: CaseList) => html`
   ${pageHeader({
     title: classLabel('lbl_case_view'),
     back: { id: 'btnCaseViewBack', onTap: () => pageFramework.goToRight('#home') },
@@ -92,7 +92,7 @@ const view = ({ cases, missing, sortBy, days, search, viewBy, isSearching, searc
   </div>
   ${isSearching ? searchRow(searchText) : search ? searched(search, days) : nothing}
   <div id=${wrapper} class="content caseList">
-    ${cases && withPullStrips(wrapper, caseRows(cases, { from: 'list', isByDay: isByDay({ sortBy }), missing }))}
+    ${cases && withPullStrips(wrapper, caseRows(cases, { from: 'list', isByDay: isByDay({ sortBy }), ...known }))}
   </div>
   <footer class="tools">
     <button id="jumpToToday" type="button" @click=${showToday}>${label('lbl_jumpToToday')}</button>
@@ -110,10 +110,10 @@ const view = ({ cases, missing, sortBy, days, search, viewBy, isSearching, searc
 async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
   const choice = await caseViewSort.get();
   let cases: readonly ListedCase[] = [];
-  let missing: CaseWindow | undefined;
+  let known: KnownDays | undefined;
   try {
-    [cases, missing] = await failingWith([1029, 'msgErrorNoResultsFound'], () =>
-      Promise.all([caseView.getList(choice, filter, days), daysLoaded.findMissing(choice.viewBy, days)]),
+    [cases, known] = await failingWith([1029, 'msgErrorNoResultsFound'], () =>
+      Promise.all([caseView.getList(choice, filter, days), daysLoaded.read(choice, days)]),
     );
   } catch (error) {
     void showError(error);
@@ -123,7 +123,7 @@ async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
   const { sortBy, viewBy } = choice;
   caseListPage.change({
     cases,
-    missing,
+    known,
     sortBy,
     days,
     // That view has no search.
@@ -238,7 +238,7 @@ export const caseListPage: Page<CaseList> = page({
   id: 'caseView',
   record: {
     cases: undefined,
-    missing: undefined,
+    known: undefined,
     sortBy: 'C_procDateTime',
     days: undefined,
     search: '',

@@ -1,6 +1,7 @@
 /** Cases in their rows, day by day, as the case list and the calendar show them. */
 import './caseRows.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
+import type { KnownDays } from '../../bl/case/daysLoaded.ts';
 import { hasPO } from '../../bl/case/purchaseOrders.ts';
 import { app } from '../../bl/settings/app.ts';
 import { i18nDateFormatDisplayOnly, i18nTimeFormat, packDate, unpackDate } from '../../core/dates.ts';
@@ -36,6 +37,8 @@ interface Shown {
   readonly from: 'list' | 'calendar';
   /** Cases in another order than by time say their day themselves. */
   readonly isByDay: boolean;
+  /** Of a day that is not, some cases may be here: one that was opened in the calendar, or posted on this device. */
+  readonly isLoaded?: KnownDays['isLoaded'];
   /** Days whose cases nobody has asked for. */
   readonly missing?: CaseWindow | undefined;
 }
@@ -112,7 +115,9 @@ const rowsOf = (cases: readonly RowCase[], shown: Shown) =>
 
 function dayRows(day: readonly RowCase[], shown: Shown): TemplateResult {
   const [{ procDateTime }] = day as [RowCase];
-  return html`<h2 class="day">${dayText(procDateTime)}<span>${label('lbl_cases')}: ${day.length}</span></h2>
+  const date = unpackDate(procDateTime);
+  const isPart = date && shown.isLoaded?.(date) === false;
+  return html`<h2 class="day">${dayText(procDateTime)}<span>${label('lbl_cases')}: ${day.length}${isPart ? ` (${label('lbl_not_all_loaded')})` : nothing}</span></h2>
     ${rowsOf(day, shown)}`;
 }
 

@@ -50,7 +50,7 @@ const view = ({ sortBy, viewBy }: CaseViewChoice) => html`
           group: 'viewBy',
           name: html`<span>${name}</span>`,
           isChosen: String(id) === viewBy,
-          onChoose: () => caseSortPage.change({ viewBy: String(id) }),
+          onChoose: () => caseSortPage.change({ viewBy: String(id), isViewChosen: true }),
         }),
       ),
     )}
@@ -59,10 +59,12 @@ const view = ({ sortBy, viewBy }: CaseViewChoice) => html`
 
 /** The list comes in with what the device has. What the server has beyond that follows. */
 async function apply(): Promise<void> {
-  const { sortBy, viewBy } = caseSortPage.record;
-  await caseViewSort.set({ sortBy, viewBy });
+  const { viewBy, isViewChosen } = caseSortPage.record;
+  const former = await caseViewSort.get();
+  await caseViewSort.set(caseSortPage.record);
   pageFramework.goToRight('#caseView');
-  if (viewBy === 'scheduled' || !isOnline()) return;
+  const isOtherView = viewBy !== former.viewBy || isViewChosen !== former.isViewChosen;
+  if (!isOtherView || viewBy === 'scheduled' || !isOnline()) return;
   await underOverlay(async () => {
     // The list may stand at other days than those of the preferences.
     const { days } = caseListPage.record;
@@ -74,7 +76,7 @@ async function apply(): Promise<void> {
 
 export const caseSortPage: Page<{ -readonly [Key in keyof CaseViewChoice]: CaseViewChoice[Key] }> = page({
   id: 'sortCaseBy',
-  record: { sortBy: 'C_procDateTime', viewBy: '' },
+  record: { sortBy: 'C_procDateTime', viewBy: '', isViewChosen: false },
   view,
   arrive: async () => caseSortPage.change(await caseViewSort.get()),
 });

@@ -94,6 +94,8 @@ export function itemSearch<Item extends object>(description: Description<Item>):
   const taken = new WeakSet<Item>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let searches = 0;
+  /** Since the last search: what is typed then is looked for anew, also when it is the same. */
+  let isEmptied = false;
 
   /** Of two searches the later one counts, whichever ends first. */
   async function load(openCase: OpenCase, texts: readonly string[], page: number): Promise<void> {
@@ -110,14 +112,17 @@ export function itemSearch<Item extends object>(description: Description<Item>):
 
   function search(): void {
     const { openCase, typed, texts } = self.record;
-    const isNew = typed.some((text, at) => text !== texts[at]);
-    if (!openCase || !isNew || !typed.some(({ length }) => length >= fewestLetters)) return;
+    const isNew = isEmptied || typed.some((text, at) => text !== texts[at]);
+    const isEnough = isShownWhole || typed.some(({ length }) => length >= fewestLetters);
+    if (!openCase || !isNew || !isEnough) return;
+    isEmptied = false;
     void tryCatch(() => load(openCase, typed, 0));
   }
 
   function onType(at: number, text: string): void {
     // The field shows it already, so nothing is drawn.
     Object.assign(self.record, { typed: self.record.typed.with(at, text) });
+    isEmptied ||= text === '';
     clearTimeout(timer);
     timer = setTimeout(search, typingPause);
   }

@@ -10,6 +10,7 @@ import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { label } from '../../core/labels.ts';
 import { inParts } from '../../core/lists.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { searchText } from '../../core/searchText.ts';
 import { inSight } from '../inSight.ts';
 import type { Page } from '../page.ts';
 import { choiceRow, idLabel, searchField } from '../rows.ts';
@@ -26,8 +27,7 @@ export interface PickerRow {
   readonly onChoose: () => unknown;
 }
 
-/** Nobody types an apostrophe as it stands in the name, and phones add a blank behind a word. */
-export const comparable = (text: string) => replaceBrokenJSON(text).trim().toUpperCase();
+export const comparable = (text: string) => searchText(replaceBrokenJSON(text)).toUpperCase();
 
 const comparableNames = new WeakMap<PickerRow, string>();
 

@@ -4,6 +4,7 @@ import { live } from 'lit-html/directives/live.js';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { caseAmount } from '../../bl/pricing/caseAmount.ts';
 import { allowsZero, canChooseCode, type PriceChoice, type PriceRow } from '../../bl/pricing/priceLookup.ts';
+import { haveOneCurrency } from '../../bl/pricing/pricing.ts';
 import { tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { itemText } from '../case/itemLine.ts';
@@ -35,7 +36,7 @@ function choiceTile({ openCase, row, onChoose }: ShownPrice, choice: PriceChoice
     <input id="select_price_${name}_input_${id}" type="radio" name="price_${id}" .checked=${live(row.choice === choice)}
       @click=${() => tryCatch(() => onChoose(choice))} />
     <span class=${key}>${label(key)}</span>
-    <strong id="total_select_price_${name}_${id}">${caseAmount(openCase, amount)}</strong>
+    <strong id="total_select_price_${name}_${id}">${caseAmount(openCase, amount, row.line.currencyCode)}</strong>
   </label>`;
 }
 
@@ -70,7 +71,7 @@ export function priceRow(shown: ShownPrice): TemplateResult {
       name: html`<span class="itemText">
         ${itemText(item)}<span class="quiet">${label('lbl_Company')}: ${companyName ?? ''}</span>
       </span>`,
-      value: isLocked ? html`<strong>${caseAmount(openCase, price)}</strong>` : nothing,
+      value: isLocked ? html`<strong>${caseAmount(openCase, price, line.currencyCode)}</strong>` : nothing,
     })}
     ${
       isLocked
@@ -87,10 +88,13 @@ export function priceRow(shown: ShownPrice): TemplateResult {
 
 export function totals(openCase: OpenCase, rows: readonly PriceRow[]): TemplateResult {
   const { freight } = openCase.record;
-  const net = rows.reduce((sum, { line }) => sum + line.price, 0);
+  const lines = rows.map(({ line }) => line);
+  const net = lines.reduce((sum, { price }) => sum + price, 0);
+  const hasSum = haveOneCurrency(openCase, lines);
   const total = (key: string, amount: number) =>
     valueRow({ name: classLabel(key), value: html`<strong>${caseAmount(openCase, amount)}</strong>` });
   return html`<ul id="divPricingFooterLocked" class="list">
-    ${total('lbl_netPrice', net)} ${total('lbl_freight', freight)} ${total('lbl_total', net + freight)}
+    ${hasSum ? total('lbl_netPrice', net) : nothing} ${total('lbl_freight', freight)}
+    ${hasSum ? total('lbl_total', net + freight) : nothing}
   </ul>`;
 }

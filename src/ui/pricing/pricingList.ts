@@ -57,6 +57,7 @@ const total = (key: string, valueId: string, amount: string) =>
 function totals(openCase: OpenCase, lines: readonly UsageLine[], typedFreight: number | undefined) {
   const { record, usageStatus } = openCase;
   const net = netPrice(lines);
+  const hasSum = haveOneCurrency(openCase, lines);
   const freight = typedFreight ?? record.freight;
   // The server has its own total once usage and prices are passed on.
   const [totalId, amount] = isUsagePassedOn(usageStatus)
@@ -64,7 +65,7 @@ function totals(openCase: OpenCase, lines: readonly UsageLine[], typedFreight: n
     : ['lblPricingTotal', net];
   return html`<ul id="ulPriceList" class="list"
     @input=${({ target }: Event) => pricingPage.change({ typedFreight: readAmount((target as HTMLInputElement).value) ?? 0 })}>
-    ${total('lbl_netPrice', 'lblNetPrice', caseAmount(openCase, net))}
+    ${hasSum ? total('lbl_netPrice', 'lblNetPrice', caseAmount(openCase, net)) : nothing}
     ${amountRow({
       id: 'txtPricingFreight',
       name: label('lbl_freight'),
@@ -75,7 +76,7 @@ function totals(openCase: OpenCase, lines: readonly UsageLine[], typedFreight: n
         if (entered !== record.freight) changeCase(openCase, { freight: entered });
       },
     })}
-    ${haveOneCurrency(openCase, lines) ? total('lbl_total', totalId, caseAmount(openCase, amount + freight)) : nothing}
+    ${hasSum ? total('lbl_total', totalId, caseAmount(openCase, amount + freight)) : nothing}
   </ul>`;
 }
 

@@ -26,6 +26,10 @@ import { addImageToCase } from './addImageToCase.ts';
 import { lastRequest } from './lastRequest.ts';
 import { reportRep } from './reportRep.ts';
 
+/** The server adds the prices of a case whatever their currencies: the sum of several is no amount. */
+const caseValue = ({ currencyCodes = '', dollarValue }: OpenPO) =>
+  currencyCodes.includes(',') ? currencyCodes : `${currencyCodes} ${dollarValue}`;
+
 interface OpenPOReport extends DayRange {
   /** Nothing until the server has answered. */
   rows: readonly OpenPO[] | undefined;
@@ -132,7 +136,7 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
           <span class="date">${row.surgeryDay}</span>
         </span>
         <span class="spread">
-          ${isByOrder ? branch : html`<span class="quiet">${row.currencyCodes} ${row.dollarValue}</span>`}
+          ${isByOrder ? branch : html`<span class="quiet">${caseValue(row)}</span>`}
           ${caseStatus(row.statusId)}
         </span>
         ${isByOrder ? nothing : branch}

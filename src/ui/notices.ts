@@ -17,7 +17,7 @@ export function setNoticeLine(show: ShowLine | undefined): void {
 
 /** Resolves when the user has read it, or need not. */
 export async function notify(error: unknown): Promise<void> {
-  if (showLine && error instanceof NumberedError) showLine(error.text);
+  if (showLine && error instanceof NumberedError) showLine(error.message);
   else await showError(error);
 }
 

@@ -86,11 +86,10 @@ test('what cannot be counted stays in sight, and the scanner goes on during a co
   await page.locator('#btnInventoryCountWarehouseSubmit').click();
   await scan(page, barcode(2));
   await scan(page, '0100999999999993');
-  await expect(dialog(page)).toContainText('2053');
-  await answer(page, 'OK');
+  await expect(page.locator('.answer.refusal')).toContainText('2053');
   await scan(page, 'TOO-LONG-FOR-A-NUMBER-1');
   await scan(page, 'L1');
-  await expect(page.locator('.refusal')).toContainText('TOO-LONG');
+  await expect(page.locator('.refusal').first()).toContainText('TOO-LONG');
   await expect(total(page)).toHaveText('1');
 
   await company.reply({ service: 'postInventoryCountWarehouse', delay: 2 });

@@ -136,10 +136,9 @@ test('a scan neither answers a question nor presses a button', async ({ page }) 
 
   // Nor does the message about a refused scan swallow the one that follows it.
   await scan(page, '0100999999999993');
-  await expect(dialog(page)).toContainText('2022');
-  await answer(page, 'OK');
+  await expect(page.locator('.answer.refusal')).toContainText('0100999999999993');
   await scan(page, barcode(4));
-  await expect(page.locator('.answer')).toContainText('L4');
+  await expect(page.locator('.answer').first()).toContainText('L4');
 
   // What was refused stands in the fields again. The next scan is no part of it.
   for (const _ of ['accepted', 'refused']) {
@@ -148,13 +147,12 @@ test('a scan neither answers a question nor presses a button', async ({ page }) 
     await page.locator('#txtRFIDNUmber').fill('3034257BF7194E4000001A85');
     await page.locator('#btnUsageSubmit').click();
     await expect(page.locator('#txtRFIDNUmber')).toHaveValue('');
-    await expect(page.locator('.answer')).toContainText('TAGGED');
+    await expect(page.locator('.answer').first()).toContainText('TAGGED');
   }
-  await expect(dialog(page)).toContainText('2033');
-  await answer(page, 'OK');
+  await expect(page.locator('.answer.refusal', { hasText: '2033' })).toBeVisible();
   await expect(page.locator('#txtUsageCatalog')).toHaveValue('OPK-F01');
   await scan(page, barcode(5));
-  await expect(page.locator('.answer')).toContainText('L5');
+  await expect(page.locator('.answer').first()).toContainText('L5');
 });
 
 test('an item without its lot holds up no other, and is named', async ({ page }) => {

@@ -24,6 +24,7 @@ import {
   namesItem,
   readScan,
   type ScanSettings,
+  withoutSeparators,
 } from '../../external/barcodes.ts';
 import { playAudioWithValidation, playBeside } from '../../platform/sounds.ts';
 import { type Answer, answerLines, writtenText } from './answers.ts';
@@ -52,6 +53,9 @@ const isBegun = ({ texts }: ScanRecord): boolean => !isSameEntry(texts, noTexts)
 
 const invalidText = ({ catalog, lotCode }: Pick<ScannedItem, 'catalog' | 'lotCode'>) =>
   message('msgInvalidCatalogLotCodeList', catalog, lotCode);
+
+const entryText = ({ catalog, lot, rfid }: EnteredTexts) =>
+  withoutSeparators([catalog, lot, rfid].filter(Boolean).join(', '));
 
 const invalidSound = 'audio/beep-invalid.mp3';
 
@@ -107,9 +111,10 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     if (left.catalog && !left.lot) focus('lot');
   }
 
-  async function tell({ rfid }: EnteredTexts, outcome: ScanOutcome): Promise<void> {
+  /** Every refusal is a line: a dialog would turn away the next scans. */
+  function tell(entry: EnteredTexts, outcome: ScanOutcome): void {
     if (outcome.result === 'written') {
-      answer(writtenText(outcome, rfid), false);
+      answer(writtenText(outcome, entry.rfid), false);
     } else if (outcome.result === 'invalid') {
       const { catalog, lotCode } = outcome.item;
       playAudioWithValidation(invalidSound, catalog, lotCode);
@@ -117,7 +122,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     } else {
       playBeside(invalidSound);
       giveBack(outcome.left);
-      for (const error of outcome.errors) await showError(error);
+      for (const { message: text } of outcome.errors) answer(`${entryText(entry)}\n${text}`, true);
     }
   }
 
@@ -154,7 +159,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     const outcome = await store(entered, entry);
     if (entered !== subject()) return;
     if (leftOut) await tellLeftOut(leftOut, outcome);
-    await tell(entry, outcome);
+    tell(entry, outcome);
   }
 
   /** The next lot may be that of the item which cannot be read, so no other may go on waiting for it. */
@@ -184,8 +189,9 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
       if (!isStillThere()) return;
       change(empty);
       focus();
-      playBeside(invalidSound);
-      throw error;
+      if (!(error instanceof NumberedError)) throw error;
+      const refused = { ...noTexts, catalog: scan };
+      tell(refused, { result: 'refused', errors: [error] });
     }
   }
 
@@ -276,9 +282,8 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     if (outcome.result === 'written') return toastMsg.showMsg(writtenText(outcome, rfid));
     playBeside(invalidSound);
     if (outcome.result === 'invalid') return alert(invalidText(outcome.item));
-    const item = [catalog, lot, rfid].filter(Boolean).join(', ');
     for (const { number, text } of outcome.errors)
-      await showError(new NumberedError(number, `${item}\n${text}`));
+      await showError(new NumberedError(number, `${entryText(entry)}\n${text}`));
   }
 
   function onInput(field: Field, { target }: Event): void {

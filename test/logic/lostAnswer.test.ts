@@ -56,6 +56,12 @@ test.each([
     ],
   ],
 ] as const)('a posting that %s', async (_, endedAt, starts) => {
-  await caseSending.noteSent('north', 7, caseId, { notes: '', ...(endedAt && { endedAt }) } as SentCase);
+  await caseSending.noteSent(
+    'north',
+    7,
+    caseId,
+    { notes: '', ...(endedAt && { endedAt }) } as SentCase,
+    new Map(),
+  );
   for (const [minutes, open, isAwaited] of starts) expect(await start(minutes, open)).toBe(isAwaited);
 });

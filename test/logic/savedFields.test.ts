@@ -38,11 +38,12 @@ async function download(): Promise<[OpenCase, SurgicalCase]> {
   return [await open(found.id), found];
 }
 
-async function save(openCase: OpenCase, appMode: 'onLine' | 'offLine'): Promise<void> {
+/** Resolves with what the user reads. */
+async function save(openCase: OpenCase, appMode: 'onLine' | 'offLine'): Promise<string | undefined> {
   work(appMode);
-  await saveCase(openCase);
+  const { notice } = await saveCase(openCase);
   work('onLine');
-  if (appMode === 'offLine') expect(await uploadMarkedCases(session())).toBeUndefined();
+  return (appMode === 'offLine' ? await uploadMarkedCases(session()) : notice)?.text;
 }
 
 test.each(['onLine', 'offLine'] as const)('what the office has changed since stays, %s', async (appMode) => {
@@ -62,7 +63,7 @@ test.each(['onLine', 'offLine'] as const)('what the office has changed since sta
     notes: 'Bring the long stems',
     caseIdentifier: { ...openCase.record.caseIdentifier, id: 'mine' },
   });
-  await save(openCase, appMode);
+  expect(await save(openCase, appMode)).toMatch(/replaced these:\nCase Identifier: office$/);
   expect(onServer).toMatchObject({ ...changed, patient: 'mine' });
   expect(onServer.notes.map(({ text }) => text)).toContain('Bring the long stems');
   expect((await open(onServer.id)).record).toMatchObject({
@@ -130,7 +131,7 @@ test.each(['onLine', 'offLine'] as const)(
     for (const field of Object.keys(entered) as (keyof typeof entered)[]) {
       changeCase(openCase, { [field]: entered[field] });
     }
-    await save(openCase, appMode);
+    expect(await save(openCase, appMode)).toBeUndefined();
     expect(onServer).toMatchObject({
       surgeryTime: '2031||05||06||16||00',
       coverageRepId: 1008,

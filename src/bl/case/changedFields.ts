@@ -1,16 +1,18 @@
 /** Which fields of a case its user has changed since it was opened, or last stored. Only these are stored and sent. */
 import { readCompanyPOs } from '../../core/companyPOs.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
+import type { SqlValue } from '../../database/commands.ts';
+import { packItems } from '../../synchronization/case/mergedNeeds.ts';
+import { columnsOf, planFields } from '../../synchronization/case/planFields.ts';
 import type { CaseRecord, OpenCase } from './openCase.ts';
 import { packRecord } from './recordFields.ts';
 
-/** Columns that make sense together alone: one from the server beside one from here would be another case. */
+const systemColumns = ['assignedProdSystems', 'productSystems'] as const;
+
+/** Columns that go together. Not so a procedure with its systems: one more of these does not bring back the former one. */
 const together: readonly (readonly (keyof CaseColumns)[])[] = [
-  ['caseStatusID', 'caseCanceledCode'],
-  ['hospitalID', 'hospitalName', 'branchId', 'branchName'],
-  ['physicianID', 'physicianName'],
-  ['procTypeID', 'procedureName', 'assignedProdSystems', 'productSystems'],
-  ['isRevisionSurgery', 'manufacturerRevisionId'],
+  ...planFields.map(([, field]) => columnsOf(field)),
+  systemColumns,
 ];
 
 /** What stands in tables of its own, by the names of their fields. */
@@ -41,4 +43,18 @@ export function changedFields({
     ...ownTables.filter(isOther),
     ...changedCompanies(record, original),
   ]);
+}
+
+/** What stood in these fields before, by which a change is told from what somebody else has planned meanwhile. */
+export function formerValues({
+  original,
+  assignedProdSystems,
+}: Pick<OpenCase, 'original' | 'assignedProdSystems'>): Readonly<Record<string, SqlValue | undefined>> {
+  const orders = readCompanyPOs(original.po).map(({ companyId, po }) => [`po||${companyId}`, po]);
+  return {
+    ...packRecord(original),
+    assignedProdSystems,
+    requestedItems: packItems(original.requestedItems),
+    ...Object.fromEntries(orders),
+  };
 }

@@ -1,7 +1,10 @@
 /** Which fields of the open case cannot be changed now: for its status, its usage, or what the user may not do. */
 import { CASE_STATUS_CODE, isUsagePassedOn, USAGE_STATUS, USER_PERMISSION } from '../../core/enums.ts';
+import { upperBorderId } from '../../database/unsentCases.ts';
+import type { FindLocked } from '../../synchronization/case/mergedCase.ts';
 import { isNewCase, type OpenCase } from './openCase.ts';
-import { type CaseField, lockedByStatus } from './statusRules.ts';
+import { canRemoveItems } from './requestedItems.ts';
+import { type CaseField, type CaseState, lockedByStatus, offeredStatuses } from './statusRules.ts';
 
 /** Each permission takes a field away from its user. Some take one that the app shows to nobody for changing. */
 const lockedByPermission: readonly (readonly [permission: number, field: CaseField])[] = [
@@ -44,13 +47,13 @@ const aboutTheSurgery: readonly CaseField[] = [
   'imaging',
 ];
 
-const isCancelled = ({ record }: OpenCase) => record.caseStatusID === CASE_STATUS_CODE.CANCELLED;
+const isCancelled = ({ record }: CaseState) => record.caseStatusID === CASE_STATUS_CODE.CANCELLED;
 
 /** The case will not take place, or its usage has been passed on. */
-export const isCaseLocked = (openCase: OpenCase): boolean =>
+export const isCaseLocked = (openCase: CaseState): boolean =>
   isCancelled(openCase) || isUsagePassedOn(openCase.usageStatus);
 
-function lockedByState(openCase: OpenCase): readonly CaseField[] {
+function lockedByState(openCase: CaseState): readonly CaseField[] {
   const { record, original, usageStatus } = openCase;
   // A PO can come when all else is over.
   const orders: readonly CaseField[] = isCancelled(openCase) ? ['po'] : [];
@@ -73,3 +76,15 @@ export function lockedFields(openCase: OpenCase): ReadonlySet<CaseField> {
   if (openCase.record.isRevisionSurgery !== true) locked.add('manufRevised');
   return locked;
 }
+
+/** What a case that somebody else has brought into another state no longer takes of what was changed here before. */
+export const findLocked: FindLocked = ({ caseStatusID, usageStatus, hasUsage }, ownStatus) => {
+  const present = { caseStatusID };
+  const state = { id: upperBorderId, isConfirmed: true, usageStatus, record: present, original: present };
+  const fields = [...lockedByState(state), ...lockedByStatus(state)];
+  return new Set<string>([
+    ...fields.filter((field) => field !== 'caseStatus'),
+    ...(offeredStatuses(state, hasUsage).includes(ownStatus) ? [] : ['caseStatus']),
+    ...(canRemoveItems(state) ? [] : ['removedItems']),
+  ]);
+};

@@ -134,7 +134,8 @@ export interface OpenCase {
 }
 
 /** Until its user has posted it, a case has no number to show, and nothing can be recorded for it. */
-export const isNewCase = ({ id, isConfirmed }: OpenCase): boolean => id === 0 || !isConfirmed;
+export const isNewCase = ({ id, isConfirmed }: Pick<OpenCase, 'id' | 'isConfirmed'>): boolean =>
+  id === 0 || !isConfirmed;
 
 let open: OpenCase | undefined;
 

@@ -5,6 +5,7 @@ import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { CatalogItem } from '../../database/lists/inventoryItem.ts';
 import { isNewCase, type OpenCase } from './openCase.ts';
 import { changeNeeds } from './productSystems.ts';
+import type { CaseState } from './statusRules.ts';
 
 const isOf = (id: Id) => (item: RequestedItem) => isSameId(item.inventoryItemId, id);
 
@@ -12,7 +13,7 @@ export const countItems = ({ record }: OpenCase): number =>
   record.requestedItems.reduce((sum, { qty }) => sum + qty, 0);
 
 /** Once somebody packs the kits, what is on its way can no longer be called off here. */
-export const canRemoveItems = (openCase: OpenCase): boolean =>
+export const canRemoveItems = (openCase: CaseState): boolean =>
   isNewCase(openCase) || openCase.original.caseStatusID === CASE_STATUS_CODE.NEW;
 
 export const removeItem = (openCase: OpenCase, id: Id): void =>

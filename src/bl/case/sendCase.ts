@@ -12,6 +12,7 @@ import type { Session } from '../../database/session/currentSession.ts';
 import { watchSleep } from '../../platform/sleep.ts';
 import { type UploadOutcome, uploadCaseDetail } from '../../synchronization/case/caseUpload.ts';
 import { Silence } from '../../synchronization/silence.ts';
+import { findLocked } from './lockedFields.ts';
 import { createPreferenceCard, RefusedCard } from './newPreferenceCard.ts';
 import { correctRecord, currentCase, type Named, noChoice, type OpenCase } from './openCase.ts';
 import { packNotes } from './recordFields.ts';
@@ -93,6 +94,7 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
       caseId: ids[0] ?? caseId,
       withUsage,
       isForCheck,
+      findLocked,
       onAccepted(accepted) {
         ids.unshift(accepted.caseId);
         sends.set(key(accepted.caseId), send);

@@ -1,6 +1,6 @@
 /** What the status of a case allows: which statuses come next, and which fields can no longer be changed. */
 import { CASE_STATUS_CODE as status } from '../../core/enums.ts';
-import { isNewCase, type OpenCase } from './openCase.ts';
+import { type CaseRecord, isNewCase, type OpenCase } from './openCase.ts';
 
 /** What a user can enter about a case, field by field. */
 export type CaseField =
@@ -58,13 +58,19 @@ const rules = new Map<number, StatusRule>([
   [CANCELLED, { offers: [CANCELLED], locks: ['pricing'] }],
 ]);
 
-/** The status that rules is the stored one: one chosen since counts from the next save on. */
-const ruleOf = ({ original }: OpenCase) => rules.get(original.caseStatusID);
+/** What of a case decides what it allows. */
+export interface CaseState extends Pick<OpenCase, 'id' | 'isConfirmed' | 'usageStatus'> {
+  readonly record: Pick<CaseRecord, 'caseStatusID'>;
+  readonly original: Pick<CaseRecord, 'caseStatusID'>;
+}
 
-export const lockedByStatus = (openCase: OpenCase): readonly CaseField[] => ruleOf(openCase)?.locks ?? [];
+/** The status that rules is the stored one: one chosen since counts from the next save on. */
+const ruleOf = ({ original }: CaseState) => rules.get(original.caseStatusID);
+
+export const lockedByStatus = (openCase: CaseState): readonly CaseField[] => ruleOf(openCase)?.locks ?? [];
 
 /** A new case keeps the status with which it was begun, and what was used in a surgery forbids to cancel it. */
-export function offeredStatuses(openCase: OpenCase, hasUsage: boolean): readonly number[] {
+export function offeredStatuses(openCase: CaseState, hasUsage: boolean): readonly number[] {
   if (isNewCase(openCase)) return [openCase.record.caseStatusID];
   return (ruleOf(openCase)?.offers ?? []).filter((id) => id !== CANCELLED || !hasUsage);
 }

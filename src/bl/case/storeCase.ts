@@ -18,7 +18,7 @@ import { usage } from '../../database/usage/usage.ts';
 import { inTurn } from '../inTurn.ts';
 import { decidesArrival, shippingToStore } from './arrival.ts';
 import { packEdited, packProductSystems, storedStatus } from './caseValues.ts';
-import { changedFields } from './changedFields.ts';
+import { changedFields, formerValues } from './changedFields.ts';
 import type { CaseRecord, OpenCase } from './openCase.ts';
 import { packNotes } from './recordFields.ts';
 
@@ -154,7 +154,8 @@ async function store(openCase: OpenCase): Promise<void> {
     return [
       // First, since it sees to it that the user has rows of his own.
       ...(state.isStored ? caseHeaders.steps.updateNoSave(userId, caseId, caseId, '*') : []),
-      ...unsentFields.steps.add(userId, caseId, [...changed, ...(state.isUnposted ? ['isConfirmed'] : [])]),
+      ...unsentFields.steps.add(userId, caseId, [...changed], formerValues(openCase)),
+      ...unsentFields.steps.add(userId, caseId, state.isUnposted ? ['isConfirmed'] : []),
       ...rowSteps(stored, caseId, changed, state),
       ...loanerBankSteps(stored, caseId),
       ...preferenceSteps(stored, caseId),

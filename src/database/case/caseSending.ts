@@ -15,7 +15,7 @@ import type { Steps } from '../steps.ts';
 import { caseTables, upperBorderId } from '../unsentCases.ts';
 import { caseDetailFull } from './caseDetailFull.ts';
 import { caseHeaders } from './caseHeaders.ts';
-import { unsentFields } from './unsentFields.ts';
+import { type KnownValues, unsentFields } from './unsentFields.ts';
 
 /** By these the server's cases show what became of a new one; a note must not be sent twice. */
 export interface SentCase {
@@ -132,11 +132,22 @@ export const caseSending = {
     return rows.map(({ id, noSave }) => ({ ...readSent(noSave), id }));
   },
 
-  /** With nothing: the server has answered, and taken over none of it. */
-  async noteSent(customer: string, userId: Id, caseId: Id, sent: SentCase | undefined): Promise<void> {
+  /** With nothing: the server has answered, and taken over none of it. `known`: what it may have from now on. */
+  async noteSent(
+    customer: string,
+    userId: Id,
+    caseId: Id,
+    sent: SentCase | undefined,
+    known: KnownValues,
+    notices: readonly string[] = [],
+  ): Promise<void> {
     await inTurn('customer', async () => {
       requireOpen(customer);
-      await runTransaction('customer', setSent(userId, caseId, sent));
+      await runTransaction('customer', [
+        ...setSent(userId, caseId, sent),
+        ...unsentFields.steps.setKnown(userId, caseId, known),
+        ...unsentFields.steps.keepNotices(userId, caseId, notices),
+      ]);
     });
   },
 

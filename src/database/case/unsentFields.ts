@@ -3,30 +3,78 @@
  * save: the company may have changed the rest. A field goes by its column, or by the table of its own that it has.
  */
 import type { Id } from '../../core/id.ts';
+import type { SqlValue } from '../commands.ts';
 import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 
-/** A new case is posted with all of its values but these, which follow in requests of their own. */
-const sentAfterPosting = [
+/** A case is sent with all of its values but these, which follow in requests of their own. */
+export const sentAfterPosting: readonly string[] = [
   'isRevisionSurgery',
   'manufacturerRevisionId',
   'manufacturerCaseNamedValue',
   'shippingInstructions',
 ];
 
-/** No field of a case has this name. */
+/** No field of a case has one of these names. */
 const keptField = 'isKeptThoughDeleted';
+const noticesField = 'notices';
 
 const insert = `
   INSERT OR IGNORE INTO unsentFields (userId, caseId, field) SELECT ?1, ?2, value FROM json_each(?3)`;
 
+const asText = (value: SqlValue | undefined) => String(value ?? '');
+
+/** By their fields, what the server may have: the value before the first change, and all that were sent since. */
+export type KnownValues = ReadonlyMap<string, readonly string[]>;
+
 const changes = tableChanges({
-  add: (userId: Id, caseId: Id, fields: readonly string[]): Steps => [
-    { sql: insert, values: [userId, caseId, idList(fields)] },
+  /** `former`: the values that the user has changed. With a further change the first ones stay. */
+  add: (
+    userId: Id,
+    caseId: Id,
+    fields: readonly string[],
+    former: Readonly<Record<string, SqlValue | undefined>> = {},
+  ): Steps => [
+    {
+      sql: `
+        INSERT OR IGNORE INTO unsentFields (userId, caseId, field, known)
+        SELECT ?1, ?2, key, value FROM json_each(?3)`,
+      values: [
+        userId,
+        caseId,
+        JSON.stringify(
+          Object.fromEntries(
+            fields.map((field) => [field, field in former ? JSON.stringify([asText(former[field])]) : null]),
+          ),
+        ),
+      ],
+    },
   ],
 
-  /** The same, only for a case that is to be sent anyway. */
+  setKnown: (userId: Id, caseId: Id, known: KnownValues): Steps => [
+    {
+      sql: 'UPDATE unsentFields SET known = ? WHERE userId = ? AND caseId = ? AND field = ?',
+      data: [...known].map(([field, values]) => ({
+        known: JSON.stringify(values),
+        userId,
+        caseId,
+        field,
+      })),
+      properties: ['known', 'userId', 'caseId', 'field'],
+    },
+  ],
+
+  /** What the user is to read once the case is sent: by then nothing else may tell it any more. */
+  keepNotices: (userId: Id, caseId: Id, notices: readonly string[]): Steps =>
+    notices.length > 0
+      ? [
+          ...changes.steps.add(userId, caseId, [noticesField]),
+          ...changes.steps.setKnown(userId, caseId, new Map([[noticesField, notices]])),
+        ]
+      : [],
+
+  /** As `add`, only for a case that is to be sent anyway. */
   addToMarked: (userId: Id, caseId: Id, fields: readonly string[]): Steps => [
     {
       sql: `${insert} WHERE EXISTS (SELECT 1 FROM caseHeaders WHERE userId = ?1 AND id = ?2 AND noSave IS '*')`,
@@ -92,5 +140,20 @@ export const unsentFields = {
     const rows = await executeReader<{ field: string }>('customer', sql, [userId, caseId]);
     const fields = new Set(rows.map(({ field }) => field));
     return (field) => fields.size === 0 || fields.has(field);
+  },
+
+  /** Without the fields of which no former value was kept. */
+  async selectKnown(
+    userId: Id,
+    caseId: Id,
+  ): Promise<{ readonly known: KnownValues; readonly notices: readonly string[] }> {
+    const sql = 'SELECT field, known FROM unsentFields WHERE userId = ? AND caseId = ? AND known IS NOT NULL';
+    const rows = await executeReader<{ field: string; known: string }>('customer', sql, [userId, caseId]);
+    const known = new Map<string, readonly string[]>(
+      rows.map(({ field, known: values }) => [field, JSON.parse(values)]),
+    );
+    const notices = known.get(noticesField) ?? [];
+    known.delete(noticesField);
+    return { known, notices };
   },
 };

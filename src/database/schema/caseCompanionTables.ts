@@ -67,11 +67,12 @@ export const casePhotoDataTable = `CREATE TABLE IF NOT EXISTS casePhotoData (
   PRIMARY KEY (userId, photoID)
 )`;
 
-/** A field of a case that the user has changed, and the server has not accepted. */
+/** A field of a case that the user has changed, and the server has not accepted, with the values that it may have. */
 export const unsentFieldsTable = `CREATE TABLE IF NOT EXISTS unsentFields (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
   field TEXT NOT NULL,
+  known TEXT,
   PRIMARY KEY (userId, caseId, field)
 )`;
 

@@ -24,6 +24,7 @@ import { hasUnsentUsage, uploadUsage } from '../usage/usageUpload.ts';
 import { sendAttachments } from './caseAttachments.ts';
 import { caseDetailService } from './caseDetailsDownload.ts';
 import { type HeaderReply, readRefusal } from './headerReply.ts';
+import { type KnownPlan, nothingKnown } from './knownPlan.ts';
 import {
   findSentCase,
   hasSentNote,
@@ -32,7 +33,7 @@ import {
   notePostingEnd,
   toSentCase,
 } from './lostAnswer.ts';
-import { mergeCase } from './mergedCase.ts';
+import { type FindLocked, mergeCase } from './mergedCase.ts';
 import { refusedChanges } from './refusedChanges.ts';
 import { requestCase } from './requestCase.ts';
 import { headerValues, readStoredCase, type UploadedCase, withProvider } from './uploadedCase.ts';
@@ -44,6 +45,8 @@ export interface Upload {
   readonly withUsage: boolean;
   /** The case goes as not confirmed. On this device it stays confirmed until the server has it, and can't get lost. */
   readonly isForCheck: boolean;
+  /** The rules of the pages, which say what a case takes. */
+  readonly findLocked: FindLocked;
   /** Called when the server has the case and the tables its ids, before anything else can change there. */
   readonly onAccepted: (accepted: AcceptedCase) => void;
 }
@@ -80,6 +83,7 @@ async function settleLostAnswer({ session, caseId, onAccepted }: Upload): Promis
 
 interface Prepared {
   readonly stored: UploadedCase;
+  readonly known: KnownPlan;
   /** What the device takes over from the server once all is sent. */
   readonly ofServer: Steps;
   readonly notices: readonly string[];
@@ -106,24 +110,29 @@ async function prepare(upload: Upload): Promise<Prepared> {
   });
   const stored = await readStoredCase(session, id);
   if (!stored) throw new Error(`Case ${id} is not on this device in full.`);
-  const { merged, steps, notices } = reply
-    ? await mergeCase(session, stored, reply)
-    : { merged: stored, steps: [], notices: [] };
-  return { stored: await withProvider(session, merged), ofServer: steps, notices };
+  const { merged, known, steps, notices } = reply
+    ? await mergeCase(session, stored, reply, upload.findLocked)
+    : { merged: stored, known: nothingKnown, steps: [], notices: [] };
+  return { stored: await withProvider(session, merged), known, ofServer: steps, notices };
 }
 
 /** Rejects when there is no answer that could be used. */
-async function sendHeader(session: Session, stored: UploadedCase): Promise<HeaderReply> {
+async function sendHeader(
+  session: Session,
+  stored: UploadedCase,
+  { known, notices }: Pick<Prepared, 'known' | 'notices'>,
+): Promise<HeaderReply> {
   const { customer, userId } = session;
   const values = await headerValues(session, stored);
-  await caseSending.noteSent(customer, userId, stored.id, await toSentCase(session, stored));
+  const sent = await toSentCase(session, stored);
+  await caseSending.noteSent(customer, userId, stored.id, sent, known.onItsWay, notices);
   notePosting(session, stored.id);
   const answer = await methods.updateCaseHeaderNewV2(values);
   const reply = (answer.status === STATUS_CODE.OK ? answer.data : {}) as HeaderReply;
   if (Number(reply.id) >= upperBorderId && !readRefusal(reply)) return reply;
   // Nobody knows whether the server has the case when nothing, or no id, has come back.
   const isRejected = answer.data !== undefined && (answer.status !== STATUS_CODE.OK || readRefusal(reply));
-  if (isRejected) await caseSending.noteSent(customer, userId, stored.id, undefined);
+  if (isRejected) await caseSending.noteSent(customer, userId, stored.id, undefined, known.before);
   if (readRefusal(reply)) return reply;
   await notePostingEnd(session, stored.id);
   const [number, key] = poorConnection;
@@ -168,7 +177,12 @@ async function endRefused(
 }
 
 /** From here on the case goes by the server's ids. */
-async function accept(upload: Upload, stored: UploadedCase, reply: HeaderReply): Promise<UploadedCase> {
+async function accept(
+  upload: Upload,
+  stored: UploadedCase,
+  reply: HeaderReply,
+  known: KnownPlan,
+): Promise<UploadedCase> {
   const { session, onAccepted } = upload;
   const { customer, userId } = session;
   const caseId = Number(reply.id);
@@ -183,6 +197,7 @@ async function accept(upload: Upload, stored: UploadedCase, reply: HeaderReply):
       : undefined,
   };
   const steps = [
+    ...unsentFields.steps.setKnown(userId, caseId, known.accepted),
     ...caseHeaders.steps.updateCustom(userId, caseId, { errorCode: reply.errorCode || 0 }),
     ...caseDetailFull.steps.updateErrorCode(userId, caseId, reply.errorCode || 0),
     // That of a known case belongs to the usage which came with it.
@@ -211,10 +226,10 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   const prepared = await prepare(upload);
   const stored = upload.isForCheck ? { ...prepared.stored, isConfirmed: 0 } : prepared.stored;
   const withUsage = await hasUsageToSend(upload, stored);
-  const reply = await sendHeader(session, stored);
+  const reply = await sendHeader(session, stored, prepared);
   if (readRefusal(reply)) return endRefused(session, stored, reply);
 
-  const sent = await accept(upload, stored, reply);
+  const sent = await accept(upload, stored, reply, prepared.known);
   const { id, signatures } = sent;
   const attachments = await sendAttachments(session, sent, isNew(stored));
   if (withUsage && Number(reply.errorCode || 0) !== 0) {

@@ -17,6 +17,8 @@ import { settings } from '../../database/settings/settings.ts';
 import type { Steps } from '../../database/steps.ts';
 import { mapCase } from './caseMapping.ts';
 import type { CaseReply } from './caseReply.ts';
+import { type KnownPlan, knownPlan } from './knownPlan.ts';
+import { mergePlan } from './mergedPlan.ts';
 import { mergePOs } from './mergedPOs.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
@@ -71,58 +73,86 @@ function mergeSignatures({ userId, id, signatures }: StoredCase, isUnsent: IsUns
 
 interface MergedCase {
   readonly merged: StoredCase;
+  readonly known: KnownPlan;
   /** Stores the server's part of it, once all is sent. */
   readonly steps: Steps;
   /** What the user is to know of it then. */
   readonly notices: readonly string[];
 }
 
+/** What the server's case no longer takes of a plan, by the rules of the pages. */
+export type FindLocked = (
+  present: { readonly caseStatusID: number; readonly usageStatus: number; readonly hasUsage: boolean },
+  ownStatus: number,
+) => ReadonlySet<string>;
+
 export async function mergeCase(
   { userId }: Session,
   stored: StoredCase,
   reply: CaseReply,
+  findLocked: FindLocked,
 ): Promise<MergedCase> {
   const { id } = stored;
-  const [isUnsent, hasCompanyPOs] = await Promise.all([
+  const [isUnsent, { known, notices }, hasCompanyPOs] = await Promise.all([
     unsentFields.select(userId, id),
+    unsentFields.selectKnown(userId, id),
     settings.selectManufacturerBusinessIO(userId),
   ]);
-  const { fullCase, requestedItems } = mapCase(reply, hasCompanyPOs);
-  const { po, unplaced } = mergePOs(stored.po ?? '', String(fullCase.po ?? ''), isUnsent);
+  const { fullCase, requestedItems: presentItems } = mapCase(reply, hasCompanyPOs);
+  const state = {
+    caseStatusID: Number(storedStatus(fullCase)),
+    usageStatus: Number(fullCase.usageStatus),
+    hasUsage: reply.caseUsageFull.length > 0,
+  };
+  const ownStatus = Number(stored.caseStatusID);
+  // A status that was set here, and has arrived, locks nothing that was entered with it.
+  const hasOwnStatus = isUnsent('caseStatusID') && ownStatus === state.caseStatusID;
+  const locked = hasOwnStatus ? new Set<string>() : findLocked(state, ownStatus);
+  const plan = mergePlan({
+    own: stored,
+    present: { ...fullCase, requestedItems: presentItems },
+    isUnsent,
+    known,
+    locked,
+  });
+  const { isOwn, requestedItems } = plan;
+  const { po, unplaced } = mergePOs(stored.po ?? '', String(fullCase.po ?? ''), isOwn);
   const columns: CaseColumns = {
     ...Object.fromEntries(
       Object.entries(fullCase).filter(
-        ([name]) => name in stored && !ownColumns.includes(name) && !isUnsent(name),
+        ([name]) => name in stored && !ownColumns.includes(name) && !isOwn(name),
       ),
     ),
+    ...plan.columns,
     po,
   };
   const signing = mergeSignatures(stored, isUnsent, reply);
   const request = reply.loanerBankRequestWS.at(-1);
-  const hasOwnItems = isUnsent('requestedItems');
-  const hasOwnShipping = isUnsent('shippingInstructions');
-  const isSameStatus = isUnsent('caseStatusID') || Number(fullCase.caseStatusID) === stored.caseStatusID;
-  const shown = isUnsent('caseStatusID') ? columns : { ...columns, caseStatusID: storedStatus(fullCase) };
+  const isClosed = locked.has('productSystems');
+  const hasOwnShipping = isUnsent('shippingInstructions') && !isClosed;
+  const isSameStatus = isOwn('caseStatusID') || Number(fullCase.caseStatusID) === stored.caseStatusID;
+  const caseCanceledCode = isSameStatus ? stored.caseCanceledCode : '';
+  const shown = isOwn('caseStatusID')
+    ? columns
+    : { ...columns, caseStatusID: storedStatus(fullCase), caseCanceledCode };
   return {
     merged: {
       ...stored,
       ...(columns as Partial<StoredCase>),
-      caseCanceledCode: isSameStatus ? stored.caseCanceledCode : '',
+      caseCanceledCode,
       signatures: signing.signatures,
-      requestedItems: hasOwnItems ? stored.requestedItems : requestedItems,
+      requestedItems,
       // One that the server has is locked, and never sent again.
-      loanerBankRequest: request || stored.loanerBankRequest?.id ? undefined : stored.loanerBankRequest,
+      loanerBankRequest:
+        request || stored.loanerBankRequest?.id || isClosed ? undefined : stored.loanerBankRequest,
       shippingInstructions: hasOwnShipping ? stored.shippingInstructions : undefined,
     },
+    known: knownPlan(stored, known),
     steps: [
       ...caseHeaders.steps.update(userId, id, shown),
       ...caseDetailFull.steps.updateById(userId, id, shown),
-      ...(hasOwnItems
-        ? []
-        : [
-            ...caseInventoryItems.steps.deleteItems(userId, id),
-            ...caseInventoryItems.steps.saveMultiple(userId, requestedItems),
-          ]),
+      ...caseInventoryItems.steps.deleteItems(userId, id),
+      ...caseInventoryItems.steps.saveMultiple(userId, requestedItems),
       ...(hasOwnShipping
         ? []
         : caseShippingInstructions.steps.updateMultiple(userId, id, reply.caseShippingInstructionsWS)),
@@ -130,6 +160,6 @@ export async function mergeCase(
       ...unplacedPOs.steps.add(userId, id, unplaced),
       ...signing.steps,
     ],
-    notices: signing.notices,
+    notices: [...new Set([...notices, ...plan.notices, ...signing.notices])],
   };
 }

@@ -1,0 +1,118 @@
+/** What a case asks for, entry by entry: only the user's own additions, removals and quantities lie over the server's. */
+import { unpackRecords } from '../../core/packedTexts.ts';
+import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
+import type { KnownValues } from '../../database/case/unsentFields.ts';
+import type { Question } from './claims.ts';
+
+/** Quantities by the keys of the entries. */
+type Needs = ReadonlyMap<string, string>;
+
+export interface NeedsLists {
+  /** As they are sent. */
+  readonly assignedProdSystems?: unknown;
+  /** The same by category, as the pages show them. */
+  readonly productSystems?: unknown;
+  readonly requestedItems: readonly RequestedItem[];
+}
+
+const unpack = (list: unknown) => unpackRecords(String(list ?? ''));
+
+/** The same system can stand under several categories, and counts in each. */
+const keyOfSent = ([id, , categoryId]: readonly string[]) => `system ${categoryId}/${id}`;
+const keyOfShown = ([categoryId, , id]: readonly string[]) => `system ${categoryId}/${id}`;
+const keyOfItem = ({ inventoryItemId }: Pick<RequestedItem, 'inventoryItemId'>) => `item ${inventoryItemId}`;
+
+const readSystems = (packed: unknown): Needs =>
+  new Map(unpack(packed).map((record) => [keyOfSent(record), String(Number(record[3]) || 1)]));
+
+const readItems = (items: readonly Pick<RequestedItem, 'inventoryItemId' | 'qty'>[]): Needs =>
+  new Map(items.map((item) => [keyOfItem(item), String(item.qty)]));
+
+/** For `unsentFields`, which keep one text for each field. */
+export const packItems = (items: readonly RequestedItem[]): string =>
+  JSON.stringify(items.map(({ inventoryItemId, qty }) => ({ inventoryItemId, qty })));
+
+/** An entry that is not there has no quantity. */
+function compare(
+  own: Needs,
+  known: readonly Needs[],
+  present: Needs,
+  nameOf: (key: string) => string,
+): Question[] {
+  const keys = new Set([present, own, ...known].flatMap((needs) => [...needs.keys()]));
+  return [...keys].map((key) => {
+    const quantity = (needs: Needs) => needs.get(key) ?? '';
+    const isRemovedItem = key.startsWith('item') && !own.has(key);
+    return {
+      key,
+      field: isRemovedItem ? 'removedItems' : 'productSystems',
+      name: nameOf(key),
+      shown: quantity(present) || '0',
+      own: quantity(own),
+      known: known.map(quantity),
+      present: quantity(present),
+    };
+  });
+}
+
+export function needsQuestions(
+  own: NeedsLists,
+  present: NeedsLists,
+  isUnsent: (field: string) => boolean,
+  known: KnownValues,
+): Question[] {
+  const systemNames = new Map(
+    [own, present].flatMap(({ productSystems }) =>
+      unpack(productSystems).map((record) => [keyOfShown(record), record[3]] as const),
+    ),
+  );
+  const itemNames = new Map(
+    [...own.requestedItems, ...present.requestedItems].map((item) => [keyOfItem(item), item.catNum]),
+  );
+  const knownOf = (field: string) => known.get(field) ?? [];
+  return [
+    ...(isUnsent('assignedProdSystems')
+      ? compare(
+          readSystems(own.assignedProdSystems),
+          knownOf('assignedProdSystems').map(readSystems),
+          readSystems(present.assignedProdSystems),
+          (key) => systemNames.get(key) ?? '',
+        )
+      : []),
+    ...(isUnsent('requestedItems')
+      ? compare(
+          readItems(own.requestedItems),
+          knownOf('requestedItems').map((packed) => readItems(JSON.parse(packed))),
+          readItems(present.requestedItems),
+          (key) => itemNames.get(key) ?? '',
+        )
+      : []),
+  ];
+}
+
+/** The server's entries in their order, then those that were added here. */
+export function mergeNeeds(own: NeedsLists, present: NeedsLists, isOwn: (key: string) => boolean) {
+  function merge<Entry>(
+    ownEntries: readonly Entry[],
+    entries: readonly Entry[],
+    keyOf: (entry: Entry) => string,
+  ) {
+    const ours = new Map(ownEntries.map((entry) => [keyOf(entry), entry]));
+    const theirs = new Map(entries.map((entry) => [keyOf(entry), entry]));
+    return [...new Set([...theirs.keys(), ...ours.keys()])]
+      .map((key) => (isOwn(key) ? ours : theirs).get(key))
+      .filter((entry) => entry !== undefined);
+  }
+  const mergeSystems = (
+    name: 'assignedProdSystems' | 'productSystems',
+    keyOf: (record: readonly string[]) => string,
+  ) =>
+    merge(unpack(own[name]), unpack(present[name]), keyOf)
+      .map((record) => record.join('||'))
+      .join('~~');
+  return {
+    assignedProdSystems: mergeSystems('assignedProdSystems', keyOfSent),
+    productSystems: mergeSystems('productSystems', keyOfShown),
+    requestedItems: merge(own.requestedItems, present.requestedItems, keyOfItem),
+  };
+}

@@ -1,0 +1,161 @@
+/**
+ * What is planned for a surgery, when somebody else has planned on while it was changed here. Nothing is read or stored:
+ * whoever holds both sides gets what the case is to be, and what its user must know of it.
+ */
+import { readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
+import { packDate, showDate, showTime, unpackDate } from '../../core/dates.ts';
+import { label } from '../../core/labels.ts';
+import { type FullCaseValues, storedStatus } from '../../database/case/caseDetailFull.ts';
+import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
+import type { CaseColumns } from '../../database/case/caseRecords.ts';
+import type { KnownValues } from '../../database/case/unsentFields.ts';
+import { type Claim, type Question, settle } from './claims.ts';
+import { mergeNeeds, needsQuestions } from './mergedNeeds.ts';
+import { columnsOf, planFields } from './planFields.ts';
+import type { StoredCase } from './uploadedCase.ts';
+
+interface PlanSides {
+  readonly own: StoredCase;
+  readonly present: FullCaseValues & { readonly requestedItems: readonly RequestedItem[] };
+  /** Whether a field was changed here. */
+  readonly isUnsent: (field: string) => boolean;
+  readonly known: KnownValues;
+  /** What the case, as it is on the server now, no longer takes. */
+  readonly locked: ReadonlySet<string>;
+}
+
+interface MergedPlan {
+  /** Whether a field goes as it stands here. */
+  readonly isOwn: (field: string) => boolean;
+  /** What can have parts of both sides. */
+  readonly columns: CaseColumns;
+  readonly requestedItems: readonly RequestedItem[];
+  readonly notices: readonly string[];
+}
+
+type Read = (value: unknown) => string;
+
+function claim({ known }: PlanSides, field: string, own: unknown, present: unknown, read: Read): Claim {
+  return { own: read(own), known: (known.get(field) ?? []).map(read), present: read(present) };
+}
+
+const words: readonly string[] = ['patient', 'manufacturerCaseNamedValue'];
+
+/** What is not chosen has many forms, and replies have lost a character. */
+const readColumn =
+  (column: string): Read =>
+  (value) => {
+    const text = String(value ?? '')
+      .replaceAll('&', ' ')
+      .trim();
+    return !words.includes(column) && ['0', 'U', 'null'].includes(text) ? '' : text;
+  };
+
+function columnQuestions(sides: PlanSides): Question[] {
+  const own: CaseColumns = sides.own;
+  const present: CaseColumns = {
+    ...sides.present,
+    caseStatusID: storedStatus(sides.present),
+    // The server keeps what was revised also when nothing was.
+    ...(sides.present.isRevisionSurgery !== 1 && { manufacturerRevisionId: null }),
+  };
+  return planFields.flatMap(([field, { name, columns, shown }]) =>
+    columns.filter(sides.isUnsent).map((column) => ({
+      key: column,
+      field,
+      name: label(name),
+      shown: shown ? String(present[shown] ?? '') : '',
+      ...claim(sides, column, own[column], present[column], readColumn(column)),
+    })),
+  );
+}
+
+const part =
+  (format: string): Read =>
+  (time) =>
+    unpackDate(String(time ?? ''))?.format(format) ?? '';
+
+/** Both are one column, and two things to plan. */
+function timeQuestions(sides: PlanSides): Question[] {
+  if (!sides.isUnsent('procDateTime')) return [];
+  const claimPart = (format: string) =>
+    claim(sides, 'procDateTime', sides.own.procDateTime, sides.present.procDateTime, part(format));
+  const [day, hour] = [claimPart('YYYY-MM-DD'), claimPart('HH:mm')];
+  return [
+    {
+      key: 'day',
+      field: 'surgeryDate',
+      name: label('lbl_surgery_date'),
+      shown: showDate(day.present),
+      ...day,
+    },
+    {
+      key: 'hour',
+      field: 'surgeryTime',
+      name: label('lbl_surgery_time'),
+      shown: showTime(hour.present),
+      ...hour,
+    },
+  ];
+}
+
+function mergeTimes({ own, present }: PlanSides, isOwn: (key: string) => boolean): CaseColumns {
+  const read = (key: string, format: string) => part(format)((isOwn(key) ? own : present).procDateTime);
+  return { procDateTime: packDate(`${read('day', 'YYYY-MM-DD')} ${read('hour', 'HH:mm')}`) };
+}
+
+const readPO: Read = (po) => readSinglePO(String(po ?? '')).replace(/^null$/, '');
+
+/** Of POs that have their places on both sides; see `mergePOs`. */
+function orderQuestions(sides: PlanSides): Question[] {
+  const [own, present] = [String(sides.own.po ?? ''), String(sides.present.po ?? '')];
+  const places = new Map(readCompanyPOs(present).map(({ companyId, po }) => [companyId, po]));
+  const ofCompanies = readCompanyPOs(own);
+  const orders =
+    ofCompanies.length + places.size === 0
+      ? [{ key: 'po', po: own, there: present }]
+      : ofCompanies.flatMap(({ companyId, po }) => {
+          const there = places.get(companyId);
+          return there === undefined ? [] : { key: `po||${companyId}`, po, there };
+        });
+  return orders
+    .filter(({ key }) => sides.isUnsent(key))
+    .map(({ key, po, there }) => ({
+      key,
+      field: 'po',
+      name: label('lbl_po'),
+      shown: readPO(there),
+      ...claim(sides, key, po, there, readPO),
+    }));
+}
+
+export function mergePlan(sides: PlanSides): MergedPlan {
+  const { own, present, isUnsent, known, locked } = sides;
+  const questions = [...columnQuestions(sides), ...timeQuestions(sides), ...orderQuestions(sides)];
+
+  const procedure = questions.find(({ key }) => key === 'procTypeID');
+  const isOtherProcedure =
+    procedure !== undefined &&
+    procedure.own !== procedure.present &&
+    !procedure.known.every((value) => value === procedure.own);
+  // What was chosen for another procedure stays with that, as a whole.
+  const needs = isOtherProcedure ? [] : needsQuestions(own, present, isUnsent, known);
+  const settled = settle([...questions, ...needs], locked);
+  const isOwnNeed = isOtherProcedure ? () => settled.isOwn('procTypeID') : settled.isOwn;
+
+  const asked = new Set(questions.map(({ key }) => key));
+  const groups = planFields.map(
+    ([, field]) => [columnsOf(field) as readonly string[], field.columns] as const,
+  );
+  const { requestedItems, ...systems } = mergeNeeds(own, present, isOwnNeed);
+  return {
+    isOwn(field) {
+      const [, columns] = groups.find(([all]) => all.includes(field)) ?? [];
+      if (columns) return columns.some(settled.isOwn);
+      return asked.has(field) ? settled.isOwn(field) : isUnsent(field);
+    },
+    columns: { ...systems, ...(isUnsent('procDateTime') && mergeTimes(sides, settled.isOwn)) },
+    requestedItems,
+    notices: settled.notices,
+  };
+}

@@ -1,0 +1,78 @@
+/** What a case still takes of a plan that was changed here, while the company or a colleague has gone on with it. */
+import { expect, test, vi } from 'vitest';
+import { changeCase } from '../../src/bl/case/openCase.ts';
+import { saveCase } from '../../src/bl/case/saveCase.ts';
+import { insertUsage } from '../../src/bl/usage/usage.ts';
+import { unit } from './caseSample.ts';
+import { company, download, findCase, open, startAnew } from './nextDevice.ts';
+
+vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
+
+startAnew();
+
+const refused = 'no longer takes these changes of yours:\n';
+
+test('a case in which a colleague has recorded an implant is not cancelled any more', async () => {
+  const onServer = findCase(({ statusId, usage }) => statusId === 1 && usage.length === 0);
+  const openCase = await download(onServer);
+  const [line] = findCase(({ usage }) => usage.length > 0).usage;
+  Object.assign(onServer, { usage: [line], usageStatus: 1, usageTimestamp: '1' });
+  changeCase(openCase, { caseStatusID: 9, caseCanceledCode: 5, po: 'MINE' });
+  const { result, notice } = await saveCase(openCase);
+  expect([result, notice?.text]).toEqual(['sent', expect.stringContaining(`${refused}Case Status`)]);
+  expect(onServer).toMatchObject({ statusId: 1, purchaseOrder: 'MINE' });
+  expect((await open(onServer)).record).toMatchObject({ caseStatusID: 1, caseCanceledCode: '' });
+});
+
+test('a case whose kits are on their way keeps day, procedure and systems, and takes what is used', async () => {
+  const onServer = findCase(({ statusId, systems }) => statusId === 1 && systems.length > 0);
+  const openCase = await download(onServer);
+  const { procedureId, surgeryTime, systems } = structuredClone(onServer);
+  onServer.statusId = 4;
+  changeCase(openCase, {
+    surgeryDate: '2031-05-06',
+    procedure: { id: 504, name: 'Other' },
+    productSystems: [],
+    coverageRep: { id: 1008, name: '' },
+  });
+  await insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode: 'A' });
+  const { notice } = await saveCase(openCase);
+  expect(notice?.text).toContain(`${refused}Procedure\nSurgery Date`);
+  expect(onServer).toMatchObject({ statusId: 4, procedureId, surgeryTime, systems, coverageRepId: 1008 });
+  expect(onServer.usage.map(({ lotCode }) => lotCode)).toContain('A');
+});
+
+test('one more of a system brings back neither the former procedure nor what the office has ordered for the next', async () => {
+  const onServer = findCase(({ statusId, systems }) => statusId === 1 && systems.length > 0);
+  const openCase = await download(onServer);
+  const [first, ...others] = openCase.record.productSystems;
+  if (!first) throw new Error('The case asks for nothing.');
+  const added = { productSystemId: 441, categoryId: 305, quantity: 1 };
+  Object.assign(onServer, { procedureId: 502, systems: [...onServer.systems, added] });
+  changeCase(openCase, { productSystems: [{ ...first, quantity: 7 }, ...others] });
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: undefined });
+  expect(onServer.procedureId).toBe(502);
+  expect(onServer.systems).toContainEqual(added);
+  expect(onServer.systems.map(({ quantity }) => quantity)).toContain(7);
+});
+
+test('freight that the server had taken, while its answer was lost, stays as the office has corrected it', async () => {
+  const onServer = findCase(({ statusId }) => statusId === 1);
+  const openCase = await download(onServer);
+  changeCase(openCase, { freight: 50 });
+  await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'after' });
+  await saveCase(openCase);
+  expect(onServer.freight).toBe(50);
+  onServer.freight = 60;
+  const { notice } = await saveCase(openCase);
+  expect([onServer.freight, notice?.text]).toEqual([60, expect.stringContaining('Freight: 60')]);
+});
+
+test('a PO that replaces that of the office names it', async () => {
+  const onServer = findCase(({ statusId }) => statusId === 1);
+  const openCase = await download(onServer);
+  onServer.purchaseOrder = 'OFFICE';
+  changeCase(openCase, { po: 'MINE' });
+  const { notice } = await saveCase(openCase);
+  expect([onServer.purchaseOrder, notice?.text]).toEqual(['MINE', expect.stringMatching(/PO: OFFICE$/)]);
+});

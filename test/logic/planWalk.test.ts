@@ -1,0 +1,232 @@
+/** Two phones and the office plan one surgery, while answers come late or never: nobody's entry takes another's away. */
+import { beforeEach, expect, test, vi } from 'vitest';
+import { systemsById } from '../../devserver/data/products.ts';
+import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
+import { changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
+import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
+import { saveCase } from '../../src/bl/case/saveCase.ts';
+import { packDate } from '../../src/core/dates.ts';
+import { currentSession } from '../../src/database/session/currentSession.ts';
+import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
+import { emptyTables } from './caseSample.ts';
+import { company, me, startEmpty } from './emptyDevice.ts';
+import { randomNumbers } from './randomNumbers.ts';
+
+vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
+
+startEmpty();
+
+const colleague = 1008;
+const phones = [me, colleague] as const;
+const service = 'updateCaseHeaderNewV2';
+
+let onServer: SurgicalCase;
+
+const take = (userId: number) =>
+  currentSession.save({ ...currentSession.select(), userId, sessionId: `S${userId}-1` });
+
+async function refresh(userId: number): Promise<void> {
+  take(userId);
+  await caseDetailService('north', userId, currentSession.select().sessionId, undefined, onServer.id);
+}
+
+async function begin(): Promise<void> {
+  const cases = [...company.company.sample.cases.values()];
+  onServer = cases.find((one) => one.salesRepId === me && one.statusId === 1) as SurgicalCase;
+  Object.assign(onServer, { surgeryTime: '2031||05||01||08||00', purchaseOrder: '', freight: 0 });
+  Object.assign(onServer, { systems: [], requestedItems: [] });
+  for (const user of phones) await refresh(user);
+}
+beforeEach(begin);
+
+/** One thing to plan: what the user reads of it, how a page changes it, and how the office does. */
+interface Thing {
+  readonly name: string;
+  readonly read: () => string;
+  readonly see: (openCase: OpenCase) => string;
+  readonly enter: (openCase: OpenCase, value: string) => void;
+  readonly plan: (value: string) => void;
+}
+
+const systemIds = [401, 402, 403];
+
+const system = (id: number): Thing => ({
+  name: systemsById.get(id)?.name ?? '',
+  read: () => String(onServer.systems.find((one) => one.productSystemId === id)?.quantity ?? ''),
+  see: ({ record }) => String(record.productSystems.find((one) => Number(one.id) === id)?.quantity ?? ''),
+  enter(openCase, value) {
+    const others = openCase.record.productSystems.filter((one) => Number(one.id) !== id);
+    const name = systemsById.get(id)?.name ?? '';
+    const one = { id, name, categoryId: 301, categoryName: 'Knee', quantity: Number(value) };
+    changeCase(openCase, { productSystems: value ? [...others, one] : others });
+  },
+  plan(value) {
+    const others = onServer.systems.filter((one) => one.productSystemId !== id);
+    const one = { productSystemId: id, categoryId: 301, quantity: Number(value) };
+    onServer.systems = value ? [...others, one] : others;
+  },
+});
+
+const item = (place: number): Thing => {
+  const find = () => company.company.sample.catalog[place] as SurgicalCase['requestedItems'][0]['item'];
+  return {
+    get name() {
+      return find().catNum;
+    },
+    read: () => String(onServer.requestedItems.find((one) => one.item === find())?.quantity ?? ''),
+    see: ({ record }) =>
+      String(record.requestedItems.find((one) => one.inventoryItemId === find().id)?.qty ?? ''),
+    enter(openCase, value) {
+      const { id, catNum } = find();
+      const others = openCase.record.requestedItems.filter((one) => one.inventoryItemId !== id);
+      const one = { caseId: openCase.id, inventoryItemId: id, catNum, qty: Number(value) };
+      changeCase(openCase, { requestedItems: value ? [...others, one] : others });
+    },
+    plan(value) {
+      const others = onServer.requestedItems.filter((one) => one.item !== find());
+      onServer.requestedItems = value ? [...others, { item: find(), quantity: Number(value) }] : others;
+    },
+  };
+};
+
+const po: Thing = {
+  name: 'PO',
+  read: () => onServer.purchaseOrder,
+  see: ({ record }) => record.po,
+  enter: (openCase, value) => changeCase(openCase, { po: value }),
+  plan(value) {
+    onServer.purchaseOrder = value;
+  },
+};
+
+/** The day or the hour. Their values are numbers, as all others'. */
+const time = (name: string, field: 'surgeryDate' | 'surgeryTime'): Thing => {
+  const isDay = field === 'surgeryDate';
+  const write = (value: string) =>
+    isDay
+      ? new Date(Date.UTC(2031, 5, Number(value))).toISOString().slice(0, 10)
+      : `${String(Number(value) % 24).padStart(2, '0')}:${String(Math.floor(Number(value) / 24)).padStart(2, '0')}`;
+  const parts = () => onServer.surgeryTime.split('||');
+  const day = () => parts().slice(0, 3).join('-');
+  const hour = () => parts().slice(3).join(':');
+  return {
+    name,
+    read: isDay ? day : hour,
+    see: ({ record }) => record[field],
+    enter: (openCase, value) => changeCase(openCase, { [field]: write(value) }),
+    plan(value) {
+      onServer.surgeryTime = packDate(isDay ? `${write(value)} ${hour()}` : `${day()} ${write(value)}`);
+    },
+  };
+};
+
+const things = [
+  ...systemIds.map(system),
+  ...[0, 1, 2].map(item),
+  po,
+  time('Surgery Date', 'surgeryDate'),
+  time('Surgery Time', 'surgeryTime'),
+];
+
+const firstSeed = Number(process.env.WALK_SEED ?? 1);
+const walks = Number(process.env.WALKS ?? 10);
+
+interface Entry {
+  readonly thing: Thing;
+  /** What stood there for whoever entered it. */
+  readonly from: string;
+  readonly to: string;
+}
+
+async function open(userId: number): Promise<OpenCase> {
+  take(userId);
+  const openCase = await openStoredCase(onServer.id);
+  if (!openCase) throw new Error('The case is gone.');
+  return openCase;
+}
+
+/** `lost`: the request before the server has it, or its answer. Resolves with what the user reads. */
+async function save(openCase: OpenCase, lost?: 'before' | 'after'): Promise<string> {
+  if (lost) await company.dev('reply', { service, drop: lost });
+  const { notice } = await saveCase(openCase);
+  await company.dev('reply', { service, times: 0 });
+  return notice?.text ?? '';
+}
+
+/** `thingsOf`: what each of them changes. The office has the number 0. */
+async function walk(seed: number, thingsOf: (user: number) => readonly Thing[]) {
+  const random = randomNumbers(seed);
+  const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
+  const entries: Entry[] = [];
+  const log: string[] = [];
+  const notes: string[] = [];
+  let count = 0;
+  for (let step = 0; step < 10; step++) {
+    const user = pick([0, ...phones, ...phones]);
+    const thing = pick(thingsOf(user));
+    const isTime = thing.name.startsWith('Surgery');
+    const value = !isTime && random() < 0.2 ? '' : String(++count);
+    if (user === 0) {
+      const from = thing.read();
+      thing.plan(value);
+      entries.push({ thing, from, to: thing.read() });
+      log.push(`office: ${thing.name} ${from} > ${thing.read()}`);
+      continue;
+    }
+    if (random() < 0.2) await refresh(user);
+    const openCase = await open(user);
+    const from = thing.see(openCase);
+    thing.enter(openCase, value);
+    const to = thing.see(openCase);
+    if (from !== to) entries.push({ thing, from, to });
+    if (random() < 0.2 && !openCase.record.notes) {
+      notes.push(`note ${step}`);
+      changeCase(openCase, { notes: `note ${step}` });
+    }
+    const lost = pick([undefined, undefined, undefined, 'before', 'after'] as const);
+    log.push(`${user}: ${thing.name} ${from} > ${to}, lost ${lost}`, `  ${await save(openCase, lost)}`);
+  }
+  for (const user of [...phones, ...phones]) {
+    const openCase = await open(user);
+    if (openCase.isUnsaved) log.push(`${user} at last`, `  ${await save(openCase)}`);
+  }
+  return { entries, notes, log: log.join('\n') };
+}
+
+/** Gone, although nobody has seen it and changed it. */
+function isLost({ thing, to }: Entry, entries: readonly Entry[]): boolean {
+  const isSeen = entries.some((other) => other.thing === thing && other.from === to);
+  return thing.read() !== to && !isSeen;
+}
+
+/** `WALK_SEED=7 WALKS=500 npx vitest run planWalk` takes other ways, and prints what became of the entries. */
+test.each<[string, (user: number) => readonly Thing[]]>([
+  ['other things', (user) => things.filter((_, place) => place % 3 === [0, ...phones].indexOf(user))],
+  ['the same things', () => things],
+])(
+  'what two phones and the office plan of %s is there, or its user is told',
+  async (name, thingsOf) => {
+    const total = { entries: 0, told: 0 };
+    for (let seed = firstSeed; seed < firstSeed + walks; seed++) {
+      await company.dev('reset');
+      await emptyTables();
+      await begin();
+      const { entries, notes, log } = await walk(seed, thingsOf);
+      const lost = entries.filter((entry) => isLost(entry, entries));
+      const untold = lost.filter(({ thing }) => !log.includes(`\n${thing.name}`) || name === 'other things');
+      total.entries += entries.length;
+      total.told += lost.length;
+      const describe = ({ thing, from, to }: Entry) => `${thing.name} ${from} > ${to} is ${thing.read()}`;
+      expect(untold.map(describe), `seed ${seed}\n${log}`).toEqual([]);
+      const ids = [
+        ...onServer.systems.map(({ productSystemId }) => productSystemId),
+        ...onServer.requestedItems.map((one) => one.item.id),
+      ];
+      expect(new Set(ids).size, `seed ${seed}\n${log}`).toBe(ids.length);
+      const written = onServer.notes.map((one) => one.text).filter((one) => one.startsWith('note'));
+      expect(written.sort(), `seed ${seed}\n${log}`).toEqual(notes.sort());
+    }
+    if (walks > 10) process.stdout.write(`${name}: ${JSON.stringify(total)}\n`);
+  },
+  3_600_000,
+);

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { idleTimeout } from '../../src/bl/session/idleTimeout.ts';
 import { cancelSignIn, handleSignIn } from '../../src/bl/session/signIn.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
+import { historyLogin } from '../../src/database/session/historyLogin.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { type Client, openCompany } from './devserverClient.ts';
 
@@ -50,6 +51,13 @@ test.each(['login', 'getSettingsMultiBranchV4'])(
     expect(await requests('login')).toBe(1);
   },
 );
+
+test('blanks around a name do not count, and a name is kept once it has let somebody in', async () => {
+  expect(await signIn(' rep7 ')).toBe('loadingCaseFromTheServer');
+  expect(currentSession.select().userName).toBe('rep7');
+  await expect(signIn('rep9')).rejects.toMatchObject({ number: 2104 });
+  expect(historyLogin.getLatestUsername()).toBe('rep7');
+});
 
 test('a wrong password is called wrong, also when later requests get no answer', async () => {
   await company.dev('reply', { service: 'login', drop: 'before', times: 5 });

@@ -393,6 +393,7 @@ test('in off-line mode the device answers in place of the server', async ({ page
   await turnAppMode(page);
   await enter(page, 'rep7', 'Secret13');
   await expect(dialog(page)).toContainText('2108');
+  await expect(dialog(page)).toContainText('Off-line mode');
   await answer(page, 'OK');
   await enter(page);
   await expectPage(page, 'home');

@@ -16,7 +16,7 @@ import type { Attempt } from './attempt.ts';
 import { completeLogin, type LoginOutcome } from './completeLogin.ts';
 import { type Credentials, refusal, requestLogin, signInValues } from './credentials.ts';
 import { admittedRole, readLoginReply } from './loginRecord.ts';
-import { agreesToOffLine, loginOffLine, signInOffLine, verifier } from './offLine.ts';
+import { agreesToOffLine, inOffLineMode, loginOffLine, signInOffLine, verifier } from './offLine.ts';
 import { isVersionLater } from './version.ts';
 
 const mostAttempts = 6;
@@ -77,8 +77,11 @@ async function askDevice(credentials: Credentials): Promise<LoginRecord> {
     return record;
   }
   caseSyncChoice.requireAnew();
-  if (verifier.isStored() && !wasReset) throw refusal(credentials, 2108);
-  throw new NumberedError(wasReset ? 2102 : 2109, message('msgLoginOfflineFirstTime'));
+  throw inOffLineMode(
+    verifier.isStored() && !wasReset
+      ? refusal(credentials, 2108)
+      : new NumberedError(wasReset ? 2102 : 2109, message('msgLoginOfflineFirstTime')),
+  );
 }
 
 /** The server, or the device in its place, knows the user. */

@@ -2,7 +2,9 @@
  * Signing in without the server. Two things on the device must agree with what is entered: the verifier, which
  * the last accepted sign-in left, and the login record in the customer's own database.
  */
+import { withText } from '../../core/failures.ts';
 import { isSameId } from '../../core/id.ts';
+import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { createCustomer } from '../../database/customerDatabase.ts';
@@ -32,6 +34,10 @@ export async function loginOffLine(credentials: Credentials): Promise<LoginRecor
   const record = await login.validateOffLineMode(parameters).catch(() => undefined);
   return record && { ...record, parameters };
 }
+
+/** For whoever has chosen off-line mode, perhaps weeks ago, and needs the server now. */
+export const inOffLineMode = (refused: NumberedError): NumberedError =>
+  withText(refused, `\n${message('msgLoginInOffLineMode', label('lbl_preferences'), label('lbl_app_mode'))}`);
 
 /** Whether the user wants to sign in without the server, which cannot be reached. Rejects on a device that nobody knows. */
 export async function agreesToOffLine({ ask }: Attempt): Promise<boolean> {

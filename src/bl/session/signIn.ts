@@ -62,10 +62,10 @@ async function signIn(
   else if (!(await agreesToOffLine(attempt))) return undefined;
 
   noteCaseSync(isRetry);
-  historyLogin.saveUsername(credentials.userName);
   const outcome = await login({ ...credentials, userName: credentials.userName.toLowerCase() }, attempt);
   if (!outcome) return undefined;
   if (outcome === 'refused') return 'login';
+  historyLogin.saveUsername(credentials.userName);
   // Makes this the user's first sign-in, after which every list is downloaded.
   if (outcome === 'updateLocalDatabase') await updateLocalDatabase();
 
@@ -96,15 +96,16 @@ const isSame = (one: Credentials, other: Credentials) =>
   one.customer === other.customer && one.userName === other.userName && one.password === other.password;
 
 /**
- * `credentials` as they were typed; `isRetry` after a failure on the same page. Two taps are one sign-in, but another
+ * `isRetry` after a failure on the same page. A phone's keyboard adds a blank to the name. Two taps are one sign-in, but another
  * user's takes the place of one that still waits for the server. Gives nothing for a sign-in that does not go on, and
  * rejects with the message for the user.
  */
 export function handleSignIn(
-  credentials: Credentials,
+  entered: Credentials,
   ask: Attempt['ask'],
   isRetry = false,
 ): Promise<StartPage | undefined> {
+  const credentials = { ...entered, userName: entered.userName.trim() };
   if (running && isSame(running.credentials, credentials)) return running.page;
   cancelSignIn();
   const controller = new AbortController();

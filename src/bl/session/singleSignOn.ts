@@ -15,6 +15,7 @@ import { methods } from '../../synchronization/methods.ts';
 import { checkConnection } from '../connectivity.ts';
 import { refusal } from './credentials.ts';
 import { idleTimeout } from './idleTimeout.ts';
+import { inOffLineMode } from './offLine.ts';
 
 export interface SignOn {
   readonly customer: string;
@@ -110,7 +111,7 @@ export async function takeSignOn({ customer, address }: SignOn, result: unknown)
   if (userName === '') throw refusal({ customer, userName, password: '' }, 2104);
   const key = firstLoginKey(customer, userName);
   if (setUp.get()?.appMode === 'offLine' && localEntries.getItem(key) !== 'Y') {
-    throw new NumberedError(2102, message('msgLoginOfflineFirstTime'));
+    throw inOffLineMode(new NumberedError(2102, message('msgLoginOfflineFirstTime')));
   }
   const length = readLength(result as SignOnResult);
   await customers.updateSSOTimeOut(customer, userName, length).catch(log);

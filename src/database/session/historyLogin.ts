@@ -1,7 +1,7 @@
 /**
  * The sign-ins on line of the user who signed in last, by which the app knows that a user is new to the device
  * and needs everything. They count from the one after which the user has received the lists. Beside it, the user name
- * that was entered last.
+ * that was let in last.
  */
 import type { Id } from '../../core/id.ts';
 import { localEntries } from '../../platform/localStorage.ts';
@@ -12,8 +12,7 @@ import { writeTime } from '../writeTime.ts';
 const latestUsername = 'latestUsername';
 
 /**
- * Other users' sign-ins are forgotten, since the lists of this one take the place of some of theirs: whoever comes
- * back after another starts anew. So does a user whose first download never came to its end.
+ * Other users' sign-ins are forgotten: whoever comes back after another starts anew, as his lists may be old. So does a user whose first download never came to its end.
  */
 const save = (userId: Id, sessionId: string): Steps => [
   { sql: 'DELETE FROM userVersion WHERE userId <> ?', values: [userId] },

@@ -148,7 +148,7 @@ function startSignIn(): void {
 }
 
 function enter(startPage: StartPage): void {
-  loginPage.change({ password: '' });
+  loginPage.change({ userName: loginPage.record.userName.trim(), password: '' });
   showLabels();
   pageFramework.goToLeft(`#${startPage}`);
 }

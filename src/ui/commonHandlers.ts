@@ -10,6 +10,7 @@ import {
   replaceBrokenJSON,
 } from '../core/inputFilters.ts';
 import { openExternal } from '../platform/browser.ts';
+import { type Field, filterText, keepRefusedInSight } from './fields.ts';
 import { keepScansInFields } from './scannerKeys.ts';
 import { keepSecondTaps } from './secondTaps.ts';
 
@@ -18,8 +19,6 @@ const signInFields = new Set(['txtUserName', 'txtPassword', 'txtCustomer']);
 const numberKeys = new Set(['numeric', 'decimal']);
 
 const textInputs = new Set(['text', 'search', 'password', 'tel', 'url', 'email']);
-
-type Field = HTMLInputElement | HTMLTextAreaElement;
 
 function typedField(event: Event): Field | undefined {
   const { target } = event;
@@ -34,17 +33,7 @@ function filterFor(field: Field) {
   return field.enterKeyHint === 'search' ? filterSearchField : replaceBrokenJSON;
 }
 
-/** The caret stays behind the text that stood before it; e-mail fields do not tell where theirs is. */
-function filterValue(field: Field): boolean {
-  const filter = filterFor(field);
-  const filtered = filter(field.value);
-  if (filtered === field.value) return false;
-  const caret = field.selectionStart;
-  const before = caret === null ? '' : filter(field.value.slice(0, caret));
-  field.value = filtered;
-  if (caret !== null) field.setSelectionRange(before.length, before.length);
-  return true;
-}
+const filterValue = (field: Field) => filterText(field, filterFor(field));
 
 let announcing = false;
 
@@ -94,11 +83,13 @@ function onSeparatorKey(event: KeyboardEvent): void {
   announceInput(field);
 }
 
-/** A tap on a quantity or a price is nearly always meant to replace it. */
+/** A tap on a quantity or a price is nearly always meant to replace it, but never what has been typed since. */
 function onFocus({ target }: FocusEvent): void {
   if (!(target instanceof HTMLInputElement) || !numberKeys.has(target.inputMode)) return;
-  // The tap itself would otherwise set the caret again.
-  setTimeout(() => target === document.activeElement && target.select(), 100);
+  const { value } = target;
+  const select = () => target === document.activeElement && target.value === value && target.select();
+  // The tap itself sets the caret, on some phones late.
+  for (const delay of [0, 100]) setTimeout(select, delay);
 }
 
 function onClick(event: MouseEvent): void {
@@ -116,5 +107,6 @@ export function setupCommonHandlers(): void {
   document.addEventListener('keypress', onSeparatorKey);
   document.addEventListener('focusin', onFocus);
   keepSecondTaps();
+  keepRefusedInSight();
   document.addEventListener('click', onClick);
 }

@@ -7,6 +7,7 @@ import { onScreen } from '../bl/onScreen.ts';
 import { tryCatch } from '../core/dialogs.ts';
 import { label } from '../core/labels.ts';
 import { pageFramework } from '../core/pageFramework.ts';
+import { settleText } from './fields.ts';
 import { setNoticeLine } from './notices.ts';
 
 interface Description<Shown> {
@@ -80,6 +81,7 @@ export function page<Shown extends object>(description: Description<Shown>): Pag
       pages.append(element);
       onScreen.labelsChanged.listen(draw);
       pageFramework.onPageStart(id, (direction) => {
+        if (direction === 'out') settleText();
         isShown = direction === 'in';
         if (isShown) setNoticeLine(notice);
         void tryCatch(() => (isShown ? arrive : leave)?.());

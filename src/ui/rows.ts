@@ -1,12 +1,9 @@
 /** The rows of which most pages are made, and the texts that carry their label's key as class or id. */
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { readAmount } from '../core/amounts.ts';
 import { tryCatch } from '../core/dialogs.ts';
 import { label } from '../core/labels.ts';
-import { message } from '../core/messages.ts';
-import { toastMsg } from '../core/toastMsg.ts';
-import { playBeside } from '../platform/sounds.ts';
+import { markField, textField } from './fields.ts';
 
 export const classLabel = (key: string): TemplateResult => html`<span class=${key}>${label(key)}</span>`;
 export const idLabel = (key: string): TemplateResult => html`<span id=${key}>${label(key)}</span>`;
@@ -44,24 +41,16 @@ interface SwitchRow {
   readonly name: unknown;
   readonly isOn: boolean;
   readonly isGreyed?: boolean;
-  /** Draws the page; until then the switch stands as the record has it. */
   readonly onTurn: (isOn: boolean) => unknown;
 }
 
-export function switchRow({ id, name, isOn, isGreyed, onTurn }: SwitchRow): TemplateResult {
-  const turn = (event: Event) => {
-    const box = event.target as HTMLInputElement;
-    const wanted = box.checked;
-    box.checked = isOn;
-    void tryCatch(() => onTurn(wanted));
-  };
-  return html`<li>
+export const switchRow = ({ id, name, isOn, isGreyed, onTurn }: SwitchRow): TemplateResult =>
+  html`<li>
     <label class="row">
       ${name}<span class="value"></span>
-      <input id=${id} type="checkbox" role="switch" .checked=${isOn} ?disabled=${isGreyed} @change=${turn} />
+      <input id=${id} type="checkbox" role="switch" ?disabled=${isGreyed} ${markField({ isOn, onTap: onTurn })} />
     </label>
   </li>`;
-}
 
 interface ChoiceRow {
   readonly id: string;
@@ -76,7 +65,7 @@ interface ChoiceRow {
 export function choiceRow({ id, group, name, isChosen, onChoose }: ChoiceRow): TemplateResult {
   return html`<li id="${id}Li" role="none">
     <label class="row">${name}<span class="value"></span>
-      <input id=${id} type="radio" name=${group} .checked=${live(isChosen)} @click=${() => tryCatch(onChoose)} />
+      <input id=${id} type="radio" ${markField({ group, isOn: isChosen, onTap: onChoose })} />
     </label>
   </li>`;
 }
@@ -108,37 +97,21 @@ interface FieldRow {
   /** What remains of a text while it is typed. */
   readonly filter?: (text: string) => string;
   readonly isLocked?: boolean;
+  /** What the field shows, key by key. */
+  readonly onType?: (text: string) => unknown;
   /** The user has left the field. */
   readonly onChange: (value: string) => unknown;
 }
 
-const keep =
-  (filter: (text: string) => string) =>
-  ({ target }: Event) => {
-    const field = target as HTMLInputElement;
-    const kept = filter(field.value);
-    if (kept !== field.value) field.value = kept;
-  };
-
-/** The user sees and hears that the field shows its value again. */
-function tellRefusal(text: string): void {
-  playBeside('audio/beep-invalid.mp3');
-  toastMsg.showMsg(message('msgEntryNotPossible', text));
-}
-
 /** Takes a short text, which stands where other rows have their values. */
 export function fieldRow(row: FieldRow): TemplateResult {
-  const { id, name, value, maxLength, isRequired, isNumber, filter, isLocked, onChange } = row;
-  const onLeave = ({ target }: Event) => {
-    const field = target as HTMLInputElement;
-    const text = field.value.trim();
+  const { id, name, value, maxLength, isRequired, isNumber, filter, isLocked, onType, onChange } = row;
+  const read = (typed: string) => {
+    const text = typed.trim();
+    if (isRequired && text === '') return value;
     // Without its point "2.5" would be 25. A longer number is a barcode.
     const isOther = isNumber && (/\D/.test(text) || text.length > (maxLength ?? text.length));
-    const entered = isOther ? undefined : row.read ? row.read(text) : text;
-    if (entered === undefined) tellRefusal(text);
-    const isAnswer = entered !== undefined && !(isRequired && entered === '');
-    field.value = isAnswer ? entered : value;
-    if (isAnswer) void tryCatch(() => onChange(entered));
+    return isOther ? undefined : row.read ? row.read(text) : text;
   };
   // Cut short, a scanned barcode would be a number like any other.
   const cutAt = isNumber ? nothing : (maxLength ?? nothing);
@@ -147,12 +120,11 @@ export function fieldRow(row: FieldRow): TemplateResult {
     <input id=${id} class="value" type="text" maxlength=${cutAt} inputmode=${row.keys ?? (isNumber ? 'numeric' : 'text')}
       autocorrect="off" autocomplete="off" spellcheck="false" enterkeyhint="done"
       placeholder=${isLocked ? nothing : label('msgEnter')} data-takes-scans=${row.takesScans ? 'focused' : nothing}
-      .value=${value} ?disabled=${isLocked} @input=${filter ? keep(filter) : nothing}
-      @change=${onLeave} />
+      ?disabled=${isLocked} ${textField({ value, filter, read, onType, onEnter: onChange })} />
   </li>`;
 }
 
-interface AmountRow extends Pick<FieldRow, 'id' | 'name' | 'isRequired' | 'isLocked'> {
+interface AmountRow extends Pick<FieldRow, 'id' | 'name' | 'isRequired' | 'isLocked' | 'onType'> {
   readonly value: number | undefined;
   /** The user has left the field. Nothing when it is empty. */
   readonly onChange: (amount: number | undefined) => unknown;
@@ -173,11 +145,7 @@ export const emptyRow = (rows: readonly unknown[], key = 'lbl_nothing_found_to_d
   rows.length === 0 ? html`<li class="empty">${label(key)}</li>` : nothing;
 
 /** What is typed narrows the list below it at once. */
-export const searchField = (
-  id: string,
-  search: string,
-  onType: (field: HTMLInputElement) => void,
-): TemplateResult =>
+export const searchField = (id: string, search: string, onType: (text: string) => void): TemplateResult =>
   html`<input id=${id} class="search" type="search" autocomplete="off" autocorrect="off" spellcheck="false"
     enterkeyhint="search" placeholder=${label('txt_narrow_result')} aria-label=${label('txt_narrow_result')}
-    .value=${search} @input=${({ currentTarget }: Event) => onType(currentTarget as HTMLInputElement)} />`;
+    ${textField({ value: search, onType })} />`;

@@ -1,6 +1,6 @@
 /** Chooses a number by dragging, and shows it. */
 import { html, type TemplateResult } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
+import { textField } from './fields.ts';
 
 interface Slider {
   readonly id: string;
@@ -14,5 +14,5 @@ interface Slider {
 
 export const slider = ({ id, name, value, from, to, step, onChange }: Slider): TemplateResult =>
   html`<label class="slider" for=${id}>${name}<output>${value}</output></label>
-    <input id=${id} type="range" min=${from} max=${to} step=${step} .value=${live(String(value))}
-      @input=${({ target }: Event) => onChange((target as HTMLInputElement).valueAsNumber)} />`;
+    <input id=${id} type="range" min=${from} max=${to} step=${step}
+      ${textField({ value: String(value), onType: (text) => onChange(Number(text)) })} />`;

@@ -20,6 +20,7 @@ import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
 import { pickDay, pickTime } from '../dateTimePickers.ts';
+import { markField } from '../fields.ts';
 import { popup } from '../popup.ts';
 import { askForArrivals } from './arrivalQuestion.ts';
 import { postCase } from './saveNewCase.ts';
@@ -105,8 +106,8 @@ function view({ surgeryDate, surgeryTime, text, isAvailable, shortages, isToPost
     if (time) change({ surgeryTime: time });
   };
   const choice = (id: string, isPost: boolean): TemplateResult => html`<label class="row">
-    <input id=${id} type="radio" name="availability" .checked=${isToPost === isPost}
-      @change=${() => change({ isToPost: isPost })} />
+    <input id=${id} type="radio"
+      ${markField({ group: 'availability', isOn: isToPost === isPost, onTap: () => change({ isToPost: isPost }) })} />
     ${label(id)}
   </label>`;
   return html`

@@ -22,6 +22,7 @@ import { message } from '../../core/messages.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
 import type { Recipient } from '../../database/lists/businessSettings.ts';
 import { makePDF } from '../../platform/pdfFiles.ts';
+import { markField } from '../fields.ts';
 import { popup } from '../popup.ts';
 
 interface FormChoice {
@@ -37,9 +38,9 @@ interface FormChoice {
 const withOrWithout = (ids: readonly number[], id: number) =>
   ids.includes(id) ? ids.filter((one) => one !== id) : [...ids, id];
 
-const checkRow = (id: string, text: string, isChecked: boolean, onChange: () => unknown) =>
+const checkRow = (id: string, text: string, isOn: boolean, onTap: () => unknown) =>
   html`<label class="row">
-    <input id=${id} type="checkbox" .checked=${isChecked} @change=${onChange} /><span>${text}</span>
+    <input id=${id} type="checkbox" ${markField({ isOn, onTap })} /><span>${text}</span>
   </label>`;
 
 /** Gives nothing when the user leaves it at what was chosen before. */
@@ -118,9 +119,9 @@ function choiceView(
     if (ids) change({ emailIds: ids, hasChosenEmails: true });
   };
 
-  const scope = (id: string, text: string, isChosen: boolean, onChoose: () => unknown) =>
+  const scope = (id: string, text: string, isOn: boolean, onTap: () => unknown) =>
     html`<label class="row">
-      <input id=${id} type="radio" name="formScope" .checked=${isChosen} @change=${onChoose} />
+      <input id=${id} type="radio" ${markField({ group: 'formScope', isOn, onTap })} />
       ${name} \u2013 ${text}
     </label>`;
   const addresses = recipients
@@ -130,7 +131,7 @@ function choiceView(
     .map((address, position) => (position > 0 ? html`,<wbr />${address}` : address));
   return html`
     ${scope('formStandard', label('lbl_SalesOrderFormStandard'), isStandard, () => tryCatch(() => choose(true, [])))}
-    ${scope('formCompanies', label('lbl_SalesOrderFormCompanies'), !isStandard, () => chooseCompanies([]))}
+    ${scope('formCompanies', label('lbl_SalesOrderFormCompanies'), !isStandard, () => isStandard && chooseCompanies([]))}
     <fieldset ?disabled=${isStandard}>
       ${checkRow('formAllCompanies', label('lbl_SelectUnSelectAll'), companyIds.length === all.length, () =>
         chooseCompanies(companyIds.includes(all[0] ?? 0) ? [] : all),

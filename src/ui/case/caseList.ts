@@ -21,6 +21,7 @@ import { pageFramework } from '../../core/pageFramework.ts';
 import type { ListedCase } from '../../database/case/caseList.ts';
 import type { SortKey } from '../../database/case/caseViewSort.ts';
 import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
+import { textField } from '../fields.ts';
 import { icons } from '../icons.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel } from '../rows.ts';
@@ -65,8 +66,8 @@ const dayText = (day: CaseWindow['start'] | undefined) => day?.format('ddd, MMM 
 const searchRow = (searchText: string) => html`
   <form class="searchInput" @submit=${submitSearch}>
     <input id="txt_search" type="search" enterkeyhint="search" autocomplete="off" placeholder=${label('txt_search')}
-      aria-label=${label('txt_search')} .value=${searchText}
-      @input=${({ target }: Event) => caseListPage.change({ searchText: (target as HTMLInputElement).value })} />
+      aria-label=${label('txt_search')}
+      ${textField({ value: searchText, onType: (text) => caseListPage.change({ searchText: text }) })} />
     <button id="btnSearchFilter" class="plain" type="submit">${label('btnSearchFilter')}</button>
     <button id="btnSearchCancel" class="plain" type="button" @click=${closeSearch}>${label('btnSearchCancel')}</button>
   </form>`;

@@ -7,6 +7,7 @@ import { errorAlert } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { textField } from '../fields.ts';
 import { casePage } from './casePage.ts';
 
 const fieldId = 'txtCaseDetailListNotes';
@@ -36,10 +37,9 @@ export const caseNotesPage = casePage({
   body: (openCase, { history }) => html`<div class="content">
     <h2 id="a_notes">${label('a_notes')}</h2>
     <textarea id=${fieldId} maxlength="300" rows="5" autocorrect="off" aria-labelledby="a_notes"
-      placeholder=${label('lbl_privacy_warning_message')} .value=${openCase.record.notes}
+      placeholder=${label('lbl_privacy_warning_message')}
       ?disabled=${lockedFields(openCase).has('notes')}
-      @change=${({ target }: Event) => changeCase(openCase, { notes: (target as HTMLTextAreaElement).value })}
-    ></textarea>
+      ${textField({ value: openCase.record.notes, onEnter: (notes) => changeCase(openCase, { notes }) })}></textarea>
     <ul id="ulCaseDetailListNotes" class="list">${history.map(pastNote)}</ul>
   </div>`,
   read: async (openCase) => ({ history: await readNotesHistory(openCase) }),

@@ -3,12 +3,12 @@
  * caller says where they are looked up and what a tap does.
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { tryCatch } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
+import { textField } from '../fields.ts';
 import { emptyRow } from '../rows.ts';
 import { type PullListId, scrollList, setPullActions, withPullStrips } from '../scrollLists.ts';
 import { type ItemDetails, showItemDetails } from '../usage/itemDetail.ts';
@@ -164,8 +164,8 @@ export function itemSearch<Item extends object>(description: Description<Item>):
     html`<li class="row">
       <label for=${fieldId}>${label(name)}</label>
       <input id=${fieldId} class="value" type="text" maxlength="25" autocapitalize="off" autocorrect="off"
-        autocomplete="off" spellcheck="false" enterkeyhint="search" .value=${live(text)} ?disabled=${isLocked?.(openCase)}
-        @input=${({ target }: Event) => onType(at, (target as HTMLInputElement).value)} />
+        autocomplete="off" spellcheck="false" enterkeyhint="search"
+        ?disabled=${isLocked?.(openCase)} ${textField({ value: text, onType: (typed) => onType(at, typed) })} />
     </li>`;
 
   const rows = (

@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { label } from '../../core/labels.ts';
+import { markField, textField } from '../fields.ts';
 import { popup } from '../popup.ts';
 
 /** A company can call it as it likes. */
@@ -22,8 +23,12 @@ export async function openManufacturerCaseId(openCase: OpenCase): Promise<void> 
     cancelId: 'btnManufacturerCaseIdPopupCancel',
     view: ({ usesCaseNumber, externalId }, change) => {
       const choice = (choiceId: string, key: string, isYes: boolean) => html`<label class="row">
-        <input id=${choiceId} type="radio" name="usesCaseNumber" .checked=${usesCaseNumber === isYes}
-          @change=${() => change({ usesCaseNumber: isYes })} />
+        <input id=${choiceId} type="radio"
+          ${markField({
+            group: 'usesCaseNumber',
+            isOn: usesCaseNumber === isYes,
+            onTap: () => change({ usesCaseNumber: isYes }),
+          })} />
         ${label(key)}
       </label>`;
       return html`
@@ -31,8 +36,8 @@ export async function openManufacturerCaseId(openCase: OpenCase): Promise<void> 
         ${choice('rb_MCID_Yes', 'lbl_yes', true)} ${choice('rb_MCID_No', 'lbl_no', false)}
         <input id="txt_externalCaseId" type="text" maxlength="50" autocorrect="off" enterkeyhint="done"
           placeholder="${label('msgEnter')} ${name}" aria-label=${name}
-          .value=${externalId} ?disabled=${usesCaseNumber}
-          @input=${({ target }: Event) => change({ externalId: (target as HTMLInputElement).value })} />
+          ?disabled=${usesCaseNumber}
+          ${textField({ value: externalId, onType: (text) => change({ externalId: text }) })} />
       `;
     },
   });

@@ -21,6 +21,7 @@ import {
   type RegistrySearch,
   searchRegistry,
 } from '../../synchronization/lists/physicianRegistry.ts';
+import { textField } from '../fields.ts';
 import { casePage } from './casePage.ts';
 import { narrowRows, type Picked, type PickerRow, pickerBody, pickerRows } from './pickerPage.ts';
 
@@ -135,12 +136,8 @@ async function ownRows(openCase: OpenCase): Promise<readonly PickerRow[]> {
 }
 
 function lookUpPanel(openCase: OpenCase, { lookUp, search: narrow }: Physicians): TemplateResult {
-  const enter =
-    (name: keyof RegistrySearch) =>
-    ({ target }: Event) =>
-      change({
-        search: { ...physicianPage.record.lookUp.search, [name]: (target as HTMLInputElement).value },
-      });
+  const enter = (name: keyof RegistrySearch) => (text: string) =>
+    change({ search: { ...physicianPage.record.lookUp.search, [name]: text } });
   return html`
     ${
       lookUp.isOpen
@@ -151,7 +148,7 @@ function lookUpPanel(openCase: OpenCase, { lookUp, search: narrow }: Physicians)
                 id,
               ]) => html`<input id=${id} class="search" type="text" autocomplete="off" autocorrect="off"
                 spellcheck="false" enterkeyhint="search" placeholder=${label(id)} aria-label=${label(id)}
-                .value=${lookUp.search[name]} @input=${enter(name)} />`,
+                ${textField({ value: lookUp.search[name], onType: enter(name) })} />`,
             )}
             <button id="btnOpenAddNewPhysicianSearch" class="primary" type="submit" ?disabled=${lookUp.isSearching}>
               ${label(lookUp.isSearching ? 'lbl_loading' : 'btnOpenAddNewPhysicianSearch')}

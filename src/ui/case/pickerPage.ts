@@ -98,10 +98,10 @@ export function pickerBody(
   onSearch: (search: string) => void,
   request?: string,
 ): TemplateResult {
-  const narrow = (field: HTMLInputElement) => {
-    onSearch(field.value);
+  const narrow = (text: string) => {
+    onSearch(text);
     // The first names that are left, wherever in the list the user was.
-    field.previousElementSibling?.scrollIntoView({ block: 'nearest' });
+    document.getElementById(searchId)?.previousElementSibling?.scrollIntoView({ block: 'nearest' });
   };
   return html`
     <h2 class="columns">${idLabel(heading)}${valueHeading && idLabel(valueHeading)}</h2>

@@ -1,5 +1,5 @@
 /** The product systems of one category: those that the case asks for, with their quantities, and those on offer. */
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';
 import {
   addSystem,
@@ -12,6 +12,7 @@ import { tryCatch } from '../../core/dialogs.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { label } from '../../core/labels.ts';
 import type { ProdSystemCat } from '../../database/lists/prodSystemCats.ts';
+import { numberWheel } from '../fields.ts';
 import { icons } from '../icons.ts';
 import { emptyRow, searchField } from '../rows.ts';
 import { type CasePage, casePage } from './casePage.ts';
@@ -26,17 +27,6 @@ interface Products {
 }
 
 const mostUnits = 25;
-
-/** Phones show the choices of such a field as a wheel. */
-function quantityField(openCase: OpenCase, category: Named, system: Named, quantity: number): TemplateResult {
-  const choices = Array.from({ length: Math.max(mostUnits, quantity) }, (_, index) => index + 1);
-  return html`<select id="btn_productquantity_${system.id}" class="units"
-    aria-label="${label('lbl_quantity')} ${system.name}"
-    @change=${({ target }: Event) =>
-      setSystemQuantity(openCase, category, system, Number((target as HTMLSelectElement).value))}>
-    ${choices.map((units) => html`<option value=${units} .selected=${units === quantity}>${units}</option>`)}
-  </select>`;
-}
 
 const profileButton = (openCase: OpenCase, system: Named) =>
   html`<button id="btn_showitems_${system.id}" class="plain" type="button"
@@ -54,7 +44,13 @@ function selectedRow(
   }
   return html`<li class="line product">
     <span class="itemText">${system.name}</span>
-    ${quantityField(openCase, category, system, quantity)}
+    ${numberWheel({
+      id: `btn_productquantity_${system.id}`,
+      name: `${label('lbl_quantity')} ${system.name}`,
+      value: quantity,
+      most: mostUnits,
+      onChoose: (units) => setSystemQuantity(openCase, category, system, units),
+    })}
     <button id="btn_delete_${system.id}" class="icon trashDeleteIcon" type="button"
       aria-label="${label('lbl_delete')} ${system.name}"
       @click=${() => removeSystem(openCase, category, system)}>${icons.trash}</button>
@@ -98,7 +94,7 @@ export const productsPage: CasePage<Products> = casePage<Products>({
         ${emptyRow(selected, 'lbl_Select_a_product_system')}
       </ul>
       <h2 id="a_available_prod_systems">${label('a_available_prod_systems')}</h2>
-      ${searchField('txt_narrow_result', search, ({ value }) => productsPage.change({ search: value }))}
+      ${searchField('txt_narrow_result', search, (text) => productsPage.change({ search: text }))}
       <ul id="ulProductSystemsAvailable" class="list">
         ${offered.map((system) => offeredRow(openCase, category, system, isLocked))}
         ${emptyRow(offered)}

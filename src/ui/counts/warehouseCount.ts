@@ -17,6 +17,7 @@ import {
 import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import type { WarehouseUnit } from '../../database/counts/inventoryCountWarehouse.ts';
+import { textField } from '../fields.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel, tapRow, valueRow } from '../rows.ts';
 import { askAboutClosedBatch } from './closedBatch.ts';
@@ -122,10 +123,8 @@ export const notesPage: Page<NotesPage> = page<NotesPage>({
     })}
     <div class="content">
       <h2 class="lbl_notes">${label('lbl_notes')}</h2>
-      <textarea id=${notesId} rows="8" autocorrect="off" aria-label=${label('lbl_notes')} .value=${notes}
-        ?disabled=${isLocked}
-        @input=${({ target }: Event) =>
-          Object.assign(notesPage.record, { notes: (target as HTMLTextAreaElement).value })}></textarea>
+      <textarea id=${notesId} rows="8" autocorrect="off" aria-label=${label('lbl_notes')}
+        ?disabled=${isLocked} ${textField({ value: notes, onType: (text) => notesPage.change({ notes: text }) })}></textarea>
     </div>
   `,
   async arrive() {

@@ -1,13 +1,12 @@
 /** One used unit on the page of the price lookup, and the totals of a locked case. */
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { caseAmount } from '../../bl/pricing/caseAmount.ts';
 import { allowsZero, canChooseCode, type PriceChoice, type PriceRow } from '../../bl/pricing/priceLookup.ts';
 import { haveOneCurrency } from '../../bl/pricing/pricing.ts';
-import { tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { itemText } from '../case/itemLine.ts';
+import { markField } from '../fields.ts';
 import { classLabel, tapRow, valueRow } from '../rows.ts';
 
 interface ShownPrice {
@@ -33,8 +32,8 @@ function choiceTile({ openCase, row, onChoose }: ShownPrice, choice: PriceChoice
   )[choice];
   const isGreyed = choice === 'zero' && !allowsZero(row);
   return html`<label class=${isGreyed ? 'greyed' : ''}>
-    <input id="select_price_${name}_input_${id}" type="radio" name="price_${id}" .checked=${live(row.choice === choice)}
-      @click=${() => tryCatch(() => onChoose(choice))} />
+    <input id="select_price_${name}_input_${id}" type="radio"
+      ${markField({ group: `price_${id}`, isOn: row.choice === choice, onTap: () => onChoose(choice) })} />
     <span class=${key}>${label(key)}</span>
     <strong id="total_select_price_${name}_${id}">${caseAmount(openCase, amount, row.line.currencyCode)}</strong>
   </label>`;

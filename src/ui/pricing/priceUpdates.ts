@@ -14,16 +14,11 @@ import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import type { Contract, PricingType } from '../../synchronization/pricing/priceRequests.ts';
+import { markField } from '../fields.ts';
 import { popup } from '../popup.ts';
 
-const radio = (
-  group: string,
-  id: string,
-  text: unknown,
-  isChosen: boolean,
-  onChoose: () => void,
-): TemplateResult =>
-  html`<label class="row"><input id=${id} type="radio" name=${group} .checked=${isChosen} @change=${onChoose} />
+const radio = (group: string, id: string, text: unknown, isOn: boolean, onTap: () => void): TemplateResult =>
+  html`<label class="row"><input id=${id} type="radio" ${markField({ group, isOn, onTap })} />
     <span>${text}</span></label>`;
 
 /** The answers stay when the user comes back to the questions. */

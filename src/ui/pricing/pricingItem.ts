@@ -20,6 +20,7 @@ import { beginningOf, decimalTohexdecimal, number_to_currency } from '../../core
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';
 import { itemOfLine } from '../case/itemLine.ts';
+import { textField } from '../fields.ts';
 import { popup } from '../popup.ts';
 import { amountRow, classLabel, tapRow, valueRow } from '../rows.ts';
 import { chooseCode } from './discrepancyCodes.ts';
@@ -67,9 +68,7 @@ async function editNotes(place: number, { notes }: UnitPrice): Promise<void> {
     okText: 'txt_close',
     view: () =>
       html`<textarea id="txtPricingNotes" rows="10" autocorrect="off" aria-label=${label('lbl_notes')}
-        .value=${notes} @input=${({ target }: Event) => {
-          entered = (target as HTMLTextAreaElement).value;
-        }}></textarea>`,
+        ${textField({ value: entered, onType: (text) => (entered = text) })}></textarea>`,
   });
   changeUnit(place, { notes: entered });
 }

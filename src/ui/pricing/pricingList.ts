@@ -63,17 +63,17 @@ function totals(openCase: OpenCase, lines: readonly UsageLine[], typedFreight: n
   const [totalId, amount] = isUsagePassedOn(usageStatus)
     ? ['lblPricingTotalLocked', record.totalPrice]
     : ['lblPricingTotal', net];
-  return html`<ul id="ulPriceList" class="list"
-    @input=${({ target }: Event) => pricingPage.change({ typedFreight: readAmount((target as HTMLInputElement).value) ?? 0 })}>
+  return html`<ul id="ulPriceList" class="list">
     ${hasSum ? total('lbl_netPrice', 'lblNetPrice', caseAmount(openCase, net)) : nothing}
     ${amountRow({
       id: 'txtPricingFreight',
       name: label('lbl_freight'),
       value: record.freight || undefined,
       isLocked: lockedFields(openCase).has('freight'),
+      onType: (text) => pricingPage.change({ typedFreight: readAmount(text) ?? 0 }),
       onChange(entered = 0) {
         pricingPage.change({ typedFreight: undefined });
-        if (entered !== record.freight) changeCase(openCase, { freight: entered });
+        changeCase(openCase, { freight: entered });
       },
     })}
     ${hasSum ? total('lbl_total', totalId, caseAmount(openCase, amount + freight)) : nothing}

@@ -9,7 +9,6 @@ import { app } from '../../bl/settings/app.ts';
 import { underOverlay } from '../../core/background.ts';
 import { addMonths, selectDateTimeFormats, showDate } from '../../core/dates.ts';
 import { errorAlert, tryCatch } from '../../core/dialogs.ts';
-import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { label } from '../../core/labels.ts';
 import { inParts } from '../../core/lists.ts';
 import { message } from '../../core/messages.ts';
@@ -19,6 +18,7 @@ import { character_limiter_ellipsis } from '../../core/text.ts';
 import { within } from '../../core/timeLimit.ts';
 import { caseStatus } from '../case/caseStatus.ts';
 import { type DayRange, dayRangeRows } from '../dayRange.ts';
+import { textField } from '../fields.ts';
 import { inSight } from '../inSight.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel, emptyRow } from '../rows.ts';
@@ -108,12 +108,10 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
 
   function entry(row: OpenPO, po: string): TemplateResult {
     const text = po.trim();
-    const onType = ({ target }: Event) =>
-      self.change({ po: replaceBrokenJSON((target as HTMLInputElement).value) });
     return html`<div class="poEntry">
       <input type="text" maxlength=${maxLength} autocorrect="off" autocomplete="off" spellcheck="false"
         enterkeyhint="done" placeholder=${label('msgEnterPO')} aria-label=${label('lbl_po_number')}
-        .value=${po} @input=${onType} />
+        ${textField({ value: po, onType: (typed) => self.change({ po: typed }) })} />
       <button class="primary" type="button" ?disabled=${text === ''}
         @click=${() => underOverlay(() => savePO(row, text))}>${label('save')}</button>
       <button class="secondary" type="button" @click=${() => tryCatch(() => addImageToCase(row.caseId))}

@@ -4,7 +4,6 @@
  */
 import './scans.css';
 import { html, type TemplateResult } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import {
   type EnteredTexts,
   identify,
@@ -27,6 +26,7 @@ import {
   withoutSeparators,
 } from '../../external/barcodes.ts';
 import { playAudioWithValidation, playBeside } from '../../platform/sounds.ts';
+import { textField } from '../fields.ts';
 import { type Answer, answerLines, writtenText } from './answers.ts';
 
 type Field = 'catalog' | 'lot' | 'rfid';
@@ -286,9 +286,9 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
       await showError(new NumberedError(number, `${entryText(entry)}\n${text}`));
   }
 
-  function onInput(field: Field, { target }: Event): void {
+  function onType(field: Field, text: string): void {
     // The field shows it already, and nothing else depends on it.
-    const texts = { ...state().texts, [field]: (target as HTMLInputElement).value };
+    const texts = { ...state().texts, [field]: text };
     Object.assign(page().record, { scan: { ...state(), texts } });
   }
 
@@ -308,7 +308,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
       return html`<label for=${fieldIds[name]}>${label(labelKey)}</label>
         <input id=${fieldIds[name]} type="text" autocapitalize="off" autocorrect="off" autocomplete="off"
           spellcheck="false" enterkeyhint="next" placeholder=" " data-takes-scans=${takesNext ? 'always' : 'focused'}
-          .value=${live(texts[name])} @keydown=${onKey} @input=${(event: Event) => onInput(name, event)} />`;
+          @keydown=${onKey} ${textField({ value: texts[name], onType: (text) => onType(name, text) })} />`;
     },
 
     answers: () => answerLines(state().answers, dismiss),

@@ -1,11 +1,11 @@
 /** Where the user names the customer to sign in for: one of those known on this device, or a new one. */
 import { html, nothing } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { customerSelect } from '../../bl/session/customerSelect.ts';
 import { tryCatch } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { textField } from '../fields.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel } from '../rows.ts';
 
@@ -47,8 +47,8 @@ function view({ known, selected, newCustomer }: Customers) {
           <li class="row">
             <input id="txtCustomer" maxlength="25" placeholder=${label('lbl_customer')} autocapitalize="off"
               autocorrect="off" autocomplete="off" spellcheck="false" enterkeyhint="done"
-              aria-labelledby="lbl_new_customer" .value=${live(newCustomer)}
-              @input=${({ target }: Event) => customerSelectPage.change({ newCustomer: (target as HTMLInputElement).value })} />
+              aria-labelledby="lbl_new_customer"
+              ${textField({ value: newCustomer, onType: (text) => customerSelectPage.change({ newCustomer: text }) })} />
           </li>
         </ul>
         <p id="lbl_new_customer_rule" class="hint">${label('lbl_new_customer_rule')}</p>

@@ -1,6 +1,5 @@
 /** The sign-in page: the page on which the app opens, and to which it returns when nobody is signed in. */
 import { html, nothing } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { currentCase } from '../../bl/case/openCase.ts';
 import { onScreen } from '../../bl/onScreen.ts';
 import { type Credentials, signedOnUser } from '../../bl/session/credentials.ts';
@@ -40,6 +39,7 @@ import { historyLogin } from '../../database/session/historyLogin.ts';
 import { defaultPreferences, setUp, summarisePreferences } from '../../database/session/setUp.ts';
 import type { SignOnWindow } from '../../platform/signOnWindow.ts';
 import { showCustomerLogo } from '../customerLogo.ts';
+import { textField } from '../fields.ts';
 import { notify } from '../notices.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel, tapRow } from '../rows.ts';
@@ -69,21 +69,18 @@ const databaseOpener =
       </button>`
     : nothing;
 
-const typed = ({ target }: Event) => (target as HTMLInputElement).value;
-
 const passwordRows = ({ userName, password, isPasswordShown }: SignIn) => html`
   <li id="rowUserName" class="row">
     <label for="txtUserName" class="lbl_user_name">${label('lbl_user_name')}</label>
     <input id="txtUserName" maxlength="25" autocapitalize="off" autocorrect="off" autocomplete="username"
-      spellcheck="false" enterkeyhint="next" placeholder=${label('lbl_user_name')} .value=${live(userName)}
-      @input=${(event: Event) => Object.assign(loginPage.record, { userName: typed(event) })} />
+      spellcheck="false" enterkeyhint="next" placeholder=${label('lbl_user_name')}
+      ${textField({ value: userName, onType: (text) => loginPage.change({ userName: text }) })} />
   </li>
   <li id="rowPassword" class="row">
     <label for="txtPassword" id="lbl_password">${label('lbl_password')}</label>
     <input id="txtPassword" type=${isPasswordShown ? 'text' : 'password'} maxlength="25"
       autocomplete="current-password" enterkeyhint="go" placeholder=${label('lbl_password')}
-      .value=${live(password)}
-      @input=${(event: Event) => Object.assign(loginPage.record, { password: typed(event) })} />
+      ${textField({ value: password, onType: (text) => loginPage.change({ password: text }) })} />
     <button id="togglePassword" class="icon" type="button" aria-label="Show password"
       aria-pressed=${isPasswordShown}
       @click=${() => loginPage.change({ isPasswordShown: !isPasswordShown })}>${eye}</button>

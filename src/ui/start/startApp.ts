@@ -56,9 +56,6 @@ function endWithoutNetwork(): void {
     tellInPassing(text);
     return;
   }
-  const { activeElement } = document;
-  // A field reports what was typed into it when it is left.
-  if (activeElement instanceof HTMLElement && activeElement.closest('.page')) activeElement.blur();
   returnToSignIn(2097, text);
 }
 

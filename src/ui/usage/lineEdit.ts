@@ -16,6 +16,7 @@ import { notesOf } from '../../database/usage/unitChanges.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';
 import { itemOfLine } from '../case/itemLine.ts';
+import { textField } from '../fields.ts';
 import { classLabel, fieldRow, tapRow, valueRow } from '../rows.ts';
 import {
   choiceLink,
@@ -177,8 +178,10 @@ export const lineNotesPage = casePage({
   body: () => html`<div class="content">
     <h2 class="lbl_notes">${label('lbl_notes')}</h2>
     <textarea id="txtUsageNotes" class="notes" rows="8" autocorrect="off" aria-label=${label('lbl_notes')}
-      .value=${lineEditPage.record.notes} ?disabled=${lineEditPage.record.isLocked}
-      @change=${({ target }: Event) =>
-        lineEditPage.change({ notes: (target as HTMLTextAreaElement).value })}></textarea>
+      ?disabled=${lineEditPage.record.isLocked}
+      ${textField({
+        value: lineEditPage.record.notes,
+        onType: (notes) => lineEditPage.change({ notes }),
+      })}></textarea>
   </div>`,
 });

@@ -7,7 +7,8 @@ import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import type { Signer } from '../../database/case/caseSignatures.ts';
 import { openSignaturePad, type SignaturePad } from '../../platform/signaturePad.ts';
-import { casePage } from '../case/casePage.ts';
+import { type CasePage, casePage } from '../case/casePage.ts';
+import { textField } from '../fields.ts';
 
 interface SignaturePage {
   readonly signer: Signer;
@@ -47,7 +48,7 @@ const accept = (openCase: OpenCase) =>
     pageFramework.goBack();
   });
 
-export const signaturePage = casePage<SignaturePage>({
+export const signaturePage: CasePage<SignaturePage> = casePage<SignaturePage>({
   id: 'signature',
   record: { signer: 'account', stored: { name: '', strokes: '', url: '' }, name: '', strokes: '' },
   backId: 'backBtnSignature',
@@ -60,9 +61,9 @@ export const signaturePage = casePage<SignaturePage>({
         <ul class="list">
           <li class="row">
             <label for="signatureName">${label('a_name')}</label>
-            <input id="signatureName" class="value ${strokes ? 'missing' : ''}" type="text" autocorrect="off" autocomplete="off" .value=${name}
+            <input id="signatureName" class="value ${strokes ? 'missing' : ''}" type="text" autocorrect="off" autocomplete="off"
               placeholder=${label(strokes ? 'msgNameMissing' : 'msgEnter')} ?disabled=${isLocked || signer === 'salesRep'}
-              @input=${({ target }: Event) => signaturePage.change({ name: (target as HTMLInputElement).value })} />
+              ${textField({ value: name, onType: (text) => signaturePage.change({ name: text }) })} />
           </li>
         </ul>
         <div class="signature">

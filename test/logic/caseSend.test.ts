@@ -8,6 +8,7 @@ import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCa
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
 import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
+import { onScreen } from '../../src/bl/onScreen.ts';
 import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { insertUsage, removeByIds, type UsageEntry } from '../../src/bl/usage/usage.ts';
@@ -339,17 +340,48 @@ test('an answer that names no case accepts nothing', async () => {
   expect(await local()).toMatchObject([{ noSave: '*' }]);
 });
 
-test('usage that a refused case has only here stays, and the notice says so', async () => {
+test('units that a refused case has only here are named until their user has confirmed that, and then it is free', async () => {
   const openCase = await download();
   await insertUsage(openCase, screw);
   const [{ units } = {}] = await local();
-  await company.dev('reply', { service: 'updateCaseHeaderNewV2', body: { errorCode: 'closed' } });
+  const isAsked = vi.fn();
+  onScreen.question.listen(isAsked);
+  const refuse = () =>
+    company.dev('reply', { service: 'updateCaseHeaderNewV2', body: { errorCode: 'closed' } });
+  await refuse();
   const { notice } = await saveCase(openCase);
-  expect(notice?.text).toBe(
-    'Case has been closed. Changes cannot be made.\nThere was a problem saving usage for the case.',
-  );
+  expect(notice?.text).toBe('Case has been closed. Changes cannot be made.');
   await caseDetailService('north', me, session().sessionId);
   expect(await local()).toMatchObject([{ noSave: '*', units, unsentUnits: 1 }]);
+
+  const answer = async (position: number) => {
+    const [question, answered] = isAsked.mock.lastCall ?? [];
+    expect(question.text).toMatch(/call the office.*\nvpk-f01/);
+    await answered(position);
+  };
+  await answer(1);
+  expect(await local()).toMatchObject([{ noSave: '*' }]);
+  await refuse();
+  await uploadMarkedCases(session());
+  expect(isAsked).toHaveBeenCalledTimes(2);
+  await answer(0);
+  expect(await local()).toMatchObject([{ noSave: '', units: Number(units) - 1, unsentUnits: 0 }]);
+});
+
+test('work that the server has taken without an answer is no longer called unsaved once the usage is passed on', async () => {
+  const openCase = await download();
+  const [surgicalCase] = onServer(({ id }) => id === openCase.id);
+  Object.assign(surgicalCase ?? {}, { salesRepSignature: undefined });
+  await insertUsage(openCase, { ...screw, lotCode: 'A' });
+  await acceptSignature(openCase, 'salesRep', 'Maya', 'strokes');
+  changeCase(openCase, { po: 'PO-77' });
+  await company.dev('reply', { service: 'updateCaseUsageItemsV2', drop: 'after' });
+  await company.dev('reply', { service: 'updateCaseUsageItemsV2', drop: 'before', times: 25 });
+  expect(await saveCase(openCase)).toMatchObject({ result: 'notSent' });
+  currentCase.close();
+  Object.assign(surgicalCase ?? {}, { usageStatus: 2 });
+  expect((await uploadMarkedCases(session()))?.text.split('\n')).toHaveLength(1);
+  expect(await local()).toMatchObject([{ noSave: '' }]);
 });
 
 test('units that two users enter in one case are all on the server', async () => {

@@ -214,6 +214,7 @@ test.each<[string, (user: number) => readonly Thing[]]>([
       const { entries, notes, log } = await walk(seed, thingsOf);
       const lost = entries.filter((entry) => isLost(entry, entries));
       const untold = lost.filter(({ thing }) => !log.includes(`\n${thing.name}`) || name === 'other things');
+      if (name === 'other things') expect(log, `seed ${seed}`).not.toMatch(/somebody else/i);
       total.entries += entries.length;
       total.told += lost.length;
       const describe = ({ thing, from, to }: Entry) => `${thing.name} ${from} > ${to} is ${thing.read()}`;

@@ -5,6 +5,7 @@
  */
 import { failureError, withText } from '../../core/failures.ts';
 import { isSameId } from '../../core/id.ts';
+import { log } from '../../core/log.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { within } from '../../core/timeLimit.ts';
 import type { AcceptedCase } from '../../database/case/caseSending.ts';
@@ -16,6 +17,7 @@ import { findLocked } from './lockedFields.ts';
 import { createPreferenceCard, RefusedCard } from './newPreferenceCard.ts';
 import { correctRecord, currentCase, type Named, noChoice, type OpenCase } from './openCase.ts';
 import { packNotes } from './recordFields.ts';
+import { askAboutRefusedUnits } from './refusedUnits.ts';
 
 export interface SendOutcome extends UploadOutcome {
   /** The server's, once it has the case. */
@@ -139,6 +141,10 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
       return { result: 'notSent', notice };
     })
     .then(makeCard)
+    .then((outcome) => {
+      askAboutRefusedUnits(session, ids[0] ?? caseId, outcome.missing ?? []).catch(log);
+      return outcome;
+    })
     .then((outcome) => ({ ...outcome, caseId: ids[0] ?? caseId }))
     .finally(() => {
       for (const id of ids) sends.delete(key(id));

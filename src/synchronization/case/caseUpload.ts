@@ -16,6 +16,7 @@ import type { Session } from '../../database/session/currentSession.ts';
 import type { Steps } from '../../database/steps.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
 import { usage } from '../../database/usage/usage.ts';
+import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { methods } from '../methods.ts';
 import { settingsDownloads } from '../settings/settingsDownloads.ts';
 import { Silence } from '../silence.ts';
@@ -23,6 +24,7 @@ import { storeTimestamp } from '../usage/takeOverUsage.ts';
 import { hasUnsentUsage, uploadUsage } from '../usage/usageUpload.ts';
 import { sendAttachments } from './caseAttachments.ts';
 import { caseDetailService } from './caseDetailsDownload.ts';
+import type { CaseReply } from './caseReply.ts';
 import { type HeaderReply, readRefusal } from './headerReply.ts';
 import { type KnownPlan, nothingKnown } from './knownPlan.ts';
 import {
@@ -59,6 +61,8 @@ export interface UploadOutcome {
   readonly result: 'sent' | 'refused' | 'notSent';
   /** What the user is to read, in the place of any word of success. */
   readonly notice?: NumberedError | undefined;
+  /** Of a refused case: units that only this device has. Until their user has confirmed that, the case keeps its mark. */
+  readonly missing?: readonly UsageRow[];
 }
 
 const poorConnection = [1003, 'msgErrorPoorConnection'] as const;
@@ -83,6 +87,8 @@ async function settleLostAnswer({ session, caseId, onAccepted }: Upload): Promis
 
 interface Prepared {
   readonly stored: UploadedCase;
+  /** As the server had it; nothing for a case that is still to be posted. */
+  readonly present: CaseReply | undefined;
   readonly known: KnownPlan;
   /** What the device takes over from the server once all is sent. */
   readonly ofServer: Steps;
@@ -113,7 +119,7 @@ async function prepare(upload: Upload): Promise<Prepared> {
   const { merged, known, steps, notices } = reply
     ? await mergeCase(session, stored, reply, upload.findLocked)
     : { merged: stored, known: nothingKnown, steps: [], notices: [] };
-  return { stored: await withProvider(session, merged), known, ofServer: steps, notices };
+  return { stored: await withProvider(session, merged), present: reply, known, ofServer: steps, notices };
 }
 
 /** Rejects when there is no answer that could be used. */
@@ -145,34 +151,41 @@ function confirmation({ userId }: Session, caseId: number, reply: HeaderReply): 
   return caseDetailFull.steps.updateIsConfirmed(userId, caseId, isConfirmed ? 1 : 0);
 }
 
-const unmark = ({ userId }: Session, caseId: number, updateDetail: 0 | 1): Steps => [
+const unmark = ({ userId }: Pick<Session, 'userId'>, caseId: number, updateDetail: 0 | 1): Steps => [
   ...caseHeaders.steps.updateNoSave(userId, caseId, caseId, ''),
   ...caseHeaders.steps.changeUpdateDetail(userId, caseId, updateDetail),
 ];
 
-/** The server's values are downloaded again, unless that would take away usage that only this device has. */
+/** For a case that its user has not changed since it was refused: the server's values are downloaded again. */
+export const giveUpRefused = ({ customer, userId }: Session, caseId: number): Promise<boolean> =>
+  caseSending.end(customer, userId, caseId, unmark({ userId }, caseId, 1));
+
+/** What else was not taken is told once, and not sent again. */
 async function endRefused(
   session: Session,
   stored: UploadedCase,
+  present: CaseReply | undefined,
   reply: HeaderReply,
 ): Promise<UploadOutcome> {
   const { customer, userId } = session;
+  const { missing, texts } = present
+    ? await refusedChanges(session, stored.id, present)
+    : { missing: [], texts: [] };
   const { id } = stored;
-  const hasOwnUsage = await usage.hasOwn(userId, id);
-  const texts = [
-    ...(hasOwnUsage ? [message('msgErrorUsageNotSaved')] : []),
-    ...(isNew(stored) ? [] : await refusedChanges(session, id)),
-  ];
+  // Of a case that is still to be posted the server has none, and may take it another time.
+  const isKept = isNew(stored) || ((await usage.hasOwn(userId, id)) && (!present || missing.length > 0));
   await caseSending.end(customer, userId, id, [
     ...confirmation(session, id, reply),
-    ...(hasOwnUsage || isNew(stored) ? [] : unmark(session, id, 1)),
+    ...(missing.length > 0 ? unsentFields.steps.forget(userId, id) : []),
+    ...(isKept ? [] : unmark(session, id, 1)),
   ]);
   const refusal = readRefusal(reply)?.notice;
-  if (texts.length === 0) return { result: 'refused', notice: refusal };
+  if (texts.length === 0) return { result: 'refused', notice: refusal, missing };
   const text = texts.join('\n');
   return {
     result: 'refused',
     notice: refusal ? withText(refusal, text) : new NumberedError(undefined, text),
+    missing,
   };
 }
 
@@ -227,7 +240,7 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   const stored = upload.isForCheck ? { ...prepared.stored, isConfirmed: 0 } : prepared.stored;
   const withUsage = await hasUsageToSend(upload, stored);
   const reply = await sendHeader(session, stored, prepared);
-  if (readRefusal(reply)) return endRefused(session, stored, reply);
+  if (readRefusal(reply)) return endRefused(session, stored, prepared.present, reply);
 
   const sent = await accept(upload, stored, reply, prepared.known);
   const { id, signatures } = sent;

@@ -20,6 +20,7 @@ import type { CaseReply } from './caseReply.ts';
 import { type KnownPlan, knownPlan } from './knownPlan.ts';
 import { mergePlan } from './mergedPlan.ts';
 import { mergePOs } from './mergedPOs.ts';
+import { isSameName, presentSignatures } from './presentSignatures.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
 /**
@@ -40,18 +41,9 @@ const ownColumns: readonly string[] = [
 
 type IsUnsent = (field: string) => boolean;
 
-const isSameName = (one: string, other: string) =>
-  // Replies have lost this character.
-  one.replaceAll('&', ' ').trim() === other.replaceAll('&', ' ').trim();
-
 /** What was drawn on this device is sent once, and never over the signature that another one has given meanwhile. */
 function mergeSignatures({ userId, id, signatures }: StoredCase, isUnsent: IsUnsent, reply: CaseReply) {
-  const { accountSigneeName, accountSignatureUrl, salesSigneeRepName, salesRepSignatureUrl } =
-    reply.caseServiceEntityWS;
-  const present = {
-    account: { name: accountSigneeName ?? '', url: accountSignatureUrl },
-    salesRep: { name: salesSigneeRepName ?? '', url: salesRepSignatureUrl },
-  };
+  const present = presentSignatures(reply);
   const unsent = signers.filter(
     (signer) => signatures?.[`${signer}SignatureData`] && isUnsent(`${signer}Signature`),
   );

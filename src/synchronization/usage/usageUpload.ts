@@ -207,7 +207,9 @@ export async function hasUnsentUsage(userId: Id, caseId: number): Promise<boolea
   return units > 0 || (await removedUsage.select(userId, caseId)).length > 0;
 }
 
-const nameUnit = ({ catalog, lotCode }: UsageRow) => [catalog, lotCode].filter(Boolean).join(', ');
+/** One line for each. */
+export const nameUnits = (units: readonly UsageRow[]): string =>
+  units.map(({ catalog, lotCode }) => [catalog, lotCode].filter(Boolean).join(', ')).join('\n');
 
 /** For usage that `takeOverUsage` has just merged. */
 async function sendMerged(
@@ -223,7 +225,7 @@ async function sendMerged(
     ['msgUsageUsedTwice', usedTwice],
   ] as const;
   const text = told
-    .flatMap(([key, units]) => (units.length > 0 ? message(key, units.map(nameUnit).join('\n')) : []))
+    .flatMap(([key, units]) => (units.length > 0 ? message(key, nameUnits(units)) : []))
     .join('\n');
   if (!text) return isSent ? undefined : sendAll(session, caseId);
   const warning = isSent

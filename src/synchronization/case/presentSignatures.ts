@@ -1,0 +1,21 @@
+import type { Signer } from '../../database/case/caseSignatures.ts';
+import type { CaseReply } from './caseReply.ts';
+
+interface PresentSignature {
+  readonly name: string;
+  /** Nothing while nobody has signed. */
+  readonly url: string | null;
+}
+
+export const isSameName = (one: string, other: string) =>
+  // Replies have lost this character.
+  one.replaceAll('&', ' ').trim() === other.replaceAll('&', ' ').trim();
+
+export function presentSignatures(reply: CaseReply): Readonly<Record<Signer, PresentSignature>> {
+  const { accountSigneeName, accountSignatureUrl, salesSigneeRepName, salesRepSignatureUrl } =
+    reply.caseServiceEntityWS;
+  return {
+    account: { name: accountSigneeName ?? '', url: accountSignatureUrl },
+    salesRep: { name: salesSigneeRepName ?? '', url: salesRepSignatureUrl },
+  };
+}

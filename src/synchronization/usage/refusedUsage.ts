@@ -1,0 +1,42 @@
+/** What became of the usage that was changed here, in a case of which the server takes none any more. */
+import { KitItems } from '../../database/case/KitItems.ts';
+import type { Session } from '../../database/session/currentSession.ts';
+import { removedUsage } from '../../database/usage/removedUsage.ts';
+import { type Choice, changedChoices, isOwn } from '../../database/usage/unitChanges.ts';
+import { usage } from '../../database/usage/usage.ts';
+import type { UsageRow } from '../../database/usage/usageReads.ts';
+import type { CaseReply } from '../case/caseReply.ts';
+import { mapUsage } from './usageMapping.ts';
+import { planUsage } from './usagePlan.ts';
+
+interface RefusedUsage {
+  /** Units that nobody but this device has. */
+  readonly missing: readonly UsageRow[];
+  /** In which the server's units are others than here. */
+  readonly changed: ReadonlySet<Choice>;
+  /** Units that were removed here are still on the server. */
+  readonly hasRemoved: boolean;
+}
+
+/** An earlier save may have arrived without its answer: what the server has is accepted. */
+export async function compareUsage(
+  { userId }: Session,
+  caseId: number,
+  { caseUsageFull, caseServiceEntityWS }: CaseReply,
+): Promise<RefusedUsage> {
+  const { rows: lines } = mapUsage(caseUsageFull, caseServiceEntityWS.assignedInventoryItems);
+  const [units, removed, kitItems] = await Promise.all([
+    usage.selectUsagesByCaseId(userId, caseId),
+    removedUsage.select(userId, caseId),
+    KitItems.selectByCaseId(userId, caseId),
+  ]);
+  const plan = planUsage({ lines, units, removed, kitItems, isOvertaken: false });
+  const present = new Map(plan.changed.map((unit) => [unit.id, unit as UsageRow]));
+  return {
+    missing: units.filter((unit) => isOwn(unit) && (!present.has(unit.id) || plan.usedTwice.includes(unit))),
+    changed: new Set(
+      [...present.values()].filter((unit) => unit.serverValues !== null).flatMap(changedChoices),
+    ),
+    hasRemoved: plan.staying.length < lines.length,
+  };
+}

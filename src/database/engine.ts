@@ -3,7 +3,7 @@
  * browser's worker and, with files in memory, in Node. Whoever calls it keeps the order of the transactions.
  */
 import type { Database, SqlValue as NativeValue, PreparedStatement, Sqlite3Static } from '@evolu/sqlite-wasm';
-import { DatabaseError, RESULT_CODE } from './DatabaseError.ts';
+import { DatabaseError, isOfKind, RESULT_CODE } from './DatabaseError.ts';
 import { type BindRow, bindable, createRowBinder } from './rowBinder.ts';
 
 export type DatabaseName = 'default' | 'customer';
@@ -39,7 +39,9 @@ export interface Files {
 const pageCache = 32_000;
 
 export class Engine {
-  private readonly open = new Map<DatabaseName, { file: string; database: Database }>();
+  private readonly open = new Map<DatabaseName, { file: string; path: string; database: Database }>();
+  /** Databases that have not opened with this build's passphrase. */
+  private readonly refusing = new Set<string>();
   private readonly bindRow: BindRow;
 
   constructor(
@@ -56,7 +58,78 @@ export class Engine {
     if (current?.file === file) return;
     current?.database.close();
     this.open.delete(name);
-    const database = new this.sqlite.oo1.DB(await this.files.address(file), 'c');
+    const found = await this.findOwn(file);
+    const path = found?.path ?? this.freePath(file);
+    const database = found?.database ?? (await this.openPath(path));
+    this.open.set(name, { file, path, database });
+  }
+
+  /** The databases on the device, each once. */
+  fileNames(): string[] {
+    return [...new Set(this.paths().map((path) => path.split('.')[0] as string))];
+  }
+
+  /** Only this build's own: nobody knows what is in another one. */
+  async removeFile(file: string): Promise<void> {
+    let path: string | undefined;
+    for (const [name, current] of this.open) {
+      if (current.file !== file) continue;
+      current.database.close();
+      this.open.delete(name);
+      path = current.path;
+    }
+    if (!path) {
+      const found = await this.findOwn(file);
+      found?.database.close();
+      path = found?.path;
+    }
+    for (const name of this.files.names()) {
+      if (name === path || name.startsWith(`${path}-`)) this.files.remove(name);
+    }
+  }
+
+  /** Whether there is another database of that name, which this build cannot read. */
+  hasSetAside(file: string): boolean {
+    const paths = this.pathsOf(file);
+    return paths.length > 1 || paths.some((path) => this.refusing.has(path));
+  }
+
+  /** SQLite's own side files have a "-" in their names, a database never has. */
+  private paths(): string[] {
+    return this.files.names().filter((name) => !name.includes('-'));
+  }
+
+  /**
+   * A build with another passphrase cannot read a database, and must not touch it: it makes one of its own beside it,
+   * with a number at the end of its name. Each build then finds the one that it can read.
+   */
+  private pathsOf(file: string): string[] {
+    return this.paths()
+      .filter((path) => path === file || path.startsWith(`${file}.`))
+      .sort();
+  }
+
+  private freePath(file: string): string {
+    const taken = this.pathsOf(file);
+    let path = file;
+    for (let number = 1; taken.includes(path); number++) path = `${file}.${number}`;
+    return path;
+  }
+
+  private async findOwn(file: string): Promise<{ path: string; database: Database } | undefined> {
+    for (const path of this.pathsOf(file)) {
+      try {
+        return { path, database: await this.openPath(path) };
+      } catch (error) {
+        if (!isOfKind(asDatabaseError(error).code, 'NOT_A_DATABASE')) throw error;
+        this.refusing.add(path);
+      }
+    }
+    return undefined;
+  }
+
+  private async openPath(path: string): Promise<Database> {
+    const database = new this.sqlite.oo1.DB(await this.files.address(path), 'c');
     try {
       database.exec(`PRAGMA cipher='sqlcipher'; PRAGMA legacy=4; PRAGMA key='${this.passphrase}'`);
       // With a write-ahead log, what a closed page left unfinished is ignored at the next opening. The rollback
@@ -65,26 +138,10 @@ export class Engine {
       database.exec('PRAGMA locking_mode=exclusive; PRAGMA journal_mode=wal');
       // Only now: it reads the schema, which is not possible before.
       database.exec(`PRAGMA cache_size=${-pageCache}`);
+      return database;
     } catch (error) {
       database.close();
       throw error;
-    }
-    this.open.set(name, { file, database });
-  }
-
-  /** The databases on the device. SQLite's own side files have a "-" in their names, a database never has. */
-  fileNames(): string[] {
-    return this.files.names().filter((name) => !name.includes('-'));
-  }
-
-  removeFile(file: string): void {
-    for (const [name, current] of this.open) {
-      if (current.file !== file) continue;
-      current.database.close();
-      this.open.delete(name);
-    }
-    for (const name of this.files.names()) {
-      if (name === file || name.startsWith(`${file}-`)) this.files.remove(name);
     }
   }
 

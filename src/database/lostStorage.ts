@@ -8,6 +8,8 @@ import { type DatabaseError, isOfKind } from './DatabaseError.ts';
 const full = 'This device has no room left for your data. Free some storage, then try again.';
 const gone =
   'Your local data cannot be reached. Make sure that this device has free storage, then close the app and open it again. If that does not help, call your support team.';
+const setAside =
+  'This version cannot read all data that are on this device. They are kept. Please call your company before you go on.';
 const inPrivateWindow =
   'This is a private window, which keeps no data. Open Trelvo in an ordinary window of your browser.';
 
@@ -24,6 +26,11 @@ function tell(text: string): void {
 
 export function tellThatDataAreGone(): void {
   tell(gone);
+}
+
+/** Another build can read them, with all unsent work in them. */
+export function tellThatDataAreSetAside(): void {
+  tell(setAside);
 }
 
 export function warnOfLostStorage({ code }: DatabaseError): void {

@@ -2,7 +2,7 @@
 import { Engine, type Files } from './engine.ts';
 import { loadSqlite } from './sqlite.ts';
 
-class MemoryFiles implements Files {
+export class MemoryFiles implements Files {
   private readonly addresses = new Map<string, string>();
   private made = 0;
 

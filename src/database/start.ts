@@ -10,7 +10,7 @@ import { executeNonQuery, executeReader, executeTransaction, inTurn } from './co
 import { callEngine } from './connection.ts';
 import { customerFiles, databaseName } from './customerDatabase.ts';
 import { DatabaseError } from './DatabaseError.ts';
-import { tellThatDataAreGone } from './lostStorage.ts';
+import { tellThatDataAreGone, tellThatDataAreSetAside } from './lostStorage.ts';
 import { checkedTables, hasOtherTables } from './otherTables.ts';
 import { renewTables } from './renewTables.ts';
 import { defaultDatabase, defaultTables } from './schema/defaultTables.ts';
@@ -38,11 +38,16 @@ async function readStoredVersion(): Promise<string | undefined> {
 
 /** The new version is stored last, so that a wipe which was cut off begins again. */
 async function wipe(): Promise<void> {
+  const files = await customerFiles();
   const kept = await inTurn('customer', async () => {
-    const files: string[] = [];
-    for (const file of await customerFiles()) if (await renewTables(file)) files.push(file);
-    return files;
+    const renewed: string[] = [];
+    for (const file of files) if (await renewTables(file)) renewed.push(file);
+    return renewed;
   });
+  const areSetAside = await Promise.all(
+    [defaultDatabase, ...files].map((file) => callEngine('hasSetAside', file)),
+  );
+  if (areSetAside.includes(true)) tellThatDataAreSetAside();
   clearLocalStorage();
   for (const file of kept) versionSchema.set(file, version);
   await executeTransaction('default', [

@@ -75,6 +75,30 @@ test('a page closed in the middle of a long list leaves nothing of it, and no fi
 const start = (page: Page) =>
   page.evaluate(async () => (await import('../../src/database/start.ts')).startDatabases());
 
+test('another passphrase harms no data, not even those of a page that was closed at work', async ({
+  context,
+}) => {
+  const first = await emptyPage(context);
+  await writeUntilHalfway(first);
+  await first.close();
+
+  const readSetting = 'text(import.meta.env.VITE_DATABASE_PASSPHRASE)';
+  await context.route('**/core/buildSettings.ts*', async (route) => {
+    const response = await route.fetch();
+    const code = await response.text();
+    expect(code).toContain(readSetting);
+    await route.fulfill({ response, body: code.replace(readSetting, '"other"') });
+  });
+  const wrong = await emptyPage(context);
+  expect(await start(wrong)).toBe('wiped');
+  await expect(wrong.getByRole('alertdialog')).toContainText('call your company');
+  expect(await countNotes(wrong)).toEqual({ notes: 0, text: null });
+  await wrong.close();
+
+  await context.unroute('**/core/buildSettings.ts*');
+  expect(await countNotes(await emptyPage(context))).toEqual({ notes: 1, text: 'kept secret' });
+});
+
 test('a second tab leaves the data alone, and has them once the first is closed', async ({ context }) => {
   const first = await emptyPage(context);
   expect(await start(first)).toBe('wiped');

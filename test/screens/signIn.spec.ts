@@ -312,7 +312,7 @@ for (const [title, order] of impostors) {
   });
 }
 
-test('a network that is gone for a moment signs nobody out, nor does a longer loss an unsaved case', async ({
+test('a network that is gone for a moment signs nobody out, nor does a longer loss whoever has a case open', async ({
   page,
   context,
 }) => {
@@ -333,8 +333,7 @@ test('a network that is gone for a moment signs nobody out, nor does a longer lo
   });
   await context.setOffline(true);
   await page.clock.runFor(5000);
-  await expect(dialog(page)).toContainText('2097');
-  await answer(page, 'OK');
+  await expect(page.locator('.toast')).toHaveText('Network connection failed.');
   await expectPage(page, 'home');
   await page.clock.runFor(31 * 60_000);
   await expect(dialog(page)).toContainText('1049');

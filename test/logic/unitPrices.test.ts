@@ -75,9 +75,11 @@ test('saved on line, prices are those of the server, and stand in lines of their
   expect(serverPrices()).toEqual(agreed);
 });
 
-test('prices agreed off line, in an app that is closed then, go with the next sync', async () => {
+test('prices saved off line, in an app that is closed then, go with the next sync', async () => {
   work('offLine');
-  await agree(await open());
+  const openCase = await open();
+  await agree(openCase);
+  await saveCase(openCase);
   currentCase.close();
   work('onLine');
   await download();

@@ -4,9 +4,11 @@
  */
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
+import { interruptedVisit } from '../../src/bl/case/interruptedVisit.ts';
 import { currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
+import { onScreen } from '../../src/bl/onScreen.ts';
 import { unitsOf, updatePricingUsageItems } from '../../src/bl/pricing/pricing.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { addUnits } from '../../src/bl/usage/addUnits.ts';
@@ -15,7 +17,7 @@ import { createCustomer } from '../../src/database/customerDatabase.ts';
 import type { UsageLine } from '../../src/database/usage/usageReads.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
-import { company, download, me, session, startAnew, takeNextDevice, work } from './nextDevice.ts';
+import { company, download, me, open, session, startAnew, takeNextDevice, work } from './nextDevice.ts';
 
 startAnew();
 
@@ -141,6 +143,32 @@ const roads: Record<string, (openCase: OpenCase, change: () => Promise<unknown>)
     await save(openCase, 'onLine');
     return entered;
   },
+  async 'broken off, and saved only after the next sign-in and its sync'(openCase, change) {
+    const before = await seen(openCase);
+    await change();
+    const entered = await seen(openCase);
+    currentCase.close();
+    await interruptedVisit.signIn(session());
+    // What was there stays, and what was added goes along.
+    const meanwhile = await seen(openCase);
+    expect(meanwhile).toEqual(expect.arrayContaining(before));
+    expect(await uploadMarkedCases(session())).toBeUndefined();
+    expect(onServer.usage).toHaveLength(countUnits(meanwhile));
+    const again = await open(onServer);
+    expect(await seen(again)).toEqual(entered);
+    await save(again, 'onLine');
+    return entered;
+  },
+  async 'broken off, opened again and left without saving'(openCase, change) {
+    await change();
+    currentCase.close();
+    await interruptedVisit.signIn(session());
+    const meanwhile = await seen(openCase);
+    const again = await open(onServer);
+    await revertCase(again);
+    expect(await seen(again)).toEqual(meanwhile);
+    return meanwhile;
+  },
   async 'left without saving'(openCase, change) {
     const before = await seen(openCase);
     await change();
@@ -201,6 +229,22 @@ test('units that nobody has saved go with the next sync, and take no earlier not
   expect(onServer.usage.at(-1)?.lotCode).toBe('MINE');
   const sent = (await company.requests()).find(({ service }) => service === 'updateCaseHeaderNewV2');
   expect(sent?.parameters.notes).toBe('');
+});
+
+test('a unit that was saved off line stays when its removal was broken off, and its user is told', async () => {
+  const openCase = await download(onServer);
+  await addUnits(openCase, scanned, places, 2);
+  await save(openCase, 'offLine');
+  const { id } = await lineOf(openCase, 2);
+  await removeByIds(openCase, id.split(',').slice(1));
+  currentCase.close();
+  await interruptedVisit.signIn(session());
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(onServer.usage.filter(({ lotCode }) => lotCode === 'MINE')).toHaveLength(2);
+  const told: string[] = [];
+  onScreen.notice.listen(({ text }) => told.push(text));
+  await interruptedVisit.resume();
+  expect(told).toEqual([expect.stringContaining('2105: VPK-F01, MINE')]);
 });
 
 test('a tag that is picked from a list again is refused', async () => {

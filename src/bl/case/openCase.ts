@@ -156,6 +156,13 @@ export const currentCase = {
   },
 };
 
+/** Since the case was opened, or stored. A new case is marked for what it began with, too. */
+export function hasUnsavedEntries(openCase: OpenCase): boolean {
+  const { id, record, original, unsavedGroups, updateUsages, isConfirmed } = openCase;
+  if (id === 0) return JSON.stringify(record) !== JSON.stringify(original);
+  return record !== original || unsavedGroups.size > 0 || updateUsages || !isConfirmed;
+}
+
 /** Without a group only the case number itself is marked. */
 export function markCaseAsNotSaved(openCase: OpenCase, ...groups: readonly ViewGroup[]): void {
   openCase.isUnsaved = true;

@@ -1,6 +1,7 @@
 /** Opens a case from what the device has of it. */
 import { selectDateTimeFormats } from '../../core/dates.ts';
 import { type Id, isSameId } from '../../core/id.ts';
+import { log } from '../../core/log.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import type { UnconfirmedCase } from '../../database/case/caseDetails.ts';
 import { caseInUse } from '../../database/case/caseInUse.ts';
@@ -18,6 +19,7 @@ import { currentSession } from '../../database/session/currentSession.ts';
 import { userPreferences } from '../../database/settings/userPreferences.ts';
 import { currencies } from '../pricing/currencies.ts';
 import { branchSettings } from '../settings/appSettings.ts';
+import { takeUpUsage } from '../usage/takeUpUsage.ts';
 import { type CaseRecord, currentCase, type OpenCase } from './openCase.ts';
 import { readRecord } from './recordFields.ts';
 import { copyUsage } from './usageCopy.ts';
@@ -132,6 +134,7 @@ export async function openStoredCase(caseId: Id): Promise<OpenCase | undefined> 
   const openCase = await readCase(caseId);
   if (!openCase) return undefined;
   openCase.usageCopy = await copyUsage(openCase);
+  if (openCase.usageCopy !== undefined) await takeUpUsage(openCase).catch(log);
   currentCase.set(openCase);
   selectDateTimeFormats(openCase.settings.isoDateTimeFormat);
   return openCase;

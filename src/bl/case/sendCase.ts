@@ -13,6 +13,7 @@ import type { Session } from '../../database/session/currentSession.ts';
 import { watchSleep } from '../../platform/sleep.ts';
 import { type UploadOutcome, uploadCaseDetail } from '../../synchronization/case/caseUpload.ts';
 import { Silence } from '../../synchronization/silence.ts';
+import { leftCases } from './leftCases.ts';
 import { findLocked } from './lockedFields.ts';
 import { createPreferenceCard, RefusedCard } from './newPreferenceCard.ts';
 import { correctRecord, currentCase, type Named, noChoice, type OpenCase } from './openCase.ts';
@@ -88,7 +89,7 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
 
   const { withUsage, isForCheck = false, openCase, onAccepted } = request;
   const ids = [caseId];
-  const openCases = () => new Set([openCase, currentCase.get()]);
+  const openCases = () => new Set([openCase, currentCase.get(), ...leftCases.openCases()]);
   let people: Promise<unknown> = Promise.resolve();
   const upload = () =>
     uploadCaseDetail({

@@ -6,6 +6,7 @@ import { historyLogin } from '../../database/session/historyLogin.ts';
 import { setUp } from '../../database/session/setUp.ts';
 import { downloadStatus } from '../../database/sync/downloadStatus.ts';
 import { getUserMetrics } from '../../platform/deviceMetrics.ts';
+import { interruptedVisit } from '../case/interruptedVisit.ts';
 import { checkConnection, isOnline } from '../connectivity.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
 import { settings } from '../settings/settings.ts';
@@ -66,6 +67,7 @@ async function signIn(
   if (!outcome) return undefined;
   if (outcome === 'refused') return 'login';
   historyLogin.saveUsername(credentials.userName);
+  await interruptedVisit.signIn(currentSession.select());
   // Makes this the user's first sign-in, after which every list is downloaded.
   if (outcome === 'updateLocalDatabase') await updateLocalDatabase();
 

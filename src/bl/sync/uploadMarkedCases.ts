@@ -10,6 +10,7 @@ import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
+import { heldUsage } from '../../database/usage/heldUsage.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
 import { DeletedCase, requestCase } from '../../synchronization/case/requestCase.ts';
@@ -85,6 +86,7 @@ export async function uploadMarkedCases(session: Session): Promise<NumberedError
     // Stored only to ask whether its kits are free.
     if (!(await caseDetailFull.select(session.userId, id))) continue;
     if (await isBeingChanged(session, id)) continue;
+    await heldUsage.hold(customer, userId, id);
     const notice = await uploadCase(session, id);
     const isAsked = notice instanceof DeletedCase && !(await unsentFields.isKeptThoughDeleted(userId, id));
     if (isAsked) deleted.push(id);

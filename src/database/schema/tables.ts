@@ -71,6 +71,7 @@ import {
 } from './signInTables.ts';
 import {
   caseItemPriceUsageTable,
+  heldUsageTable,
   removedUsageTable,
   unchangedUsageIndex,
   unchangedUsageTable,
@@ -131,6 +132,7 @@ export const customerTables = {
   preferenceWishes: preferenceWishesTable,
   unplacedPOs: unplacedPOsTable,
   removedUsage: removedUsageTable,
+  heldUsage: heldUsageTable,
   loadedDays: loadedDaysTable,
   caseShipmentStatusCodes: caseShipmentStatusCodesTable,
 } as const;

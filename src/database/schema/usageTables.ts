@@ -37,7 +37,7 @@ export const usageTable = `CREATE TABLE IF NOT EXISTS usage (
 )`;
 export const usageIndex = 'CREATE INDEX IF NOT EXISTS usageByCase ON usage (userId, caseId)';
 
-/** The saved copy of a usage row, kept for reverting a case's usage. */
+/** The saved copy of a usage row, kept for reverting a case's usage. `unitId` is the id of that row. */
 export const unchangedUsageTable = `CREATE TABLE IF NOT EXISTS unchangedUsage (
   ${unit},
   usageItemId INTEGER,
@@ -45,7 +45,8 @@ export const unchangedUsageTable = `CREATE TABLE IF NOT EXISTS unchangedUsage (
   description TEXT,
   isInValid BOOLEAN DEFAULT 0 NOT NULL,
   rfid TEXT,
-  usageTypeId INTEGER
+  usageTypeId INTEGER,
+  unitId INTEGER
 )`;
 export const unchangedUsageIndex =
   'CREATE INDEX IF NOT EXISTS unchangedUsageByCase ON unchangedUsage (userId, caseId)';
@@ -60,6 +61,17 @@ export const removedUsageTable = `CREATE TABLE IF NOT EXISTS removedUsage (
   rfid TEXT DEFAULT '' NOT NULL,
   usageTypeId INTEGER,
   isStored BOOLEAN DEFAULT 0 NOT NULL
+)`;
+
+/** A removal or a change of a used unit that its user has not saved. `wish` holds the changed columns, or nothing. */
+export const heldUsageTable = `CREATE TABLE IF NOT EXISTS heldUsage (
+  userId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  catalog TEXT NOT NULL,
+  lotCode TEXT,
+  rfid TEXT,
+  usageItemId INTEGER,
+  wish TEXT
 )`;
 
 /** The price line of one used unit of a case. */

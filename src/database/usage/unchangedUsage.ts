@@ -8,13 +8,13 @@ import { isOwn, takeBack } from './unitChanges.ts';
 import { type ReplacedUnit, usage } from './usage.ts';
 import type { UsageRow } from './usageReads.ts';
 
-const columns = columnNames('unchangedUsage')
+const columns = columnNames('usage')
   .filter((column) => column !== 'id')
   .join(', ');
 
 const removal = 'DELETE FROM unchangedUsage WHERE userId = ?1 AND caseId = ?2';
 const copying = `
-  INSERT INTO unchangedUsage (${columns}) SELECT ${columns} FROM usage WHERE userId = ?1 AND caseId = ?2`;
+  INSERT INTO unchangedUsage (${columns}, unitId) SELECT ${columns}, id FROM usage WHERE userId = ?1 AND caseId = ?2`;
 
 const changes = tableChanges({
   /** In the place of the copy that is there. */
@@ -33,6 +33,15 @@ const changes = tableChanges({
       values: [userId, caseId],
     },
     ...removedUsage.steps.revert(userId, caseId),
+  ],
+
+  /** Of the copied units these come back. */
+  restoreUnits: (copies: readonly Pick<UsageRow, 'id'>[]): Steps => [
+    {
+      sql: `INSERT INTO usage (${columns}) SELECT ${columns} FROM unchangedUsage WHERE id = ?`,
+      data: copies,
+      properties: ['id'],
+    },
   ],
 
   /** The server may have the copied units by now, or has refused them all; see `usage.setSent`. */
@@ -64,6 +73,12 @@ const units = (table: 'usage' | 'unchangedUsage') => `
 const differences = `
   SELECT * FROM (${units('usage')} EXCEPT ${units('unchangedUsage')})
   UNION ALL SELECT * FROM (${units('unchangedUsage')} EXCEPT ${units('usage')})`;
+
+/** As it stood when the copy was taken. */
+export interface CopiedUnit extends UsageRow {
+  /** Its row among the case's usage; nothing in a copy of an earlier version. */
+  readonly unitId: number | null;
+}
 
 type Item = Pick<UsageRow, 'catalog' | 'lotCode' | 'rfid'>;
 const isSameItem = (one: Item) => (other: Pick<UsageRow, 'catalog' | 'lotCode'> & { rfid?: string | null }) =>

@@ -75,6 +75,23 @@ export function asUsedTwice(unit: UsageRow): UsageRow {
   return { ...unit, serverValues: JSON.stringify(entered) };
 }
 
+/** What the user has made of the unit since it was copied. */
+export const choicesSince = (before: UsageRow, unit: UsageRow): readonly Choice[] =>
+  choices.filter((group) => group.some((column) => !isSame(column, before, unit))).flat();
+
+/** The unit with these values in the place of its own, as if its user had just entered them. */
+export function withChoices(unit: UsageRow, wish: Partial<Values>) {
+  const { committedToServer, serverValues, kitItemId } = unit;
+  const former = Object.fromEntries(choices.flat().map((column) => [column, unit[column]]));
+  return {
+    ...unit,
+    ...wish,
+    ...('inventoryLoc' in wish && !Number(kitItemId) ? { externalInventoryLoc: wish.inventoryLoc } : {}),
+    committedToServer: 0,
+    serverValues: committedToServer === 1 ? JSON.stringify(former) : serverValues,
+  };
+}
+
 /** The server's line as the user of the unit wants it. */
 export function layChanges<Line extends Values & { readonly unitListPrice: SqlValue }>(
   line: Line,

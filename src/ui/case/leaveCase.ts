@@ -1,5 +1,5 @@
 /** The ways out of a case, back to where it was opened. */
-import { currentCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { currentCase, hasUnsavedEntries, type OpenCase } from '../../bl/case/openCase.ts';
 import { revertCase } from '../../bl/case/revertCase.ts';
 import { app } from '../../bl/settings/app.ts';
 import { selectDateTimeFormats } from '../../core/dates.ts';
@@ -19,12 +19,7 @@ export function closeCase(to: OpenCase['openedFrom']): void {
  * when the user would rather stay.
  */
 export async function giveUpChanges(openCase: OpenCase): Promise<boolean> {
-  const { id, record, original, unsavedGroups, updateUsages, isConfirmed } = openCase;
-  const hasEntries = JSON.stringify(record) !== JSON.stringify(original);
-  // A new case is marked for what it began with, too.
-  const hasChanged =
-    id === 0 ? hasEntries : record !== original || unsavedGroups.size > 0 || updateUsages || !isConfirmed;
-  if (!hasChanged) return true;
+  if (!hasUnsavedEntries(openCase)) return true;
   if (!(await confirmDestruction(2087, message('msgErrorPriceUpdateNotSaved')))) return false;
   await revertCase(openCase);
   return true;

@@ -4,6 +4,7 @@
  */
 import './home.css';
 import { html } from 'lit-html';
+import { interruptedVisit } from '../../bl/case/interruptedVisit.ts';
 import { currentCase } from '../../bl/case/openCase.ts';
 import { loadListCaseView } from '../../bl/lists/pickLists.ts';
 import { account } from '../../bl/session/account.ts';
@@ -80,6 +81,10 @@ export const homePage: Page<Home> = page({
   record: { user: '' },
   view,
   arrive,
-  // What led here is over. Otherwise Back on a later page could end in the sync of a sign-in.
-  shown: pageFramework.forgetHistory,
+  async shown() {
+    // What led here is over. Otherwise Back on a later page could end in the sync of a sign-in.
+    pageFramework.forgetHistory();
+    const isStillHere = pageFramework.thisVisit();
+    if ((await interruptedVisit.resume()) && isStillHere()) pageFramework.goToLeft('#caseDetailList');
+  },
 });

@@ -1,5 +1,6 @@
 /** The sign-in page: the page on which the app opens, and to which it returns when nobody is signed in. */
 import { html, nothing } from 'lit-html';
+import { interruptedVisit } from '../../bl/case/interruptedVisit.ts';
 import { currentCase } from '../../bl/case/openCase.ts';
 import { onScreen } from '../../bl/onScreen.ts';
 import { type Credentials, signedOnUser } from '../../bl/session/credentials.ts';
@@ -131,6 +132,7 @@ function startSignIn(): void {
   const customer = customerSelect.getSelectedCustomer();
   if (singleSignOn.current?.customer !== customer) singleSignOn.current = undefined;
   idleTimeout.stop();
+  interruptedVisit.leave();
   currentCase.close();
   signedIn.forget();
   caseSyncChoice.startSignIn();

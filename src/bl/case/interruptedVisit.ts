@@ -1,0 +1,135 @@
+/**
+ * What a user leaves behind who is signed out while he works on a case. As long as the app is open he finds the case again
+ * as it was, unless somebody else has signed in first: then all that stood in its fields is dropped, and he is told. What
+ * he has removed and changed of the used units waits on the device (`heldUsage`), also when the app was closed.
+ */
+
+import { changeCompanyPO, readCompanyPOs } from '../../core/companyPOs.ts';
+import { selectDateTimeFormats } from '../../core/dates.ts';
+import { isSameId } from '../../core/id.ts';
+import { label } from '../../core/labels.ts';
+import { log } from '../../core/log.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { currentSession, type Session } from '../../database/session/currentSession.ts';
+import { type HeldUnit, heldUsage } from '../../database/usage/heldUsage.ts';
+import { onScreen } from '../onScreen.ts';
+import { downloadCase } from './downloadCase.ts';
+import { leftCases } from './leftCases.ts';
+import {
+  type CaseRecord,
+  changeCase,
+  currentCase,
+  hasUnsavedEntries,
+  markCaseAsNotSaved,
+  type OpenCase,
+} from './openCase.ts';
+import { openStoredCase } from './openStoredCase.ts';
+
+const isOther = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.stringify(other);
+
+/** Of several POs, and of what tells the patient, the user may have entered one, and somebody else another. */
+function layEntries({ record, original }: OpenCase, present: CaseRecord): Partial<CaseRecord> {
+  const changed = <Part extends object>(now: Part, before: Part): Partial<Part> =>
+    Object.fromEntries(
+      Object.entries(now).filter(([name, value]) => isOther(value, before[name as keyof Part])),
+    ) as Partial<Part>;
+  const entries = changed(record, original);
+  const before = new Map(readCompanyPOs(original.po).map(({ companyId, po }) => [companyId, po]));
+  const orders = readCompanyPOs(record.po);
+  return {
+    ...entries,
+    ...(entries.caseIdentifier && {
+      caseIdentifier: {
+        ...present.caseIdentifier,
+        ...changed(record.caseIdentifier, original.caseIdentifier),
+      },
+    }),
+    ...(entries.po !== undefined &&
+      orders.length > 0 && {
+        po: orders
+          .filter(({ companyId, po }) => before.get(companyId) !== po)
+          .reduce((packed, { companyId, po }) => changeCompanyPO(packed, companyId, po), present.po),
+      }),
+  };
+}
+
+/** Opens the case as the device has it by now, with the user's entries over it. */
+async function reopen(left: OpenCase): Promise<boolean> {
+  if (left.id === 0) {
+    currentCase.set(left);
+    selectDateTimeFormats(left.settings.isoDateTimeFormat);
+    return true;
+  }
+  // A sync takes away what the user's list does not ask for.
+  const present = (await openStoredCase(left.id)) ?? (await openStoredCase(await downloadCase(left.id)));
+  if (!present) return false;
+  const { openedFrom, isConfirmed, signersOfUnsaved, cardNeeds, record } = left;
+  const { branch, settings, currency, productSystemCategoryIds, isMobileAvailabilityCheckAllowed } = left;
+  const entries = layEntries(left, present.record);
+  Object.assign(present, {
+    openedFrom,
+    isConfirmed,
+    signersOfUnsaved,
+    cardNeeds,
+    // They go with the hospital and the procedure.
+    ...((entries.hospital || entries.procedure) && {
+      branch,
+      settings,
+      currency,
+      productSystemCategoryIds,
+      isMobileAvailabilityCheckAllowed,
+    }),
+  } satisfies Partial<OpenCase>);
+  if (record !== left.original) changeCase(present, entries, ...left.unsavedGroups);
+  if (!isConfirmed) markCaseAsNotSaved(present);
+  return true;
+}
+
+const nameCase = (caseId: number) =>
+  caseId === 0 ? label('lbl_new_case') : `${label('lbl_case_number')}${caseId}`;
+
+const nameUnit = ({ catalog, lotCode }: HeldUnit) => [catalog, lotCode].filter(Boolean).join(', ');
+
+function tell(key: string, text: string): void {
+  void onScreen.notice.raise(new NumberedError(undefined, message(key, text)));
+}
+
+let hasSignedIn = false;
+
+export const interruptedVisit = {
+  /** Called before the case is closed, when nobody is signed in any more. */
+  leave(): void {
+    const openCase = currentCase.get();
+    if (!openCase || !hasUnsavedEntries(openCase)) return;
+    const { customer } = currentSession.select();
+    leftCases.add({ customer, userId: openCase.userId, caseId: openCase.id, openCase });
+  },
+
+  /** Before anything is sent for the user who has signed in. */
+  async signIn({ customer, userId }: Session): Promise<void> {
+    leftCases.dropOthers(customer, userId);
+    for (const caseId of await heldUsage.selectLeft(userId)) await heldUsage.hold(customer, userId, caseId);
+    hasSignedIn = true;
+  },
+
+  /** Once after each sign-in. True when the user's case is open again. */
+  async resume(): Promise<boolean> {
+    if (!hasSignedIn) return false;
+    hasSignedIn = false;
+    const { customer, userId } = currentSession.select();
+    const left = leftCases.take(customer, userId);
+    const isOpen = left?.openCase !== undefined && (await reopen(left.openCase).catch(log)) === true;
+    if (left && !isOpen) tell('msgEntriesDropped', nameCase(left.caseId));
+    const held = (await heldUsage.selectAll(userId)).filter(
+      ({ caseId }) => !isSameId(caseId, currentCase.get()?.id ?? ''),
+    );
+    const caseIds = new Set(held.map(({ caseId }) => caseId));
+    const lines = [...caseIds].map((id) => {
+      const units = held.filter(({ caseId }) => caseId === id);
+      return `${nameCase(id)}: ${units.map(nameUnit).join('; ')}`;
+    });
+    if (lines.length > 0) tell('msgUsageHeld', lines.join('\n'));
+    return isOpen;
+  },
+};

@@ -1,0 +1,40 @@
+/** The cases whose users were signed out while they worked on them. They are in memory only. */
+import { type Id, isSameId } from '../../core/id.ts';
+import type { OpenCase } from './openCase.ts';
+
+interface LeftCase {
+  readonly customer: string;
+  readonly userId: Id;
+  /** By which its user is told of the case when somebody else has signed in first. */
+  readonly caseId: number;
+  /** As he has left it; nothing from then on. */
+  readonly openCase: OpenCase | undefined;
+}
+
+let cases: readonly LeftCase[] = [];
+
+const isOf =
+  (customer: string, userId: Id) =>
+  (left: LeftCase): boolean =>
+    left.customer === customer && isSameId(left.userId, userId);
+
+export const leftCases = {
+  openCases: (): readonly OpenCase[] => cases.flatMap(({ openCase }) => openCase ?? []),
+
+  add(left: LeftCase): void {
+    cases = [...cases.filter((other) => !isOf(left.customer, left.userId)(other)), left];
+  },
+
+  take(customer: string, userId: Id): LeftCase | undefined {
+    const isOwn = isOf(customer, userId);
+    const own = cases.find(isOwn);
+    cases = cases.filter((left) => !isOwn(left));
+    return own;
+  },
+
+  /** Somebody has signed in: what the others had entered is nothing for him. */
+  dropOthers(customer: string, userId: Id): void {
+    const isOwn = isOf(customer, userId);
+    cases = cases.map((left) => (isOwn(left) ? left : { ...left, openCase: undefined }));
+  },
+};

@@ -1,0 +1,24 @@
+/** What the user had removed and changed of the used units, and not saved: he goes on with it when he opens the case again. */
+import { isUsagePassedOn } from '../../core/enums.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { heldUsage } from '../../database/usage/heldUsage.ts';
+import type { OpenCase } from '../case/openCase.ts';
+import { onScreen } from '../onScreen.ts';
+
+/** For a case that is about to be shown, and whose usage has been copied: going back without saving ends it. */
+export async function takeUpUsage(openCase: OpenCase): Promise<void> {
+  const { userId, id, usageStatus, unsavedGroups } = openCase;
+  const held = (await heldUsage.selectAll(userId)).filter(({ caseId }) => caseId === id);
+  if (held.length === 0) return;
+  if (isUsagePassedOn(usageStatus)) {
+    await heldUsage.removeByCaseId(userId, id);
+    void onScreen.notice.raise(new NumberedError(undefined, message('msgUsageChangesNotTaken')));
+    return;
+  }
+  await heldUsage.takeUp(currentSession.select().customer, userId, id, held);
+  openCase.updateUsages = true;
+  openCase.isUnsaved = true;
+  unsavedGroups.add('usages');
+}

@@ -1,0 +1,96 @@
+/** Nobody has touched the app for half an hour, with a case open. */
+import type { Page } from '@playwright/test';
+import { answer, dialog, enter, expect, expectPage, signInWithData, test } from './fixtures.ts';
+import { cartCount } from './scanPage.ts';
+
+const header = (page: Page) => page.locator('#caseDetailList .caseBar');
+const po = (page: Page) => page.locator('#txtCaseDetailListPO');
+
+async function openCase(page: Page, caseId: number): Promise<void> {
+  await page.locator('#btnCaseView').click();
+  await page.locator(`[data-case="${caseId}"]`).click();
+  await expect(header(page)).toContainText(String(caseId));
+}
+
+async function timeOut(page: Page): Promise<void> {
+  await page.clock.runFor(31 * 60_000);
+  await expect(dialog(page)).toContainText('1049');
+  await answer(page, 'OK');
+  await expectPage(page, 'login');
+}
+
+test.beforeEach(async ({ page }) => {
+  test.slow();
+  await page.clock.install();
+  await signInWithData(page);
+});
+
+test('the same user finds the case as he left it, and saves it', async ({ page, company }) => {
+  await openCase(page, 2105);
+  await page.locator('#caseDetailListUsage').click();
+  await page.locator('#lnkUsageCart').click();
+  const lines = page.locator('#ulUsageList li');
+  await expect(lines).not.toHaveCount(0);
+  const count = await lines.count();
+  const units = Number(await cartCount(page).textContent());
+  await lines.first().getByRole('button', { name: 'Delete' }).click();
+  await answer(page, 'OK');
+  await expect(lines).toHaveCount(count - 1);
+  await page.locator('.page.current .btnBackToCase').click();
+  await expectPage(page, 'caseDetailList');
+  // He is still in the field.
+  await po(page).fill('PO 77');
+  await timeOut(page);
+
+  await enter(page);
+  await expectPage(page, 'caseDetailList');
+  await expect(header(page)).toContainText('2105 *');
+  await expect(po(page)).toHaveValue('PO 77');
+  // Nobody has saved the removal.
+  const sentUnits = async () => {
+    const requests = await company.requests('updateCaseUsageItemsV2');
+    return requests.map(({ parameters }) => (parameters.usageItems as readonly string[]).length);
+  };
+  expect(await sentUnits()).toEqual([units]);
+  await page.locator('#caseDetailListUsage').click();
+  await page.locator('#lnkUsageCart').click();
+  await expect(lines).toHaveCount(count - 1);
+  await page.locator('.page.current .btnBackToCase').click();
+  await page.locator('#caseDetailListManufCaseIdName').click();
+  await page.locator('#rb_MCID_Yes').check();
+  await page.locator('#btnManufacturerCaseIdPopupOk').click();
+  await page.locator('#btnCaseDetailListSaveCaseView').click();
+  await expect.poll(sentUnits).toEqual([units, units - 1]);
+  const sent = await company.requests('updateCaseHeaderNewV2');
+  expect(sent.at(-1)?.parameters.po).toBe('PO 77');
+});
+
+test('a new case comes back whole', async ({ page }) => {
+  await page.locator('#btnCaseView').click();
+  await page.locator('#btnPostCase').click();
+  await page.locator('#lbl_consignment').click();
+  await expectPage(page, 'caseDetailList');
+  await page.locator('#caseDetailListHospital').click();
+  await page.locator('#caseDetailList_hospital input[type=radio]').first().click();
+  await expectPage(page, 'caseDetailList');
+  const hospital = await page.locator('#lblCaseDetailListHospital').textContent();
+  await timeOut(page);
+  await enter(page);
+  await expectPage(page, 'caseDetailList');
+  await expect(page.locator('#lblCaseDetailListHospital')).toHaveText(hospital ?? '');
+});
+
+test('somebody else finds nothing of it, and the first user is told', async ({ page }) => {
+  await openCase(page, 2104);
+  await po(page).fill('PO 78');
+  await timeOut(page);
+  await enter(page, 'rep8');
+  await expect(page.locator('#home')).toHaveClass(/current/, { timeout: 60_000 });
+  await expect(page.locator('body')).not.toContainText('PO 78');
+  await page.locator('#btnLogout').click();
+  await expectPage(page, 'login');
+  await enter(page);
+  await expect(dialog(page)).toContainText('Case #2104');
+  await answer(page, 'OK');
+  await expectPage(page, 'home');
+});

@@ -22,6 +22,8 @@ export interface Reply {
   readonly data: unknown;
   /** Nothing has come back at all. A server that refuses a request with an HTTP status is there. */
   readonly isSilent?: boolean;
+  /** It wants to know first who is asking. */
+  readonly isRefused?: boolean;
 }
 
 const requestTimeout = 600_000;
@@ -89,7 +91,8 @@ export async function invokeMethod(request: ServiceRequest, timeLimit?: number):
     return { status: readStatus(reply), data: reply };
   } catch (error) {
     trelvo.lastAjaxErrorThrown = String(error);
-    const isSilent = typeof (error as Error).cause !== 'number';
-    return { status: STATUS_CODE.ERROR, data: undefined, isSilent };
+    const status = (error as Error).cause;
+    const isRefused = status === 401 || status === 403;
+    return { status: STATUS_CODE.ERROR, data: undefined, isSilent: typeof status !== 'number', isRefused };
   }
 }

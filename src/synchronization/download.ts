@@ -8,6 +8,7 @@ import { type Failure, failingWith } from '../core/failures.ts';
 import type { Id } from '../core/id.ts';
 import type { Reply } from '../core/requests.ts';
 import { requireOpen } from '../database/customerDatabase.ts';
+import { requireSession } from './endedSession.ts';
 import { methods, type ServiceValues } from './methods.ts';
 import type { ListService, ServiceName } from './services.ts';
 import { Silence } from './silence.ts';
@@ -37,8 +38,10 @@ type ServiceCall = {
 export async function requestData<T>(...[service, values]: ServiceCall): Promise<T> {
   const send = methods[service] as (values: ServiceCall[1]) => Promise<Reply>;
   const reply = await send(values);
-  if (reply.status !== STATUS_CODE.OK) throw new Error(`${service} has failed.`, Silence.of(reply));
-  return reply.data as T;
+  if (reply.status === STATUS_CODE.OK) return reply.data as T;
+  const { customer, sessionId, sessionID = sessionId } = values as Readonly<Record<string, unknown>>;
+  if (!reply.isSilent) await requireSession({ customer: String(customer), sessionId: String(sessionID) });
+  throw new Error(`${service} has failed.`, Silence.of(reply));
 }
 
 /** Rejects also when the server sends something that is no list. */

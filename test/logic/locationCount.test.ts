@@ -51,7 +51,9 @@ async function onDevice(): Promise<string> {
 }
 
 const posted = async () =>
-  (await company.requests()).map(({ parameters }) => [...(parameters.cycleCountDetail ?? [])].join(' '));
+  (await company.requests())
+    .filter((request) => request.service === service)
+    .map(({ parameters }) => [...(parameters.cycleCountDetail ?? [])].join(' '));
 
 test('the server gets quantities, and only what a confirmed request held is marked', async () => {
   await scan('c', 'a', 'b', 'a');

@@ -12,6 +12,7 @@ import type { AcceptedCase } from '../../database/case/caseSending.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { watchSleep } from '../../platform/sleep.ts';
 import { type UploadOutcome, uploadCaseDetail } from '../../synchronization/case/caseUpload.ts';
+import { requireSession } from '../../synchronization/endedSession.ts';
 import { Silence } from '../../synchronization/silence.ts';
 import { leftCases } from './leftCases.ts';
 import { findLocked } from './lockedFields.ts';
@@ -136,11 +137,21 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
     }
   }
 
+  /** What was refused for no other reason waits until its user has signed in again. */
+  async function explain(outcome: UploadOutcome): Promise<UploadOutcome> {
+    if (outcome.result !== 'notSent' || Silence.isBehind(outcome.notice)) return outcome;
+    return requireSession(session).then(
+      () => outcome,
+      (notice: NumberedError) => ({ ...outcome, notice }),
+    );
+  }
+
   const send = uploadOverSleep()
     .catch((cause): UploadOutcome => {
       const notice = cause instanceof NumberedError ? cause : connectionIssue(cause);
       return { result: 'notSent', notice };
     })
+    .then(explain)
     .then(makeCard)
     .then((outcome) => {
       askAboutRefusedUnits(session, ids[0] ?? caseId, outcome.missing ?? []).catch(log);

@@ -17,6 +17,7 @@ import {
   requestPhotoList,
   updatePhoto as sendToServer,
 } from '../../synchronization/case/casePhotos.ts';
+import { EndedSession } from '../../synchronization/endedSession.ts';
 import type { OpenCase } from './openCase.ts';
 
 /** As long as the text may be that holds the picture. */
@@ -107,6 +108,7 @@ async function send(session: Session, photo: WaitingPhoto): Promise<void> {
     }
     photo.isSent = true;
   } catch (cause) {
+    if (cause instanceof EndedSession) throw cause;
     const reason = cause instanceof NumberedError ? `${cause.text}\n\n${cause.number}` : '';
     throw new NumberedError(1006, `${message('msgErrorPhotoFailure')} ${reason}`, { cause });
   }

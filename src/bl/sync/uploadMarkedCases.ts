@@ -14,6 +14,7 @@ import { heldUsage } from '../../database/usage/heldUsage.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
 import { DeletedCase, requestCase } from '../../synchronization/case/requestCase.ts';
+import { EndedSession } from '../../synchronization/endedSession.ts';
 import { Silence } from '../../synchronization/silence.ts';
 import { invalidCatalogText, validateUsageCatalogNumber } from '../../synchronization/usage/catalogCheck.ts';
 import { noteDeletedCases } from '../case/deletedCases.ts';
@@ -41,7 +42,8 @@ async function uploadCase(session: Session, caseId: number): Promise<NumberedErr
     // The server may refuse to speak of a case that it does not have any more.
     return requestCase(session, caseId).then(
       () => failure,
-      (reason: unknown) => (reason instanceof DeletedCase ? reason : failure),
+      (reason: unknown) =>
+        reason instanceof DeletedCase || reason instanceof EndedSession ? reason : failure,
     );
   }
   if (rejected.length > 0) return new NumberedError(2200, invalidCatalogText(rejected));
@@ -91,7 +93,7 @@ export async function uploadMarkedCases(session: Session): Promise<NumberedError
     const isAsked = notice instanceof DeletedCase && !(await unsentFields.isKeptThoughDeleted(userId, id));
     if (isAsked) deleted.push(id);
     else if (notice) notices.set(id, notice);
-    if (Silence.isBehind(notice)) break;
+    if (Silence.isBehind(notice) || notice instanceof EndedSession) break;
   }
   noteDeletedCases(session, deleted);
   tellUnplacedPOs(session).catch(log);

@@ -23,6 +23,7 @@ import { type CaseSyncState, caseSyncStates } from '../../database/sync/caseSync
 import { type CaseChange, changeUnlessUnsent } from '../../database/sync/changeUnlessUnsent.ts';
 import { usage } from '../../database/usage/usage.ts';
 import { requestList } from '../download.ts';
+import { requireSession } from '../endedSession.ts';
 import { mapCase } from './caseMapping.ts';
 import type { CaseReply } from './caseReply.ts';
 import { listedStamps } from './listedStamps.ts';
@@ -168,7 +169,9 @@ export async function caseDetailService(
       for (const chunk of chunks) {
         const values = { customer, sessionId, caseId: chunk.join(',') };
         const replies = await requestList<CaseReply>('getCaseService', values);
-        if (!oneCase) deleted.push(...missingCases(chunk, replies).filter(isUnlisted));
+        const missing = oneCase ? [] : missingCases(chunk, replies).filter(isUnlisted);
+        if (missing.length > 0) await requireSession({ customer, sessionId });
+        deleted.push(...missing);
         arrived.push(...replies.flatMap(toChange));
         storing = storing.then(storeArrived);
         if (arrived.length >= casesInMemory) await storing;

@@ -15,6 +15,7 @@ import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { requestData } from '../download.ts';
+import { requireSession } from '../endedSession.ts';
 import { methods } from '../methods.ts';
 
 /** Nothing when the server has sent an empty reply. */
@@ -69,7 +70,8 @@ export async function downloadPhoto(
 }
 
 /** What the server says of a photo that it has not taken, or not deleted. */
-function refusal(number: number, { data }: Reply): NumberedError {
+async function refusal(session: Session, number: number, { data, isSilent }: Reply): Promise<NumberedError> {
+  if (!isSilent) await requireSession(session);
   const { faultstring = '' } = (data ?? {}) as { readonly faultstring?: string };
   return new NumberedError(number, `${message('msgUpdatePhoto')}: ${faultstring}`);
 }
@@ -99,7 +101,7 @@ export async function updatePhoto(
     status: 3,
     data,
   });
-  if (reply.status !== STATUS_CODE.OK) throw refusal(2037, reply);
+  if (reply.status !== STATUS_CODE.OK) throw await refusal(session, 2037, reply);
   await storeCount(session, caseId, (reply.data as { photoCount: number }).photoCount).catch(log);
 }
 
@@ -111,6 +113,6 @@ export async function deletePhoto(session: Session, caseId: Id, photoId: Id): Pr
     caseID: caseId,
     photoID: photoId,
   });
-  if (reply.status !== STATUS_CODE.OK) throw refusal(2071, reply);
+  if (reply.status !== STATUS_CODE.OK) throw await refusal(session, 2071, reply);
   await storeCount(session, caseId, Number.parseInt(String(reply.data), 10)).catch(log);
 }

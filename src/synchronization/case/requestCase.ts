@@ -2,6 +2,7 @@ import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { requestList } from '../download.ts';
+import { requireSession } from '../endedSession.ts';
 import type { CaseReply } from './caseReply.ts';
 
 /** The server has answered properly, and does not have the case any more. */
@@ -22,7 +23,9 @@ export async function requestCase({ customer, sessionId }: Session, caseId: numb
   const replies = await requestList<CaseReply>('getCaseService', { customer, sessionId, caseId });
   const reply = replies.find((one) => Number(one.caseServiceEntityWS?.id) === caseId);
   if (reply) return reply;
-  throw missingCases([caseId], replies).length > 0
-    ? new DeletedCase()
-    : new Error(`The server does not send case ${caseId}.`);
+  if (missingCases([caseId], replies).length === 0) {
+    throw new Error(`The server does not send case ${caseId}.`);
+  }
+  await requireSession({ customer, sessionId });
+  throw new DeletedCase();
 }

@@ -6,6 +6,7 @@ import { message } from '../../core/messages.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { settings } from '../../database/settings/settings.ts';
+import { EndedSession } from '../endedSession.ts';
 
 const result = (text: string, number: number) => `${text}\n\n${number}`;
 
@@ -31,7 +32,11 @@ export async function sendCount<Line>({ session, lines, send, fail }: CountUploa
   const batchSize = Number(branch.inventoryCountPostBatchSize);
   const sent = batchSize > 0 ? lines.length : 0;
   for (let start = 0; start < sent; start += batchSize) {
-    if (await send(lines.slice(start, start + batchSize))) continue;
+    const isAccepted = await send(lines.slice(start, start + batchSize)).catch(async (error: unknown) => {
+      if (error instanceof EndedSession) await fail();
+      throw error;
+    });
+    if (isAccepted) continue;
     requireOpen(session.customer);
     return fail();
   }

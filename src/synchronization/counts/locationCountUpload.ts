@@ -3,6 +3,7 @@ import { STATUS_CODE } from '../../core/enums.ts';
 import { type CountedGroup, inventoryCount } from '../../database/counts/inventoryCount.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
+import { requireSession } from '../endedSession.ts';
 import { methods } from '../methods.ts';
 import { notCommitted, sendCount } from './countUpload.ts';
 
@@ -22,7 +23,10 @@ export async function uploadLocationCount(
     await inventoryCount.markAsSent(ids);
     const values = { customer, sessionId, hospitalID, batchId: 0, cycleCountDetail };
     const reply = await methods.postCycleCount(values);
-    if (reply.status !== STATUS_CODE.OK) return false;
+    if (reply.status !== STATUS_CODE.OK) {
+      if (!reply.isSilent) await requireSession(session);
+      return false;
+    }
     requireOpen(customer);
     // Only these rows: what was counted since is still to be sent.
     await inventoryCount.updateGroupCommitted(Number(reply.data) === groups.length ? ids : []);

@@ -13,6 +13,7 @@ import {
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { signaturePicture } from '../../platform/signaturePicture.ts';
+import { requireSession } from '../endedSession.ts';
 import { methods, type ServiceValues } from '../methods.ts';
 import { notCommitted, sendCount } from './countUpload.ts';
 
@@ -102,7 +103,10 @@ async function post(session: Session, batch: BatchValues, units: readonly Wareho
     ...batch,
     inventoryScanDetail: units.map(packUnit),
   });
-  if (reply.status !== STATUS_CODE.OK) return 0;
+  if (reply.status !== STATUS_CODE.OK) {
+    if (!reply.isSilent) await requireSession(session);
+    return 0;
+  }
   const { count, batchId: newId } = reply.data as CountReply;
   const batchId = Number(newId) || batch.batchId;
   if (batchId <= 0) return 0;

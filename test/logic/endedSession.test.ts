@@ -1,0 +1,54 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { changeCase, currentCase } from '../../src/bl/case/openCase.ts';
+import { saveCase } from '../../src/bl/case/saveCase.ts';
+import { onScreen } from '../../src/bl/onScreen.ts';
+import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
+import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
+import { column } from './caseSample.ts';
+import { company, download, findCase, session, startAnew, work } from './nextDevice.ts';
+
+startAnew();
+
+const asked = vi.fn();
+onScreen.question.listen(asked);
+beforeEach(() => asked.mockClear());
+
+/** Whatever the app asks for in this session from now on. */
+async function endSession(body: unknown): Promise<void> {
+  const services = ['getCaseStatusCodes', 'getCaseService', 'getCaseTimestamps', 'updateCaseHeaderNewV2'];
+  for (const service of services) await company.dev('reply', { service, body, times: 50 });
+}
+
+const answers = { 'a fault': { faultstring: 'Session' }, nothing: null, 'an empty list': [] };
+
+test.each(Object.entries(answers))(
+  'a server that answers with %s in an ended session is believed nothing, and the unsent work waits',
+  async (_, body) => {
+    const openCase = await download(findCase(({ usageStatus }) => usageStatus === 0));
+    changeCase(openCase, { po: 'PO 9' });
+    work('offLine');
+    await saveCase(openCase);
+    work('onLine');
+    await endSession(body);
+    const { notice } = await saveCase(openCase);
+    expect(notice?.text).toContain('sign in again');
+    currentCase.close();
+    expect((await uploadMarkedCases(session()))?.text).toContain('sign in again');
+    const cases = await column('SELECT id FROM caseHeaders');
+    await loadingCaseFromTheServer('refresh').catch(() => undefined);
+    expect(await column('SELECT id FROM caseHeaders')).toEqual(cases);
+    expect(asked).not.toHaveBeenCalled();
+
+    await company.dev('reset');
+    expect(await uploadMarkedCases(session())).toBeUndefined();
+    const sent = (await company.requests()).find(({ service }) => service === 'updateCaseHeaderNewV2');
+    expect(sent?.parameters.po).toContain('PO 9');
+  },
+);
+
+test('a server that refuses one request is no reason to sign in again', async () => {
+  const openCase = await download(findCase(({ usageStatus }) => usageStatus === 0));
+  changeCase(openCase, { po: 'PO 9' });
+  await company.dev('reply', { service: 'updateCaseHeaderNewV2', body: { faultstring: 'Busy' } });
+  expect((await saveCase(openCase)).notice?.number).toBe(1081);
+});

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { defineConfig, type Plugin } from 'vite';
 import { VitePWA } from 'vite-plugin-pwa';
 import { collectLicences, deliverLicences } from './build/licences.ts';
+import { tellReleasesApart } from './build/releaseLength.ts';
 import { company } from './devserver/vitePlugin.ts';
 
 /** An app without these would look finished and reach nobody. */
@@ -102,7 +103,14 @@ const installable = VitePWA({
 });
 
 export default defineConfig({
-  plugins: [company(), refuseMissingSettings, restrictPage, deliverLicences, installable],
+  plugins: [
+    company(),
+    refuseMissingSettings,
+    restrictPage,
+    deliverLicences,
+    installable,
+    tellReleasesApart(),
+  ],
   // The release address of `npm start` is the sample company, which answers at the same port.
   // Its sign-on page has an address with numbers, at which "localhost" alone may not listen.
   server: { host: '127.0.0.1', port: 4041, strictPort: true },

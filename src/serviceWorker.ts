@@ -47,15 +47,22 @@ async function versionName(): Promise<string> {
 
 /**
  * While a release is being uploaded, a web server may answer with its start page for a file that is still missing, or
- * with the file of before. The browser refuses what is not the file that was built, and the next start tries again.
+ * with the file of before. The browser refuses what is not the file that was built, and the next start tries again. Each
+ * try has an address that nobody has asked for: where the files of all releases have the same time, the start page has
+ * not changed for the server, nor for any store on the way.
  */
 async function store(version: string): Promise<void> {
   const cache = await caches.open(version);
-  const add = (chosen: typeof files) =>
-    cache.addAll(chosen.map(({ url, integrity }) => new Request(url, { cache: 'no-cache', integrity })));
+  const attempt = Date.now();
+  const add = async (name: string, { integrity }: (typeof files)[number]) => {
+    const response = await fetch(`${name}?${attempt}`, { cache: 'reload', integrity });
+    if (!response.ok) throw new Error(`${name}: ${response.status}`);
+    // Under its own address again.
+    await cache.put(name, new Response(response.body, response));
+  };
   try {
-    await add(files.filter(({ url }) => url !== 'index.html'));
-    await add(files.filter(({ url }) => url === 'index.html').map((file) => ({ ...file, url: startPage })));
+    await Promise.all(files.filter(({ url }) => url !== 'index.html').map((file) => add(file.url, file)));
+    for (const file of files) if (file.url === 'index.html') await add(startPage, file);
   } catch (error) {
     // On a full device half a version would only take the room that the user's data need.
     await caches.delete(version);
@@ -73,10 +80,15 @@ async function keepPresentVersion(): Promise<void> {
   }
 }
 
+/** Web servers have the start page at both. */
+const startAddresses = [startPage, './index.html'].map((page) => new URL(page, location.href).pathname);
+
 async function answer(request: Request): Promise<Response> {
+  const isPage = request.mode === 'navigate';
+  if (isPage && !startAddresses.includes(new URL(request.url).pathname)) return fetch(request);
   // Without room for its note the app opens all the same.
-  if (request.mode === 'navigate') await beginStart().catch(() => undefined);
-  const stored = await caches.match(request, { ignoreSearch: true, ignoreVary: true });
+  if (isPage) await beginStart().catch(() => undefined);
+  const stored = await caches.match(isPage ? startPage : request, { ignoreSearch: true, ignoreVary: true });
   // A web server may lead from its root to the start page, but the browser opens no page that was stored on such a way.
   if (stored?.redirected) return new Response(stored.body, stored);
   return stored ?? fetch(request);

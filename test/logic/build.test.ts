@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { missingLength } from '../../build/releaseLength.ts';
 import { dependencies } from '../../package.json';
 
 let folder = '';
@@ -63,4 +64,14 @@ test('a release has its own settings, the licences of others, and nothing of dev
 test('without its settings nothing is built', async () => {
   vi.stubEnv('VITE_PRODUCTION_PROXY', settings.VITE_PRODUCTION_PROXY);
   await expect(release()).rejects.toThrow(/^Set VITE_DATABASE_PASSPHRASE, .* before you build/);
+});
+
+test.each([
+  ['24.12.0', '24.12.1'],
+  ['24.12.9', '25.1.0'],
+  ['24.12.0', '25.12.0'],
+])('the service workers of %s and %s never have one length', (former, next) => {
+  const length = (own: number, release: string) => own + missingLength(own, release);
+  const lengths = (release: string) => [4000, 4123, 19000].map((own) => length(own, release));
+  expect(lengths(next).filter((one) => lengths(former).includes(one))).toEqual([]);
 });

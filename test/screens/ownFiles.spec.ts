@@ -34,10 +34,15 @@ async function waitUntilKept(page: Page): Promise<void> {
   await page.waitForFunction(() => navigator.serviceWorker.controller);
 }
 
-test('opens without a network, and lets the user sign in', async ({ page, context }) => {
+test('opens without a network at both addresses of its start page, and lets the user sign in', async ({
+  page,
+  context,
+}) => {
   await signIn(page);
   await waitUntilKept(page);
   await context.setOffline(true);
+  await page.goto('/index.html');
+  await expect(page.locator('#preferenceSelections')).not.toBeEmpty();
   await openApp(page);
   await enter(page);
   await expect(dialog(page)).toContainText('2034');
@@ -156,6 +161,30 @@ test.describe('a new version', () => {
     expect(await fetchVersion(page)).toBe('installed');
     await start(page);
     await expect(page).toHaveTitle('Release 2');
+  });
+
+  test('comes from a web server for which all files are as old as the last ones', async ({ page }) => {
+    // It tells the versions of a file by time and length, as most do.
+    const web = createServer(async ({ url, headers }, response) => {
+      const file = await fetch(`${server.url}${url}`);
+      const body = Buffer.from(await file.arrayBuffer());
+      const tag = `"5e0be100-${body.length.toString(16)}"`;
+      if (headers['if-none-match'] === tag) return response.writeHead(304, { ETag: tag }).end();
+      const type = file.headers.get('Content-Type') ?? '';
+      return response.writeHead(file.status, { 'Content-Type': type, ETag: tag }).end(body);
+    });
+    await new Promise<void>((resolve) => web.listen(0, '127.0.0.1', resolve));
+    try {
+      await page.goto(`http://127.0.0.1:${(web.address() as AddressInfo).port}/`);
+      await waitUntilKept(page);
+      await release('Ovlert');
+      // Only the service worker has another length.
+      await change('serviceWorker.js', /$/, ' ');
+      expect(await fetchVersion(page)).toBe('installed');
+    } finally {
+      web.closeAllConnections();
+      web.close();
+    }
   });
 
   test('that fails at its start gives way to the next one', async ({ page }) => {

@@ -146,14 +146,14 @@ const refusals: readonly Refusal[] = [
     title: 'a newer version that is required',
     number: 1086,
     text: 'Your mobile version is not up to date. You are required to update to the newest version.',
-    prepare: (company) => company.change('user', { user: 'rep7', build: '24.12.1', required: 'Y' }),
+    prepare: (company) => company.change('user', { user: 'rep7', build: '99.1.0', required: 'Y' }),
     logins: 1,
   },
   {
     title: 'a newer version that is recommended',
     number: 1079,
     text: 'You are not using the latest version of this application.',
-    prepare: (company) => company.change('user', { user: 'rep7', build: '25.1.0' }),
+    prepare: (company) => company.change('user', { user: 'rep7', build: '99.1.0' }),
     logins: 1,
     endsOn: 'settings_localStorage_info',
   },
@@ -245,7 +245,7 @@ for (const refusal of refusals) {
 test('a refused user can try again at once, and two taps are one sign-in', async ({ page, company }) => {
   await openApp(page);
   await chooseCustomer(page);
-  await company.change('user', { user: 'rep7', build: '25.1.0', required: 'Y' });
+  await company.change('user', { user: 'rep7', build: '99.1.0', required: 'Y' });
   await enter(page);
   await expect(dialog(page)).toContainText('1086');
   await answer(page, 'OK');

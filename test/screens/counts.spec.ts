@@ -52,7 +52,10 @@ test('a count outlives the app between two requests, and every unit arrives once
 
   await page.locator('#lnkInventoryCountNotes').click();
   await page.locator('#txtInventoryCountNotes').fill('Top shelf');
-  await page.locator('#backBtnInventoryCountNotes').click();
+  // The phone ends the app on this page.
+  await page.reload();
+  await enter(page);
+  await openCount(page);
   await company.reply({ service: 'postInventoryCountWarehouse', times: 2 });
   await company.reply({ service: 'postInventoryCountWarehouse', delay: 600 });
   await commit(page);

@@ -1,8 +1,10 @@
 /** What was used in a surgery: scanned at the speed of a hand scanner, looked through, signed for, and sent. */
 import type { Page } from '@playwright/test';
+import dayjs from 'dayjs';
 import {
   answer,
   type CompanyControl,
+  chooseDay,
   dialog,
   enter,
   expect,
@@ -319,4 +321,27 @@ test('a long list stands still under the finger, and is where it was when the us
   await scan(page, barcode(1, 'NEXT'));
   await expect(page.locator('.answer')).toContainText('NEXT');
   await expect(page.locator('#txtUsageCatalog')).toBeInViewport();
+});
+
+test('very large letters on a small phone cover neither the field for the next lot nor the next month', async ({
+  page,
+}) => {
+  const browser = await page.context().newCDPSession(page);
+  await signInWithData(page);
+  await page.setViewportSize({ width: 360, height: 640 });
+  await browser.send('Emulation.setEmulatedOSTextScale', { scale: 2 });
+  await openScanPage(page);
+  await scan(page, barcode(3));
+  await scan(page, 'VPK-F03');
+  const lot = page.locator('#txtUsageLotCode');
+  await expect(lot).toBeFocused();
+  // A finger would reach it, too.
+  await lot.click({ trial: true, timeout: 5000 });
+  await page.reload();
+  await enter(page);
+  await page.locator('#btnPostACase').click();
+  await page.locator('#lbl_loaner_case').click();
+  await page.locator('#caseDetailListSurgeryDate').click();
+  await chooseDay(page, dayjs().add(1, 'month').date(12));
+  await expect(page.locator('#dayPicker')).toHaveCount(0);
 });

@@ -14,6 +14,7 @@ import {
   saveNotes,
   syncToServer,
 } from '../../bl/counts/warehouseCount.ts';
+import { tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import type { WarehouseUnit } from '../../database/counts/inventoryCountWarehouse.ts';
@@ -113,6 +114,12 @@ interface NotesPage {
 
 const notesId = 'txtInventoryCountNotes';
 
+/** Key by key, since a phone may end the app on this page. */
+async function write({ id }: CountedPlace, notes: string): Promise<void> {
+  notesPage.change({ notes });
+  await saveNotes(id, notes);
+}
+
 export const notesPage: Page<NotesPage> = page<NotesPage>({
   id: 'inventoryCountNotesScr',
   record: { warehouse: nowhere, notes: '', isLocked: true },
@@ -124,16 +131,11 @@ export const notesPage: Page<NotesPage> = page<NotesPage>({
     <div class="content">
       <h2 class="lbl_notes">${label('lbl_notes')}</h2>
       <textarea id=${notesId} rows="8" autocorrect="off" aria-label=${label('lbl_notes')}
-        ?disabled=${isLocked} ${textField({ value: notes, onType: (text) => notesPage.change({ notes: text }) })}></textarea>
+        ?disabled=${isLocked} ${textField({ value: notes, onType: (text) => tryCatch(() => write(warehouse, text)) })}></textarea>
     </div>
   `,
   async arrive() {
     notesPage.change(await readNotes(notesPage.record.warehouse));
     document.getElementById(notesId)?.focus();
-  },
-  /** Also when the user is signed out while writing. */
-  async leave() {
-    const { warehouse, notes, isLocked } = notesPage.record;
-    if (!isLocked) await saveNotes(warehouse.id, notes);
   },
 });

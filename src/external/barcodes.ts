@@ -106,6 +106,11 @@ export function isBarcode(text: string, settings: ScanSettings): boolean {
   return isHIBC(withoutSeparators(text)) || isSurelyGS1(text, settings);
 }
 
+export type BarcodeKind = 'GS1' | 'HIBC' | 'plain';
+
+export const kindOf = (text: string, settings: ScanSettings): BarcodeKind =>
+  isHIBC(withoutSeparators(text)) ? 'HIBC' : isSurelyGS1(text, settings) ? 'GS1' : 'plain';
+
 export function readScan(text: string, settings: ScanSettings): Scan {
   const elements = readGS1(text, settings);
   const expirationDate = elements?.get('17') ?? '';

@@ -3,7 +3,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
-import { createCatalog, createGtin } from '../../devserver/data/catalog.ts';
+import { createCatalog } from '../../devserver/data/catalog.ts';
+import { type Barcode, item, lot, showings, whole } from '../labels.ts';
 import { findChromium } from './findChromium.ts';
 import {
   answer,
@@ -16,7 +17,7 @@ import {
   signInWithData,
   test,
 } from './fixtures.ts';
-import { barcode, makeFilm, photograph } from './pictures.ts';
+import { barcode, drawSight, makeFilm, photograph } from './pictures.ts';
 import { cartCount, openScanPage } from './scanPage.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'trelvo-camera-'));
@@ -35,14 +36,9 @@ test.use({
 
 test.afterAll(() => rmSync(folder, { recursive: true }));
 
-const gtins = createCatalog(400)
-  .slice(-30)
-  .map(({ id }) => createGtin(id));
-const item = (index: number) => barcode('gs1-128', `(01)${gtins[index]}`);
-const lot = (text: string) => barcode('gs1-128', `(17)300100(10)${text}`);
-const lotAlone = (text: string) => barcode('gs1-128', `(10)${text}`);
-const whole = (index: number, text: string) =>
-  barcode('gs1datamatrix', `(01)${gtins[index]}(17)300100(10)${text}(21)S1`);
+const catalog = createCatalog(400).map(({ catNum }) => catNum);
+const number = (index: number) => catalog.at(index - 30) ?? '';
+const lotAlone = (text: string): Barcode => ['gs1-128', `(10)${text}`];
 
 async function lots(page: Page): Promise<string[]> {
   const texts = await page.locator('#ulUsageCatalogs .itemText').allTextContents();
@@ -55,15 +51,17 @@ test('takes one item after another, with two codes in sight, and goes on after a
   context,
 }) => {
   test.slow();
-  const second = `<div>${await lotAlone('CAM2')}${await item(2)}</div>`;
-  await makeFilm(browser, film, [
-    `<div>${await item(1)}${await lot('CAM1')}</div>`,
+  const upper = [lotAlone('CAM2'), item(number(2))];
+  const third = [whole(number(3), 'CAM3')];
+  const sights = [
+    [[item(number(1)), lot('CAM1')]],
     // The lot lies above, and that of the item before is still in sight. Who has missed that one has to come closer.
-    `<div>${await lot('CAM1')}</div>${second}`,
-    second,
-    `<div>${await whole(3, 'CAM3')}</div>`,
-    `<div>${await whole(4, 'CAM4')}</div><div>${await whole(3, 'CAM3')}</div>`,
-  ]);
+    [upper, [lot('CAM1')]],
+    [upper],
+    [third],
+    [[whole(number(4), 'CAM4')], third],
+  ];
+  await makeFilm(browser, film, await Promise.all(sights.map(drawSight)));
   await signInWithData(page);
   await openScanPage(page);
   const before = Number(await cartCount(page).textContent());
@@ -87,11 +85,36 @@ test('takes one item after another, with two codes in sight, and goes on after a
   expect(Number(await cartCount(page).textContent())).toBeGreaterThan(before + 4);
 });
 
+test('takes of each label its own item and lot', async ({ page, browser }) => {
+  test.setTimeout(240_000);
+  const shown = showings.filter(({ isSerialLot }) => !isSerialLot);
+  const scenes = await Promise.all(shown.flatMap(({ sights }) => sights.map(drawSight)));
+  // A second each, without a pause.
+  await makeFilm(
+    browser,
+    film,
+    scenes.flatMap((scene) => [scene, scene]),
+  );
+  await signInWithData(page);
+  await page.evaluate(() => localStorage.setItem('cameraWarning', '1'));
+  await openScanPage(page);
+  await page.locator('#usage_newEntry_Camera_Cat').click();
+  const answers = page.locator('dialog.camera .answer');
+  const units = shown.flatMap((one) => one.units);
+  await expect(answers).toHaveCount(units.length, { timeout: 120_000 });
+  const texts = (await answers.allTextContents()).reverse();
+  expect(texts.map((text) => text.split('\n')[0]?.replace(', Lot Code ', '/'))).toEqual(units);
+  await page.locator('#btnCameraClose').click();
+  for (const { missed } of shown) if (missed) await expect(dialog(page)).toContainText(missed);
+});
+
 /** Four equal screws whose labels say all in a second barcode too, one item that nobody has in his catalog, and an RFID. */
 async function sheet(): Promise<string> {
-  const screw = `<div>${await item(5)}${await lotAlone('CAM5')}${await whole(5, 'CAM5')}</div>`;
-  const unknown = `<div>${await barcode('gs1-128', '(01)00614141999996(10)CAM6')}</div>`;
-  return `${screw.repeat(4)}${unknown}<div>${await barcode('qrcode', '3034257BF7194E4000001A85')}</div>`;
+  const draw = async (...label: readonly Barcode[]) =>
+    `<div>${(await Promise.all(label.map((code) => barcode(...code)))).join('')}</div>`;
+  const screw = await draw(item(number(5)), lotAlone('CAM5'), whole(number(5), 'CAM5'));
+  const unknown = await draw(['gs1-128', '(01)00614141999996(10)CAM6']);
+  return `${screw.repeat(4)}${unknown}${await draw(['qrcode', '3034257BF7194E4000001A85'])}`;
 }
 
 test.describe('without a network', () => {

@@ -2,20 +2,33 @@
  * Many labels say the same in a second kind of barcode, which must not become a second unit. Equal labels have barcodes
  * of the same kinds, so two of one kind are always two labels.
  */
-import { areOfTwoItems, fieldsOf, hasBetterLot, type ScanSettings } from '../../external/barcodes.ts';
+import { areOfTwoItems, fieldsOf, hasBetterLot, kindOf, type ScanSettings } from '../../external/barcodes.ts';
 import type { FoundCode } from '../../external/reader/findings.ts';
 import { gapBetween } from '../../external/reader/places.ts';
 import type { EnteredTexts } from './scannedItem.ts';
 
 /** What was read of one label, in one kind of barcode. */
 export interface Reading {
-  readonly codes: readonly { readonly text: string; readonly found: FoundCode }[];
+  readonly codes: readonly ReadCode[];
   readonly texts: EnteredTexts;
   /** Empty where it is not known. */
   readonly catalog: string;
   readonly lotCode: string;
+  /** A plain text alone can be a number, a lot, or anything else. */
+  readonly says: 'whole' | 'item' | 'lot' | 'text' | 'nothing';
   /** Why it cannot be entered. */
   readonly leftOut?: string;
+}
+
+export interface ReadCode {
+  readonly text: string;
+  readonly found: FoundCode;
+}
+
+/** The reading that can be entered, and says most. */
+export interface Label extends Reading {
+  /** Those of the other readings too. */
+  readonly allCodes: readonly ReadCode[];
 }
 
 /** HIBC has no room for the signs in some numbers. */
@@ -24,27 +37,40 @@ const lettersOf = (number: string) => number.toUpperCase().replace(/[\s./-]/g, '
 const hasBetter = (one: Reading, other: Reading, settings: ScanSettings) =>
   one.codes.some(({ text }) => other.codes.some((code) => hasBetterLot(text, code.text, settings)));
 
+export const areNear = (
+  codes: readonly ReadCode[],
+  others: readonly ReadCode[],
+  proximity: number,
+): boolean =>
+  codes.some(({ found }) =>
+    others.some((other) => gapBetween(found.corners, other.found.corners) <= proximity),
+  );
+
+export function isSameNumber(one: Reading, other: Reading): boolean {
+  const number = lettersOf(one.catalog);
+  return number !== '' && number === lettersOf(other.catalog);
+}
+
+/** Whether they name two lots, or two items. */
+export function contradicts(one: Reading, other: Reading, settings: ScanSettings): boolean {
+  const lots = new Set([one, other].map(({ lotCode }) => lotCode.toUpperCase()).filter(Boolean));
+  if (lots.size > 1 && !hasBetter(one, other, settings) && !hasBetter(other, one, settings)) return true;
+  return one.codes.some(({ text }) => other.codes.some((code) => areOfTwoItems(text, code.text, settings)));
+}
+
 /** All readings of each label. `proximity` is how far apart its codes may lie. */
 function findLabels(readings: readonly Reading[], proximity: number, settings: ScanSettings): Reading[][] {
   const kindsOf = ({ codes }: Reading) =>
     codes.map(({ text, found }) => `${found.kind} ${fieldsOf(text, settings)}`);
 
   function saysTheSame(one: Reading, other: Reading): boolean {
-    const number = lettersOf(one.catalog);
-    if (!number || number !== lettersOf(other.catalog)) return false;
-    const lots = new Set([one, other].map(({ lotCode }) => lotCode.toUpperCase()).filter(Boolean));
-    if (lots.size > 1 && !hasBetter(one, other, settings) && !hasBetter(other, one, settings)) return false;
     const kinds = kindsOf(other);
     return (
-      !kindsOf(one).some((kind) => kinds.includes(kind)) &&
-      !one.codes.some(({ text }) => other.codes.some((code) => areOfTwoItems(text, code.text, settings)))
+      isSameNumber(one, other) &&
+      !contradicts(one, other, settings) &&
+      !kindsOf(one).some((kind) => kinds.includes(kind))
     );
   }
-
-  const isNear = (one: Reading, other: Reading) =>
-    one.codes.some(({ found }) =>
-      other.codes.some((code) => gapBetween(found.corners, code.found.corners) <= proximity),
-    );
 
   const byKind = new Map<string, Reading[]>();
   for (const reading of readings) {
@@ -58,7 +84,7 @@ function findLabels(readings: readonly Reading[], proximity: number, settings: S
     const join = (reading: Reading, tried: Set<Reading[]>): boolean =>
       labels.some((label) => {
         if (tried.has(label)) return false;
-        if (!label.some((one) => isNear(one, reading))) return false;
+        if (!label.some(({ codes }) => areNear(codes, reading.codes, proximity))) return false;
         if (!label.every((one) => saysTheSame(one, reading))) return false;
         tried.add(label);
         const before = joined.get(label);
@@ -73,17 +99,20 @@ function findLabels(readings: readonly Reading[], proximity: number, settings: S
   return labels;
 }
 
-/** One reading of each label, in the order in which they were given: that which can be entered, and says most. */
-export function withoutDoubles(
-  readings: readonly Reading[],
-  proximity: number,
-  settings: ScanSettings,
-): Reading[] {
-  const worthOf = ({ leftOut, lotCode }: Reading) => (leftOut ? 0 : lotCode ? 2 : 1);
+/** In the order in which their readings were given. */
+export function toLabels(readings: readonly Reading[], proximity: number, settings: ScanSettings): Label[] {
+  // Only the maker's own barcodes tell the expiry date.
+  const isPlain = ({ codes }: Reading) => codes.every(({ text }) => kindOf(text, settings) === 'plain');
+  const worthOf = (reading: Reading) =>
+    reading.leftOut ? 0 : 1 + (reading.lotCode ? 2 : 0) + (isPlain(reading) ? 0 : 1);
   const isBetter = (one: Reading, other: Reading) =>
     worthOf(one) > worthOf(other) || (!one.leftOut && hasBetter(other, one, settings));
-  const best = findLabels(readings, proximity, settings).map((label) =>
-    label.reduce((kept, reading) => (isBetter(reading, kept) ? reading : kept)),
-  );
-  return readings.filter((reading) => best.includes(reading));
+  const labels = findLabels(readings, proximity, settings).map((ofLabel) => ({
+    best: ofLabel.reduce((kept, reading) => (isBetter(reading, kept) ? reading : kept)),
+    allCodes: ofLabel.flatMap(({ codes }) => codes),
+  }));
+  return readings.flatMap((reading) => {
+    const label = labels.find(({ best }) => best === reading);
+    return label ? { ...reading, allCodes: label.allCodes } : [];
+  });
 }

@@ -6,17 +6,22 @@ import { groupSeparator } from '../../core/inputFilters.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
+import { readRFID } from '../../core/text.ts';
 import {
+  type BarcodeKind,
+  hasBetterLot,
   isBarcode,
+  kindOf,
   readLot,
   readScan,
   type ScanSettings,
   withoutSeparators,
 } from '../../external/barcodes.ts';
-import { withGS1Sign } from '../../external/gs1.ts';
+import { withGS1Sign, withOtherSign } from '../../external/gs1.ts';
 import type { FoundCode } from '../../external/reader/findings.ts';
-import type { Point } from '../../external/reader/places.ts';
-import { type Reading, withoutDoubles } from './doubles.ts';
+import { gapBetween, lengthOf, type Point } from '../../external/reader/places.ts';
+import { inventoryItem } from '../lists/inventoryItem.ts';
+import { type Label, type ReadCode, type Reading, toLabels } from './doubles.ts';
 import { type EnteredTexts, identify, isWholeItem, unknownItem } from './scannedItem.ts';
 
 /** As it is entered, and as the user knows it. */
@@ -32,20 +37,33 @@ export interface StickerGroups {
   readonly leftOut: readonly string[];
 }
 
-/** Two longer plain texts are no number and lot. */
-const longestText = 25;
+/** How barcodes become labels. */
+export interface Grouping {
+  /** How far a lot may lie from its number. */
+  readonly proximity: number;
+  /**
+   * The user sees what comes of it before it is entered. Then a lot that lies askew, or is in another kind of barcode, is
+   * better than none.
+   */
+  readonly isReviewed: boolean;
+}
+
+/** For a plain text that is a number or a lot. */
+const isTooLong = (text: string) => withoutSeparators(text).length > 25;
 
 /** "other" codes say nothing that is entered. */
 type Role = 'whole' | 'item' | 'lot' | 'text' | 'RFID' | 'unreadable' | 'other';
 
-interface Sticker {
-  readonly found: FoundCode;
-  readonly text: string;
+interface Sticker extends ReadCode {
   readonly role: Role;
+  /** The maker's two barcodes are of one. */
+  readonly kind: BarcodeKind;
   /** Quarter turns from upright. */
   readonly turns: number;
   /** As seen by whoever reads the code upright. */
-  readonly points: readonly Point[];
+  readonly left: number;
+  readonly right: number;
+  readonly middle: number;
 }
 
 /** Some codes hold what is printed below others: "(01)…(10)…". */
@@ -55,17 +73,26 @@ const withSeparators = (text: string) =>
 /** Number and lot in two lines are a whole item too. */
 const twoLines = /^([^\r]+)\r([^\r]+)$/;
 
-function roleOf(text: string, { kind }: FoundCode, settings: ScanSettings): Role {
-  if (kind === 'QR') return 'RFID';
+async function roleOf(text: string, { kind }: FoundCode, settings: ScanSettings): Promise<Role> {
   if (twoLines.test(text)) return 'whole';
-  if (!isBarcode(text, settings)) return 'text';
+  if (kind === 'QR' && !isBarcode(text, settings)) return readRFID(text) === undefined ? 'other' : 'RFID';
+  if (!isBarcode(text, settings)) {
+    return (await inventoryItem.hasCatalogNumber(withoutSeparators(text))) ? 'item' : 'text';
+  }
   const scan = readScan(text, settings);
   if (scan.kind === 'lot' || scan.kind === 'unreadable' || scan.kind === 'other') return scan.kind;
   return isWholeItem(text, settings) ? 'whole' : 'item';
 }
 
-function toSticker(code: FoundCode, settings: ScanSettings): Sticker {
-  const { topLeft, topRight, bottomRight, bottomLeft } = code.corners;
+/** With the sign of its kind, as a hand scanner would type it. */
+function signed({ text, kind, isGS1, isPlain }: FoundCode): string {
+  if (isGS1) return withGS1Sign(text);
+  const printed = withSeparators(text);
+  return isPlain && kind !== 'QR' && printed === text ? withOtherSign(text) : printed;
+}
+
+async function toSticker(found: FoundCode, settings: ScanSettings): Promise<Sticker> {
+  const { topLeft, topRight, bottomRight, bottomLeft } = found.corners;
   const turns = Math.round(Math.atan2(topRight.y - topLeft.y, topRight.x - topLeft.x) / (Math.PI / 2)) & 3;
   const [along, down] = [
     [(p: Point) => p.x, (p: Point) => p.y],
@@ -73,20 +100,20 @@ function toSticker(code: FoundCode, settings: ScanSettings): Sticker {
     [(p: Point) => -p.x, (p: Point) => -p.y],
     [(p: Point) => -p.y, (p: Point) => p.x],
   ][turns] as [(p: Point) => number, (p: Point) => number];
-  const text = code.isGS1 && code.kind !== 'QR' ? withGS1Sign(code.text) : withSeparators(code.text);
+  const points = [topLeft, topRight, bottomRight, bottomLeft];
+  const heights = points.map(down);
+  const text = signed(found);
   return {
-    found: code,
+    found,
     text,
-    role: roleOf(text, code, settings),
+    role: await roleOf(text, found, settings),
+    kind: kindOf(text, settings),
     turns,
-    points: [topLeft, topRight, bottomRight, bottomLeft].map((point) => ({
-      x: along(point),
-      y: down(point),
-    })),
+    left: Math.min(...points.map(along)),
+    right: Math.max(...points.map(along)),
+    middle: heights.reduce((sum, y) => sum + y, 0) / heights.length,
   };
 }
-
-const heightOf = ({ points }: Sticker) => points.reduce((sum, { y }) => sum + y, 0) / points.length;
 
 interface Pair {
   readonly item: Sticker;
@@ -94,44 +121,65 @@ interface Pair {
   readonly distance: number;
 }
 
-/** The lot lies below, or beside and hardly higher. */
-function pairOf(item: Sticker, lot: Sticker, proximity: number): Pair | undefined {
-  if (item === lot || item.turns !== lot.turns) return undefined;
-  const distances = item.points.flatMap((from) =>
-    lot.points
-      .map((to) => ({ x: to.x - from.x, y: to.y - from.y }))
-      .filter(({ x, y }) => Math.abs(x) <= proximity && y <= proximity && y >= -proximity / 10)
-      .map(({ x, y }) => Math.hypot(x, y)),
-  );
-  return distances.length > 0 ? { item, lot, distance: Math.min(...distances) } : undefined;
-}
+const isNumber = ({ role }: Sticker) => role === 'item' || role === 'text';
+const isLot = ({ role }: Sticker) => role === 'lot' || role === 'text';
+const gapOf = (one: Sticker, other: Sticker) => gapBetween(one.found.corners, other.found.corners);
 
-function findPairs(stickers: readonly Sticker[], proximity: number): Pair[] {
-  const numbers = stickers.filter(({ role }) => role === 'item' || role === 'text');
-  const lots = stickers.filter(({ role }) => role === 'lot' || role === 'text');
-  const all = numbers.flatMap((item) => lots.flatMap((lot) => pairOf(item, lot, proximity) ?? []));
-  const isPlain = ({ item, lot }: Pair) => item.role === 'text' && lot.role === 'text';
+/** The nearest first, but those of one kind before all others. */
+function findPairs(
+  stickers: readonly Sticker[],
+  { proximity, isReviewed }: Grouping,
+  settings: ScanSettings,
+): Pair[] {
+  const isSure = ({ item, lot }: Pair) => item.kind === lot.kind && item.role !== 'text';
+
+  /** So close that it can be of no other label. */
+  const isUpperLot = (item: Sticker, lot: Sticker) =>
+    !isReviewed &&
+    item.kind === lot.kind &&
+    stickers.filter(({ kind }) => kind === item.kind).length === 2 &&
+    gapOf(item, lot) <
+      lengthOf({ from: item.found.corners.topLeft, to: item.found.corners.bottomLeft }) * 0.7;
+
+  function canBelong(item: Sticker, lot: Sticker): boolean {
+    if (item === lot || item.turns !== lot.turns) return false;
+    const isStraight =
+      (lot.left < item.right && item.left < lot.right) || lot.middle < item.middle + proximity / 3;
+    if (!isReviewed && !(isStraight && item.kind === lot.kind)) return false;
+    // The lot lies below, or beside and hardly higher.
+    if (lot.middle < item.middle - proximity / 10) return isUpperLot(item, lot);
+    if (item.role === 'whole') return hasBetterLot(item.text, lot.text, settings);
+    if (item.role !== 'text' || lot.role !== 'text') return true;
+    // Nothing but their order tells which of two plain texts is the lot.
+    const isBehind = lot.middle > item.middle + proximity / 10 || lot.left > item.left;
+    return isBehind && item.text !== lot.text && !isTooLong(item.text) && !isTooLong(lot.text);
+  }
+
+  /** Some makers print the lot above its item. Where labels lie close, a lot can then be of either item. */
+  const isClear = ({ item, lot, distance }: Pair) =>
+    stickers
+      .filter((other) => other !== item && other !== lot && other.kind === lot.kind)
+      .every((other) => {
+        const isRival =
+          (isNumber(other) && gapOf(other, lot) < distance * 1.1) ||
+          (isLot(other) && gapOf(item, other) < distance * 1.1);
+        return !isRival || hasBetterLot(other.text, lot.text, settings);
+      });
+
+  const lots = stickers.filter(isLot);
+  const pairs = stickers
+    .filter((sticker) => sticker.role === 'whole' || isNumber(sticker))
+    .flatMap((item) => lots.filter((lot) => canBelong(item, lot)).map((lot) => ({ item, lot })))
+    .map((pair) => ({ ...pair, distance: gapOf(pair.item, pair.lot) }))
+    .filter((pair) => pair.distance <= proximity && (isReviewed || isClear(pair)))
+    .sort((one, other) => Number(isSure(other)) - Number(isSure(one)) || one.distance - other.distance);
 
   const taken = new Set<Sticker>();
-  const sure: Pair[] = [];
-  const nearestFirst = all
-    .filter((pair) => !isPlain(pair) && heightOf(pair.lot) >= heightOf(pair.item) - proximity / 10)
-    .sort((one, other) => one.distance - other.distance);
-  for (const pair of nearestFirst) {
-    if (taken.has(pair.item) || taken.has(pair.lot)) continue;
-    taken.add(pair.item).add(pair.lot);
-    sure.push(pair);
-  }
-  // Nothing tells which of two plain texts is the lot, so the user is shown every way in which they can belong together.
-  const plain = all.filter(
-    (pair) =>
-      isPlain(pair) &&
-      !taken.has(pair.item) &&
-      !taken.has(pair.lot) &&
-      pair.item.text !== pair.lot.text &&
-      Math.max(pair.item.text.length, pair.lot.text.length) <= longestText,
-  );
-  return [...sure, ...plain];
+  return pairs.filter(({ item, lot }) => {
+    if (taken.has(item) || taken.has(lot)) return false;
+    taken.add(item).add(lot);
+    return true;
+  });
 }
 
 const noTexts: EnteredTexts = { catalog: '', lot: '', rfid: '' };
@@ -140,23 +188,18 @@ const noTexts: EnteredTexts = { catalog: '', lot: '', rfid: '' };
 function textsOf({ text, role }: Sticker): EnteredTexts | undefined {
   if (role === 'RFID') return { ...noTexts, rfid: text };
   const [, catalog = text, lot = ''] = twoLines.exec(text) ?? [];
-  if (role === 'text' && text.length > longestText) return undefined;
+  if (role === 'text' && isTooLong(text)) return undefined;
   return { ...noTexts, catalog, lot };
-}
-
-/** From top to bottom, as somebody reads the sheet who holds it upright. */
-function inOrder(stickers: readonly Sticker[]): Sticker[] {
-  const left = ({ points }: Sticker) => Math.min(...points.map(({ x }) => x));
-  return [...stickers].sort((one, other) => heightOf(one) - heightOf(other) || left(one) - left(other));
 }
 
 /** Which item it is, or why it cannot be entered. Nothing for a text that can be no number. */
 async function read(codes: readonly Sticker[], settings: ScanSettings): Promise<Reading | undefined> {
   const [first, second] = codes as [Sticker, Sticker?];
   const scan = readScan(first.text, settings);
-  const unread = { codes, texts: noTexts, catalog: '', lotCode: '' };
+  const unread = { codes, texts: noTexts, catalog: '', lotCode: '', says: 'nothing' } as const;
   if (first.role === 'lot') {
-    return { ...unread, leftOut: `${label('lbl_lot_code')} ${readLot(first.text, settings)}` };
+    const lotCode = readLot(first.text, settings);
+    return { ...unread, says: 'lot', lotCode, leftOut: `${label('lbl_lot_code')} ${lotCode}` };
   }
   const isUnreadable = first.role === 'unreadable' && 'gtin' in scan;
   const texts = second
@@ -166,27 +209,31 @@ async function read(codes: readonly Sticker[], settings: ScanSettings): Promise<
       : textsOf(first);
   if (!texts) return undefined;
   if (texts.rfid) return { ...unread, texts };
+  const says = second || first.role === 'whole' ? 'whole' : first.role === 'text' ? 'text' : 'item';
   try {
     const item = await identify(texts, settings, unknownItem);
     const catalog = item?.catalog ?? withoutSeparators(texts.catalog);
-    const reading = { codes, texts, catalog, lotCode: item?.lotCode ?? texts.lot };
-    return isUnreadable ? { ...reading, leftOut: message('msgUnreadableBarcode', scan.gtin) } : reading;
+    const reading = { codes, texts, catalog, lotCode: item?.lotCode ?? withoutSeparators(texts.lot) };
+    if (!isUnreadable) return { ...reading, says };
+    return { ...reading, says: 'nothing', leftOut: message('msgUnreadableBarcode', scan.gtin) };
   } catch (error) {
     if (!(error instanceof NumberedError && error.number === unknownItem)) throw error;
-    return { ...unread, leftOut: `${error.text}: ${scan.kind === 'GTIN' ? scan.gtin : texts.catalog}` };
+    const name = scan.kind === 'GTIN' ? scan.gtin : texts.catalog;
+    return { ...unread, texts, says: 'whole', leftOut: `${error.text}: ${name}` };
   }
 }
 
-/** `proximity` is how many pixels a lot may lie from its number, in a picture with a long side of 2200. */
-export async function groupCatalogLotcode(
+/** From top to bottom, as somebody reads them who holds the picture upright. */
+export async function readLabels(
   codes: readonly FoundCode[],
-  proximity: number,
+  grouping: Grouping,
   settings: ScanSettings,
-): Promise<StickerGroups> {
-  const stickers = inOrder(
-    codes.map((code) => toSticker(code, settings)).filter(({ role }) => role !== 'other'),
-  );
-  const pairs = findPairs(stickers, proximity);
+): Promise<Label[]> {
+  const all = await Promise.all(codes.map((code) => toSticker(code, settings)));
+  const stickers = all
+    .filter(({ role }) => role !== 'other')
+    .sort((one, other) => one.middle - other.middle || one.left - other.left);
+  const pairs = findPairs(stickers, grouping, settings);
   const paired = new Set(pairs.flatMap(({ item, lot }) => [item, lot]));
   const groups = [
     ...stickers.flatMap((sticker) =>
@@ -199,7 +246,29 @@ export async function groupCatalogLotcode(
     const reading = await read(group, settings);
     if (reading) readings.push(reading);
   }
-  const found = withoutDoubles(readings, proximity, settings);
+  return toLabels(readings, grouping.proximity, settings);
+}
+
+/** The RFIDs alone, each a label of its own, in whatever barcode. */
+export function readTags(codes: readonly FoundCode[], settings: ScanSettings): Label[] {
+  const tags = codes.filter(
+    ({ text, isGS1 }) => !isGS1 && readRFID(text) !== undefined && !isBarcode(text, settings),
+  );
+  return tags.map((found) => {
+    const allCodes = [{ text: found.text, found }];
+    const texts = { ...noTexts, rfid: found.text };
+    return { codes: allCodes, allCodes, texts, catalog: found.text, lotCode: '', says: 'whole' };
+  });
+}
+
+/** `proximity` is how many pixels a lot may lie from its number, in a picture with a long side of 2200. */
+export async function groupCatalogLotcode(
+  codes: readonly FoundCode[],
+  proximity: number,
+  settings: ScanSettings,
+): Promise<StickerGroups> {
+  // The user sees what comes of it before it is entered.
+  const found = await readLabels(codes, { proximity, isReviewed: true }, settings);
   const rank = ({ texts: { rfid }, lotCode }: StickerEntry) => (rfid ? 2 : lotCode ? 0 : 1);
   return {
     entries: found.filter(({ leftOut }) => !leftOut).sort((one, other) => rank(one) - rank(other)),

@@ -7,6 +7,8 @@ export interface FoundCode {
   readonly kind: 'line' | 'matrix' | 'QR';
   /** The barcode says so itself. Only one of the readers reports it, so it is no part of the text. */
   readonly isGS1: boolean;
+  /** That reader says that it is not. */
+  readonly isPlain?: boolean;
   /** In the straightened picture, whose long side had 2200 pixels before. */
   readonly corners: Corners;
 }
@@ -36,7 +38,8 @@ export class Findings {
   readonly #matrices: FoundCode[] = [];
   /** By text, then by who has read it at which size: a mistake is repeated on the same pixels. */
   readonly #readings = new Map<string, Map<string, Line[]>>();
-  readonly #gs1Texts = new Set<string>();
+  /** Where a reader tells. */
+  readonly #isGS1 = new Map<string, boolean>();
 
   addMatrix(code: FoundCode): void {
     const middle = middleOf(code.corners.topLeft, code.corners.bottomRight);
@@ -48,7 +51,7 @@ export class Findings {
 
   /** `source` names the reader and the size of the picture. */
   addReading(source: string, { text, lines, isGS1 }: LineReading): void {
-    if (isGS1) this.#gs1Texts.add(text);
+    if (isGS1 !== undefined) this.#isGS1.set(text, isGS1 || this.#isGS1.get(text) === true);
     const readings = this.#readings.get(text) ?? new Map<string, Line[]>();
     this.#readings.set(text, readings.set(source, [...(readings.get(source) ?? []), ...lines]));
   }
@@ -79,8 +82,9 @@ export class Findings {
         const middle = middleOf(line.from, line.to);
         if (!places.some((corners) => isInside(middle, corners))) places.push(followBars(picture, line));
       }
-      const isGS1 = this.#gs1Texts.has(text);
-      found.push(...places.map((corners) => ({ text, kind: 'line', isGS1, corners }) as const));
+      const isGS1 = this.#isGS1.get(text);
+      const kind = { kind: 'line', isGS1: isGS1 === true, isPlain: isGS1 === false } as const;
+      found.push(...places.map((corners) => ({ text, ...kind, corners })));
     }
     return found;
   }

@@ -9,13 +9,17 @@ import type { TileScales } from './sheet.ts';
 export type ReaderRequest =
   { readonly frame: ImageBitmap } | { readonly picture: Blob; readonly scales: TileScales };
 
+/** What is in sight, in the pixels of the camera. */
+export interface Picture {
+  readonly width: number;
+  readonly height: number;
+  readonly codes: readonly FoundCode[];
+}
+
 /** Takes one picture at a time. */
 interface Reader {
-  /**
-   * The texts of the barcodes in one frame of a film, from top to bottom: labels name the item first. One that says
-   * that it is GS1 has the sign of that.
-   */
-  readFrame(frame: ImageBitmap): Promise<readonly string[]>;
+  /** One frame of a film. */
+  readFrame(frame: ImageBitmap): Promise<Picture>;
   /** All barcodes of a sheet of stickers, after ten seconds at the latest. */
   readSheet(picture: Blob, scales: TileScales): Promise<readonly FoundCode[]>;
   /** What is being read then rejects. */

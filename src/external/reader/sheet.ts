@@ -8,6 +8,7 @@ import { leanOf } from './lean.ts';
 import { type Point, toBrightness } from './places.ts';
 import { openPrograms, type ReadWithBoth } from './programs.ts';
 import { createSurface } from './surface.ts';
+import { toFound } from './zxing.ts';
 
 /** How large the tiles are drawn, from the first scale to the last. */
 export interface TileScales {
@@ -70,22 +71,18 @@ async function read(
   readWithBoth: ReadWithBoth,
 ): Promise<void> {
   const [lineReadings, codes] = await readWithBoth(pixels);
-  for (const { text, symbology, contentType, position } of codes) {
-    const isGS1 = contentType === 'GS1';
-    const topLeft = place(position.topLeft);
-    const topRight = place(position.topRight);
-    const bottomRight = place(position.bottomRight);
-    const bottomLeft = place(position.bottomLeft);
-    if (symbology === 'QRCode' || symbology === 'DataMatrix') {
-      const kind = symbology === 'QRCode' ? 'QR' : 'matrix';
-      findings.addMatrix({ text, kind, isGS1, corners: { topLeft, topRight, bottomRight, bottomLeft } });
-    } else {
-      const lines = [
-        { from: topLeft, to: topRight },
-        { from: bottomLeft, to: bottomRight },
-      ];
-      findings.addReading(`zxing ${size}`, { text, lines, isGS1 });
+  for (const result of codes) {
+    const found = toFound(result, place);
+    if (found.kind !== 'line') {
+      findings.addMatrix(found);
+      continue;
     }
+    const { text, isGS1, corners } = found;
+    const lines = [
+      { from: corners.topLeft, to: corners.topRight },
+      { from: corners.bottomLeft, to: corners.bottomRight },
+    ];
+    findings.addReading(`zxing ${size}`, { text, lines, isGS1 });
   }
   for (const { text, lines } of lineReadings) {
     const placed = lines.map(({ from, to }) => ({ from: place(from), to: place(to) }));

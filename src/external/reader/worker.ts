@@ -1,10 +1,9 @@
 /** Reads pictures beside the page, one after another. */
-import { withGS1Sign } from '../gs1.ts';
 import { answerCalls } from './calls.ts';
-import type { ReaderRequest } from './reader.ts';
+import type { Picture, ReaderRequest } from './reader.ts';
 import { readSheet } from './sheet.ts';
 import { createSurface } from './surface.ts';
-import { readPixels } from './zxing.ts';
+import { readPixels, toFound } from './zxing.ts';
 
 const surface = createSurface();
 
@@ -19,11 +18,10 @@ function pixelsOf(frame: ImageBitmap): ImageData {
   return surface.getImageData(0, 0, width, height);
 }
 
-async function readFrame(frame: ImageBitmap): Promise<string[]> {
+async function readFrame(frame: ImageBitmap): Promise<Picture> {
+  const { width, height } = frame;
   const codes = await readPixels(pixelsOf(frame));
-  return codes
-    .sort((one, other) => one.position.topLeft.y - other.position.topLeft.y)
-    .map(({ text, contentType }) => (contentType === 'GS1' ? withGS1Sign(text) : text));
+  return { width, height, codes: codes.map((code) => toFound(code)) };
 }
 
 answerCalls<ReaderRequest>((request) =>

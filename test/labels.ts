@@ -1,0 +1,144 @@
+/** Labels as makers print them. Films, pictures of sheets and scans are made from them alike. */
+import { createCatalog, createGtin } from '../devserver/data/catalog.ts';
+import type { FoundCode } from '../src/external/reader/findings.ts';
+
+/** As bwip-js takes it: GS1 with its fields in parentheses. */
+export type Barcode = readonly [kind: 'gs1-128' | 'gs1datamatrix' | 'code128' | 'qrcode', text: string];
+/** From top to bottom. */
+export type Label = readonly Barcode[];
+
+const gtins = new Map(createCatalog(400).map(({ catNum, id }) => [catNum, createGtin(id)]));
+export const gtinOf = (catalog: string): string => gtins.get(catalog) ?? '';
+
+const date = '(17)300100';
+export const whole = (catalog: string, lot: string, more = ''): Barcode => [
+  'gs1datamatrix',
+  `(01)${gtinOf(catalog)}${date}(10)${lot}${more}`,
+];
+export const inOneLine = (catalog: string, lot: string): Barcode => [
+  'gs1-128',
+  `(01)${gtinOf(catalog)}${date}(10)${lot}`,
+];
+export const item = (catalog: string, more = ''): Barcode => ['gs1-128', `(01)${gtinOf(catalog)}${more}`];
+export const lot = (text: string): Barcode => ['gs1-128', `${date}(10)${text}`];
+export const plain = (text: string): Barcode => ['code128', text];
+
+/** What a barcode holds: fields of any length end with a separator, unless they are the last. */
+export function textOf([kind, text]: Barcode): string {
+  if (!kind.startsWith('gs1')) return text;
+  const fields = [...text.matchAll(/\((\d+)\)([^(]+)/g)];
+  return fields
+    .map(([, ai = '', data = ''], index) => {
+      const isOpen = !['01', '11', '17'].includes(ai) && index < fields.length - 1;
+      return `${ai}${data}${isOpen ? '\u001D' : ''}`;
+    })
+    .join('');
+}
+
+/** About as a reader finds it in a picture. */
+export function foundAt(code: Barcode, left: number, top: number, size = 50): FoundCode {
+  const [kind] = code;
+  const text = textOf(code);
+  const isLine = kind === 'gs1-128' || kind === 'code128';
+  const digits = text.replace(/\D/g, '').length;
+  const width = isLine ? (size / 25) * (55 + (text.length - digits) * 11 + digits * 5.5) : size * 1.4;
+  const [right, bottom] = [left + width, top + (isLine ? size : width)];
+  return {
+    text,
+    kind: isLine ? 'line' : kind === 'qrcode' ? 'QR' : 'matrix',
+    isGS1: kind.startsWith('gs1'),
+    isPlain: !kind.startsWith('gs1'),
+    corners: {
+      topLeft: { x: left, y: top },
+      topRight: { x: right, y: top },
+      bottomRight: { x: right, y: bottom },
+      bottomLeft: { x: left, y: bottom },
+    },
+  };
+}
+
+const two = (catalog: string, lotCode: string): Label => [item(catalog), lot(lotCode)];
+const withNumber = (catalog: string, lotCode: string): Label => [whole(catalog, lotCode), plain(catalog)];
+
+export interface Showing {
+  readonly name: string;
+  /** All labels that are in sight together; the first lies in the middle. */
+  readonly sights: readonly (readonly Label[])[];
+  readonly units: readonly string[];
+  /** What is named when the view closes. */
+  readonly missed?: string;
+  readonly isSerialLot?: boolean;
+  /** Of a sheet on which all of them lie. */
+  readonly onSheet?: readonly string[];
+}
+
+export const showings: readonly Showing[] = [
+  {
+    name: 'a label in several barcodes, then one in two lines',
+    sights: [[withNumber('VPK-F03', 'LA')], [two('VPK-F06', 'LB')]],
+    units: ['VPK-F03/LA', 'VPK-F06/LB'],
+  },
+  {
+    name: 'two labels that name their item twice',
+    sights: [[withNumber('VPK-F03', 'LC')], [withNumber('VPK-F06', 'LD')]],
+    units: ['VPK-F03/LC', 'VPK-F06/LD'],
+  },
+  {
+    name: "a hospital's own sticker above the maker's",
+    sights: [[[plain('40718823'), ...two('VPK-F06', 'LE')]]],
+    units: ['VPK-F06/LE'],
+    onSheet: ['VPK-F06/LE', '40718823/'],
+  },
+  {
+    name: 'an item whose lot cannot be read, below the lot of another',
+    sights: [[[item('VPK-F07')], [lot('LF')]]],
+    units: [],
+    missed: 'VPK-F07',
+    onSheet: ['VPK-F07/', 'Lot Code LF'],
+  },
+  {
+    name: 'two lots of one article',
+    sights: [[two('VPK-F03', 'LG')], [two('VPK-F03', 'LH')]],
+    units: ['VPK-F03/LG', 'VPK-F03/LH'],
+  },
+  {
+    name: 'a label without a lot, then others',
+    sights: [[[item('VPK-F08', '(21)S1')]], [two('VPK-F03', 'LI')], [withNumber('VPK-F06', 'LJ')]],
+    units: ['VPK-F03/LI', 'VPK-F06/LJ'],
+    missed: 'VPK-F08',
+    onSheet: ['VPK-F03/LI', 'VPK-F06/LJ', 'VPK-F08/'],
+  },
+  {
+    name: 'a label with a web address, then another',
+    sights: [[[whole('VPK-F03', 'LK'), ['qrcode', 'https://example.com/ifu']]], [two('VPK-F06', 'LL')]],
+    units: ['VPK-F03/LK', 'VPK-F06/LL'],
+  },
+  {
+    name: 'the serial number in a line of its own, where it is the lot',
+    sights: [[[inOneLine('VPK-F03', 'LM'), ['gs1-128', '(21)S1']]]],
+    units: ['VPK-F03/S1'],
+    isSerialLot: true,
+  },
+  {
+    name: 'six labels in sight',
+    sights: [['F03', 'F01', 'F02', 'F04', 'F05', 'F06'].map((end) => [whole(`VPK-${end}`, `L${end}`)])],
+    units: ['VPK-F03/LF03'],
+    onSheet: ['F03', 'F01', 'F02', 'F04', 'F05', 'F06'].map((end) => `VPK-${end}/L${end}`),
+  },
+  {
+    name: 'number and lot once more in plain barcodes',
+    sights: [[[whole('VPK-F03', 'LN'), plain('VPK-F03'), plain('LN')]]],
+    units: ['VPK-F03/LN'],
+  },
+  {
+    name: 'plain barcodes alone, which begin like GS1',
+    sights: [[[plain('2100-55'), plain('240115')]]],
+    units: ['2100-55/240115'],
+  },
+  {
+    name: 'a lot above its item, and an item in a QR code',
+    sights: [[[lot('LO'), item('VPK-F03')]], [[['qrcode', textOf(whole('VPK-F06', 'LP'))]]]],
+    units: ['VPK-F03/LO', 'VPK-F06/LP'],
+    onSheet: ['VPK-F06/LP', 'VPK-F03/', 'Lot Code LO'],
+  },
+];

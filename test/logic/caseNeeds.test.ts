@@ -10,6 +10,7 @@ import { beginCase } from '../../src/bl/case/newCase.ts';
 import { validatePreferenceName } from '../../src/bl/case/newPreferenceCard.ts';
 import {
   type CaseRecord,
+  changeCase,
   currentCase,
   noChoice,
   noNeeds,
@@ -23,7 +24,7 @@ import {
   removeSystem,
   setSystemQuantity,
 } from '../../src/bl/case/productSystems.ts';
-import { addItem, setItemQuantity } from '../../src/bl/case/requestedItems.ts';
+import { addItem, removeItem, setItemQuantity } from '../../src/bl/case/requestedItems.ts';
 import { onScreen } from '../../src/bl/onScreen.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import type { Hospital } from '../../src/database/lists/hospitals.ts';
@@ -143,6 +144,31 @@ test('a card goes with its physician, and what the user has entered or changed s
   ]);
   await choosePhysician(created, { id: 45, name: 'Dr. Cardless' });
   expect([systems(created), created.record.notes]).toEqual([['12 9 4'], 'LATEX ALLERGY']);
+});
+
+test('another hospital brings nothing back that the user has taken out; its physician chosen anew does', async () => {
+  const usual = { productSystemId: '12||2||9~~15||1||9', inventoryItems: '501||2', note: 'Left' };
+  await physiciansPreference.savePhysician(7, card(usual));
+  const created = opened({}, { id: 0, cardNeeds: Promise.resolve(noNeeds) });
+  const quist = { id: 4, name: 'Dr. Quist' };
+  await choosePhysician(created, quist);
+  removeSystem(created, { id: 9, name: 'Hip' }, stem);
+  removeItem(created, 501);
+  changeCase(created, { notes: '' });
+  const hospital = { id: 3, name: 'Bay', branchId: created.branch.id, branchName: '', currencyCode: null };
+  await chooseHospital(created, hospital as Hospital);
+  expect([systems(created), items(created), created.record.notes]).toEqual([['15 9 1'], [], '']);
+  await choosePhysician(created, quist);
+  expect([systems(created), items(created), created.record.notes]).toEqual([
+    ['12 9 2', '15 9 1'],
+    ['501 2'],
+    'Left',
+  ]);
+  // The server has the note from the check for kits.
+  Object.assign(created, { id: 2001, isConfirmed: false });
+  changeCase(created, { notes: '' });
+  await choosePhysician(created, quist);
+  expect(created.record.notes).toBe('');
 });
 
 test('the card of a copied case goes with its physician, too', async () => {

@@ -60,7 +60,7 @@ async function applyChoice(
   const ofCard = cardNeeds(openCase);
   Object.assign(openCase, surroundings, categories);
   changeCase(openCase, values);
-  await getPhysicianPrefs(openCase, values.procedure !== undefined);
+  await getPhysicianPrefs(openCase, values);
   await tellLost(openCase, before, ofCard);
 }
 

@@ -156,35 +156,52 @@ export function cardNeeds(openCase: OpenCase): Promise<Needs> {
   return openCase.cardNeeds;
 }
 
-/** The user's own entries, then those of the next card that are not among them. */
+/**
+ * The user's own entries, then those of the next card that are not among them. `isSameCard`: nor those that he has taken
+ * out.
+ */
 function exchange<Need>(
   needs: readonly Need[],
   former: readonly Need[],
   next: readonly Need[],
+  isSameCard: boolean,
   describe: (need: Need) => readonly [name: string, quantity: number],
 ): readonly Need[] {
   const brought = new Map(former.map(describe));
+  const present = new Map(needs.map(describe));
   const own = needs.filter((need) => {
     const [name, quantity] = describe(need);
     return brought.get(name) !== quantity;
   });
   const ownNames = new Set(own.map((need) => describe(need)[0]));
-  return [...own, ...next.filter((need) => !ownNames.has(describe(need)[0]))];
+  const isRemoved = (name: string) => isSameCard && brought.has(name) && !present.has(name);
+  const added = next.filter((need) => {
+    const [name] = describe(need);
+    return !ownNames.has(name) && !isRemoved(name);
+  });
+  return [...own, ...added];
 }
 
 /** A card's note stands in lines of its own, below what the user has written. */
-function exchangeNote(notes: string, former: string, next: string): string {
+function exchangeNote(notes: string, former: string, next: string, isKnown = false): string {
   const lines = `\n${notes}\n`;
   const isBrought = former !== '' && lines.includes(`\n${former}\n`);
+  if (isKnown && former === next && !isBrought) return notes;
   const own = isBrought ? lines.replace(`\n${former}\n`, '\n').trim() : notes;
   return `\n${own}\n`.includes(`\n${next}\n`) ? own : [own, next].filter(Boolean).join('\n');
 }
 
-function exchangeNeeds(record: CaseRecord, former: Needs, next: Needs): Partial<CaseRecord> {
+function exchangeNeeds(
+  { id, record }: OpenCase,
+  former: Needs,
+  next: Needs,
+  isSameCard: boolean,
+): Partial<CaseRecord> {
   const systems = exchange(
     record.productSystems,
     former.productSystems,
     next.productSystems,
+    isSameCard,
     ({ categoryId, id, quantity }) => [`${categoryId}||${id}`, quantity],
   );
   return {
@@ -193,9 +210,11 @@ function exchangeNeeds(record: CaseRecord, former: Needs, next: Needs): Partial<
       record.requestedItems,
       former.requestedItems,
       next.requestedItems,
+      isSameCard,
       ({ inventoryItemId, qty }) => [String(inventoryItemId), qty],
     ),
-    notes: exchangeNote(record.notes, former.notes, next.notes),
+    // The check for kits has taken the note to the server.
+    notes: exchangeNote(record.notes, former.notes, next.notes, isSameCard || id !== 0),
   };
 }
 
@@ -225,7 +244,10 @@ async function readUsualCard(openCase: OpenCase, cards: readonly Named[]): Promi
  * After a hospital, physician or procedure was chosen. A stored case keeps what it asks for, unless the procedure is
  * another; but it cannot follow a card that is not for it.
  */
-export async function getPhysicianPrefs(openCase: OpenCase, isOtherProcedure: boolean): Promise<void> {
+export async function getPhysicianPrefs(openCase: OpenCase, chosen: Partial<CaseRecord>): Promise<void> {
+  const isOtherProcedure = chosen.procedure !== undefined;
+  // Another hospital is no reason to bring anything back.
+  const isSameCard = !isOtherProcedure && chosen.physician === undefined;
   const { physician, procedure, preference } = openCase.record;
   const hasSameChoices = sameChoices(openCase);
   // The user may have chosen a card himself meanwhile.
@@ -236,7 +258,10 @@ export async function getPhysicianPrefs(openCase: OpenCase, isOtherProcedure: bo
       const [former, next] = await Promise.all([cardNeeds(openCase), readUsualCard(openCase, cards)]);
       if (!isSame()) return;
       openCase.cardNeeds = Promise.resolve(next);
-      changeCase(openCase, { preference: noChoice, ...exchangeNeeds(openCase.record, former, next) });
+      changeCase(openCase, {
+        preference: noChoice,
+        ...exchangeNeeds(openCase, former, next, isSameCard),
+      });
     } else if (preference.id && !cards.some(({ id }) => isSameId(id, preference.id)) && isSame()) {
       changeCase(openCase, { preference: noChoice });
     }

@@ -164,11 +164,6 @@ test('another hospital brings nothing back that the user has taken out; its phys
     ['501 2'],
     'Left',
   ]);
-  // The server has the note from the check for kits.
-  Object.assign(created, { id: 2001, isConfirmed: false });
-  changeCase(created, { notes: '' });
-  await choosePhysician(created, quist);
-  expect(created.record.notes).toBe('');
 });
 
 test('the card of a copied case goes with its physician, too', async () => {

@@ -92,7 +92,7 @@ test('a new case that is only checked is in no list, and is posted by its next s
   expect(company.company.sample.cases.get(id)?.isConfirmed).toBe(true);
 });
 
-test('the loaner bank is asked with the posting of a case, not with its check, and only once', async () => {
+test('the loaner bank is asked, and the note sent, with the posting of a case, not with its check, and only once', async () => {
   const loanerBankRequest = {
     productSystemIds: '401',
     shipToAddressId: 11,
@@ -100,11 +100,15 @@ test('the loaner bank is asked with the posting of a case, not with its check, a
     attention: 'Ruth',
     arriveByDate: '2030||01||02||00||00',
   };
-  const openCase = await begin({ loanerBankRequest });
-  const asked = () => company.company.sample.cases.get(openCase.id)?.loanerBankRequest;
+  const openCase = await begin({ loanerBankRequest, notes: 'Left' });
+  const onServer = () => company.company.sample.cases.get(openCase.id);
+  const asked = () => onServer()?.loanerBankRequest;
+  const notes = () => onServer()?.notes.map(({ text }) => text);
   await saveCase(openCase, 'check');
-  expect(asked()).toBeUndefined();
+  expect([asked(), notes(), openCase.record.notes]).toEqual([undefined, [], 'Left']);
+  changeCase(openCase, { notes: 'Right' });
   await saveCase(openCase);
+  expect([notes(), openCase.record.notes]).toEqual([['Right'], '']);
   const id = asked()?.id;
   expect(openCase.record.loanerBankRequest?.id).toBe(id);
   expect(id).toBeGreaterThan(0);

@@ -183,16 +183,16 @@ function exchange<Need>(
 }
 
 /** A card's note stands in lines of its own, below what the user has written. */
-function exchangeNote(notes: string, former: string, next: string, isKnown = false): string {
+function exchangeNote(notes: string, former: string, next: string, isSameCard = false): string {
   const lines = `\n${notes}\n`;
   const isBrought = former !== '' && lines.includes(`\n${former}\n`);
-  if (isKnown && former === next && !isBrought) return notes;
+  if (isSameCard && former === next && !isBrought) return notes;
   const own = isBrought ? lines.replace(`\n${former}\n`, '\n').trim() : notes;
   return `\n${own}\n`.includes(`\n${next}\n`) ? own : [own, next].filter(Boolean).join('\n');
 }
 
 function exchangeNeeds(
-  { id, record }: OpenCase,
+  record: CaseRecord,
   former: Needs,
   next: Needs,
   isSameCard: boolean,
@@ -213,8 +213,7 @@ function exchangeNeeds(
       isSameCard,
       ({ inventoryItemId, qty }) => [String(inventoryItemId), qty],
     ),
-    // The check for kits has taken the note to the server.
-    notes: exchangeNote(record.notes, former.notes, next.notes, isSameCard || id !== 0),
+    notes: exchangeNote(record.notes, former.notes, next.notes, isSameCard),
   };
 }
 
@@ -260,7 +259,7 @@ export async function getPhysicianPrefs(openCase: OpenCase, chosen: Partial<Case
       openCase.cardNeeds = Promise.resolve(next);
       changeCase(openCase, {
         preference: noChoice,
-        ...exchangeNeeds(openCase, former, next, isSameCard),
+        ...exchangeNeeds(openCase.record, former, next, isSameCard),
       });
     } else if (preference.id && !cards.some(({ id }) => isSameId(id, preference.id)) && isSame()) {
       changeCase(openCase, { preference: noChoice });

@@ -237,7 +237,8 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   const { customer, userId, sessionId } = session;
   if (!(await caseSending.begin(customer, userId, upload.caseId))) return { result: 'sent' };
   const prepared = await prepare(upload);
-  const stored = upload.isForCheck ? { ...prepared.stored, isConfirmed: 0 } : prepared.stored;
+  // The user may still change the note, and then there would be both.
+  const stored = upload.isForCheck ? { ...prepared.stored, isConfirmed: 0, notes: '' } : prepared.stored;
   const withUsage = await hasUsageToSend(upload, stored);
   const reply = await sendHeader(session, stored, prepared);
   if (readRefusal(reply)) return endRefused(session, stored, prepared.present, reply);

@@ -7,16 +7,7 @@ import { atomically } from './commands.ts';
 import { callEngine } from './connection.ts';
 import { isDamaged } from './DatabaseError.ts';
 import { type CustomerTable, createTable, customerTableNames, customerTables } from './schema/tables.ts';
-import { unsent } from './unsentCases.ts';
-
-/** Unsent work has a row in one of these, whatever else belongs to it. */
-const beginnings = [
-  'caseHeaders',
-  'preferenceWishes',
-  'unplacedPOs',
-  'inventoryCount',
-  'inventoryCountWarehouse',
-] as const;
+import { unsent, unsentByItself } from './unsentCases.ts';
 
 const unsentTables = Object.keys(unsent) as (keyof typeof unsent)[];
 
@@ -47,8 +38,9 @@ async function holdsUnsentWork(file: string): Promise<boolean> {
 
 async function findUnsentWork(): Promise<boolean> {
   const tables = await tablesInFile();
-  for (const table of beginnings.filter((name) => tables.includes(name))) {
-    const found = await read(`SELECT 1 FROM ${table} WHERE ${unsent[table]} LIMIT 1`);
+  for (const [table, condition] of Object.entries(unsentByItself)) {
+    if (!tables.includes(table)) continue;
+    const found = await read(`SELECT 1 FROM ${table} WHERE ${condition} LIMIT 1`);
     if (found.length > 0) return true;
   }
   return false;

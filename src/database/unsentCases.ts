@@ -53,16 +53,21 @@ const ofCases = Object.fromEntries(
   Object.entries(caseTables).map(([table, column]) => [table, ofCase(column)]),
 ) as Record<CaseTable, string>;
 
-export const unsent = {
-  ...ofCases,
+/** Each of these rows is unsent work by itself. A database without any can go. */
+export const unsentByItself = {
   caseHeaders: header,
   heldUsage: 'true',
   preferenceWishes: 'true',
   unplacedPOs: 'true',
-  kitItems: `(userId, kitId) IN (SELECT userId, id FROM assignedKits WHERE ${ofCase('caseId')})`,
-  casePhotoData: `(userId, photoID) IN (SELECT userId, photoID FROM casePhotoList WHERE ${ofCase('caseId')})`,
   inventoryCount: uncounted,
   inventoryCountWarehouse: uncounted,
+} as const satisfies Partial<Record<CustomerTable, string>>;
+
+export const unsent = {
+  ...ofCases,
+  kitItems: `(userId, kitId) IN (SELECT userId, id FROM assignedKits WHERE ${ofCase('caseId')})`,
+  casePhotoData: `(userId, photoID) IN (SELECT userId, photoID FROM casePhotoList WHERE ${ofCase('caseId')})`,
   inventoryCountBatch: `(userId, warehouseId) IN
     (SELECT userId, warehouseID FROM inventoryCountWarehouse WHERE ${uncounted})`,
+  ...unsentByItself,
 } as const satisfies Partial<Record<CustomerTable, string>>;

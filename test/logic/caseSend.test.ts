@@ -478,6 +478,17 @@ test('a unit whose answer was lost is there once, although its user went back an
   expect(company.company.sample.cases.get(mine.id)?.usage).toHaveLength(units + 2);
 });
 
+test.each(['account', 'salesRep'] as const)('the signature of the %s alone is sent', async (signer) => {
+  const { id } = await download();
+  const onServer = company.company.sample.cases.get(id) as SurgicalCase;
+  Object.assign(onServer, { accountSignature: undefined, salesRepSignature: undefined });
+  await caseDetailService('north', me, session().sessionId, undefined, id);
+  const openCase = await open(id);
+  await acceptSignature(openCase, signer, 'Maya', 'drawn');
+  await saveCase(openCase);
+  expect(onServer[`${signer}Signature`]).toMatchObject({ name: 'Maya' });
+});
+
 test('a signature is sent once, gives way to that of somebody else, and goes with the usage for which it was given', async () => {
   const { id } = await download();
   const onServer = () => company.company.sample.cases.get(id) as SurgicalCase;

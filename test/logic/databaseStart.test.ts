@@ -9,6 +9,7 @@ import { DatabaseError } from '../../src/database/DatabaseError.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { customers } from '../../src/database/session/customers.ts';
 import { startDatabases } from '../../src/database/start.ts';
+import type { unsentByItself } from '../../src/database/unsentCases.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
 import { addCase, column } from './caseSample.ts';
 
@@ -169,6 +170,26 @@ test.each(['24.11.0', version])(
     await createCustomer('west');
     expect(await column('SELECT committedToServer FROM inventoryCount')).toEqual([0]);
     expect(errorAlert).not.toHaveBeenCalled();
+  },
+);
+
+const onlyWork: Record<keyof typeof unsentByItself, string> = {
+  caseHeaders: "(userId, id, modifiedDate, branchId, noSave) VALUES (7, 5001, '', 1, '*')",
+  heldUsage: "(userId, caseId, catalog) VALUES (7, 5001, 'A')",
+  preferenceWishes: "(userId, caseId, createPreference, newPreferenceName) VALUES (7, 5001, 'All', 'Knee')",
+  unplacedPOs: "(userId, caseId, po) VALUES (7, 5001, 'A-1')",
+  inventoryCount: '(userId, hospitalID) VALUES (7, 1)',
+  inventoryCountWarehouse: '(userId, warehouseID) VALUES (7, 1)',
+};
+
+test.each(Object.entries(onlyWork))(
+  'an update keeps a row of %s, though nothing else is unsent',
+  async (table, row) => {
+    await executeNonQuery('customer', `INSERT INTO ${table} ${row}`);
+    await executeNonQuery('default', "UPDATE appversion SET version = '24.11.0'");
+    expect(await startDatabases()).toBe('wiped');
+    await createCustomer('north-east');
+    expect(await column(`SELECT count(*) FROM ${table}`)).toEqual([1]);
   },
 );
 

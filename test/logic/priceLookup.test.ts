@@ -112,6 +112,15 @@ test('each unit stands once, in the order of the server, and offers what contrac
   expect(await selectChanged(openCase)).toEqual([]);
 });
 
+test('a contract price that is gone since it was chosen is no price', async () => {
+  await lookUp();
+  const chosen = await choosePrice(find(400004), 'updated');
+  await load();
+  rows = await chooseAgain(openCase, rows, [chosen]);
+  expect([find(400004).choice, find(400004).updatedPrice]).toEqual(['selling', undefined]);
+  expect(await selectChanged(openCase)).toEqual([]);
+});
+
 test('another price than that of the contract needs a code, but for caps, which keep theirs', async () => {
   await lookUp();
   const cap = await choosePrice(find(400001), 'selling');

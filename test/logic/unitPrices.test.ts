@@ -9,16 +9,19 @@ import {
   getPriceException,
   hasUnsavedUsage,
   haveOneCurrency,
+  isPriceLocked,
   type UnitPrice,
   unitsOf,
   updatePricingUsageItems,
 } from '../../src/bl/pricing/pricing.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { insertUsage } from '../../src/bl/usage/usage.ts';
+import { USER_PERMISSION } from '../../src/core/enums.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import type { UsageLine } from '../../src/database/usage/usageReads.ts';
 import { column, unit } from './caseSample.ts';
 import { type Client, openCompany } from './devserverClient.ts';
+import { sampleCase } from './openCaseSample.ts';
 import { download, onServer, open, prepareDevice, work } from './pricedCase.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), () => ({
@@ -73,6 +76,28 @@ test('saved on line, prices are those of the server, and stand in lines of their
   );
   expect((await saveCase(openCase)).result).toBe('sent');
   expect(serverPrices()).toEqual(agreed);
+});
+
+test('another reason for the same price is sent, and with it the note that was changed before', async () => {
+  const openCase = await open();
+  const [one] = (await equalUnits(openCase)) as [UnitPrice];
+  const noted = { ...one, notes: 'Agreed' };
+  await updatePricingUsageItems(openCase, changedUnits([one], [noted]));
+  await updatePricingUsageItems(openCase, changedUnits([noted], [{ ...noted, code: reason }]));
+  // A colleague has been at work, so only what was changed here is laid over the server's units.
+  onServer(company).usageTimestamp = 'later';
+  expect((await saveCase(openCase)).result).toBe('sent');
+  const sent = onServer(company).usage.filter(({ priceException }) => priceException === reason.id);
+  expect(sent).toMatchObject([{ catalog: '700089', notes: 'Agreed' }]);
+});
+
+test.each([
+  ['an agreed price', 811, [], false],
+  ['a capped price', 48_300_033, [], true],
+  ['any price, for a user who may not change it', 811, [USER_PERMISSION.PRICE], true],
+])('%s is locked: %s', (_, priceException, permissions, isLocked) => {
+  const openCase = sampleCase({}, { permissions: new Set(permissions) });
+  expect(isPriceLocked(openCase, { ...unit, priceException } as unknown as UsageLine)).toBe(isLocked);
 });
 
 test('prices saved off line, in an app that is closed then, go with the next sync', async () => {

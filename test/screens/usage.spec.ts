@@ -276,6 +276,9 @@ test('the cart is changed, signed, and sent with its case', async ({ page, compa
   await page.mouse.down();
   await page.mouse.move(120, 260, { steps: 5 });
   await page.mouse.up();
+  await page.locator('#backBtnSignature').click();
+  await expect(dialog(page)).toContainText('2087');
+  await answer(page, 'Cancel');
   await page.locator('#btnSignatureAccept').click();
   await expect(page.locator('#lnkCaseDetailListUsageAccountSignature')).toContainText('R. Hartwell');
   await page.locator('.page.current .btnBackToCase').click();

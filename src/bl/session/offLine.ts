@@ -53,7 +53,7 @@ export async function agreesToOffLine({ ask }: Attempt): Promise<boolean> {
 export async function signInOffLine(credentials: Credentials, number: number): Promise<'offLine'> {
   if (currentSession.wasReset()) throw new NumberedError(2102, message('msgLoginOfflineFirstTime'));
   const record = verifier.matches(credentials) ? await loginOffLine(credentials) : undefined;
-  if (!record) throw refusal(credentials, number);
+  if (!record) throw withText(refusal(credentials, number), `\n${message('msgLoginWithoutServer')}`);
 
   account.set(record);
   const session = currentSession.select();

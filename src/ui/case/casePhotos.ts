@@ -157,13 +157,17 @@ async function openPhoto(openCase: OpenCase, photoId: number): Promise<void> {
 }
 
 async function openWaitingPhoto(openCase: OpenCase, photo: WaitingPhoto): Promise<void> {
+  // To its user it is one of the server's then, although the list has not named it yet.
+  const { isSent } = photo;
   const sendButton = { id: 'btnSendImg', value: 'send', text: label('btnMultiBarcodeUpload') };
-  const answer = await showViewerFull(jpegUrl(photo.picture), [closeButton(), sendButton, deleteButton()]);
+  const buttons = [closeButton(), ...(isSent ? [] : [sendButton]), deleteButton()];
+  const answer = await showViewerFull(jpegUrl(photo.picture), buttons);
   if (answer === 'send') await sendPhoto(openCase, photo, false);
   if (answer !== 'delete' || !(await isToBeDeleted())) return;
   const isGone = dropPhoto(photo);
   casePhotosPage.draw();
-  await isGone.finally(() => reloadAfterChange(openCase));
+  await isGone.finally(() => void reloadAfterChange(openCase));
+  if (isSent) await errorAlert(1040, message('msgPhotoUploadSuccessful'));
 }
 
 const picture = (url: string | undefined, name: string) =>

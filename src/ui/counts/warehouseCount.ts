@@ -27,16 +27,31 @@ import { countPage, nowhere } from './countPage.ts';
 import { deleteEntryRow } from './deleteEntry.ts';
 import { placeList } from './placeList.ts';
 
+type Warehouse = Awaited<ReturnType<typeof getWarehouses>>[number];
+
+/** A representative has a stock of the same name in each of his branches. */
+function fullName({ id, name, branchName }: Warehouse, all: readonly Warehouse[]): string {
+  const hasNamesake = all.some((other) => other.name === name && other.id !== id);
+  return hasNamesake && branchName ? `${name}, ${branchName}` : (name ?? '');
+}
+
 export const warehouseListPage = placeList(
   'inventoryCountWarehouse',
   'backBtnInventoryCountWarehouse',
-  async () =>
-    (await getWarehouses()).map(({ id, name, branchName }) => ({
-      id,
-      name: name ?? '',
-      branchName,
-      onTap: () => warehouseCountPage.open({ kind: 'warehouse', id, name: name ?? '' }),
-    })),
+  async () => {
+    const warehouses = await getWarehouses();
+    return warehouses.map((warehouse) => ({
+      id: warehouse.id,
+      name: warehouse.name ?? '',
+      branchName: warehouse.branchName,
+      onTap: () =>
+        warehouseCountPage.open({
+          kind: 'warehouse',
+          id: warehouse.id,
+          name: fullName(warehouse, warehouses),
+        }),
+    }));
+  },
 );
 
 async function batchText(warehouseID: number): Promise<string> {

@@ -3,7 +3,9 @@ import { html, nothing } from 'lit-html';
 import { acceptSignature, ownName, readSignature, type Signature } from '../../bl/case/caseSignatures.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { underOverlay } from '../../core/background.ts';
+import { confirmDestruction, tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import type { Signer } from '../../database/case/caseSignatures.ts';
 import { openSignaturePad, type SignaturePad } from '../../platform/signaturePad.ts';
@@ -48,10 +50,18 @@ const accept = (openCase: OpenCase) =>
     pageFramework.goBack();
   });
 
+/** The signer may be gone before anybody sees that nothing was accepted. */
+async function giveUp(): Promise<void> {
+  const isDrawn = signaturePage.record.strokes !== '';
+  if (isDrawn && !(await confirmDestruction(2087, message('msgErrorPriceUpdateNotSaved')))) return;
+  pageFramework.goBack();
+}
+
 export const signaturePage: CasePage<SignaturePage> = casePage<SignaturePage>({
   id: 'signature',
   record: { signer: 'account', stored: { name: '', strokes: '', url: '' }, name: '', strokes: '' },
   backId: 'backBtnSignature',
+  back: giveUp,
   body(openCase, { signer, stored, name, strokes }) {
     const isLocked = isStored(stored);
     const title = signer === 'account' ? 'lbl_account_signature' : 'lbl_sales_rep_signature';
@@ -81,7 +91,7 @@ export const signaturePage: CasePage<SignaturePage> = casePage<SignaturePage>({
           : html`<footer class="bottom">
               <button id="btnSignatureClear" class="secondary" type="button" @click=${clear}
                 >${label('btnSignatureClear')}</button>
-              <button id="btnSignatureCancel" class="secondary" type="button" @click=${() => pageFramework.goBack()}
+              <button id="btnSignatureCancel" class="secondary" type="button" @click=${() => tryCatch(giveUp)}
                 >${label('btnSignatureCancel')}</button>
               <button id="btnSignatureAccept" class="primary" type="button" ?disabled=${!strokes || !name}
                 @click=${() => accept(openCase)}>${label('btnSignatureAccept')}</button>

@@ -3,7 +3,7 @@
  * server does not have is carried over, by the columns that the old and the new table share. All else can be
  * downloaded again, and goes.
  */
-import { atomically } from './commands.ts';
+import { atomically, inTurn } from './commands.ts';
 import { callEngine } from './connection.ts';
 import { isDamaged } from './DatabaseError.ts';
 import { type CustomerTable, createTable, customerTableNames, customerTables } from './schema/tables.ts';
@@ -45,6 +45,9 @@ async function findUnsentWork(): Promise<boolean> {
   }
   return false;
 }
+
+/** Of any user of the customer whose database is open. */
+export const hasUnsentWork = (): Promise<boolean> => inTurn('customer', findUnsentWork);
 
 async function takeBack(table: CustomerTable): Promise<void> {
   const columns = 'SELECT name FROM pragma_table_info(?)';

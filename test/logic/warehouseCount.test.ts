@@ -16,6 +16,7 @@ import type { NumberedError } from '../../src/core/NumberedError.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { warehouses } from '../../src/database/lists/warehouses.ts';
+import { hasUnsentWork } from '../../src/database/renewTables.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { settings } from '../../src/database/settings/settings.ts';
@@ -88,7 +89,9 @@ test('a count goes in requests of limited size into a batch that the first one o
   await scan('b', 'c', 'd');
   await saveNotes(trunk.id, 'Shelf "2"');
   const accepted = vi.fn();
+  expect(await hasUnsentWork()).toBe(true);
   expect(await commit('cancel', accepted)).toBe('Inventory count sync to server: 4\n\n2002');
+  expect(await hasUnsentWork()).toBe(false);
   expect(accepted).toHaveBeenCalledTimes(2);
   expect(await onDevice()).toBe('a:1 b:1 c:1 d:1');
   expect(onServer()).toEqual(['a b c d']);

@@ -14,6 +14,7 @@ import { currentCase, isNewCase, type OpenCase } from '../../bl/case/openCase.ts
 import { saveCase } from '../../bl/case/saveCase.ts';
 import { requireServerCase, unsavedCaseError } from '../../bl/case/serverCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
+import { signedIn } from '../../bl/session/signedIn.ts';
 import { cover } from '../../core/background.ts';
 import { confirm, tryCatch } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
@@ -191,11 +192,14 @@ async function openForm(openCase: OpenCase, form: CaseForm): Promise<void> {
   if (!request) return;
   // The case may have changed since the tap.
   const isToBeSaved = openCase.isUnsaved && (await confirm(2032, message('msgSaveChanges')));
+  const { credentials } = signedIn;
   const uncover = cover();
   try {
     if (isToBeSaved && !(await saveFirst(openCase))) return;
     const { name, content } = await requestForm(openCase, form, request);
     uncover();
+    // It takes as long as the server likes, and is for nobody who comes after its user.
+    if (signedIn.credentials !== credentials) return;
     await failingWith(unableToMake, () => makePDF(name, content));
   } finally {
     uncover();

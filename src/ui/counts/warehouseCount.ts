@@ -1,5 +1,5 @@
 /** The pages on which the stock of a warehouse is counted. */
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import type { CountedPlace } from '../../bl/counts/commits.ts';
 import {
   getBatchId,
@@ -147,6 +147,7 @@ export const notesPage: Page<NotesPage> = page<NotesPage>({
       <h2 class="lbl_notes">${label('lbl_notes')}</h2>
       <textarea id=${notesId} rows="8" autocorrect="off" aria-label=${label('lbl_notes')}
         ?disabled=${isLocked} ${textField({ value: notes, onType: (text) => tryCatch(() => write(warehouse, text)) })}></textarea>
+      ${isLocked ? html`<p class="hint">${label('lbl_notes_with_units')}</p>` : nothing}
     </div>
   `,
   async arrive() {

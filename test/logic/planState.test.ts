@@ -1,10 +1,12 @@
 /** What a case still takes of a plan that was changed here, while the company or a colleague has gone on with it. */
 import { expect, test, vi } from 'vitest';
-import { changeCase } from '../../src/bl/case/openCase.ts';
+import { interruptedVisit } from '../../src/bl/case/interruptedVisit.ts';
+import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { insertUsage } from '../../src/bl/usage/usage.ts';
+import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { unit } from './caseSample.ts';
-import { company, download, findCase, open, startAnew } from './nextDevice.ts';
+import { company, download, findCase, me, open, session, startAnew } from './nextDevice.ts';
 
 vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
 
@@ -74,5 +76,26 @@ test('a PO that replaces that of the office names it', async () => {
   onServer.purchaseOrder = 'OFFICE';
   changeCase(openCase, { po: 'MINE' });
   const { notice } = await saveCase(openCase);
+  expect([onServer.purchaseOrder, notice?.text]).toEqual(['MINE', expect.stringMatching(/PO: OFFICE$/)]);
+});
+
+test('what the office has planned while a user was signed out stays when he goes on with his case', async () => {
+  const onServer = findCase(({ statusId, systems }) => statusId === 1 && systems.length > 0);
+  const openCase = await download(onServer);
+  const [first, ...others] = openCase.record.productSystems;
+  if (!first) throw new Error('The case asks for nothing.');
+  changeCase(openCase, { productSystems: [{ ...first, quantity: 7 }, ...others], po: 'MINE' });
+  interruptedVisit.leave();
+  currentCase.close();
+  const added = { productSystemId: 441, categoryId: 305, quantity: 1 };
+  const systems = [...onServer.systems, added];
+  Object.assign(onServer, { systems, purchaseOrder: 'OFFICE', freight: 60 });
+  await interruptedVisit.signIn(session());
+  await caseDetailService('north', me, session().sessionId, undefined, onServer.id);
+  await interruptedVisit.resume();
+  const again = currentCase.get() as OpenCase;
+  expect(again.record).toMatchObject({ po: 'MINE', freight: 60 });
+  const { notice } = await saveCase(again);
+  expect(onServer.systems).toEqual([{ ...systems[0], quantity: 7 }, ...systems.slice(1)]);
   expect([onServer.purchaseOrder, notice?.text]).toEqual(['MINE', expect.stringMatching(/PO: OFFICE$/)]);
 });

@@ -28,29 +28,28 @@ import { openStoredCase } from './openStoredCase.ts';
 
 const isOther = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.stringify(other);
 
-/** Of several POs, and of what tells the patient, the user may have entered one, and somebody else another. */
-function layEntries({ record, original }: OpenCase, present: CaseRecord): Partial<CaseRecord> {
-  const changed = <Part extends object>(now: Part, before: Part): Partial<Part> =>
-    Object.fromEntries(
-      Object.entries(now).filter(([name, value]) => isOther(value, before[name as keyof Part])),
-    ) as Partial<Part>;
-  const entries = changed(record, original);
-  const before = new Map(readCompanyPOs(original.po).map(({ companyId, po }) => [companyId, po]));
-  const orders = readCompanyPOs(record.po);
+const ordersOf = ({ po }: CaseRecord) =>
+  Object.fromEntries(readCompanyPOs(po).map((order) => [order.companyId, order.po]));
+
+/**
+ * The case as it is by now, but where its user has changed something as `from` has it: his entries, or what stood there
+ * before them. Of several POs, and of what tells the patient, he may have entered one, and somebody else another.
+ */
+function layChanges({ record, original }: OpenCase, present: CaseRecord, from: CaseRecord): CaseRecord {
+  const lay = <Part extends object>(read: (one: CaseRecord) => Part): Part => {
+    const [now, before, there, changed] = [read(record), read(original), read(present), read(from)];
+    const names = Object.keys(now) as (keyof Part)[];
+    return Object.fromEntries(
+      names.map((name) => [name, (isOther(now[name], before[name]) ? changed : there)[name]]),
+    ) as Part;
+  };
+  const orders = record.po === original.po ? [] : Object.entries(lay(ordersOf));
   return {
-    ...entries,
-    ...(entries.caseIdentifier && {
-      caseIdentifier: {
-        ...present.caseIdentifier,
-        ...changed(record.caseIdentifier, original.caseIdentifier),
-      },
+    ...lay((one) => one),
+    caseIdentifier: lay((one) => one.caseIdentifier),
+    ...(orders.length > 0 && {
+      po: orders.reduce((packed, [companyId, po]) => changeCompanyPO(packed, companyId, po), present.po),
     }),
-    ...(entries.po !== undefined &&
-      orders.length > 0 && {
-        po: orders
-          .filter(({ companyId, po }) => before.get(companyId) !== po)
-          .reduce((packed, { companyId, po }) => changeCompanyPO(packed, companyId, po), present.po),
-      }),
   };
 }
 
@@ -64,16 +63,17 @@ async function reopen(left: OpenCase): Promise<boolean> {
   // A sync takes away what the user's list does not ask for.
   const present = (await openStoredCase(left.id)) ?? (await openStoredCase(await downloadCase(left.id)));
   if (!present) return false;
-  const { openedFrom, isConfirmed, signersOfUnsaved, cardNeeds, record } = left;
+  const { openedFrom, isConfirmed, signersOfUnsaved, cardNeeds, record, original } = left;
   const { branch, settings, currency, productSystemCategoryIds, isMobileAvailabilityCheckAllowed } = left;
-  const entries = layEntries(left, present.record);
+  const hasChanged = (...names: readonly (keyof CaseRecord)[]) =>
+    names.some((name) => isOther(record[name], original[name]));
   Object.assign(present, {
     openedFrom,
     isConfirmed,
     signersOfUnsaved,
     cardNeeds,
     // They go with the hospital and the procedure.
-    ...((entries.hospital || entries.procedure) && {
+    ...(hasChanged('hospital', 'procedure') && {
       branch,
       settings,
       currency,
@@ -81,7 +81,13 @@ async function reopen(left: OpenCase): Promise<boolean> {
       isMobileAvailabilityCheckAllowed,
     }),
   } satisfies Partial<OpenCase>);
-  if (record !== left.original) changeCase(present, entries, ...left.unsavedGroups);
+  if (record !== original) {
+    const entered = layChanges(left, present.record, record);
+    // By what stood there before, a save tells his changes from what somebody else has planned meanwhile.
+    present.original = layChanges(left, present.record, original);
+    if (hasChanged('productSystems')) present.assignedProdSystems = left.assignedProdSystems;
+    changeCase(present, entered, ...left.unsavedGroups);
+  }
   if (!isConfirmed) markCaseAsNotSaved(present);
   return true;
 }

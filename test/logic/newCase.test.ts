@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { createBranchSettings } from '../../devserver/data/branches.ts';
 import { chooseHospital, chooseProcedure, chooseSalesRep } from '../../src/bl/case/caseChoices.ts';
 import { packProductSystems } from '../../src/bl/case/caseValues.ts';
@@ -6,6 +6,7 @@ import { beginCase, type Model } from '../../src/bl/case/newCase.ts';
 import { currentCase, type OpenCase, sameChoices } from '../../src/bl/case/openCase.ts';
 import { pickLists } from '../../src/bl/lists/pickLists.ts';
 import { physician, procedure } from '../../src/bl/lists/referenceLookUps.ts';
+import { onScreen } from '../../src/bl/onScreen.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import type { Hospital } from '../../src/database/lists/hospitals.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -143,7 +144,11 @@ test('a hospital of the same branch clears nothing; one of another branch all th
   });
   expect(openCase.isUnsaved).toBe(true);
 
+  currentCase.set(openCase);
+  const told = vi.spyOn(onScreen.question, 'raise');
   await chooseHospital(openCase, hospital(22));
+  const text = expect.stringContaining('Ruth');
+  expect(told).toHaveBeenCalledWith(expect.objectContaining({ text }), expect.anything());
   expect([openCase.branch.name, openCase.settings.isoDateTimeFormat]).toEqual(['Branch 22', 4]);
   expect(openCase.record).toMatchObject({
     salesRep: { id: 8 },

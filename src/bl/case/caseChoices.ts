@@ -33,10 +33,12 @@ async function tellLost(openCase: OpenCase, before: CaseRecord, ofCard: Promise<
   const kept = [...productSystems, ...(await ofCard).productSystems];
   const isLost = (field: 'shipToAddressId' | 'shippingMethodId') =>
     Number(before.shippingInstructions?.[field]) && !Number(shipping?.[field]);
+  const isUncovered = Number(before.coverageRep.id) > 0 && openCase.record.coverageRep === noChoice;
   const lost = [
     ...before.productSystems
       .filter(({ id }) => !kept.some((system) => isSameId(system.id, id)))
       .map(({ name }) => name),
+    ...(isUncovered ? [before.coverageRep.name] : []),
     ...(isLost('shipToAddressId') ? [label('lbl_local_shipTo')] : []),
     ...(isLost('shippingMethodId') ? [label('lbl_local_shipVia')] : []),
   ];

@@ -13,6 +13,7 @@ import {
   isNewCase,
   type OpenCase,
 } from '../../src/bl/case/openCase.ts';
+import { readCase } from '../../src/bl/case/openStoredCase.ts';
 import { clearProductSystem } from '../../src/bl/case/productSystems.ts';
 import { chooseRegistryPhysician } from '../../src/bl/case/registryPhysician.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
@@ -106,6 +107,7 @@ test('the loaner bank is asked, and the note sent, with the posting of a case, n
   const notes = () => onServer()?.notes.map(({ text }) => text);
   await saveCase(openCase, 'check');
   expect([asked(), notes(), openCase.record.notes]).toEqual([undefined, [], 'Left']);
+  expect((await readCase(openCase.id))?.record.notes).toBe('Left');
   changeCase(openCase, { notes: 'Right' });
   await saveCase(openCase);
   expect([notes(), openCase.record.notes]).toEqual([['Right'], '']);

@@ -148,8 +148,9 @@ const fields: { readonly [Name in keyof CaseRecord]: Field<CaseRecord[Name]> } =
   po: { empty: '', read: ({ po }) => po ?? '', pack: (po) => ({ po }) },
   notes: {
     empty: '',
-    // Otherwise they are the notes that the server has already.
-    read: ({ noSave, notes }) => (noSave === '*' && !notes?.includes('||') ? unpackNotes(notes ?? '') : ''),
+    // Otherwise they are the notes that the server has already. That of a case which is only checked waits.
+    read: ({ noSave, isConfirmed, notes }) =>
+      (noSave === '*' || isConfirmed === 0) && !notes?.includes('||') ? unpackNotes(notes ?? '') : '',
     pack: (notes) => ({ notes: packNotes(notes) }),
   },
   freight: { empty: 0, read: ({ freight }) => freight ?? 0, pack: (freight) => ({ freight }) },

@@ -92,7 +92,10 @@ test('what the office has planned while a user was signed out stays when he goes
   Object.assign(onServer, { systems, purchaseOrder: 'OFFICE', freight: 60 });
   await interruptedVisit.signIn(session());
   await caseDetailService('north', me, session().sessionId, undefined, onServer.id);
-  await interruptedVisit.resume();
+  // He has opened something else before his case was there.
+  await interruptedVisit.resume(() => false);
+  expect(currentCase.get()).toBeUndefined();
+  await interruptedVisit.resume(() => true);
   const again = currentCase.get() as OpenCase;
   expect(again.record).toMatchObject({ po: 'MINE', freight: 60 });
   const { notice } = await saveCase(again);

@@ -243,7 +243,7 @@ test('a unit that was saved off line stays when its removal was broken off, and 
   expect(onServer.usage.filter(({ lotCode }) => lotCode === 'MINE')).toHaveLength(2);
   const told: string[] = [];
   onScreen.notice.listen(({ text }) => told.push(text));
-  await interruptedVisit.resume();
+  await interruptedVisit.resume(() => true);
   expect(told).toEqual([expect.stringContaining('2105: VPK-F01, MINE')]);
 });
 

@@ -24,7 +24,7 @@ import {
   markCaseAsNotSaved,
   type OpenCase,
 } from './openCase.ts';
-import { openStoredCase } from './openStoredCase.ts';
+import { openStoredCase, readCase } from './openStoredCase.ts';
 
 const isOther = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.stringify(other);
 
@@ -53,15 +53,20 @@ function layChanges({ record, original }: OpenCase, present: CaseRecord, from: C
   };
 }
 
-/** Opens the case as the device has it by now, with the user's entries over it. */
-async function reopen(left: OpenCase): Promise<boolean> {
+/**
+ * Opens the case as the device has it by now, with the user's entries over it. Nothing while he has gone on elsewhere: the
+ * case that he has open there stays.
+ */
+async function reopen(left: OpenCase, isStillHere: () => boolean): Promise<boolean | undefined> {
   if (left.id === 0) {
     currentCase.set(left);
     selectDateTimeFormats(left.settings.isoDateTimeFormat);
     return true;
   }
   // A sync takes away what the user's list does not ask for.
-  const present = (await openStoredCase(left.id)) ?? (await openStoredCase(await downloadCase(left.id)));
+  const storedId = (await readCase(left.id)) ? left.id : await downloadCase(left.id);
+  if (!isStillHere()) return undefined;
+  const present = await openStoredCase(storedId);
   if (!present) return false;
   const { openedFrom, isConfirmed, signersOfUnsaved, cardNeeds, record, original } = left;
   const { branch, settings, currency, productSystemCategoryIds, isMobileAvailabilityCheckAllowed } = left;
@@ -119,13 +124,30 @@ export const interruptedVisit = {
     hasSignedIn = true;
   },
 
+  /** Nothing else may be opened before it. */
+  hasCase(): boolean {
+    const { customer, userId } = currentSession.select();
+    return hasSignedIn && leftCases.find(customer, userId)?.openCase !== undefined;
+  },
+
   /** Once after each sign-in. True when the user's case is open again. */
-  async resume(): Promise<boolean> {
+  async resume(isStillHere: () => boolean): Promise<boolean> {
     if (!hasSignedIn) return false;
     hasSignedIn = false;
     const { customer, userId } = currentSession.select();
-    const left = leftCases.take(customer, userId);
-    const isOpen = left?.openCase !== undefined && (await reopen(left.openCase).catch(log)) === true;
+    const left = leftCases.find(customer, userId);
+    const isOpen =
+      left?.openCase !== undefined &&
+      (await reopen(left.openCase, isStillHere).catch((error) => {
+        log(error);
+        return false;
+      }));
+    if (isOpen === undefined) {
+      // He finds it when he is at home again.
+      hasSignedIn = true;
+      return false;
+    }
+    leftCases.remove(customer, userId);
     if (left && !isOpen) tell('msgEntriesDropped', nameCase(left.caseId));
     const held = (await heldUsage.selectAll(userId)).filter(
       ({ caseId }) => !isSameId(caseId, currentCase.get()?.id ?? ''),

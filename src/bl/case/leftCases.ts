@@ -22,14 +22,15 @@ export const leftCases = {
   openCases: (): readonly OpenCase[] => cases.flatMap(({ openCase }) => openCase ?? []),
 
   add(left: LeftCase): void {
-    cases = [...cases.filter((other) => !isOf(left.customer, left.userId)(other)), left];
+    leftCases.remove(left.customer, left.userId);
+    cases = [...cases, left];
   },
 
-  take(customer: string, userId: Id): LeftCase | undefined {
+  find: (customer: string, userId: Id): LeftCase | undefined => cases.find(isOf(customer, userId)),
+
+  remove(customer: string, userId: Id): void {
     const isOwn = isOf(customer, userId);
-    const own = cases.find(isOwn);
     cases = cases.filter((left) => !isOwn(left));
-    return own;
   },
 
   /** Somebody has signed in: what the others had entered is nothing for him. */

@@ -12,7 +12,9 @@ import { idleTimeout } from '../../bl/session/idleTimeout.ts';
 import { logOut } from '../../bl/session/logOut.ts';
 import { logOutSSO } from '../../bl/session/singleSignOn.ts';
 import { settings } from '../../bl/settings/settings.ts';
+import { underOverlay } from '../../core/background.ts';
 import { selectDateTimeFormats } from '../../core/dates.ts';
+import { tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
@@ -73,7 +75,16 @@ function arrive(): void {
   homePage.change({ user: account.fullName || userName });
   // The cases on the device are those of the preferences from here on.
   setUp.change({ prefsChanged: false });
-  for (const refresh of [applyDateTimeFormats, loadListCaseView]) refresh().catch(log);
+  loadListCaseView().catch(log);
+  const formats = applyDateTimeFormats().catch(log);
+  const isStillHere = pageFramework.thisVisit();
+  const resume = async () => {
+    // The case has its own.
+    await formats;
+    if ((await interruptedVisit.resume(isStillHere)) && isStillHere())
+      pageFramework.goToLeft('#caseDetailList');
+  };
+  void (interruptedVisit.hasCase() ? underOverlay(resume) : tryCatch(resume));
 }
 
 export const homePage: Page<Home> = page({
@@ -81,10 +92,6 @@ export const homePage: Page<Home> = page({
   record: { user: '' },
   view,
   arrive,
-  async shown() {
-    // What led here is over. Otherwise Back on a later page could end in the sync of a sign-in.
-    pageFramework.forgetHistory();
-    const isStillHere = pageFramework.thisVisit();
-    if ((await interruptedVisit.resume()) && isStillHere()) pageFramework.goToLeft('#caseDetailList');
-  },
+  // What led here is over. Otherwise Back on a later page could end in the sync of a sign-in.
+  shown: pageFramework.forgetHistory,
 });

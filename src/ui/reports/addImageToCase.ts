@@ -1,6 +1,7 @@
 /** Leads to the photos of a case that stands in a report. The device often lacks it, as its surgery was weeks ago. */
 import { downloadCase } from '../../bl/case/downloadCase.ts';
-import { openStoredCase } from '../../bl/case/openStoredCase.ts';
+import { currentCase } from '../../bl/case/openCase.ts';
+import { readCase } from '../../bl/case/openStoredCase.ts';
 import { casePurge } from '../../bl/sync/casePurge.ts';
 import { underOverlay } from '../../core/background.ts';
 import { failingWith } from '../../core/failures.ts';
@@ -15,8 +16,10 @@ export const addImageToCase = (caseId: Id): Promise<void> =>
     await downloadCase(caseId);
     if (!isStillHere()) return;
     const openCase = await failingWith([1021, 'msgProblemInLoadingCaseData'], async () => {
-      const stored = await openStoredCase(caseId);
+      // Nothing of it is entered here, so nothing has to be taken back when the user goes on.
+      const stored = await readCase(caseId);
       if (!stored) throw new Error(`Case ${caseId} is not on this device.`);
+      currentCase.set(stored);
       return stored;
     });
     await openCasePhotos(openCase);

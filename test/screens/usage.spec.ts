@@ -157,6 +157,33 @@ test('a scan neither answers a question nor presses a button', async ({ page }) 
   await expect(page.locator('.answer').first()).toContainText('L5');
 });
 
+test('a label that is scanned after a tag is no tag', async ({ page }) => {
+  await openScanPage(page);
+  const [answer, rfid] = [page.locator('.answer').first(), page.locator('#txtRFIDNUmber')];
+  const tag = async (text: string) => {
+    await rfid.focus();
+    await scan(page, text);
+    await expect(answer).toContainText(text);
+    await expect(rfid).toBeFocused();
+  };
+  await tag('901');
+  await scan(page, barcode(3, '1234567'));
+  await expect(answer).toContainText('Lot Code 1234567');
+  await tag('902');
+  for (const text of [barcode(4).slice(0, 16), '1730010010L4']) await scan(page, text);
+  await expect(answer).toContainText('Lot Code L4');
+
+  // Nor does it get a tag that was refused, and stands in its field again.
+  await page.locator('#txtUsageCatalog').fill('OPK-F01');
+  await rfid.fill('xyz');
+  await page.locator('#btnUsageSubmit').click();
+  await expect(answer).toContainText('1058');
+  await expect(rfid).toHaveValue('xyz');
+  await scan(page, barcode(5));
+  await expect(answer).toContainText('Lot Code L5');
+  await expect(rfid).toHaveValue('');
+});
+
 test('an item without its lot holds up no other, and is named', async ({ page }) => {
   await openScanPage(page);
   const [first, second] = [items[1]?.catNum ?? '', items[2]?.catNum ?? ''];

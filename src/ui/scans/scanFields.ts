@@ -222,14 +222,24 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     return scan;
   }
 
+  /** It was refused with the item that stands beside it, and is no part of the next. */
+  const isTagLeft = () => {
+    const { texts, written, waiting } = state();
+    return waiting === undefined && texts.rfid !== '' && texts.rfid === written.rfid;
+  };
+
   async function onEnter(field: Field): Promise<void> {
     const text = takeScan(field);
-    if (field === 'rfid') {
+    const isTag = field === 'rfid' && !isBarcode(text, settings());
+    if (isTag) {
       // Without its end the next tag would run on into this one.
       if (text) await enter(typedEntry(), undefined, 'rfid');
       return;
     }
     if (text.length <= (field === 'catalog' ? 3 : 1)) return;
+    if (field === 'rfid' || (namesItem(text, settings()) && isTagLeft())) {
+      change({ texts: { ...state().texts, rfid: '' } });
+    }
     const { texts, written } = state();
     if (field === 'catalog' && text === written.catalog) return focus('lot');
     const scan = readScan(text, settings());
@@ -264,6 +274,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
   async function submit(): Promise<void> {
     const { texts } = state();
     if (Object.values(texts).every((text) => text.trim() === '')) return focus();
+    if (isBarcode(texts.rfid, settings())) return onEnter('rfid');
     if (namesItem(texts.lot, settings())) return onEnter('lot');
     if (readScan(texts.catalog, settings()).kind === 'unreadable') return onEnter('catalog');
     await enter(typedEntry());

@@ -5,10 +5,10 @@
 import { message } from '../../core/messages.ts';
 import { fieldsOf, isMakersNumber, kindOf, type ScanSettings } from '../../external/barcodes.ts';
 import type { FoundCode } from '../../external/reader/findings.ts';
-import { gapBetween, lengthOf } from '../../external/reader/places.ts';
+import { lengthOf } from '../../external/reader/places.ts';
 import type { Picture } from '../../external/reader/reader.ts';
 import { createSight } from '../../external/reader/sight.ts';
-import { contradicts, isSameNumber, type Label, type ReadCode } from './doubles.ts';
+import { areNear, contradicts, isSameNumber, type Label, type ReadCode } from './doubles.ts';
 import type { EnteredTexts } from './scannedItem.ts';
 
 /** Then a label that was entered counts again. */
@@ -45,10 +45,11 @@ const wordsFor = ({ leftOut, catalog }: Label) => leftOut ?? message('msgItemWit
 
 /** The one at the mark in the middle. Anywhere, where it is the only one. */
 function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | undefined {
-  const middle = { x: width / 2, y: height / 2 };
-  const mark = { topLeft: middle, topRight: middle, bottomRight: middle, bottomLeft: middle };
-  const gapTo = ({ allCodes }: Label) =>
-    Math.min(...allCodes.map(({ found }) => gapBetween(found.corners, mark)));
+  function gapTo({ allCodes }: Label): number {
+    const points = allCodes.flatMap(({ found }) => Object.values(found.corners));
+    const [xs, ys] = [points.map(({ x }) => x - width / 2), points.map(({ y }) => y - height / 2)];
+    return Math.max(Math.min(...xs), -Math.max(...xs), Math.min(...ys), -Math.max(...ys));
+  }
   const [first] = labels.toSorted((one, other) => gapTo(one) - gapTo(other));
   const isAlone = labels.every((label) => label === first || label.says === 'lot');
   return first && (isAlone || gapTo(first) < Math.min(width, height) / 25) ? first : undefined;
@@ -74,6 +75,9 @@ export function createLabelWatch(
 
   /** Also seen in part, or in other barcodes. */
   function isSame(one: Label, other: Label): boolean {
+    if (one.texts.catalog && one.texts.catalog === other.texts.catalog && one.texts.lot === other.texts.lot) {
+      return true;
+    }
     if (contradicts(one, other, settings)) return false;
     const lot = other.says === 'text' ? other.catalog : other.lotCode;
     const isSameLot = lot !== '' && lot.toUpperCase() === one.lotCode.toUpperCase();
@@ -113,14 +117,33 @@ export function createLabelWatch(
     return { ...label, says: 'whole', allCodes, texts, lotCode: lot.lotCode || lot.catalog };
   }
 
-  function noteStrangers(labels: readonly Label[]): void {
-    if (!held) return;
-    const { label, strangeTexts } = held;
-    const others = labels.filter((one) => !isSame(label, one));
-    for (const one of others) {
-      if (others.length === labels.length && one.says !== 'whole') continue;
-      for (const { text } of one.allCodes) strangeTexts.add(text);
-    }
+  async function labelsIn(picture: Picture): Promise<readonly Label[]> {
+    const codes = look(picture.codes, clock);
+    const lengths = codes.map(({ corners }) => lengthOf({ from: corners.topLeft, to: corners.topRight }));
+    const proximity = Math.max(...lengths) / 3;
+    const labels = await read(codes, proximity);
+    const clear = labels.filter((label) => kindOfLabel(label) !== 'plain');
+    // A plain barcode beside others is the hospital's, or says in part what they say.
+    return labels.filter(
+      (label) =>
+        clear.includes(label) || !clear.some((one) => areNear(one.allCodes, label.allCodes, proximity)),
+    );
+  }
+
+  const findEntered = (label: Label) => entered.findLast((one) => isSame(one.label, label));
+
+  function enter(label: Label): EnteredTexts {
+    drop();
+    entered = [...entered, { label, seen: clock }];
+    missed = missed.filter((one) => !isSame(label, one));
+    return label.texts;
+  }
+
+  function hold(label: Label): void {
+    const isHeld = held && (isSame(held.label, label) || (isItem(held.label) && canBeLot(label)));
+    if (isHeld || !agree(label)) return;
+    drop();
+    held = { label, since: agreed.since, strangeTexts: new Set() };
   }
 
   return {
@@ -133,38 +156,24 @@ export function createLabelWatch(
     async see(picture, now) {
       clock += Math.min(now - lastPicture, longestPause);
       lastPicture = now;
-      const codes = look(picture.codes, clock);
-      const lengths = codes.map(({ corners }) => lengthOf({ from: corners.topLeft, to: corners.topRight }));
-      const all = await read(codes, Math.max(...lengths) / 3);
-      // A plain barcode beside others is the hospital's, or says in part what they say.
-      const clear = all.filter((label) => kindOfLabel(label) !== 'plain');
-      const labels = clear.length > 0 ? clear : all;
-
+      const labels = await labelsIn(picture);
       const isShown = ({ found }: ReadCode) => picture.codes.includes(found);
-      const findEntered = (label: Label) => entered.findLast((one) => isSame(one.label, label));
-      for (const label of labels) {
+      for (const label of labels.filter(({ allCodes }) => allCodes.some(isShown))) {
         // While an item waits, the lot can be its own.
         const before = held && label.says === 'lot' ? undefined : findEntered(label);
-        if (before && label.allCodes.some(isShown)) before.seen = clock;
+        if (before) before.seen = clock;
       }
       entered = entered.filter(({ seen }) => clock - seen < outOfSightAfter);
-      noteStrangers(labels);
+      const isOwn = (label: Label) => held !== undefined && isSame(held.label, label);
+      const strangers = labels.some(isOwn) ? labels.filter((label) => !isOwn(label)) : [];
+      for (const { text } of strangers.flatMap(({ allCodes }) => allCodes)) held?.strangeTexts.add(text);
       isCrowded = labels.filter(({ says }) => says !== 'lot').length > 1;
 
       const middle = aimedAt(labels, picture);
       if (!middle?.codes.every(isShown) || findEntered(middle)) return undefined;
       const whole = middle.says === 'whole' ? middle : withLot(middle, labels);
-      if (whole) {
-        if (!agree(whole, whole !== middle)) return undefined;
-        drop();
-        entered = [...entered, { label: whole, seen: clock }];
-        missed = missed.filter((one) => !isSame(whole, one));
-        return whole.texts;
-      }
-      const isHeld = held && (isSame(held.label, middle) || (isItem(held.label) && canBeLot(middle)));
-      if (isHeld || !agree(middle)) return undefined;
-      drop();
-      held = { label: middle, since: agreed.since, strangeTexts: new Set() };
+      if (whole) return agree(whole, whole !== middle) ? enter(whole) : undefined;
+      hold(middle);
       return undefined;
     },
 

@@ -136,7 +136,7 @@ function findPairs(
   /** So close that it can be of no other label. */
   const isUpperLot = (item: Sticker, lot: Sticker) =>
     !isReviewed &&
-    item.kind === lot.kind &&
+    lot.role === 'lot' &&
     stickers.filter(({ kind }) => kind === item.kind).length === 2 &&
     gapOf(item, lot) <
       lengthOf({ from: item.found.corners.topLeft, to: item.found.corners.bottomLeft }) * 0.7;
@@ -146,9 +146,9 @@ function findPairs(
     const isStraight =
       (lot.left < item.right && item.left < lot.right) || lot.middle < item.middle + proximity / 3;
     if (!isReviewed && !(isStraight && item.kind === lot.kind)) return false;
+    if (item.role === 'whole' && !hasBetterLot(item.text, lot.text, settings)) return false;
     // The lot lies below, or beside and hardly higher.
     if (lot.middle < item.middle - proximity / 10) return isUpperLot(item, lot);
-    if (item.role === 'whole') return hasBetterLot(item.text, lot.text, settings);
     if (item.role !== 'text' || lot.role !== 'text') return true;
     // Nothing but their order tells which of two plain texts is the lot.
     const isBehind = lot.middle > item.middle + proximity / 10 || lot.left > item.left;

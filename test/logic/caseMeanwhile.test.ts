@@ -25,8 +25,19 @@ import { caseHeaders } from '../../src/synchronization/case/caseHeadersDownload.
 import { KitItemsV2 } from '../../src/synchronization/case/kitItemsDownload.ts';
 import { settingsDownloads } from '../../src/synchronization/settings/settingsDownloads.ts';
 import { column, unit } from './caseSample.ts';
-import { company, download, findCase, me, open, session, startAnew, work } from './nextDevice.ts';
+import {
+  company,
+  download,
+  findCase,
+  me,
+  open,
+  session,
+  startAnew,
+  takeNextDevice,
+  work,
+} from './nextDevice.ts';
 
+vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
 // Only a browser can draw.
 vi.mock(import('../../src/platform/signaturePicture.ts'), () => ({
   signaturePicture: async () => 'cGljdHVyZQ==',
@@ -259,6 +270,48 @@ test.each(['onLine', 'offLine'] as const)(
     );
   },
 );
+
+test.each([
+  ['a cap has set since', 'stays as it is', undefined, { price: 5, priceException: 48_300_033 }, 5, 'capped'],
+  [
+    'the office has changed as well',
+    "is the user's",
+    undefined,
+    { price: 55, priceException: 811 },
+    7.25,
+    '55.00',
+  ],
+  ['arrived without an answer', 'is the later one', 'after', { price: 55, priceException: 811 }, 55, '55.00'],
+  ['never arrived', 'is sent again', 'before', {}, 7.25, undefined],
+] as const)('a price that %s %s, and its user is told', async (_, __, drop, ofOffice, price, told) => {
+  for (const usageTimestamp of [undefined, '1']) {
+    await company.dev('reset');
+    await takeNextDevice();
+    const { onServer, openCase } = await downloadUsed();
+    const [first] = onServer.usage as [Unit];
+    const priced = (await usage.selectUsagesByCaseId(me, openCase.id)).find(
+      ({ usageItemId }) => usageItemId === first.id,
+    );
+    const agreed = { sellingPrice: 7.25, notes: '', code: { id: 811, name: '' } };
+    await updatePricingUsageItems(openCase, [{ id: priced?.id ?? 0, ...agreed }]);
+    if (drop) {
+      const service = 'updateCaseUsageItemsV2';
+      await company.dev('reply', { service, drop });
+      await company.dev('reply', { service, drop: 'before', times: 25 });
+      await saveCase(openCase);
+    }
+    // The office can also correct a price without a new stamp of the usage.
+    Object.assign(
+      onServer,
+      usageTimestamp && { usageTimestamp, lastUsageBatch: { key: 'office', start: 0 } },
+    );
+    onServer.usage = onServer.usage.map((line) => (line.id === first.id ? { ...line, ...ofOffice } : line));
+    const { notice } = await saveCase(openCase);
+    expect(onServer.usage.find(({ id }) => id === first.id)?.price).toBe(price);
+    if (told) expect(notice?.text).toMatch(new RegExp(`${told}(.|\\n)*${first.catalog}, LOT0|LOT0: ${told}`));
+    else expect(notice).toBeUndefined();
+  }
+});
 
 test('a price agreed before the app was updated leaves the lot as a colleague has corrected it', async () => {
   const { onServer, openCase } = await downloadUsed();

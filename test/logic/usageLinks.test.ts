@@ -72,6 +72,7 @@ test('a unit is sent as one text, in which nothing that was typed can shift the 
     usageItemId: 77,
     usageTypeId: 3,
     serverValues: null,
+    sentValues: null,
     sending: 0,
     inventoryLocation: null,
     shipToLocation: null,

@@ -1,12 +1,12 @@
 /** What the hospital pays for each unit that was used in the open case. It is agreed here, and goes with the usage. */
 import type { Id } from '../../core/id.ts';
 import { type PriceCode, priceExceptionCodes } from '../../database/lists/priceExceptionCodes.ts';
-import { notesOf } from '../../database/usage/unitChanges.ts';
+import { hasCappedPrice, notesOf } from '../../database/usage/unitChanges.ts';
 import { usage } from '../../database/usage/usage.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { lockedFields } from '../case/lockedFields.ts';
 import type { OpenCase } from '../case/openCase.ts';
-import { change, hasCappedPrice } from '../usage/usage.ts';
+import { change } from '../usage/usage.ts';
 
 export interface UnitPrice {
   /** The unit's row. */

@@ -9,6 +9,7 @@ import { KitItems } from '../../database/case/KitItems.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import type { Steps } from '../../database/steps.ts';
 import { removedUsage } from '../../database/usage/removedUsage.ts';
+import { hasCappedPrice } from '../../database/usage/unitChanges.ts';
 import { type NewUsage, usage as table } from '../../database/usage/usage.ts';
 import type { UsageLine, UsageRow } from '../../database/usage/usageReads.ts';
 import { markCaseAsNotSaved, type OpenCase, type ViewGroup } from '../case/openCase.ts';
@@ -16,12 +17,6 @@ import { findKitLinks } from './kitLinks.ts';
 
 /** The server knows the prices. As texts they are compared, so all new units have the same. */
 export const newPrices = { unitListPrice: '0.00', unitActualPrice: '0.00', priceException: '' };
-
-/** The code of units whose price a cap has set. */
-const cappedPrice = 48_300_033;
-
-export const hasCappedPrice = ({ priceException }: Pick<UsageRow, 'priceException'>): boolean =>
-  Number(priceException) === cappedPrice;
 
 /** A unit as the pages enter it. */
 export type UsageEntry = Omit<NewUsage, 'userId' | 'caseId' | 'committedToServer'>;

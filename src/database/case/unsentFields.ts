@@ -114,12 +114,6 @@ const changes = tableChanges({
     },
   ],
 
-  /** Nothing of the case's fields is to be sent any more, only its usage. */
-  forget: (userId: Id, caseId: Id): Steps => [
-    ...changes.steps.removeByCaseId(userId, caseId),
-    ...changes.steps.begin(userId, caseId),
-  ],
-
   remove: (userId: Id, caseId: Id, field: string): Steps => [
     {
       sql: 'DELETE FROM unsentFields WHERE userId = ? AND caseId = ? AND field = ?',

@@ -29,6 +29,7 @@ const unit = `id INTEGER PRIMARY KEY AUTOINCREMENT,
 export const usageTable = `CREATE TABLE IF NOT EXISTS usage (
   ${unit},
   usageItemId INTEGER,
+  sentValues TEXT,
   currencyCode TEXT DEFAULT 'USD' NOT NULL,
   description TEXT,
   isInValid BOOLEAN DEFAULT 0 NOT NULL,
@@ -55,6 +56,7 @@ export const unchangedUsageIndex =
 export const removedUsageTable = `CREATE TABLE IF NOT EXISTS removedUsage (
   ${unit},
   usageItemId INTEGER,
+  sentValues TEXT,
   currencyCode TEXT DEFAULT 'USD' NOT NULL,
   description TEXT,
   isInValid BOOLEAN DEFAULT 0 NOT NULL,

@@ -3,6 +3,7 @@
  * server had, so that later only the difference lies over the server's line: a colleague may have corrected its lot.
  * A unit that was changed in a version that kept none counts as changed in all that a user can change.
  */
+import { type Claim, judge, showsArrival } from '../../core/claims.ts';
 import type { SqlValue } from '../commands.ts';
 import type { UsageRow } from './usageReads.ts';
 
@@ -17,11 +18,16 @@ const choices = [
 
 export type Choice = (typeof choices)[number][number];
 
-/** For every UPDATE by which the user changes units. */
-export const keepServerValues = `serverValues = iif(committedToServer = 1, json_object(${choices
+const chosen = `json_object(${choices
   .flat()
   .flatMap((column) => [`'${column}'`, column])
-  .join(', ')}), serverValues)`;
+  .join(', ')})`;
+
+/** For every UPDATE by which the user changes units. */
+export const keepServerValues = `serverValues = iif(committedToServer = 1, ${chosen}, serverValues)`;
+
+/** For those that go out, until there is an answer. */
+export const keepSentValues = `sentValues = json_insert(ifnull(sentValues, '[]'), '$[#]', ${chosen})`;
 
 /**
  * Only this device has the unit, as far as anybody has told it. One that the server has accepted is the server's, also
@@ -72,7 +78,59 @@ export function asUsedTwice(unit: UsageRow): UsageRow {
     unitActualPrice: 0,
     priceException: 0,
   };
-  return { ...unit, serverValues: JSON.stringify(entered) };
+  return { ...unit, serverValues: JSON.stringify(entered), sentValues: null };
+}
+
+/** The code of units whose price a cap has set. */
+const cappedPrice = 48_300_033;
+
+export const hasCappedPrice = ({ priceException }: { readonly priceException: SqlValue }): boolean =>
+  Number(priceException) === cappedPrice;
+
+/** One that the server gives by itself was decided by nobody. */
+const hasAgreedPrice = ({ unitActualPrice, priceException }: Values): boolean =>
+  Boolean(Number(unitActualPrice) || Number(priceException));
+
+interface Judged {
+  /** What goes as it stands here. */
+  readonly own: readonly Choice[];
+  /** What somebody else has changed as well, and which then stands here or on the server. */
+  readonly contested: readonly Choice[];
+  /** The user's price, which a cap has replaced. */
+  readonly isCapped: boolean;
+}
+
+/** What was changed in a unit, beside the server's line of it. */
+export function judgeChoices(line: Values, unit: UsageRow): Judged {
+  const before: readonly Values[] = unit.serverValues === null ? [] : [JSON.parse(unit.serverValues)];
+  const known = [...before, ...JSON.parse(unit.sentValues ?? '[]')] as readonly Values[];
+  const claims = choices.map((columns): Claim => {
+    const read = (values: Values) =>
+      columns.map((column) => (column === 'notes' ? notesOf(values) : Number(values[column]) || 0)).join('|');
+    return { own: read(unit), known: known.map(read), present: read(line) };
+  });
+  // A new unit that the server has can only have come by a sending.
+  const hasArrived = isOwn(unit) || claims.some(showsArrival);
+  const wasCapped = known.some(hasCappedPrice);
+  const verdicts = choices.map((columns, place) => ({
+    columns,
+    isPrice: columns.some((column) => column === 'unitActualPrice'),
+    ...judge(claims[place] as Claim, hasArrived),
+  }));
+  const isCapped = (isPrice: boolean) => isPrice && hasCappedPrice(line) && !wasCapped;
+  const isNew = !known.some(hasAgreedPrice) && !Number(line.priceException);
+  return {
+    own: verdicts.flatMap(({ columns, isOwn: isUsers, isPrice }) =>
+      isUsers && !isCapped(isPrice) && !(isPrice && !hasAgreedPrice(unit) && isOwn(unit)) ? columns : [],
+    ),
+    contested: verdicts.flatMap(({ columns, isContested, isPrice }) =>
+      isContested && !isCapped(isPrice) && !(isPrice && isNew) ? columns : [],
+    ),
+    isCapped: verdicts.some(
+      ({ isPrice, isOwn: isUsers }, place) =>
+        isCapped(isPrice) && isUsers && hasAgreedPrice(unit) && claims[place]?.own !== claims[place]?.present,
+    ),
+  };
 }
 
 /** What the user has made of the unit since it was copied. */
@@ -97,20 +155,17 @@ export function layChanges<Line extends Values & { readonly unitListPrice: SqlVa
   line: Line,
   unit: UsageRow,
 ) {
-  const { committedToServer, externalInventoryLoc } = unit;
-  if (committedToServer === 1) return line;
-  if (isOwn(unit)) {
-    // A new unit has no price until the server gives it one.
-    const hasPrice = Number(unit.unitActualPrice) || Number(unit.priceException);
-    const { unitListPrice, unitActualPrice, priceException } = line;
-    return { ...line, ...unit, ...(!hasPrice && { unitListPrice, unitActualPrice, priceException }) };
-  }
-  const changed = changedChoices(unit);
+  if (unit.committedToServer === 1) return line;
+  const { own } = judgeChoices(line, unit);
+  const { catalog, lotCode, rfid, kitItemId, usageTypeId, externalInventoryLoc } = unit;
   return {
     ...line,
-    ...Object.fromEntries(changed.map((column) => [column, unit[column]])),
-    ...(changed.includes('inventoryLoc') ? { externalInventoryLoc } : {}),
+    // Of a new unit only this device knows for sure what it is.
+    ...(isOwn(unit) && { catalog, lotCode, rfid, kitItemId, usageTypeId }),
+    ...Object.fromEntries(own.map((column) => [column, unit[column]])),
+    ...(own.includes('inventoryLoc') && { externalInventoryLoc }),
     serverValues: JSON.stringify(Object.fromEntries(choices.flat().map((column) => [column, line[column]]))),
+    sentValues: null,
   };
 }
 

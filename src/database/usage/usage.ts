@@ -4,7 +4,7 @@ import type { SqlValue } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { writeTime } from '../writeTime.ts';
-import { keepServerValues } from './unitChanges.ts';
+import { keepSentValues, keepServerValues } from './unitChanges.ts';
 import { type SentUsage, state, type UsageRow, usageReads } from './usageReads.ts';
 
 const writtenColumns = [
@@ -74,6 +74,7 @@ const replacedColumns = [
   'usageItemId',
   'committedToServer',
   'serverValues',
+  'sentValues',
 ] as const satisfies readonly (keyof UsageRow)[];
 
 /** A unit with all that it is to be from now on. */
@@ -183,7 +184,7 @@ const changes = tableChanges({
   /** After an upload. A unit that was changed meanwhile is still to be sent; the server has it as it was before. */
   commitSent: (rows: readonly SentUsage[]): Steps => [
     {
-      sql: `UPDATE usage SET committedToServer = ${state} = ?, serverValues = ? WHERE id = ?`,
+      sql: `UPDATE usage SET committedToServer = ${state} = ?, serverValues = ?, sentValues = NULL WHERE id = ?`,
       data: rows,
       properties: ['state', 'state', 'id'],
     },
@@ -200,6 +201,19 @@ const changes = tableChanges({
       params: [usageItemId, sending],
       properties: ['id'],
     },
+  ],
+
+  /** Before an upload, of units that were entered or changed here. */
+  keepSentValues: (userId: Id, caseId: Id): Steps => [
+    {
+      sql: `UPDATE usage SET ${keepSentValues} WHERE userId = ? AND caseId = ? AND committedToServer = 0`,
+      values: [userId, caseId],
+    },
+  ],
+
+  /** The server has taken none of the upload: only earlier ones may have arrived. */
+  takeBackSentValues: (units: readonly Pick<UsageRow, 'id' | 'sentValues'>[]): Steps => [
+    { sql: 'UPDATE usage SET sentValues = ? WHERE id = ?', data: units, properties: ['sentValues', 'id'] },
   ],
 
   replaceUnits: (units: readonly ReplacedUnit[]): Steps => [

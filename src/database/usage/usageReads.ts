@@ -52,6 +52,8 @@ export interface UsageRow extends UsageColumns {
   readonly usageTypeId: number | null;
   /** What the server had in a unit before the user changed it; see `layChanges`. */
   readonly serverValues: string | null;
+  /** A list of what the unit was like each time that it went out since, and nobody has answered. */
+  readonly sentValues: string | null;
 }
 
 interface AddressNames {
@@ -167,6 +169,15 @@ export const usageReads = {
       SELECT 1 FROM usage
       WHERE userId = ? AND caseId = ? AND usageItemId = 0
         AND (committedToServer = 1 OR serverValues IS NOT NULL)
+      LIMIT 1`;
+    return (await executeReader('customer', sql, [userId, caseId])).length > 0;
+  },
+
+  /** Whether units that the server has were changed here. */
+  async hasChanged(userId: Id, caseId: Id): Promise<boolean> {
+    const sql = `
+      SELECT 1 FROM usage
+      WHERE userId = ? AND caseId = ? AND committedToServer = 0 AND serverValues IS NOT NULL
       LIMIT 1`;
     return (await executeReader('customer', sql, [userId, caseId])).length > 0;
   },

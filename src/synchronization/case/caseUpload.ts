@@ -160,7 +160,7 @@ const unmark = ({ userId }: Pick<Session, 'userId'>, caseId: number, updateDetai
 export const giveUpRefused = ({ customer, userId }: Session, caseId: number): Promise<boolean> =>
   caseSending.end(customer, userId, caseId, unmark({ userId }, caseId, 1));
 
-/** What else was not taken is told once, and not sent again. */
+/** The server's values are downloaded again, unless that would take away usage that only this device has. */
 async function endRefused(
   session: Session,
   stored: UploadedCase,
@@ -176,7 +176,6 @@ async function endRefused(
   const isKept = isNew(stored) || ((await usage.hasOwn(userId, id)) && (!present || missing.length > 0));
   await caseSending.end(customer, userId, id, [
     ...confirmation(session, id, reply),
-    ...(missing.length > 0 ? unsentFields.steps.forget(userId, id) : []),
     ...(isKept ? [] : unmark(session, id, 1)),
   ]);
   const refusal = readRefusal(reply)?.notice;

@@ -14,8 +14,15 @@ export interface KnownPlan {
 /** Of a case that is still to be posted nothing is known, and all of it is sent. */
 export const nothingKnown: KnownPlan = { before: new Map(), onItsWay: new Map(), accepted: new Map() };
 
-/** The values are those of this device: a later change is judged by what its user had before him. */
-export function knownPlan(stored: StoredCase, known: KnownValues): KnownPlan {
+/**
+ * The values are those of this device: a later change is judged by what its user had before him. `replaced`: see
+ * `mergePlan`.
+ */
+export function knownPlan(
+  stored: StoredCase,
+  known: KnownValues,
+  replaced: Readonly<Record<string, string>>,
+): KnownPlan {
   const orders = readCompanyPOs(String(stored.po ?? '')).map(({ companyId, po }) => [`po||${companyId}`, po]);
   const own: Readonly<Record<string, unknown>> = {
     ...stored,
@@ -26,7 +33,12 @@ export function knownPlan(stored: StoredCase, known: KnownValues): KnownPlan {
   const textOf = (field: string) => String(own[field] ?? '');
   return {
     before: new Map(before),
-    onItsWay: new Map(before.map(([field, values]) => [field, [...values, textOf(field)]])),
+    onItsWay: new Map(
+      before.map(([field, [former = '', ...sent]]) => [
+        field,
+        [replaced[field] ?? former, ...sent, textOf(field)],
+      ]),
+    ),
     accepted: new Map(before.map(([field]) => [field, [textOf(field)]])),
   };
 }

@@ -139,7 +139,7 @@ export async function mergeCase(
         request || stored.loanerBankRequest?.id || isClosed ? undefined : stored.loanerBankRequest,
       shippingInstructions: hasOwnShipping ? stored.shippingInstructions : undefined,
     },
-    known: knownPlan(stored, known),
+    known: knownPlan(stored, known, plan.replaced),
     steps: [
       ...caseHeaders.steps.update(userId, id, shown),
       ...caseDetailFull.steps.updateById(userId, id, shown),

@@ -2,7 +2,7 @@
 import { unpackRecords } from '../../core/packedTexts.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { KnownValues } from '../../database/case/unsentFields.ts';
-import type { Question } from './claims.ts';
+import type { Question } from './settledPlan.ts';
 
 /** Quantities by the keys of the entries. */
 type Needs = ReadonlyMap<string, string>;

@@ -2,6 +2,7 @@
  * What is planned for a surgery, when somebody else has planned on while it was changed here. Nothing is read or stored:
  * whoever holds both sides gets what the case is to be, and what its user must know of it.
  */
+import type { Claim } from '../../core/claims.ts';
 import { readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
 import { packDate, showDate, showTime, unpackDate } from '../../core/dates.ts';
 import { label } from '../../core/labels.ts';
@@ -9,9 +10,9 @@ import { type FullCaseValues, storedStatus } from '../../database/case/caseDetai
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
 import type { KnownValues } from '../../database/case/unsentFields.ts';
-import { type Claim, type Question, settle } from './claims.ts';
-import { mergeNeeds, needsQuestions } from './mergedNeeds.ts';
+import { mergeNeeds, needsQuestions, packItems } from './mergedNeeds.ts';
 import { columnsOf, planFields } from './planFields.ts';
+import { type Question, settle } from './settledPlan.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
 interface PlanSides {
@@ -31,6 +32,11 @@ interface MergedPlan {
   readonly columns: CaseColumns;
   readonly requestedItems: readonly RequestedItem[];
   readonly notices: readonly string[];
+  /**
+   * By their fields, what the user's changes replace now. Should this sending be lost, these values are no later ones of
+   * somebody else.
+   */
+  readonly replaced: Readonly<Record<string, string>>;
 }
 
 type Read = (value: unknown) => string;
@@ -99,9 +105,9 @@ function timeQuestions(sides: PlanSides): Question[] {
   ];
 }
 
-function mergeTimes({ own, present }: PlanSides, isOwn: (key: string) => boolean): CaseColumns {
+function mergeTimes({ own, present }: PlanSides, isOwn: (key: string) => boolean): string {
   const read = (key: string, format: string) => part(format)((isOwn(key) ? own : present).procDateTime);
-  return { procDateTime: packDate(`${read('day', 'YYYY-MM-DD')} ${read('hour', 'HH:mm')}`) };
+  return packDate(`${read('day', 'YYYY-MM-DD')} ${read('hour', 'HH:mm')}`);
 }
 
 const readPO: Read = (po) => readSinglePO(String(po ?? '')).replace(/^null$/, '');
@@ -143,6 +149,14 @@ export function mergePlan(sides: PlanSides): MergedPlan {
   const settled = settle([...questions, ...needs], locked);
   const isOwnNeed = isOtherProcedure ? () => settled.isOwn('procTypeID') : settled.isOwn;
 
+  const changed = new Set(
+    [...questions, ...needs]
+      .filter(({ own: value, known: all }) => all.some((one) => one !== value))
+      .map(({ key }) => key),
+  );
+  const isKept = (key: string) => !changed.has(key);
+  const replacedNeeds = mergeNeeds(own, present, isOtherProcedure ? () => false : isKept);
+
   const asked = new Set(questions.map(({ key }) => key));
   const groups = planFields.map(
     ([, field]) => [columnsOf(field) as readonly string[], field.columns] as const,
@@ -154,8 +168,17 @@ export function mergePlan(sides: PlanSides): MergedPlan {
       if (columns) return columns.some(settled.isOwn);
       return asked.has(field) ? settled.isOwn(field) : isUnsent(field);
     },
-    columns: { ...systems, ...(isUnsent('procDateTime') && mergeTimes(sides, settled.isOwn)) },
+    columns: {
+      ...systems,
+      ...(isUnsent('procDateTime') && { procDateTime: mergeTimes(sides, settled.isOwn) }),
+    },
     requestedItems,
     notices: settled.notices,
+    replaced: {
+      ...Object.fromEntries(questions.map((one) => [one.key, isKept(one.key) ? one.own : one.present])),
+      procDateTime: mergeTimes(sides, isKept),
+      assignedProdSystems: replacedNeeds.assignedProdSystems,
+      requestedItems: packItems(replacedNeeds.requestedItems),
+    },
   };
 }

@@ -2,9 +2,18 @@
  * What becomes of a case's usage on this device when the server has another one than it had thought. Nothing is read or
  * stored here: whoever holds all parts gets the whole outcome.
  */
+import { number_to_currency } from '../../core/text.ts';
 import type { KitItemKeys } from '../../database/case/KitItems.ts';
 import type { RemovedUnit } from '../../database/usage/removedUsage.ts';
-import { asUsedTwice, isOwn, isUnanswered, layChanges } from '../../database/usage/unitChanges.ts';
+import {
+  asUsedTwice,
+  type Choice,
+  isOwn,
+  isUnanswered,
+  judgeChoices,
+  layChanges,
+  notesOf,
+} from '../../database/usage/unitChanges.ts';
 import type { DownloadedUsage, KitLink, ReplacedUnit } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { findUnanswered } from './unansweredUsage.ts';
@@ -22,6 +31,12 @@ interface UsageParts {
   readonly isOvertaken: boolean;
 }
 
+/** A price or a note that two have changed, as the server has it. */
+export interface ContestedValue {
+  readonly unit: UsageRow;
+  readonly value: string;
+}
+
 export interface UsagePlan {
   /** The lines that are to be on the device. */
   readonly staying: readonly DownloadedUsage[];
@@ -33,12 +48,24 @@ export interface UsagePlan {
   readonly doubtful: readonly UsageRow[];
   /** A colleague has recorded the same kit item, or another one of its number and lot. They count once. */
   readonly usedTwice: readonly UsageRow[];
+  /** Their price was changed here, and a cap has set it meanwhile. */
+  readonly capped: readonly UsageRow[];
+  /** The user's value goes in the place of this one. */
+  readonly replaced: readonly ContestedValue[];
+  /** The server had taken the user's value, and has this one since. */
+  readonly kept: readonly ContestedValue[];
   /** They were sent, and have not arrived. */
   readonly neverThere: readonly UsageRow[];
   /** Which lines the removals are for. */
   readonly learned: readonly Pick<RemovedUnit, 'id' | 'usageItemId'>[];
   /** Units that leave their kit item to a colleague's, and take one that is alike. */
   readonly links: readonly KitLink[];
+}
+
+/** Nothing for what has no words. */
+function wordsOf(choice: Choice, line: DownloadedUsage): string {
+  if (choice === 'unitActualPrice') return number_to_currency(line.unitActualPrice);
+  return choice === 'notes' ? `"${notesOf(line)}"` : '';
 }
 
 export function planUsage({ lines, units, removed, kitItems, isOvertaken }: UsageParts): UsagePlan {
@@ -70,7 +97,15 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
   const deleted: UsageRow[] = [];
   const usedTwice: UsageRow[] = [];
   const moved = new Map<DownloadedUsage, number>();
-  const keep = (unit: UsageRow, line: DownloadedUsage) =>
+  const capped: UsageRow[] = [];
+  const [replaced, kept]: [ContestedValue[], ContestedValue[]] = [[], []];
+  function keep(unit: UsageRow, line: DownloadedUsage): void {
+    const { own, contested, isCapped } = judgeChoices(line, unit);
+    if (isCapped) capped.push(unit);
+    for (const choice of contested) {
+      const value = wordsOf(choice, line);
+      if (value) (own.includes(choice) ? replaced : kept).push({ unit, value });
+    }
     changed.push({
       ...unit,
       ...layChanges(line, unit),
@@ -78,6 +113,7 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
       usageItemId: Number(line.id),
       committedToServer: 0,
     });
+  }
   for (const unit of unsent) {
     const line = found.get(unit);
     if (line) keep(unit, line);
@@ -96,6 +132,9 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
     deleted,
     doubtful: unanswered.doubtful.filter((unit) => !usedTwice.includes(unit)),
     usedTwice,
+    capped,
+    replaced,
+    kept,
     neverThere: units.filter((unit) => isUnanswered(unit) && !found.has(unit)),
     learned: removed
       .filter((unit) => found.has(unit) || isUnanswered(unit))

@@ -23,7 +23,7 @@ import { methods } from '../methods.ts';
 import { Silence } from '../silence.ts';
 import { storeTimestamp, takeOverUsage } from './takeOverUsage.ts';
 import { plain } from './usageMapping.ts';
-import type { UsagePlan } from './usagePlan.ts';
+import type { ContestedValue, UsagePlan } from './usagePlan.ts';
 
 const usageBatchSize = 5000;
 
@@ -154,6 +154,7 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
   const sending = newUnits[0]?.id;
   await executeTransaction('customer', [
     ...usage.steps.setSent(newUnits, 0, sending),
+    ...usage.steps.keepSentValues(userId, caseId),
     ...unchangedUsage.steps.setSent(userId, caseId, 0, sending),
   ]);
   let timestamp = detail.usageTimestamp ?? '';
@@ -178,6 +179,7 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
         requireOpen(customer);
         await executeTransaction('customer', [
           ...usage.steps.setSent(newUnits, null),
+          ...usage.steps.takeBackSentValues(rows),
           ...(hadNone ? unchangedUsage.steps.setSent(userId, caseId, null) : []),
         ]);
       }
@@ -211,22 +213,27 @@ export async function hasUnsentUsage(userId: Id, caseId: number): Promise<boolea
 export const nameUnits = (units: readonly UsageRow[]): string =>
   units.map(({ catalog, lotCode }) => [catalog, lotCode].filter(Boolean).join(', ')).join('\n');
 
+/** With the price or the note that stands, or stood, on the server. */
+const nameValues = (values: readonly ContestedValue[]): string =>
+  values.map(({ unit, value }) => `${nameUnits([unit])}: ${value}`).join('\n');
+
 /** For usage that `takeOverUsage` has just merged. */
 async function sendMerged(
   session: Session,
   caseId: number,
-  { deleted, doubtful, usedTwice }: UsagePlan,
+  { deleted, doubtful, usedTwice, capped, replaced, kept }: UsagePlan,
 ): Promise<NumberedError | undefined> {
   // Without changes of its own the device has now what the server has.
   const isSent = !(await hasUnsentUsage(session.userId, caseId));
   const told = [
-    ['msgUsageDeletedByOthers', deleted],
-    ['msgUsageInDoubt', doubtful],
-    ['msgUsageUsedTwice', usedTwice],
+    ['msgUsageDeletedByOthers', nameUnits(deleted)],
+    ['msgUsageInDoubt', nameUnits(doubtful)],
+    ['msgUsageUsedTwice', nameUnits(usedTwice)],
+    ['msgPriceCapped', nameUnits(capped)],
+    ['msgPlanReplaced', nameValues(replaced)],
+    ['msgPlanKept', nameValues(kept)],
   ] as const;
-  const text = told
-    .flatMap(([key, units]) => (units.length > 0 ? message(key, nameUnits(units)) : []))
-    .join('\n');
+  const text = told.flatMap(([key, lines]) => (lines ? message(key, lines) : [])).join('\n');
   if (!text) return isSent ? undefined : sendAll(session, caseId);
   const warning = isSent
     ? undefined
@@ -237,12 +244,23 @@ async function sendMerged(
 }
 
 /**
+ * The office can correct prices without a new time stamp, and a refusal would not tell. With unanswered units it must:
+ * from that these are known.
+ */
+async function hasOnlyChanged({ userId }: Session, caseId: number): Promise<boolean> {
+  if (!(await usage.hasChanged(userId, caseId))) return false;
+  return !(await usage.selectUsagesByCaseId(userId, caseId)).some(isUnanswered);
+}
+
+/**
  * Rejects when the server has refused it, or not answered in the end. A unit that is sent without
  * its id gets another one, and whoever has removed it meanwhile would find it there again.
  */
 export const uploadUsage = (session: Session, caseId: number): Promise<NumberedError | undefined> =>
   whileAwake(async () => {
-    if (await usage.lacksIds(session.userId, caseId)) {
+    const isCompared =
+      (await usage.lacksIds(session.userId, caseId)) || (await hasOnlyChanged(session, caseId));
+    if (isCompared) {
       return sendMerged(session, caseId, await takeOverUsage(session, caseId, false));
     }
     return sendAll(session, caseId).catch(async (error: NumberedError) => {

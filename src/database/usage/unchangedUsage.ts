@@ -8,8 +8,9 @@ import { isOwn, takeBack } from './unitChanges.ts';
 import { type ReplacedUnit, usage } from './usage.ts';
 import type { UsageRow } from './usageReads.ts';
 
+/** An upload is no change of its user's: what it notes of a unit is not copied. */
 const columns = columnNames('usage')
-  .filter((column) => column !== 'id')
+  .filter((column) => column !== 'id' && column !== 'sentValues')
   .join(', ');
 
 const removal = 'DELETE FROM unchangedUsage WHERE userId = ?1 AND caseId = ?2';

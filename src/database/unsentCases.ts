@@ -36,6 +36,7 @@ export const caseTables = {
   unsentFields: 'caseId',
   preferenceWishes: 'caseId',
   unplacedPOs: 'caseId',
+  keptCases: 'caseId',
   loanerBankRequest: 'caseId',
   caseShippingInstructions: 'id',
   caseShipmentTracking: 'caseId',

@@ -165,7 +165,7 @@ test.each(['24.11.0', version])(
     expect(await column('SELECT userId FROM caseDetailFull ORDER BY id')).toEqual([7, 8]);
     expect(await column('SELECT noteId FROM caseNotes')).toEqual([2]);
     expect(await column('SELECT count(*) FROM caseInventoryItems')).toEqual([0]);
-    expect(await column("SELECT name FROM sqlite_schema WHERE name LIKE 'kept%'")).toEqual([]);
+    expect(await column("SELECT name FROM sqlite_schema WHERE substr(name, 1, 5) = 'kept_'")).toEqual([]);
     expect(await column("SELECT tbl_name FROM sqlite_schema WHERE name = 'usageByCase'")).toEqual(['usage']);
     await createCustomer('west');
     expect(await column('SELECT committedToServer FROM inventoryCount')).toEqual([0]);

@@ -33,7 +33,7 @@ export const noSummary: CaseSummary = {
 };
 
 /** Whose signature the branch wants. */
-export function signers({ settings }: OpenCase): readonly Signer[] {
+export function requiredSigners({ settings }: OpenCase): readonly Signer[] {
   return [
     ...(Number(settings.usageSignatureCaptureSalesRep) === 1 ? (['salesRep'] as const) : []),
     ...(Number(settings.usageSignatureCaptureAccountRep) === 1 ? (['account'] as const) : []),
@@ -43,7 +43,7 @@ export function signers({ settings }: OpenCase): readonly Signer[] {
 function isSigned(openCase: OpenCase, signatures: CaseSignatures | null): boolean {
   const hasSigned = (signer: Signer) =>
     (['Name', 'Data', 'Url'] as const).some((part) => signatures?.[`${signer}Signature${part}`]);
-  return signers(openCase).every(hasSigned);
+  return requiredSigners(openCase).every(hasSigned);
 }
 
 export async function readCaseSummary(openCase: OpenCase): Promise<CaseSummary> {

@@ -10,14 +10,14 @@ import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWind
 import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
 import { syncHeaders } from '../../synchronization/case/removeUnlisted.ts';
 import { type CaseViewChoice, caseViewSort, isDownloadedView } from './caseViewSort.ts';
-import { daysLoaded } from './daysLoaded.ts';
+import { knownDays } from './knownDays.ts';
 
 async function download(scope: Preferences['caseDownloads'], days = caseWindow(), salesRepId?: Id) {
   const session = currentSession.select();
   const { customer, userId, sessionId } = session;
   await syncHeaders(session, scope, days, salesRepId);
   const ids = await caseDetailService(customer, userId, sessionId);
-  await daysLoaded.note(session, scope, days, salesRepId);
+  await knownDays.note(session, scope, days, salesRepId);
   const earlier = await caseSyncStates.selectWithoutKitItems(userId);
   const wanted = [...new Set([...ids, ...earlier])];
   // Without ids the kits of other cases would be downloaded.

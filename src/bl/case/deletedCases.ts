@@ -3,7 +3,7 @@ import { failureError } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { removeDeletedCase } from '../../database/case/deleteCases.ts';
-import { unsentFields } from '../../database/case/unsentFields.ts';
+import { keptCases } from '../../database/case/keptCases.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { listedStamps } from '../../synchronization/case/listedStamps.ts';
 import { onScreen } from '../onScreen.ts';
@@ -38,7 +38,7 @@ export async function askAboutDeletedCases(session: Session): Promise<void> {
       isDestructive: true,
     };
     await onScreen.question.raise(question, async (position) => {
-      if (position > 0) return unsentFields.keepDeleted(userId, caseId);
+      if (position > 0) return keptCases.add(userId, caseId);
       await removeDeletedCase(userId, caseId);
       await onScreen.casesRemoved.raise();
     });

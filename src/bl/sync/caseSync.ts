@@ -23,8 +23,8 @@ import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
 import { removeUnlisted, syncHeaders } from '../../synchronization/case/removeUnlisted.ts';
 import { getSalesRepList } from '../../synchronization/lists/salesRepRefresh.ts';
 import { refreshChosenView } from '../case/caseView.ts';
-import { daysLoaded } from '../case/daysLoaded.ts';
 import { askAboutDeletedCases } from '../case/deletedCases.ts';
+import { knownDays } from '../case/knownDays.ts';
 import { isOnline } from '../connectivity.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
 import { casePurge } from './casePurge.ts';
@@ -107,7 +107,7 @@ async function getCases(
   await step(1074, () => getHeaders(session, caseDownloads, days, isSignIn));
   const ids = await step(1073, async () => {
     const fetched = await caseDetailService(customer, userId, sessionId, (count) => show(String(count)));
-    await daysLoaded.note(session, caseDownloads, days);
+    await knownDays.note(session, caseDownloads, days);
     return fetched;
   });
   show(message('msgUpdatingCaseKits'));

@@ -16,8 +16,8 @@ import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
 import { removeUnlisted } from '../../synchronization/case/removeUnlisted.ts';
 import type { Download } from '../../synchronization/download.ts';
 import { settingsDownloads } from '../../synchronization/settings/settingsDownloads.ts';
-import { daysLoaded } from '../case/daysLoaded.ts';
 import { askAboutDeletedCases } from '../case/deletedCases.ts';
+import { knownDays } from '../case/knownDays.ts';
 import { onScreen } from '../onScreen.ts';
 import { languages, showLabels } from '../session/languages.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
@@ -45,7 +45,7 @@ export const composedDownloads = {
     });
     await failingWith(caseError(1082), async () => {
       await caseDetailService(customer, userId, sessionId, onUpdate);
-      await daysLoaded.note({ customer, userId }, caseDownloads, days);
+      await knownDays.note({ customer, userId }, caseDownloads, days);
       if (listed.length === 0) {
         // The server has spoken of each by now. Those of other days or representatives belong to no list of its own.
         const own = await table.selectInScope(userId, caseDownloads, userId, days.start, days.end);

@@ -4,8 +4,8 @@ import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
+import { keptCases } from '../../database/case/keptCases.ts';
 import { preferenceWishes } from '../../database/case/preferenceWishes.ts';
-import { unsentFields } from '../../database/case/unsentFields.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
@@ -90,7 +90,7 @@ export async function uploadMarkedCases(session: Session): Promise<NumberedError
     if (await isBeingChanged(session, id)) continue;
     await heldUsage.hold(customer, userId, id);
     const notice = await uploadCase(session, id);
-    const isAsked = notice instanceof DeletedCase && !(await unsentFields.isKeptThoughDeleted(userId, id));
+    const isAsked = notice instanceof DeletedCase && !(await keptCases.has(userId, id));
     if (isAsked) deleted.push(id);
     else if (notice) notices.set(id, notice);
     if (Silence.isBehind(notice) || notice instanceof EndedSession) break;

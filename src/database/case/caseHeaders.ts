@@ -16,6 +16,7 @@ import { selectFilter } from './caseList.ts';
 import type { CaseColumns, CaseHeader } from './caseRecords.ts';
 import { type ColumnValues, caseRow } from './caseRow.ts';
 import { keepOwnRow } from './fullCaseRows.ts';
+import { keptCases } from './keptCases.ts';
 import { unsentFields } from './unsentFields.ts';
 
 type Columns = ColumnValues<CaseHeader>;
@@ -43,6 +44,7 @@ const changes = tableChanges({
       ? [...keepOwnRow(userId, caseId), ...unsentFields.steps.begin(userId, caseId)]
       : [
           ...unsentFields.steps.removeByCaseId(userId, caseId),
+          ...keptCases.steps.remove(userId, caseId),
           ...removedUsage.steps.removeByCaseId(userId, caseId),
         ]),
     ...change(userId, caseId, { noSave, updateDetail: 0 }).map((step) =>

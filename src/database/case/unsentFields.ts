@@ -16,14 +16,16 @@ export const sentAfterPosting: readonly string[] = [
   'shippingInstructions',
 ];
 
-/** No field of a case has one of these names. */
-const keptField = 'isKeptThoughDeleted';
+/** No field of a case has this name. */
 const noticesField = 'notices';
 
 const insert = `
   INSERT OR IGNORE INTO unsentFields (userId, caseId, field) SELECT ?1, ?2, value FROM json_each(?3)`;
 
 const asText = (value: SqlValue | undefined) => String(value ?? '');
+
+/** Whether a field is to be sent. */
+export type IsUnsent = (field: string) => boolean;
 
 /** By their fields, what the server may have: the value before the first change, and all that were sent since. */
 export type KnownValues = ReadonlyMap<string, readonly string[]>;
@@ -101,19 +103,6 @@ const changes = tableChanges({
     { sql: insert, values: [userId, caseId, idList(sentAfterPosting)] },
   ],
 
-  /**
-   * The company has deleted the case, and its user keeps it all the same. Not for a case without a row, which would then
-   * have nothing else to send.
-   */
-  keepDeleted: (userId: Id, caseId: Id): Steps => [
-    {
-      sql: `
-        INSERT OR IGNORE INTO unsentFields (userId, caseId, field)
-        SELECT userId, caseId, '${keptField}' FROM unsentFields WHERE userId = ? AND caseId = ? LIMIT 1`,
-      values: [userId, caseId],
-    },
-  ],
-
   remove: (userId: Id, caseId: Id, field: string): Steps => [
     {
       sql: 'DELETE FROM unsentFields WHERE userId = ? AND caseId = ? AND field = ?',
@@ -129,13 +118,7 @@ const changes = tableChanges({
 export const unsentFields = {
   ...changes,
 
-  async isKeptThoughDeleted(userId: Id, caseId: Id): Promise<boolean> {
-    const sql = 'SELECT 1 FROM unsentFields WHERE userId = ? AND caseId = ? AND field = ?';
-    return (await executeReader('customer', sql, [userId, caseId, keptField])).length > 0;
-  },
-
-  /** Whether a field is to be sent. */
-  async select(userId: Id, caseId: Id): Promise<(field: string) => boolean> {
+  async select(userId: Id, caseId: Id): Promise<IsUnsent> {
     const sql = 'SELECT field FROM unsentFields WHERE userId = ? AND caseId = ?';
     const rows = await executeReader<{ field: string }>('customer', sql, [userId, caseId]);
     const fields = new Set(rows.map(({ field }) => field));

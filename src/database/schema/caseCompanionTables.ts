@@ -76,6 +76,13 @@ export const unsentFieldsTable = `CREATE TABLE IF NOT EXISTS unsentFields (
   PRIMARY KEY (userId, caseId, field)
 )`;
 
+/** A case that its user keeps, though the company has deleted it. */
+export const keptCasesTable = `CREATE TABLE IF NOT EXISTS keptCases (
+  userId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  PRIMARY KEY (userId, caseId)
+)`;
+
 /** A PO number for which the case has no place any more, until its user has read that. */
 export const unplacedPOsTable = `CREATE TABLE IF NOT EXISTS unplacedPOs (
   userId INTEGER NOT NULL,

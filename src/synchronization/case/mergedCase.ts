@@ -11,7 +11,7 @@ import { caseShippingInstructions } from '../../database/case/caseShippingInstru
 import { caseSignatures, type Signer, signers } from '../../database/case/caseSignatures.ts';
 import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { unplacedPOs } from '../../database/case/unplacedPOs.ts';
-import { unsentFields } from '../../database/case/unsentFields.ts';
+import { type IsUnsent, unsentFields } from '../../database/case/unsentFields.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { settings } from '../../database/settings/settings.ts';
 import type { Steps } from '../../database/steps.ts';
@@ -38,8 +38,6 @@ const ownColumns: readonly string[] = [
     'assignedInventoryItems',
   ],
 ];
-
-type IsUnsent = (field: string) => boolean;
 
 /** What was drawn on this device is sent once, and never over the signature that another one has given meanwhile. */
 function mergeSignatures({ userId, id, signatures }: StoredCase, isUnsent: IsUnsent, reply: CaseReply) {

@@ -1,8 +1,6 @@
 /** The POs that a case goes with: one for the case, or one for each company, as the customer has it now. */
 import { changeCompanyPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
-
-/** Whether a field is to be sent. */
-type IsUnsent = (field: string) => boolean;
+import type { IsUnsent } from '../../database/case/unsentFields.ts';
 
 interface EnteredPO {
   /** Nothing for that of the whole case. */

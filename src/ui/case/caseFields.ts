@@ -4,7 +4,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { CaseSummary } from '../../bl/case/caseSummary.ts';
-import { signers } from '../../bl/case/caseSummary.ts';
+import { requiredSigners } from '../../bl/case/caseSummary.ts';
 import { isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { countSystems } from '../../bl/case/productSystems.ts';
 import { countItems } from '../../bl/case/requestedItems.ts';
@@ -57,7 +57,7 @@ const answer = (isYes: boolean | null) => (isYes === null ? '' : label(isYes ? '
 /** Used units, and whether everyone has signed for them who has to. */
 export function usageState(openCase: OpenCase, { usage, isSigned }: CaseSummary) {
   const signatures = html`&nbsp;/&nbsp;<span class="usageSignaturesYN">${isSigned ? 'Y' : 'N'}</span>`;
-  return html`<span class="usageCartCount">${usage}</span>${signers(openCase).length > 0 ? signatures : nothing}`;
+  return html`<span class="usageCartCount">${usage}</span>${requiredSigners(openCase).length > 0 ? signatures : nothing}`;
 }
 
 export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
@@ -232,7 +232,8 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
     },
     {
       id: 'caseDetailListUsage',
-      name: (openCase) => label(signers(openCase).length > 0 ? 'lbl_usage_and_signatures' : 'lbl_usage'),
+      name: (openCase) =>
+        label(requiredSigners(openCase).length > 0 ? 'lbl_usage_and_signatures' : 'lbl_usage'),
       value: usageState,
       isShown: takesUsage,
       opens: openUsage,

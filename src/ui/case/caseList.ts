@@ -7,7 +7,7 @@ import { html, nothing } from 'lit-html';
 import { allOrDays, earlierDays, laterDays, today } from '../../bl/case/caseDays.ts';
 import { caseView } from '../../bl/case/caseView.ts';
 import { caseViewSort } from '../../bl/case/caseViewSort.ts';
-import { daysLoaded, type KnownDays } from '../../bl/case/daysLoaded.ts';
+import { type KnownDays, knownDays } from '../../bl/case/knownDays.ts';
 import { refreshCases } from '../../bl/case/refreshCases.ts';
 import { isOnline } from '../../bl/connectivity.ts';
 import { onScreen } from '../../bl/onScreen.ts';
@@ -114,7 +114,7 @@ async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
   let known: KnownDays | undefined;
   try {
     [cases, known] = await failingWith([1029, 'msgErrorNoResultsFound'], () =>
-      Promise.all([caseView.getList(choice, filter, days), daysLoaded.read(choice, days)]),
+      Promise.all([caseView.getList(choice, filter, days), knownDays.read(choice, days)]),
     );
   } catch (error) {
     void showError(error);

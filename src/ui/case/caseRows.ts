@@ -1,7 +1,7 @@
 /** Cases in their rows, day by day, as the case list and the calendar show them. */
 import './caseRows.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import type { KnownDays } from '../../bl/case/daysLoaded.ts';
+import type { KnownDays } from '../../bl/case/knownDays.ts';
 import { hasPO } from '../../bl/case/purchaseOrders.ts';
 import { app } from '../../bl/settings/app.ts';
 import { i18nDateFormatDisplayOnly, i18nTimeFormat, packDate, unpackDate } from '../../core/dates.ts';

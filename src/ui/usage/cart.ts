@@ -1,7 +1,7 @@
 /** What was used in the case, line by line, and who has signed for it. */
 import { html, nothing } from 'lit-html';
 import { readSignature } from '../../bl/case/caseSignatures.ts';
-import { signers } from '../../bl/case/caseSummary.ts';
+import { requiredSigners } from '../../bl/case/caseSummary.ts';
 import { isCaseLocked } from '../../bl/case/lockedFields.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { tagFaults, type UnitFaults } from '../../bl/case/rfidCheck.ts';
@@ -156,10 +156,10 @@ export const cartPage: CasePage<Cart> = casePage<Cart>({
         ${lineList('ulUsageList', lines, (line) => cartLine(openCase, line, line === selected))}
         ${isRefused ? html`<p class="hint due">${label('lbl_fix_invalid_catalog')}</p>` : nothing}
         ${
-          signers(openCase).length > 0
+          requiredSigners(openCase).length > 0
             ? html`<h2 class="lbl_signatures">${label('lbl_signatures')}</h2>
                 <ul id="caseDetailList_usage_list_Signatures" class="list">
-                  ${signers(openCase).map((signer) => signatureRow(openCase, signer, signedBy[signer]))}
+                  ${requiredSigners(openCase).map((signer) => signatureRow(openCase, signer, signedBy[signer]))}
                 </ul>`
             : nothing
         }

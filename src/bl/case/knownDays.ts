@@ -26,7 +26,7 @@ export interface KnownDays {
   readonly missing: CaseWindow | undefined;
 }
 
-export const daysLoaded = {
+export const knownDays = {
   /** Once the cases are there. The days are those that the server was asked for: meanwhile it may be midnight. */
   async note(
     { customer, userId }: Pick<Session, 'customer' | 'userId'>,

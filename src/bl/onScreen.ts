@@ -22,6 +22,9 @@ export const onScreen = {
   /** Nobody touched the app for too long, and nobody is signed in any more. The number stands in the message. */
   timedOut: signal<[number: number]>(),
 
+  /** Nobody is signed in any more, and the last page of the visit has gone. */
+  signedOut: signal(),
+
   /** The server has no labels for the user's locale: the sign-in begins anew, with the customer. */
   askForCustomer: signal(),
 

@@ -3,8 +3,12 @@
  * is a line on the page: a dialog would turn away every scan until somebody looks at the phone.
  */
 import { showError } from '../core/dialogs.ts';
+import { isSameId } from '../core/id.ts';
+import { log } from '../core/log.ts';
 import { NumberedError } from '../core/NumberedError.ts';
+import { pageFramework } from '../core/pageFramework.ts';
 import { toastMsg } from '../core/toastMsg.ts';
+import { currentSession } from '../database/session/currentSession.ts';
 
 type ShowLine = (text: string) => unknown;
 
@@ -25,4 +29,33 @@ export async function notify(error: unknown): Promise<void> {
 export function tellInPassing(text: string): void {
   if (showLine) showLine(text);
   else toastMsg.showMsg(text);
+}
+
+function withSubject(subject: string, error: unknown): unknown {
+  if (!(error instanceof NumberedError) || error.text.includes(subject)) return error;
+  return new NumberedError(error.number, `${subject}: ${error.text}`, { cause: error });
+}
+
+export interface News {
+  /** Whoever has signed in since hears nothing of it, nor does a page on which nobody is signed in. */
+  readonly isForPresentUser: () => boolean;
+  readonly notify: (error: unknown) => Promise<void>;
+}
+
+/** For work that may end when its user has gone on: its news then says what it is about. */
+export function newsOf(subject: () => string): News {
+  const isStillHere = pageFramework.thisVisit();
+  const begun = currentSession.select();
+  const isForPresentUser = () => {
+    const { customer, userId } = currentSession.select();
+    const isSameUser = customer === begun.customer && isSameId(userId, begun.userId);
+    return isSameUser && pageFramework.currentPage !== 'login';
+  };
+  return {
+    isForPresentUser,
+    async notify(error) {
+      if (!isForPresentUser()) log(error);
+      else await notify(isStillHere() ? error : withSubject(subject(), error));
+    },
+  };
 }

@@ -44,6 +44,7 @@ const focusable = 'button:not(.pullStrip), input, select, textarea, a[href]';
 
 export function page<Shown extends object>(description: Description<Shown>): Page<Shown> {
   const { id, record, view, arrive, shown, leave, isEntering, notice } = description;
+  const start = { ...record };
   let element: HTMLElement | undefined;
   let isShown = false;
 
@@ -58,6 +59,13 @@ export function page<Shown extends object>(description: Description<Shown>): Pag
       if (content.querySelector(focusable)) content.removeAttribute('tabindex');
       else content.tabIndex = 0;
     }
+  }
+
+  /** The next user may be another one. */
+  function forget(): void {
+    if (!element || isShown) return;
+    Object.assign(record, start);
+    render(nothing, element);
   }
 
   return {
@@ -80,6 +88,7 @@ export function page<Shown extends object>(description: Description<Shown>): Pag
       element.setAttribute('aria-labelledby', `${id}_title`);
       pages.append(element);
       onScreen.labelsChanged.listen(draw);
+      onScreen.signedOut.listen(forget);
       pageFramework.onPageStart(id, (direction) => {
         if (direction === 'out') settleText();
         isShown = direction === 'in';

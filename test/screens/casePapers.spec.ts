@@ -42,7 +42,8 @@ test('a photo that could not be sent is sent later, looked at and deleted', asyn
   await page.locator('#btnSendImg').click();
   await expect(dialog(page)).toContainText('Upload photo successful.');
   await answer(page, 'OK');
-  await expect(page.locator('.notSent')).toHaveCount(0);
+  // It is the server's by now.
+  await expect(page.locator('.photos [dataid] img')).toHaveCount(1);
   await expect(thumbnails).toHaveCount(1);
 
   await thumbnails.click();
@@ -75,7 +76,7 @@ test('a photo that arrives late leaves those of the case that is open by then', 
   await page.locator('#lnkCaseDetailListImaging').click();
   const thumbnails = page.locator('.photos img');
   await expect(thumbnails).toHaveCount(1);
-  await expect(dialog(page)).toContainText('Upload photo successful.');
+  await expect(dialog(page)).toContainText('Case #2101: Upload photo successful.');
   await answer(page, 'OK');
 
   // One that the server keeps comes back from the device.

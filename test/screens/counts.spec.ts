@@ -69,8 +69,7 @@ test('a count outlives the app between two requests, and every unit arrives once
   await expect(total(again)).toHaveText('60');
   const before = (await sentLots(company)).slice(0, 50);
   await commit(again);
-  await expect(dialog(again)).toContainText(': 10');
-  await answer(again, 'OK');
+  await expect(again.locator('.answer')).toContainText(': 10');
   const requests = await company.requests('postInventoryCountWarehouse');
   expect(requests.at(-1)?.parameters.notes).toBe('Top shelf');
   const lots = [...before, ...(await sentLots(company)).slice(-10)];
@@ -99,13 +98,12 @@ test('what cannot be counted stays in sight, and the scanner goes on during a co
   await commit(page);
   await expect(commitButton(page)).toBeDisabled();
   await scan(page, barcode(3));
-  // The result comes up in the middle of a scan, of which nothing may stay.
+  // The result comes up in the middle of a scan, which goes on.
   await page.keyboard.type(barcode(4).slice(0, 20));
-  await expect(dialog(page)).toContainText('2002');
+  await expect(page.locator('.answer').first()).toContainText('2002');
   await scan(page, barcode(4).slice(20));
-  await answer(page, 'OK');
   await expect(page.locator('#txtInventoryCountWarehouseCatalog')).toHaveValue('');
-  await expect(total(page)).toHaveText('2');
+  await expect(total(page)).toHaveText('3');
   await expect(page.locator('.counted').first()).toContainText('Committed: No');
 
   const body = { status: 3, createdDate: '2030-05-01T10:00:00Z' };
@@ -116,10 +114,9 @@ test('what cannot be counted stays in sight, and the scanner goes on during a co
   await expect(dialog(page)).toContainText('2030');
   await page.keyboard.press('Enter');
   await page.locator('#setCommit1').click();
-  await expect(dialog(page)).toContainText(': 1');
-  await answer(page, 'OK');
+  await expect(page.locator('.answer').first()).toContainText(': 2');
   await expect(page.locator('#txtInventoryCountWarehouseCatalog')).toHaveValue('');
-  await expect(total(page)).toHaveText('1');
+  await expect(total(page)).toHaveText('2');
 });
 
 test.describe('without stored settings', () => {
@@ -139,8 +136,7 @@ test.describe('without stored settings', () => {
     await page.locator('#saveInventoryCatalog').click();
     await expect(page.locator('.counted', { hasText: 'C/1' })).toHaveCount(2);
     await commit(page);
-    await expect(dialog(page)).toContainText(': 2');
-    await answer(page, 'OK');
+    await expect(page.locator('.answer')).toContainText(': 2');
     await page.locator('#lnkDeleteAllEntries').click();
     await answer(page, 'OK');
     await expect(total(page)).toHaveText('0');

@@ -80,6 +80,40 @@ test('a new case comes back whole', async ({ page }) => {
   await expect(page.locator('#lblCaseDetailListHospital')).toHaveText(hospital ?? '');
 });
 
+test('a late answer says of which case it is', async ({ page, company }) => {
+  const saveSlowly = async (caseId: number) => {
+    await openCase(page, caseId);
+    await po(page).fill('PO 79');
+    await company.reply({ service: 'updateCaseHeaderNewV2', delay: 8, status: 500 });
+    await page.locator('#btnCaseDetailListSaveCaseView').click();
+    await expect.poll(() => company.requests('updateCaseHeaderNewV2')).not.toHaveLength(0);
+    await page.clock.runFor(60_000);
+    await expect(dialog(page)).toContainText('2096');
+    await answer(page, 'OK');
+    await page.locator('#btnCaseDetailListBack').click();
+    await expectPage(page, 'caseView');
+  };
+  await saveSlowly(2101);
+  await page.locator('[data-case="2103"]').click();
+  await expect(dialog(page)).toContainText('Case #2101: ');
+  await answer(page, 'OK');
+});
+
+test('nothing of a search outlives the sign-out', async ({ page }) => {
+  await page.locator('#btnCaseView').click();
+  await page.locator('#btnSearch').click();
+  await page.locator('#txt_search').fill('Doe');
+  await page.locator('#btnSearchFilter').click();
+  await expect(page.locator('.searchInput')).toContainText('Doe');
+  await timeOut(page);
+  await expect(page.locator('body')).not.toContainText('Doe');
+  await enter(page, 'rep8');
+  await expect(page.locator('#home')).toHaveClass(/current/, { timeout: 60_000 });
+  await page.locator('#btnCaseView').click();
+  await expectPage(page, 'caseView');
+  await expect(page.locator('.searchInput')).toHaveCount(0);
+});
+
 test('somebody else finds nothing of it, and the first user is told', async ({ page }) => {
   await openCase(page, 2104);
   await po(page).fill('PO 78');

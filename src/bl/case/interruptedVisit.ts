@@ -7,7 +7,6 @@
 import { changeCompanyPO, readCompanyPOs } from '../../core/companyPOs.ts';
 import { selectDateTimeFormats } from '../../core/dates.ts';
 import { isSameId } from '../../core/id.ts';
-import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -16,6 +15,7 @@ import { type HeldUnit, heldUsage } from '../../database/usage/heldUsage.ts';
 import { onScreen } from '../onScreen.ts';
 import { downloadCase } from './downloadCase.ts';
 import { leftCases } from './leftCases.ts';
+import { nameCase } from './nameCase.ts';
 import {
   type CaseRecord,
   changeCase,
@@ -96,9 +96,6 @@ async function reopen(left: OpenCase, isStillHere: () => boolean): Promise<boole
   if (!isConfirmed) markCaseAsNotSaved(present);
   return true;
 }
-
-const nameCase = (caseId: number) =>
-  caseId === 0 ? label('lbl_new_case') : `${label('lbl_case_number')}${caseId}`;
 
 const nameUnit = ({ catalog, lotCode }: HeldUnit) => [catalog, lotCode].filter(Boolean).join(', ');
 

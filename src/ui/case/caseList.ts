@@ -254,3 +254,7 @@ export const caseListPage: Page<CaseList> = page({
 });
 
 onScreen.casesRemoved.listen(showRefreshed);
+onScreen.signedOut.listen(() => {
+  left = undefined;
+  beforeSearch = undefined;
+});

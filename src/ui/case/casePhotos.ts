@@ -1,4 +1,6 @@
 /** The photos that the server has of a case: seen, added and deleted here. */
+import { nameCase } from '../../bl/case/nameCase.ts';
+import { newsOf } from '../notices.ts';
 import './photos.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import {
@@ -20,7 +22,7 @@ import {
 } from '../../bl/case/waitingPhotos.ts';
 import { isOnline } from '../../bl/connectivity.ts';
 import { cover, underOverlay } from '../../core/background.ts';
-import { alert, confirmDestruction, errorAlert, tryCatch } from '../../core/dialogs.ts';
+import { confirmDestruction, errorAlert, tryCatch } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
@@ -110,10 +112,15 @@ async function reloadAfterChange(openCase: OpenCase): Promise<void> {
 
 /** The words of success differ between a photo that was just taken and all others. */
 async function sendPhoto(openCase: OpenCase, photo: WaitingPhoto, isJustTaken: boolean): Promise<void> {
-  const isToBeTold = await updatePhoto(photo).finally(() => void reloadAfterChange(openCase));
-  if (!isToBeTold) return;
-  const text = message('msgPhotoUploadSuccessful');
-  void (isJustTaken ? alert(text) : errorAlert(1040, text));
+  const news = newsOf(() => nameCase(openCase.id));
+  try {
+    const isToBeTold = await updatePhoto(photo).finally(() => void reloadAfterChange(openCase));
+    if (!isToBeTold) return;
+    const text = message('msgPhotoUploadSuccessful');
+    void news.notify(new NumberedError(isJustTaken ? undefined : 1040, text));
+  } catch (error) {
+    void news.notify(error);
+  }
 }
 
 async function addPhoto(openCase: OpenCase, source: 'camera' | 'library'): Promise<void> {

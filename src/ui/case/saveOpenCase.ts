@@ -1,16 +1,19 @@
 /** What the Save button of a case does, and what the user hears of it. */
+
 import { downloadCase } from '../../bl/case/downloadCase.ts';
+import { nameCase } from '../../bl/case/nameCase.ts';
 import { currentCase, isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { type SaveResult, saveCase } from '../../bl/case/saveCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
 import { underOverlay } from '../../core/background.ts';
-import { confirmCustomLabels, showError } from '../../core/dialogs.ts';
+import { confirmCustomLabels } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
+import { type News, newsOf } from '../notices.ts';
 import { askForArrivals } from './arrivalQuestion.ts';
 import { closeCase } from './leaveCase.ts';
 import { showStoredCase } from './openCaseDetail.ts';
@@ -40,15 +43,25 @@ async function validate(openCase: OpenCase): Promise<boolean> {
  * has left is not saved, and what he has entered during a slow save is still to be.
  */
 export async function saveAndTell(openCase: OpenCase): Promise<SaveResult | undefined> {
+  const news = newsOf(() => nameCase(openCase.id));
+  try {
+    return await saveWithNews(openCase, news);
+  } catch (error) {
+    void news.notify(error);
+    return undefined;
+  }
+}
+
+async function saveWithNews(openCase: OpenCase, news: News): Promise<SaveResult | undefined> {
   const tellSuccess = isNewCase(openCase) ? toastMsg.casePosted : toastMsg.caseUpdated;
   if (!(await askForArrivals(openCase))) return undefined;
   const isPassed = await validate(openCase);
   // A silent server has uncovered the page: the user has left the case, and may have signed out.
   if (currentCase.get() !== openCase) return undefined;
   const { result, notice, refresh } = await saveCase(openCase, isPassed ? 'post' : 'store');
-  if (notice) await showError(notice);
-  refresh?.catch(showError);
-  if (result === 'sent') tellSuccess(openCase.id);
+  if (notice) await news.notify(notice);
+  refresh?.catch(news.notify);
+  if (result === 'sent' && news.isForPresentUser()) tellSuccess(openCase.id);
   return openCase.record === openCase.original ? result : undefined;
 }
 

@@ -2,13 +2,15 @@
  * Where the stock of a place is scanned, unit by unit, and committed. The last unit and the total are what one looks for
  * first. A wrong scan is the top row: a tap on it leads to where it is deleted.
  */
+import { NumberedError } from '../../core/NumberedError.ts';
+import { newsOf } from '../notices.ts';
 import './counts.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type CountedPlace, isCommitting } from '../../bl/counts/commits.ts';
 import { countSettings, submitCount } from '../../bl/counts/countEntry.ts';
 import { type EnteredTexts, type ScanOutcome, unknownItem } from '../../bl/scans/scannedItem.ts';
 import { cover } from '../../core/background.ts';
-import { alert, confirmDestruction, tryCatch } from '../../core/dialogs.ts';
+import { confirmDestruction, tryCatch } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
@@ -140,14 +142,23 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
 
   /** It may take longer than the pages stay covered, or than the user stays signed in. */
   async function commitCount(place: CountedPlace): Promise<void> {
+    const news = newsOf(() => place.name);
     const sending = commit(place, () => tryCatch(load));
     self.draw();
     const uncover = cover();
-    const text = await sending.finally(() => {
-      uncover();
-      return tryCatch(load);
-    });
-    if (text) await alert(text);
+    try {
+      const text = await sending.finally(() => {
+        uncover();
+        return tryCatch(load);
+      });
+      const isDone = text?.startsWith(message('msgInventoryCountSync'));
+      const isStillHere = pageFramework.currentPage === id && place === self.record.place;
+      // Scanning has gone on meanwhile, and no dialog may turn away the next scan.
+      if (text && isDone && isStillHere) fields.answer(text, false);
+      else if (text) await news.notify(new NumberedError(undefined, text));
+    } catch (error) {
+      await news.notify(error);
+    }
   }
 
   async function deleteAll(place: CountedPlace): Promise<void> {

@@ -8,7 +8,7 @@ import { casePOReportRequest, type OpenPO, type POReport, updateCasePO } from '.
 import { app } from '../../bl/settings/app.ts';
 import { underOverlay } from '../../core/background.ts';
 import { addMonths, selectDateTimeFormats, showDate } from '../../core/dates.ts';
-import { errorAlert, tryCatch } from '../../core/dialogs.ts';
+import { tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { inParts } from '../../core/lists.ts';
 import { message } from '../../core/messages.ts';
@@ -20,6 +20,7 @@ import { caseStatus } from '../case/caseStatus.ts';
 import { type DayRange, dayRangeRows } from '../dayRange.ts';
 import { textField } from '../fields.ts';
 import { inSight } from '../inSight.ts';
+import { newsOf } from '../notices.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel, emptyRow } from '../rows.ts';
 import { addImageToCase } from './addImageToCase.ts';
@@ -86,6 +87,7 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
     const about = (text: string) => `${caseText(row)}${order} ${text}`;
     // The rest would be taken for another field.
     if (po.includes('||')) throw new NumberedError(2090, about('A PO cannot contain "||".'));
+    const news = newsOf(() => caseText(row));
     const update = async () => {
       if (!(await updateCasePO(kind, row, po))) throw new Error('The PO was not accepted.');
       const { rows, openRow, po: typed } = self.record;
@@ -96,13 +98,13 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
         rows: rows?.filter((other) => !isSame(other, row)),
         ...(isOpen && { openRow: undefined, po: '' }),
       });
-      void errorAlert(2089, about(message('msgPOUpdatedSuccessfully')));
+      void news.notify(new NumberedError(2089, about(message('msgPOUpdatedSuccessfully'))));
     };
     try {
       await within(patience, update());
     } catch (cause) {
-      if (cause instanceof NumberedError) throw cause;
-      throw new NumberedError(2090, about(message('msgPOUpdatedFailed')), { cause });
+      const failure = new NumberedError(2090, about(message('msgPOUpdatedFailed')), { cause });
+      void news.notify(cause instanceof NumberedError ? cause : failure);
     }
   }
 

@@ -252,6 +252,7 @@ export const loginPage: Page<SignIn> = page({
     const { customer } = loginPage.record;
     if (customer) checkIsSSOEnabled(customer, isAtOnce).catch(log);
   },
+  shown: () => onScreen.signedOut.raise(),
   leave() {
     cancelSignIn();
     signOnWindow?.close();

@@ -36,14 +36,20 @@ function withSubject(subject: string, error: unknown): unknown {
   return new NumberedError(error.number, `${subject}: ${error.text}`, { cause: error });
 }
 
-export interface News {
+interface News {
   /** Whoever has signed in since hears nothing of it, nor does a page on which nobody is signed in. */
   readonly isForPresentUser: () => boolean;
   readonly notify: (error: unknown) => Promise<void>;
 }
 
-/** For work that may end when its user has gone on: its news then says what it is about. */
-export function newsOf(subject: () => string): News {
+/**
+ * For work that may end when its user has gone on: its news, failures among them, then says what it is about, if there
+ * is anything to name. Gives nothing when the work fails.
+ */
+export async function withNews<T>(
+  subject: () => string,
+  work: (news: News) => Promise<T>,
+): Promise<T | undefined> {
   const isStillHere = pageFramework.thisVisit();
   const begun = currentSession.select();
   const isForPresentUser = () => {
@@ -51,11 +57,14 @@ export function newsOf(subject: () => string): News {
     const isSameUser = customer === begun.customer && isSameId(userId, begun.userId);
     return isSameUser && pageFramework.currentPage !== 'login';
   };
-  return {
-    isForPresentUser,
-    async notify(error) {
-      if (!isForPresentUser()) log(error);
-      else await notify(isStillHere() ? error : withSubject(subject(), error));
-    },
+  const tell = async (error: unknown) => {
+    if (!isForPresentUser()) log(error);
+    else await notify(isStillHere() ? error : withSubject(subject(), error));
   };
+  try {
+    return await work({ isForPresentUser, notify: tell });
+  } catch (error) {
+    void tell(error);
+    return undefined;
+  }
 }

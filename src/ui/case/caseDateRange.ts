@@ -11,6 +11,7 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { caseWindow } from '../../synchronization/case/caseWindow.ts';
 import { type DayRange, dayRangeRows } from '../dayRange.ts';
+import { withNews } from '../notices.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel } from '../rows.ts';
 import { showSyncNotices } from '../sync/syncNotices.ts';
@@ -48,13 +49,15 @@ async function viewRange(): Promise<void> {
   const isHere = pageFramework.thisVisit();
   await underOverlay(async () => {
     if (countDays(days) > mostDays) throw new NumberedError(1087, message('msgErrorCaseDateRange'));
-    try {
-      showSyncNotices(await refreshCases('daterange', days));
-      if (isHere()) caseListPage.change({ days: allOrDays(days) });
-    } finally {
-      // After a failure the list shows the same days as before.
-      if (isHere()) pageFramework.goToRight('#caseView');
-    }
+    await withNews(
+      () => '',
+      async ({ notify }) => {
+        showSyncNotices(await refreshCases('daterange', days), notify);
+        if (isHere()) caseListPage.change({ days: allOrDays(days) });
+      },
+    );
+    // After a failure the list shows the same days as before.
+    if (isHere()) pageFramework.goToRight('#caseView');
   });
 }
 

@@ -13,7 +13,7 @@ import { isOnline } from '../../bl/connectivity.ts';
 import { onScreen } from '../../bl/onScreen.ts';
 import { underOverlay } from '../../core/background.ts';
 import { packDate } from '../../core/dates.ts';
-import { errorAlert, showError, tryCatch } from '../../core/dialogs.ts';
+import { errorAlert, showError } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
@@ -23,6 +23,7 @@ import type { SortKey } from '../../database/case/caseViewSort.ts';
 import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
 import { textField } from '../fields.ts';
 import { icons } from '../icons.ts';
+import { withNews } from '../notices.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel } from '../rows.ts';
 import { setPullActions, withPullStrips } from '../scrollLists.ts';
@@ -223,9 +224,13 @@ async function refresh(): Promise<void> {
     return;
   }
   await underOverlay(async () => {
-    await tryCatch(async () => {
-      showSyncNotices(await refreshCases('refresh', caseListPage.record.days ?? caseWindow()));
-    });
+    await withNews(
+      () => '',
+      async (news) => {
+        const days = caseListPage.record.days ?? caseWindow();
+        showSyncNotices(await refreshCases('refresh', days), news.notify);
+      },
+    );
     await showRefreshed();
   });
 }

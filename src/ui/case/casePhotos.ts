@@ -1,6 +1,6 @@
 /** The photos that the server has of a case: seen, added and deleted here. */
 import { nameCase } from '../../bl/case/nameCase.ts';
-import { newsOf } from '../notices.ts';
+import { withNews } from '../notices.ts';
 import './photos.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import {
@@ -22,7 +22,7 @@ import {
 } from '../../bl/case/waitingPhotos.ts';
 import { isOnline } from '../../bl/connectivity.ts';
 import { cover, underOverlay } from '../../core/background.ts';
-import { confirmDestruction, errorAlert, tryCatch } from '../../core/dialogs.ts';
+import { confirmDestruction, tryCatch } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
@@ -111,17 +111,15 @@ async function reloadAfterChange(openCase: OpenCase): Promise<void> {
 }
 
 /** The words of success differ between a photo that was just taken and all others. */
-async function sendPhoto(openCase: OpenCase, photo: WaitingPhoto, isJustTaken: boolean): Promise<void> {
-  const news = newsOf(() => nameCase(openCase.id));
-  try {
-    const isToBeTold = await updatePhoto(photo).finally(() => void reloadAfterChange(openCase));
-    if (!isToBeTold) return;
-    const text = message('msgPhotoUploadSuccessful');
-    void news.notify(new NumberedError(isJustTaken ? undefined : 1040, text));
-  } catch (error) {
-    void news.notify(error);
-  }
-}
+const sendPhoto = (openCase: OpenCase, photo: WaitingPhoto, isJustTaken: boolean) =>
+  withNews(
+    () => nameCase(openCase.id),
+    async ({ notify }) => {
+      const isToBeTold = await updatePhoto(photo).finally(() => void reloadAfterChange(openCase));
+      const text = message('msgPhotoUploadSuccessful');
+      if (isToBeTold) void notify(new NumberedError(isJustTaken ? undefined : 1040, text));
+    },
+  );
 
 async function addPhoto(openCase: OpenCase, source: 'camera' | 'library'): Promise<void> {
   casePhotosPage.change({ isAdding: false });
@@ -148,8 +146,13 @@ async function imgDeleteImg(openCase: OpenCase, photoId: number): Promise<void> 
   if (!(await isToBeDeleted())) return;
   const { photos } = casePhotosPage.record;
   casePhotosPage.change({ photos: photos.filter(({ id }) => id !== photoId) });
-  await deletePhoto(openCase, photoId).finally(() => void reloadAfterChange(openCase));
-  await errorAlert(1040, message('msgPhotoUploadSuccessful'));
+  await withNews(
+    () => nameCase(openCase.id),
+    async ({ notify }) => {
+      await deletePhoto(openCase, photoId).finally(() => void reloadAfterChange(openCase));
+      await notify(new NumberedError(1040, message('msgPhotoUploadSuccessful')));
+    },
+  );
 }
 
 async function openPhoto(openCase: OpenCase, photoId: number): Promise<void> {
@@ -171,10 +174,15 @@ async function openWaitingPhoto(openCase: OpenCase, photo: WaitingPhoto): Promis
   const answer = await showViewerFull(jpegUrl(photo.picture), buttons);
   if (answer === 'send') await sendPhoto(openCase, photo, false);
   if (answer !== 'delete' || !(await isToBeDeleted())) return;
-  const isGone = dropPhoto(photo);
-  casePhotosPage.draw();
-  await isGone.finally(() => void reloadAfterChange(openCase));
-  if (isSent) await errorAlert(1040, message('msgPhotoUploadSuccessful'));
+  await withNews(
+    () => nameCase(openCase.id),
+    async ({ notify }) => {
+      const isGone = dropPhoto(photo);
+      casePhotosPage.draw();
+      await isGone.finally(() => void reloadAfterChange(openCase));
+      if (isSent) await notify(new NumberedError(1040, message('msgPhotoUploadSuccessful')));
+    },
+  );
 }
 
 const picture = (url: string | undefined, name: string) =>

@@ -13,7 +13,7 @@ import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
-import { type News, newsOf } from '../notices.ts';
+import { withNews } from '../notices.ts';
 import { askForArrivals } from './arrivalQuestion.ts';
 import { closeCase } from './leaveCase.ts';
 import { showStoredCase } from './openCaseDetail.ts';
@@ -42,27 +42,22 @@ async function validate(openCase: OpenCase): Promise<boolean> {
  * Checks, stores and sends the case, and tells the user what came of it. Gives nothing when he has gone on: a case that he
  * has left is not saved, and what he has entered during a slow save is still to be.
  */
-export async function saveAndTell(openCase: OpenCase): Promise<SaveResult | undefined> {
-  const news = newsOf(() => nameCase(openCase.id));
-  try {
-    return await saveWithNews(openCase, news);
-  } catch (error) {
-    void news.notify(error);
-    return undefined;
-  }
-}
-
-async function saveWithNews(openCase: OpenCase, news: News): Promise<SaveResult | undefined> {
+export function saveAndTell(openCase: OpenCase): Promise<SaveResult | undefined> {
   const tellSuccess = isNewCase(openCase) ? toastMsg.casePosted : toastMsg.caseUpdated;
-  if (!(await askForArrivals(openCase))) return undefined;
-  const isPassed = await validate(openCase);
-  // A silent server has uncovered the page: the user has left the case, and may have signed out.
-  if (currentCase.get() !== openCase) return undefined;
-  const { result, notice, refresh } = await saveCase(openCase, isPassed ? 'post' : 'store');
-  if (notice) await news.notify(notice);
-  refresh?.catch(news.notify);
-  if (result === 'sent' && news.isForPresentUser()) tellSuccess(openCase.id);
-  return openCase.record === openCase.original ? result : undefined;
+  return withNews(
+    () => nameCase(openCase.id),
+    async ({ notify, isForPresentUser }) => {
+      if (!(await askForArrivals(openCase))) return undefined;
+      const isPassed = await validate(openCase);
+      // A silent server has uncovered the page: the user has left the case, and may have signed out.
+      if (currentCase.get() !== openCase) return undefined;
+      const { result, notice, refresh } = await saveCase(openCase, isPassed ? 'post' : 'store');
+      if (notice) await notify(notice);
+      refresh?.catch(notify);
+      if (result === 'sent' && isForPresentUser()) tellSuccess(openCase.id);
+      return openCase.record === openCase.original ? result : undefined;
+    },
+  );
 }
 
 async function save(openCase: OpenCase): Promise<void> {

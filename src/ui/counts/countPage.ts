@@ -3,7 +3,7 @@
  * first. A wrong scan is the top row: a tap on it leads to where it is deleted.
  */
 import { NumberedError } from '../../core/NumberedError.ts';
-import { newsOf } from '../notices.ts';
+import { withNews } from '../notices.ts';
 import './counts.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type CountedPlace, isCommitting } from '../../bl/counts/commits.ts';
@@ -141,25 +141,24 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
   });
 
   /** It may take longer than the pages stay covered, or than the user stays signed in. */
-  async function commitCount(place: CountedPlace): Promise<void> {
-    const news = newsOf(() => place.name);
-    const sending = commit(place, () => tryCatch(load));
-    self.draw();
-    const uncover = cover();
-    try {
-      const text = await sending.finally(() => {
-        uncover();
-        return tryCatch(load);
-      });
-      const isDone = text?.startsWith(message('msgInventoryCountSync'));
-      const isStillHere = pageFramework.currentPage === id && place === self.record.place;
-      // Scanning has gone on meanwhile, and no dialog may turn away the next scan.
-      if (text && isDone && isStillHere) fields.answer(text, false);
-      else if (text) await news.notify(new NumberedError(undefined, text));
-    } catch (error) {
-      await news.notify(error);
-    }
-  }
+  const commitCount = (place: CountedPlace) =>
+    withNews(
+      () => place.name,
+      async ({ notify }) => {
+        const sending = commit(place, () => tryCatch(load));
+        self.draw();
+        const uncover = cover();
+        const text = await sending.finally(() => {
+          uncover();
+          return tryCatch(load);
+        });
+        const isDone = text?.startsWith(message('msgInventoryCountSync'));
+        const isStillHere = pageFramework.currentPage === id && place === self.record.place;
+        // Scanning has gone on meanwhile, and no dialog may turn away the next scan.
+        if (text && isDone && isStillHere) fields.answer(text, false);
+        else if (text) await notify(new NumberedError(undefined, text));
+      },
+    );
 
   async function deleteAll(place: CountedPlace): Promise<void> {
     if (!(await confirmDestruction(2004, message('msgAgreeToRemoveEntries')))) return;

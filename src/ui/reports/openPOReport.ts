@@ -20,7 +20,7 @@ import { caseStatus } from '../case/caseStatus.ts';
 import { type DayRange, dayRangeRows } from '../dayRange.ts';
 import { textField } from '../fields.ts';
 import { inSight } from '../inSight.ts';
-import { newsOf } from '../notices.ts';
+import { withNews } from '../notices.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel, emptyRow } from '../rows.ts';
 import { addImageToCase } from './addImageToCase.ts';
@@ -87,25 +87,29 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
     const about = (text: string) => `${caseText(row)}${order} ${text}`;
     // The rest would be taken for another field.
     if (po.includes('||')) throw new NumberedError(2090, about('A PO cannot contain "||".'));
-    const news = newsOf(() => caseText(row));
-    const update = async () => {
-      if (!(await updateCasePO(kind, row, po))) throw new Error('The PO was not accepted.');
-      const { rows, openRow, po: typed } = self.record;
-      const isOpen = isSame(row, openRow);
-      // The answer has come late, and the user is entering another one.
-      if (isOpen && typed.trim() !== po) return;
-      self.change({
-        rows: rows?.filter((other) => !isSame(other, row)),
-        ...(isOpen && { openRow: undefined, po: '' }),
-      });
-      void news.notify(new NumberedError(2089, about(message('msgPOUpdatedSuccessfully'))));
-    };
-    try {
-      await within(patience, update());
-    } catch (cause) {
-      const failure = new NumberedError(2090, about(message('msgPOUpdatedFailed')), { cause });
-      void news.notify(cause instanceof NumberedError ? cause : failure);
-    }
+    await withNews(
+      () => caseText(row),
+      async ({ notify }) => {
+        const update = async () => {
+          if (!(await updateCasePO(kind, row, po))) throw new Error('The PO was not accepted.');
+          const { rows, openRow, po: typed } = self.record;
+          const isOpen = isSame(row, openRow);
+          // The answer has come late, and the user is entering another one.
+          if (isOpen && typed.trim() !== po) return;
+          self.change({
+            rows: rows?.filter((other) => !isSame(other, row)),
+            ...(isOpen && { openRow: undefined, po: '' }),
+          });
+          void notify(new NumberedError(2089, about(message('msgPOUpdatedSuccessfully'))));
+        };
+        try {
+          await within(patience, update());
+        } catch (cause) {
+          if (cause instanceof NumberedError) throw cause;
+          throw new NumberedError(2090, about(message('msgPOUpdatedFailed')), { cause });
+        }
+      },
+    );
   }
 
   function entry(row: OpenPO, po: string): TemplateResult {

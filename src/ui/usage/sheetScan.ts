@@ -1,4 +1,5 @@
 /** Records all items of a sticker sheet from one picture, which can go to the photos of the case. */
+import { nameCase } from '../../bl/case/nameCase.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { isServerCase } from '../../bl/case/serverCase.ts';
 import { endSent, preparePhoto, updatePhoto } from '../../bl/case/waitingPhotos.ts';
@@ -6,18 +7,23 @@ import { isOnline } from '../../bl/connectivity.ts';
 import { scanSettings } from '../../bl/scans/scannedItem.ts';
 import { postUsageList } from '../../bl/usage/postUsageList.ts';
 import { underOverlay } from '../../core/background.ts';
-import { errorAlert, tryCatch } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { withNews } from '../notices.ts';
 import { confirmSheetItems } from '../scans/sheetItems.ts';
 import { scanSheet } from '../scans/sheetScanner.ts';
 
-async function addImageToImaging(openCase: OpenCase, picture: Blob): Promise<void> {
-  const photo = await preparePhoto(openCase, picture);
-  if (!photo) return;
-  const isToBeTold = await updatePhoto(photo);
-  endSent();
-  if (isToBeTold) void errorAlert(1040, message('msgPhotoUploadSuccessful'));
-}
+const addImageToImaging = (openCase: OpenCase, picture: Blob) =>
+  withNews(
+    () => nameCase(openCase.id),
+    async ({ notify }) => {
+      const photo = await preparePhoto(openCase, picture);
+      if (!photo) return;
+      const isToBeTold = await updatePhoto(photo);
+      endSent();
+      if (isToBeTold) void notify(new NumberedError(1040, message('msgPhotoUploadSuccessful')));
+    },
+  );
 
 interface EnteredSheet {
   readonly count: number;
@@ -33,7 +39,7 @@ export async function scanStickers(openCase: OpenCase, quantity: number): Promis
   if (!chosen) return undefined;
   const { entries, addsPicture } = chosen;
   // On a weak line it takes minutes, in which the page must not look as if the items were not stored.
-  if (addsPicture) void tryCatch(() => addImageToImaging(openCase, sheet.picture));
+  if (addsPicture) void addImageToImaging(openCase, sheet.picture);
   const refusals = await underOverlay(() => postUsageList(openCase, entries, quantity));
   return refusals && { count: entries.length - refusals.length, refusals };
 }

@@ -22,6 +22,8 @@ interface Description<Shown> {
   readonly leave?: () => unknown;
   /** The user is entering something that would be lost with the page. Those of a case need not say so. */
   readonly isEntering?: (record: Readonly<NoInfer<Shown>>) => boolean;
+  /** Names what the user has entered and only a button of the page saves, for when he is signed out before. */
+  readonly unsaved?: (record: Readonly<NoInfer<Shown>>) => string | undefined;
   /** Adds a line for what comes up by itself, on a page where no dialog may stand in the way of the next scan. */
   readonly notice?: (text: string) => unknown;
 }
@@ -39,11 +41,18 @@ export interface Page<Shown = unknown> {
   setUp(pages: HTMLElement): void;
 }
 
+const unsavedOf = new Map<string, () => string | undefined>();
+
+/** What nobody has saved on the page that is shown, and on those from which it was opened. */
+export const unsavedOnPages = (): readonly string[] =>
+  pageFramework.openPages.flatMap((id) => unsavedOf.get(id)?.() ?? []);
+
 /** A strip at the end of a list is no way to its rows. */
 const focusable = 'button:not(.pullStrip), input, select, textarea, a[href]';
 
 export function page<Shown extends object>(description: Description<Shown>): Page<Shown> {
-  const { id, record, view, arrive, shown, leave, isEntering, notice } = description;
+  const { id, record, view, arrive, shown, leave, isEntering, unsaved, notice } = description;
+  if (unsaved) unsavedOf.set(id, () => unsaved(record));
   const start = { ...record };
   let element: HTMLElement | undefined;
   let isShown = false;

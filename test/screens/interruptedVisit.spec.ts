@@ -128,3 +128,15 @@ test('somebody else finds nothing of it, and the first user is told', async ({ p
   await answer(page, 'OK');
   await expectPage(page, 'home');
 });
+
+test('a price that nobody had saved on the page of its unit is named', async ({ page }) => {
+  await openCase(page, 2105);
+  await page.locator('#caseDetailListPricing').click();
+  await page.locator('#ulPricingUsageItemsList button').first().click();
+  await page.locator('#lblPricingUsageUnitActualPrice').fill('555');
+  await timeOut(page);
+  await enter(page);
+  await expect(dialog(page)).toContainText('Case #2105: Pricing, OPK-I04');
+  await answer(page, 'OK');
+  await expectPage(page, 'caseDetailList');
+});

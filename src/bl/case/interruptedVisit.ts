@@ -106,12 +106,15 @@ function tell(key: string, text: string): void {
 let hasSignedIn = false;
 
 export const interruptedVisit = {
-  /** Called before the case is closed, when nobody is signed in any more. */
-  leave(): void {
+  /**
+   * Called before the case is closed, when nobody is signed in any more. `unsaved` names what stood on its pages, or
+   * those of a report, and goes with them.
+   */
+  leave(unsaved: readonly string[] = []): void {
     const openCase = currentCase.get();
-    if (!openCase || !hasUnsavedEntries(openCase)) return;
-    const { customer } = currentSession.select();
-    leftCases.add({ customer, userId: openCase.userId, caseId: openCase.id, openCase });
+    if (unsaved.length === 0 && !(openCase && hasUnsavedEntries(openCase))) return;
+    const { customer, userId } = currentSession.select();
+    leftCases.add({ customer, userId, caseId: openCase?.id, openCase, unsaved });
   },
 
   /** Before anything is sent for the user who has signed in. */
@@ -145,7 +148,13 @@ export const interruptedVisit = {
       return false;
     }
     leftCases.remove(customer, userId);
-    if (left && !isOpen) tell('msgEntriesDropped', nameCase(left.caseId));
+    if (left) {
+      const { caseId, unsaved } = left;
+      const name = caseId === undefined ? '' : nameCase(caseId);
+      const dropped = unsaved.map((entry) => [name, entry].filter(Boolean).join(': '));
+      if (name && !isOpen) dropped.unshift(name);
+      if (dropped.length > 0) tell('msgEntriesDropped', dropped.join('\n'));
+    }
     const held = (await heldUsage.selectAll(userId)).filter(
       ({ caseId }) => !isSameId(caseId, currentCase.get()?.id ?? ''),
     );

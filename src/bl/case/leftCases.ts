@@ -1,4 +1,4 @@
-/** The cases whose users were signed out while they worked on them. They are in memory only. */
+/** What users were working on when they were signed out. It is in memory only. */
 import { type Id, isSameId } from '../../core/id.ts';
 import type { OpenCase } from './openCase.ts';
 
@@ -6,7 +6,9 @@ interface LeftCase {
   readonly customer: string;
   readonly userId: Id;
   /** By which its user is told of the case when somebody else has signed in first. */
-  readonly caseId: number;
+  readonly caseId: number | undefined;
+  /** Names what stood on pages with a button of their own to save it. It cannot come back. */
+  readonly unsaved: readonly string[];
   /** As he has left it; nothing from then on. */
   readonly openCase: OpenCase | undefined;
 }

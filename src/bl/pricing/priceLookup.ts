@@ -132,6 +132,10 @@ export const storeZeros = ({ userId }: OpenCase, rows: readonly PriceRow[]): Pro
     rows.filter(allowsZero).map(({ line }) => line),
   );
 
+/** Its user has made of it something else than came from the server. */
+export const isChosen = ({ line, updatedPrice, choice, code }: PriceRow): boolean =>
+  choice !== (updatedPrice === undefined ? 'selling' : 'updated') || code.id !== codeOf(line).id;
+
 const requiresCode = ({ line }: PriceRow) => line.requireDiscrepancyCodeForPriceOverride === 'true';
 
 /** After a price lookup: the company wants to know why another price than its own is taken. */

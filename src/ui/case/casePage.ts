@@ -34,6 +34,7 @@ interface Description<Shown> {
   readonly read?: (openCase: OpenCase) => Promise<Partial<NoInfer<Shown>>>;
   readonly shown?: () => unknown;
   readonly leave?: () => unknown;
+  readonly unsaved?: (record: Readonly<NoInfer<Shown>>) => string | undefined;
   readonly notice?: (text: string) => unknown;
 }
 
@@ -51,7 +52,7 @@ export const caseNumber = (openCase: OpenCase): TemplateResult =>
 
 export function casePage<Shown extends object>(description: Description<Shown>): CasePage<Shown> {
   const { id, record, title, backText, backId, back = pageFramework.goBack } = description;
-  const { action, body, read, shown, leave, notice } = description;
+  const { action, body, read, shown, leave, unsaved, notice } = description;
 
   async function arrive(): Promise<void> {
     const openCase = currentCase.get();
@@ -92,6 +93,7 @@ export function casePage<Shown extends object>(description: Description<Shown>):
     arrive,
     ...(shown && { shown }),
     ...(leave && { leave }),
+    ...(unsaved && { unsaved }),
     ...(notice && { notice }),
   });
   onScreen.caseChanged.listen(() => {

@@ -64,6 +64,12 @@ export const itemOfLine = ({ catalog, lotCode, description, rfid }: UsageLine): 
   rfid,
 });
 
+/** In the middle of a sentence. */
+export const nameItem = (line: UsageLine): string => {
+  const { catalog, lotCode } = itemOfLine(line);
+  return [catalog, lotCode].filter(Boolean).join(', ');
+};
+
 const infoButton = (catalog: string, onInfo: () => unknown) =>
   html`<button class="icon" type="button" aria-label="${label('lbl_description')} ${catalog}"
     @click=${() => tryCatch(onInfo)}>${icons.info}</button>`;

@@ -11,6 +11,7 @@ import {
   allowsZero,
   chooseAgain,
   codesFor,
+  isChosen,
   isCodeDue,
   lacksCode,
   type PriceChoice,
@@ -214,6 +215,7 @@ export const priceLookupPage: CasePage<PriceLookup> = casePage<PriceLookup>({
     isBusy: false,
   },
   backId: 'backBtnCaseDetailList_PriceUpdate',
+  unsaved: ({ rows }) => (rows.some(isChosen) ? label('lbl_PriceLookupandCapEdit') : undefined),
   back,
   body(openCase, { rows, isBusy }) {
     const isLocked = isCaseLocked(openCase);

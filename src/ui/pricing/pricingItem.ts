@@ -19,7 +19,7 @@ import { pageFramework } from '../../core/pageFramework.ts';
 import { beginningOf, decimalTohexdecimal, number_to_currency } from '../../core/text.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';
-import { itemOfLine } from '../case/itemLine.ts';
+import { itemOfLine, nameItem } from '../case/itemLine.ts';
 import { textField } from '../fields.ts';
 import { popup } from '../popup.ts';
 import { amountRow, classLabel, tapRow, valueRow } from '../rows.ts';
@@ -170,6 +170,10 @@ export const pricingItemPage: CasePage<PricingItem> = casePage<PricingItem>({
   id: 'caseDetailList_pricing_detail',
   record: { line: undefined, units: [], storedUnits: [], unexplained: undefined, isSaving: false },
   backId: 'backBtnCaseDetailList_pricing_detail',
+  unsaved: ({ line, units, storedUnits }) =>
+    line && changedUnits(storedUnits, units).length > 0
+      ? `${label('lbl_pricing')}, ${nameItem(line)}`
+      : undefined,
   body(openCase, record) {
     const { line, units, isSaving } = record;
     if (!line) return html``;

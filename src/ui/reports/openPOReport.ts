@@ -184,6 +184,7 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
       </div>
     `,
     isEntering: ({ po }) => po !== '',
+    unsaved: ({ openRow, po }) => (openRow && po ? `${caseText(openRow)}: ${label('lbl_po')}` : undefined),
     arrive() {
       // A case whose photos were opened here may belong to a branch that writes dates in another way.
       selectDateTimeFormats(app.customerSettings.isoDateTimeFormat);

@@ -42,7 +42,7 @@ import type { SignOnWindow } from '../../platform/signOnWindow.ts';
 import { showCustomerLogo } from '../customerLogo.ts';
 import { textField } from '../fields.ts';
 import { notify } from '../notices.ts';
-import { type Page, page, pageHeader } from '../page.ts';
+import { type Page, page, pageHeader, unsavedOnPages } from '../page.ts';
 import { classLabel, tapRow } from '../rows.ts';
 import { caseSyncRow } from './caseSyncSwitch.ts';
 
@@ -132,7 +132,7 @@ function startSignIn(): void {
   const customer = customerSelect.getSelectedCustomer();
   if (singleSignOn.current?.customer !== customer) singleSignOn.current = undefined;
   idleTimeout.stop();
-  interruptedVisit.leave();
+  interruptedVisit.leave(unsavedOnPages());
   currentCase.close();
   signedIn.forget();
   caseSyncChoice.startSignIn();

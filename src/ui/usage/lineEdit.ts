@@ -15,7 +15,7 @@ import { replenShippingMethods } from '../../database/lists/replenShippingMethod
 import { notesOf } from '../../database/usage/unitChanges.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';
-import { itemOfLine } from '../case/itemLine.ts';
+import { itemOfLine, nameItem } from '../case/itemLine.ts';
 import { textField } from '../fields.ts';
 import { classLabel, fieldRow, tapRow, valueRow } from '../rows.ts';
 import {
@@ -26,14 +26,19 @@ import {
   replShipMethodsPage,
 } from './choicePages.ts';
 
-interface LineEditPage {
-  readonly line: UsageLine | undefined;
-  readonly isLocked: boolean;
+interface LineEntries {
   readonly quantity: number;
   readonly replenishTo: Named;
   readonly shipTo: Named;
   readonly method: ReplenMethod | undefined;
   readonly notes: string;
+}
+
+interface LineEditPage extends LineEntries {
+  readonly line: UsageLine | undefined;
+  readonly isLocked: boolean;
+  /** As they were when the page was opened. */
+  readonly stored: LineEntries | undefined;
 }
 
 /** `isLocked`: the line can be looked at. */
@@ -43,15 +48,14 @@ export async function openLine(openCase: OpenCase, line: UsageLine, isLocked: bo
   const method = replShipMethod
     ? await replenShippingMethods.selectById(openCase.userId, replShipMethod)
     : undefined;
-  lineEditPage.open(openCase, {
-    line,
-    isLocked,
+  const stored: LineEntries = {
     quantity: line.quantity,
     replenishTo: { id: line.inventoryLoc ?? 0, name: line.inventoryLocation ?? '' },
     shipTo: { id: line.shipTo ?? 0, name: line.shipToLocation ?? '' },
     method,
     notes: notesOf(line),
-  });
+  };
+  lineEditPage.open(openCase, { line, isLocked, stored, ...stored });
 }
 
 const save = (openCase: OpenCase, line: UsageLine) =>
@@ -90,6 +94,7 @@ export const lineEditPage: CasePage<LineEditPage> = casePage<LineEditPage>({
   record: {
     line: undefined,
     isLocked: false,
+    stored: undefined,
     quantity: 1,
     replenishTo: { id: 0, name: '' },
     shipTo: { id: 0, name: '' },
@@ -97,6 +102,11 @@ export const lineEditPage: CasePage<LineEditPage> = casePage<LineEditPage>({
     notes: '',
   },
   backId: 'btnBackAddItem',
+  unsaved({ line, stored, ...entries }) {
+    const names = ['quantity', 'replenishTo', 'shipTo', 'method', 'notes'] as const;
+    const isChanged = names.some((name) => stored && entries[name] !== stored[name]);
+    return line && isChanged ? `${label('lbl_usage')}, ${nameItem(line)}` : undefined;
+  },
   body(openCase, { line, isLocked, quantity, replenishTo, shipTo, method, notes }) {
     if (!line) return html``;
     const { catalog, lotCode, description, rfid } = itemOfLine(line);

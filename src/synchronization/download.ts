@@ -40,7 +40,7 @@ export async function requestData<T>(...[service, values]: ServiceCall): Promise
   const reply = await send(values);
   if (reply.status === STATUS_CODE.OK) return reply.data as T;
   const { customer, sessionId, sessionID = sessionId } = values as Readonly<Record<string, unknown>>;
-  if (!reply.isSilent) await requireSession({ customer: String(customer), sessionId: String(sessionID) });
+  await requireSession({ customer: String(customer), sessionId: String(sessionID) }, reply);
   throw new Error(`${service} has failed.`, Silence.of(reply));
 }
 

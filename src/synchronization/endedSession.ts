@@ -4,6 +4,7 @@
  */
 import { message } from '../core/messages.ts';
 import { NumberedError } from '../core/NumberedError.ts';
+import type { Reply } from '../core/requests.ts';
 import type { Session } from '../database/session/currentSession.ts';
 import { methods } from './methods.ts';
 
@@ -26,11 +27,15 @@ async function hasEnded(customer: string, sessionId: string): Promise<boolean> {
 
 const asked = new Map<string, Promise<boolean>>();
 
-/** After an answer that gave nothing. Rejects with `EndedSession`. Many requests can fail at once. */
-export async function requireSession({
-  customer,
-  sessionId,
-}: Pick<Session, 'customer' | 'sessionId'>): Promise<void> {
+/**
+ * After an answer that gave nothing. Rejects with `EndedSession`. Many requests can fail at once. A server that is silent,
+ * or at fault itself, would say no more of the session.
+ */
+export async function requireSession(
+  { customer, sessionId }: Pick<Session, 'customer' | 'sessionId'>,
+  { data, isRefused }: Pick<Reply, 'data' | 'isRefused'> = { data: null },
+): Promise<void> {
+  if (data === undefined && !isRefused) return;
   const answer = asked.get(sessionId) ?? hasEnded(customer, sessionId);
   asked.set(sessionId, answer);
   const isOver = await answer.finally(() => asked.delete(sessionId));

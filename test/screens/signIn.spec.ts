@@ -329,7 +329,8 @@ test('a network that is gone for a moment signs nobody out, nor does a longer lo
 
   await page.evaluate(async () => {
     const { currentCase } = await import('../../src/bl/case/openCase.ts');
-    currentCase.set({ isUnsaved: true } as ReturnType<typeof currentCase.get> & object);
+    const openCase = { id: 1, isUnsaved: true, isConfirmed: true, unsavedGroups: new Set() };
+    currentCase.set(openCase as ReturnType<typeof currentCase.get> & object);
   });
   await context.setOffline(true);
   await page.clock.runFor(5000);

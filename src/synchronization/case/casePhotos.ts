@@ -70,9 +70,9 @@ export async function downloadPhoto(
 }
 
 /** What the server says of a photo that it has not taken, or not deleted. */
-async function refusal(session: Session, number: number, { data, isSilent }: Reply): Promise<NumberedError> {
-  if (!isSilent) await requireSession(session);
-  const { faultstring = '' } = (data ?? {}) as { readonly faultstring?: string };
+async function refusal(session: Session, number: number, reply: Reply): Promise<NumberedError> {
+  await requireSession(session, reply);
+  const { faultstring = '' } = (reply.data ?? {}) as { readonly faultstring?: string };
   return new NumberedError(number, `${message('msgUpdatePhoto')}: ${faultstring}`);
 }
 

@@ -24,7 +24,7 @@ export async function uploadLocationCount(
     const values = { customer, sessionId, hospitalID, batchId: 0, cycleCountDetail };
     const reply = await methods.postCycleCount(values);
     if (reply.status !== STATUS_CODE.OK) {
-      if (!reply.isSilent) await requireSession(session);
+      await requireSession(session, reply);
       return false;
     }
     requireOpen(customer);

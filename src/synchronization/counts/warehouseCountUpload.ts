@@ -104,7 +104,7 @@ async function post(session: Session, batch: BatchValues, units: readonly Wareho
     inventoryScanDetail: units.map(packUnit),
   });
   if (reply.status !== STATUS_CODE.OK) {
-    if (!reply.isSilent) await requireSession(session);
+    await requireSession(session, reply);
     return 0;
   }
   const { count, batchId: newId } = reply.data as CountReply;

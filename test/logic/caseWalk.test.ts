@@ -32,6 +32,8 @@ interface Expected {
   readonly fields: Map<string, string>;
   /** Entered here, and not accepted: they hold, whatever the office does. */
   readonly unsent: Set<string>;
+  /** What the office has entered since. It stays when the server had taken the user's, and he is told. */
+  readonly later: Map<string, string>;
   readonly notes: Set<string>;
   readonly lots: Set<string>;
   /** Agreed here, by the lots of the units. */
@@ -44,6 +46,7 @@ const ownNotes = ({ notes }: SurgicalCase) =>
 const toExpected = (onServer: SurgicalCase): Expected => ({
   fields: new Map(fieldNames.map((name) => [name, onServer[name]])),
   unsent: new Set(),
+  later: new Map(),
   notes: new Set(ownNotes(onServer)),
   lots: new Set(onServer.usage.map(({ lotCode }) => lotCode)),
   prices: new Map(),
@@ -138,6 +141,7 @@ async function walk(seed: number, steps: number): Promise<void> {
     for (const [name, value] of entered) {
       of(id).fields.set(name, value);
       of(id).unsent.add(name);
+      of(id).later.delete(name);
     }
     if (note) of(id).notes.add(note);
     for (const lot of lots.added) of(id).lots.add(lot);
@@ -270,7 +274,11 @@ async function walk(seed: number, steps: number): Promise<void> {
       const value = next('office');
       (cases().get(id) as SurgicalCase)[name] = value;
       await company.dev('touchCase', { caseId: id });
-      if (!of(id).unsent.has(name)) of(id).fields.set(name, value);
+      if (of(id).unsent.has(name)) of(id).later.set(name, value);
+      else {
+        of(id).fields.set(name, value);
+        of(id).later.delete(name);
+      }
       log.push(`  ${id} ${name} ${value}`);
     },
     async colleague() {
@@ -364,7 +372,7 @@ async function walk(seed: number, steps: number): Promise<void> {
   expect(posted.sort(), message).toEqual([...patients].sort());
   for (const id of walked) {
     const onServer = cases().get(id) as SurgicalCase;
-    const { fields: values, notes, lots: expectedLots, prices } = of(id);
+    const { fields: values, later, notes, lots: expectedLots, prices } = of(id);
     expect(
       {
         id,
@@ -376,7 +384,9 @@ async function walk(seed: number, steps: number): Promise<void> {
       message,
     ).toEqual({
       id,
-      fields: fieldNames.map((name) => values.get(name)),
+      fields: fieldNames.map((name) =>
+        later.get(name) === onServer[name] ? later.get(name) : values.get(name),
+      ),
       notes: [...notes].sort(),
       lots: [...expectedLots].sort(),
       prices: onServer.usage.map(({ lotCode, price }) => [lotCode, prices.get(lotCode) ?? price]).sort(),

@@ -102,3 +102,27 @@ test('what the office has planned while a user was signed out stays when he goes
   expect(onServer.systems).toEqual([{ ...systems[0], quantity: 7 }, ...systems.slice(1)]);
   expect([onServer.purchaseOrder, notice?.text]).toEqual(['MINE', expect.stringMatching(/PO: OFFICE$/)]);
 });
+
+test('what two ask of the loaner bank and the carrier is that of one, and the other reads it', async () => {
+  const onServer = findCase((one) => one.statusId === 1 && !one.loanerBankRequest);
+  const openCase = await download(onServer);
+  const shipment = {
+    shipToAddressId: 11,
+    shippingMethodId: 91,
+    attention: 'Ann',
+    arriveByDate: '2031||05||01||00||00',
+  };
+  onServer.shippingInstructions = { ...shipment, attention: 'Ruth' };
+  onServer.loanerBankRequest = { ...shipment, id: 7, productSystemIds: [412] };
+  changeCase(openCase, {
+    shippingInstructions: shipment,
+    loanerBankRequest: { ...shipment, productSystemIds: '411' },
+  });
+  const { notice } = await saveCase(openCase);
+  expect(notice?.text).toContain('replaced these:\nLocal Branch Shipping Instructions');
+  expect(notice?.text).toContain(`${refused}Loaner Bank`);
+  expect(onServer).toMatchObject({
+    shippingInstructions: { attention: 'Ann' },
+    loanerBankRequest: { productSystemIds: [412] },
+  });
+});

@@ -1,6 +1,7 @@
 /** Which fields of a case its user has changed since it was opened, or last stored. Only these are stored and sent. */
 import { readCompanyPOs } from '../../core/companyPOs.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
+import { packShipping } from '../../database/case/caseShippingInstructions.ts';
 import type { SqlValue } from '../../database/commands.ts';
 import { packItems } from '../../synchronization/case/mergedNeeds.ts';
 import { columnsOf, planFields } from '../../synchronization/case/planFields.ts';
@@ -55,6 +56,7 @@ export function formerValues({
     ...packRecord(original),
     assignedProdSystems,
     requestedItems: packItems(original.requestedItems),
+    shippingInstructions: packShipping(original.shippingInstructions),
     ...Object.fromEntries(orders),
   };
 }

@@ -19,6 +19,10 @@ interface ShippingInstructionsRow extends Required<ShippingInstructions> {
 
 const fields = ['shipToAddressId', 'attention', 'arriveByDate', 'shippingMethodId'] as const;
 
+/** For a comparison. What is not chosen has many forms. */
+export const packShipping = (instructions: ShippingInstructions | undefined): string =>
+  JSON.stringify(fields.map((field) => String(instructions?.[field] || '')));
+
 const changes = tableChanges({
   /** In the place of the earlier ones. What is not chosen is stored as empty, so that the server empties it too. */
   update(userId: Id, caseId: Id, instructions: ShippingInstructions): Steps {

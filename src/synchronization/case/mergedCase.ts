@@ -2,6 +2,7 @@
  * A known case as it is sent: the server's, with what the user has changed in it. The company goes on planning while a
  * case lies on a device, and a save must not take that back.
  */
+import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { caseDetailFull, storedStatus } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
@@ -9,7 +10,7 @@ import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
 import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { caseSignatures, type Signer, signers } from '../../database/case/caseSignatures.ts';
-import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
+import { type LoanerBankRequest, loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { unplacedPOs } from '../../database/case/unplacedPOs.ts';
 import { type IsUnsent, unsentFields } from '../../database/case/unsentFields.ts';
 import type { Session } from '../../database/session/currentSession.ts';
@@ -61,6 +62,13 @@ function mergeSignatures({ userId, id, signatures }: StoredCase, isUnsent: IsUns
   };
 }
 
+/** The answer to an earlier sending may have been lost. */
+const isSameRequest = (own: Partial<LoanerBankRequest>, present: LoanerBankRequest | undefined): boolean => {
+  const systems = (request: Partial<LoanerBankRequest> | undefined) =>
+    (request?.productSystemIds ?? '').split('||').filter(Boolean).sort().join();
+  return systems(own) === systems(present);
+};
+
 interface MergedCase {
   readonly merged: StoredCase;
   readonly known: KnownPlan;
@@ -100,7 +108,11 @@ export async function mergeCase(
   const locked = hasOwnStatus ? new Set<string>() : findLocked(state, ownStatus);
   const plan = mergePlan({
     own: stored,
-    present: { ...fullCase, requestedItems: presentItems },
+    present: {
+      ...fullCase,
+      requestedItems: presentItems,
+      shippingInstructions: reply.caseShippingInstructionsWS.at(-1),
+    },
     isUnsent,
     known,
     locked,
@@ -118,8 +130,11 @@ export async function mergeCase(
   };
   const signing = mergeSignatures(stored, isUnsent, reply);
   const request = reply.loanerBankRequestWS.at(-1);
-  const isClosed = locked.has('productSystems');
-  const hasOwnShipping = isUnsent('shippingInstructions') && !isClosed;
+  const hasOwnShipping = isOwn('shippingInstructions');
+  // One that the server has is locked, and never sent again.
+  const ownRequest = stored.loanerBankRequest?.id ? undefined : stored.loanerBankRequest;
+  const isRequestTaken = !request && !locked.has('productSystems');
+  const isRequestLost = ownRequest && !isRequestTaken && !isSameRequest(ownRequest, request);
   const isSameStatus = isOwn('caseStatusID') || Number(fullCase.caseStatusID) === stored.caseStatusID;
   const caseCanceledCode = isSameStatus ? stored.caseCanceledCode : '';
   const shown = isOwn('caseStatusID')
@@ -132,9 +147,7 @@ export async function mergeCase(
       caseCanceledCode,
       signatures: signing.signatures,
       requestedItems,
-      // One that the server has is locked, and never sent again.
-      loanerBankRequest:
-        request || stored.loanerBankRequest?.id || isClosed ? undefined : stored.loanerBankRequest,
+      loanerBankRequest: isRequestTaken ? ownRequest : undefined,
       shippingInstructions: hasOwnShipping ? stored.shippingInstructions : undefined,
     },
     known: knownPlan(stored, known, plan.replaced),
@@ -150,6 +163,13 @@ export async function mergeCase(
       ...unplacedPOs.steps.add(userId, id, unplaced),
       ...signing.steps,
     ],
-    notices: [...new Set([...notices, ...plan.notices, ...signing.notices])],
+    notices: [
+      ...new Set([
+        ...notices,
+        ...plan.notices,
+        ...(isRequestLost ? [message('msgPlanNotTaken', label('lbl_LB_Product_Systems'))] : []),
+        ...signing.notices,
+      ]),
+    ],
   };
 }

@@ -9,6 +9,7 @@ import { label } from '../../core/labels.ts';
 import { type FullCaseValues, storedStatus } from '../../database/case/caseDetailFull.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
+import { packShipping, type ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import type { KnownValues } from '../../database/case/unsentFields.ts';
 import { mergeNeeds, needsQuestions, packItems } from './mergedNeeds.ts';
 import { columnsOf, planFields } from './planFields.ts';
@@ -17,7 +18,10 @@ import type { StoredCase } from './uploadedCase.ts';
 
 interface PlanSides {
   readonly own: StoredCase;
-  readonly present: FullCaseValues & { readonly requestedItems: readonly RequestedItem[] };
+  readonly present: FullCaseValues & {
+    readonly requestedItems: readonly RequestedItem[];
+    readonly shippingInstructions: ShippingInstructions | undefined;
+  };
   /** Whether a field was changed here. */
   readonly isUnsent: (field: string) => boolean;
   readonly known: KnownValues;
@@ -135,9 +139,23 @@ function orderQuestions(sides: PlanSides): Question[] {
     }));
 }
 
+/** Where a shipment goes, how and until when make sense together alone. */
+function shippingQuestions(sides: PlanSides): Question[] {
+  const key = 'shippingInstructions';
+  if (!sides.isUnsent(key)) return [];
+  const [own, present] = [sides.own[key], sides.present[key]].map(packShipping);
+  const name = label('lbl_local_product_systems');
+  return [{ key, field: 'productSystems', name, shown: '', ...claim(sides, key, own, present, String) }];
+}
+
 export function mergePlan(sides: PlanSides): MergedPlan {
   const { own, present, isUnsent, known, locked } = sides;
-  const questions = [...columnQuestions(sides), ...timeQuestions(sides), ...orderQuestions(sides)];
+  const questions = [
+    ...columnQuestions(sides),
+    ...timeQuestions(sides),
+    ...orderQuestions(sides),
+    ...shippingQuestions(sides),
+  ];
 
   const procedure = questions.find(({ key }) => key === 'procTypeID');
   const isOtherProcedure =

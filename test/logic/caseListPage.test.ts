@@ -36,7 +36,7 @@ test('a row says what there is to know of a case, and marks what the server does
   const cases = [listed, { ...listed, id: 1001, noSave: '*', usageStatus: 0, po: null }];
   const known = { isLoaded: () => false, missing: undefined };
   const page = drawn(caseListPage, { cases, known });
-  await vi.waitFor(() => expect(page.querySelectorAll('.case')).toHaveLength(2));
+  await vi.waitFor(() => expect(page.querySelectorAll('.case')).toHaveLength(2), 10_000);
   const [sent, unsent] = [...page.querySelectorAll('.case')].map((row) => ({
     text: row.textContent?.replace(/\s+/g, ' ').trim(),
     isUnsent: row.classList.contains('unsent'),

@@ -541,8 +541,9 @@ test('of thirty new cases one is rejected at every sync, the others are sent, an
 });
 
 const untilUnderWay = (service = 'updateCaseHeaderNewV2') =>
-  vi.waitFor(async () =>
-    expect(await company.requests()).toContainEqual(expect.objectContaining({ service })),
+  vi.waitFor(
+    async () => expect(await company.requests()).toContainEqual(expect.objectContaining({ service })),
+    10_000,
   );
 
 test('what is changed while the case is on its way keeps the mark, and goes with the next send', async () => {

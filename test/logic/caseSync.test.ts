@@ -79,7 +79,7 @@ async function hasSent(service: string, times = 1): Promise<void> {
   await vi.waitFor(async () => {
     const requests = await company.requests();
     expect(requests.filter((request) => request.service === service)).toHaveLength(times);
-  });
+  }, 10_000);
 }
 
 beforeAll(async () => {

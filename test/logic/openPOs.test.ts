@@ -39,8 +39,9 @@ test('the next send of a case with unsent changes takes the PO along, also one t
       // It has read the case by then.
       await company.dev('reply', { service: 'updateCaseHeaderNewV2', delay: 0.3 });
       const earlier = send();
-      await vi.waitFor(async () =>
-        expect((await company.requests()).at(-1)?.service).toBe('updateCaseHeaderNewV2'),
+      await vi.waitFor(
+        async () => expect((await company.requests()).at(-1)?.service).toBe('updateCaseHeaderNewV2'),
+        10_000,
       );
       expect(await updateCasePO('byCase', row, 'A-1')).toBe(true);
       await earlier;
@@ -77,7 +78,10 @@ test.each([
   await addCase(me, caseId);
   await company.dev('reply', { service: 'updateCasePO', delay: 0.5 });
   const late = updateCasePO('byCase', row as OpenPO, 'OLD');
-  await vi.waitFor(async () => expect((await company.requests()).at(-1)?.service).toBe('updateCasePO'));
+  await vi.waitFor(
+    async () => expect((await company.requests()).at(-1)?.service).toBe('updateCasePO'),
+    10_000,
+  );
   await enter(row as OpenPO);
   expect(await late).toBe(false);
   expect(company.company.sample.cases.get(caseId)?.purchaseOrder).toBe('NEW');

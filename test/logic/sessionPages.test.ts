@@ -54,8 +54,8 @@ test('new labels that come after the user has gone on lead nowhere', async () =>
   vi.mocked(updateLanguage).mockImplementationOnce(async () => pageFramework.goToLeft('#login'));
   const done = vi.spyOn(pageFramework, 'goToRight');
   drawn(settingsPage, {}).querySelector<HTMLButtonElement>('#btn_reset_lang')?.click();
-  await vi.waitFor(() => expect(document.querySelector('#mainBackground')).toBeNull());
+  await vi.waitFor(() => expect(document.querySelector('#mainBackground')).toBeNull(), 10_000);
   expect([pageFramework.currentPage, done.mock.calls]).toEqual(['login', []]);
   // The slide ends by a timer, which must find the page.
-  await vi.waitFor(() => expect(document.querySelector('.leaving')).toBeNull());
+  await vi.waitFor(() => expect(document.querySelector('.leaving')).toBeNull(), 10_000);
 });

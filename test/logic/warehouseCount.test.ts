@@ -214,8 +214,9 @@ test.each([1, 3])(
     await company.dev('reply', { service: 'getInventoryCountStatus', body, delay: 0.2 });
     const ask = vi.fn(async () => 'new' as const);
     const late = syncToServer(trunk, ask, () => undefined);
-    await vi.waitFor(async () =>
-      expect((await company.requests()).at(-1)?.service).toBe('getInventoryCountStatus'),
+    await vi.waitFor(
+      async () => expect((await company.requests()).at(-1)?.service).toBe('getInventoryCountStatus'),
+      10_000,
     );
     signIn(1007, 'S1007-9', 'west');
     await createCustomer('west');

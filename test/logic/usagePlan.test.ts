@@ -28,3 +28,10 @@ test.each<[string, UsageRow[], DownloadedUsage[], number[]]>([
   expect(plan.changed.map(({ id }) => id)).toEqual(ids);
   expect(plan.staying).toEqual(lines);
 });
+
+test('an accepted unit without a tag leaves the item of a tag for one alike that is free', () => {
+  const alike = [...kitItems, { id: 91, catNum: 'AB12', lotCode: 'L1', rfid: '902' }];
+  const units = [{ ...accepted, kitItemId: 91 }, entered];
+  const plan = planUsage({ lines: [line], units, removed: [], kitItems: alike, isOvertaken: false });
+  expect([plan.changed, plan.staying.map(({ kitItemId }) => kitItemId)]).toEqual([[], [91]]);
+});

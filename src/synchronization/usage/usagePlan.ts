@@ -86,11 +86,15 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
   const known = new Set(
     [...all.map(({ usageItemId }) => usageItemId), ...[...found.values()].map(({ id }) => id)].map(Number),
   );
+  const used = new Set([...left, ...unsent].map(({ kitItemId }) => Number(kitItemId)));
+  const isKnown = ({ id }: DownloadedUsage) => known.has(Number(id));
   const findDouble = doubleFinder(
-    left.filter(({ id }) => !known.has(Number(id))),
-    unsent,
+    left.filter((line) => !isKnown(line)),
+    used,
     kitItems,
   );
+  // Of this phone's own lines none is the same unit, but one without a tag may hold the item of a tag.
+  const findHolder = doubleFinder(left.filter(isKnown), used, kitItems);
 
   const links: KitLink[] = [];
   const changed: ReplacedUnit[] = [];
@@ -120,6 +124,8 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
     else if (!isOwn(unit)) deleted.push(unit);
     else {
       const double = findDouble(unit);
+      const holder = unit.rfid && !double.line ? findHolder(unit).moved : undefined;
+      if (holder) moved.set(holder.line, holder.kitItemId);
       if (double.link) links.push(double.link);
       if (double.moved) moved.set(double.moved.line, double.moved.kitItemId);
       if (double.line) keep(asUsedTwice(unit), double.line);

@@ -25,10 +25,10 @@ interface Double<L> {
 
 export function doubleFinder<L extends Line>(
   lines: readonly L[],
-  units: readonly Unit[],
+  /** The kit items of the case's units; those that are given out here join them. */
+  used: Set<number>,
   kitItems: readonly KitItemKeys[],
 ) {
-  const used = new Set([...lines, ...units].map(({ kitItemId }) => Number(kitItemId)));
   return ({ id, rfid, kitItemId }: Unit): Double<L> => {
     const tagged = lines.find((line) => rfid && line.rfid && isSameRFID(String(line.rfid), rfid));
     if (tagged) return { line: tagged, isCertain: true };

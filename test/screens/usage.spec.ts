@@ -79,7 +79,7 @@ test.describe('a lost network asks for nothing, and leaves the user at', () => {
     await page.clock.runFor(5000);
     await scan(page, barcode(3));
     await scan(page, barcode(4));
-    await expect(page.locator('.answer.refusal')).toHaveText('Network connection failed.');
+    await expect(page.locator('.answer.news')).toHaveText('Network connection failed.');
   }
 
   for (const [id, open] of Object.entries(pages)) {

@@ -155,7 +155,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
         const isDone = text?.startsWith(message('msgInventoryCountSync'));
         const isStillHere = pageFramework.currentPage === id && place === self.record.place;
         // Scanning has gone on meanwhile, and no dialog may turn away the next scan.
-        if (text && isDone && isStillHere) fields.answer(text, false);
+        if (text && isDone && isStillHere) fields.answer(text, 'entered');
         else if (text) await notify(new NumberedError(undefined, text));
       },
     );
@@ -223,7 +223,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     leave: fields.leave,
     // The next unit can be scanned at any moment, also off line.
     isEntering: () => true,
-    notice: (text) => fields.answer(text, true),
+    notice: (text) => fields.answer(text, 'news'),
   });
 
   return {

@@ -5,7 +5,8 @@ import { label } from '../../core/labels.ts';
 
 export interface Answer {
   readonly text: string;
-  readonly isRefusal: boolean;
+  /** News has nothing to do with a scan. */
+  readonly kind: 'entered' | 'refusal' | 'news';
 }
 
 export type Written = Extract<ScanOutcome, { readonly result: 'written' }>;
@@ -20,11 +21,11 @@ export function writtenText(written: Written, rfid = ''): string {
 
 export const answerLines = (
   answers: readonly Answer[],
-  onDismiss: (refusal: Answer) => unknown,
+  onDismiss: (seen: Answer) => unknown,
 ): TemplateResult => html`<div class="answers" role="status">
   ${answers.map((one) =>
-    one.isRefusal
-      ? html`<button class="answer refusal" type="button" @click=${() => onDismiss(one)}>${one.text}</button>`
+    one.kind !== 'entered'
+      ? html`<button class="answer ${one.kind}" type="button" @click=${() => onDismiss(one)}>${one.text}</button>`
       : html`<div class="answer">${one.text}</div>`,
   )}
 </div>`;

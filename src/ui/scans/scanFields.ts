@@ -80,7 +80,7 @@ interface ScanFields {
   field(name: Field, labelKey: string): TemplateResult;
   answers(): TemplateResult;
   /** Adds a line to them, for what came another way. */
-  answer(text: string, isRefusal: boolean): void;
+  answer(text: string, kind: Answer['kind']): void;
   focus(name?: Field, options?: FocusOptions): void;
   /** What the fields hold, as it was typed: an item without a lot too. */
   submit(): Promise<void>;
@@ -95,12 +95,12 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
   const focus = (name: Field = 'catalog', options?: FocusOptions) =>
     document.getElementById(fieldIds[name] ?? '')?.focus(options);
 
-  /** They stay until the user has seen them. */
-  const refusals = () => state().answers.filter((one) => one.isRefusal);
+  /** All but what was entered stays until the user has seen it. */
+  const unseen = () => state().answers.filter(({ kind }) => kind !== 'entered');
 
   /** Only the last success is worth a line, and no text stands there twice. */
-  const answer = (text: string, isRefusal: boolean) =>
-    change({ answers: [{ text, isRefusal }, ...refusals().filter((one) => one.text !== text)] });
+  const answer = (text: string, kind: Answer['kind']) =>
+    change({ answers: [{ text, kind }, ...unseen().filter((one) => one.text !== text)] });
 
   const withdraw = (text: string) => change({ answers: state().answers.filter((one) => one.text !== text) });
 
@@ -114,15 +114,15 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
   /** Every refusal is a line: a dialog would turn away the next scans. */
   function tell(entry: EnteredTexts, outcome: ScanOutcome): void {
     if (outcome.result === 'written') {
-      answer(writtenText(outcome, entry.rfid), false);
+      answer(writtenText(outcome, entry.rfid), 'entered');
     } else if (outcome.result === 'invalid') {
       const { catalog, lotCode } = outcome.item;
       playAudioWithValidation(invalidSound, catalog, lotCode);
-      answer(invalidText(outcome.item), true);
+      answer(invalidText(outcome.item), 'refusal');
     } else {
       playBeside(invalidSound);
       giveBack(outcome.left);
-      for (const { message: text } of outcome.errors) answer(`${entryText(entry)}\n${text}`, true);
+      for (const { message: text } of outcome.errors) answer(`${entryText(entry)}\n${text}`, 'refusal');
     }
   }
 
@@ -137,7 +137,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     const text = message('msgItemScannedTwice', await numberOf(item));
     if (entered !== subject()) return;
     playBeside(invalidSound);
-    answer(text, true);
+    answer(text, 'refusal');
   }
 
   /** The next item was scanned before the lot of this one. It may have been the same item, now with its lot. */
@@ -148,7 +148,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     if (isSame || entered !== subject()) return;
     playBeside(invalidSound);
     withdraw(message('msgItemScannedTwice', number));
-    answer(message('msgItemWithoutLot', number), true);
+    answer(message('msgItemWithoutLot', number), 'refusal');
   }
 
   async function enter(entry: EnteredTexts, leftOut?: ItemTexts, next?: Field): Promise<void> {
@@ -166,7 +166,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
   async function tellUnreadable(gtin: string, scan: string): Promise<void> {
     const { waiting } = state();
     const text = message('msgUnreadableBarcode', gtin);
-    answer(text, true);
+    answer(text, 'refusal');
     if (waiting === undefined || isSameItem(waiting, scan, settings())) return;
     change(empty);
     focus();
@@ -303,7 +303,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     Object.assign(page().record, { scan: { ...state(), texts } });
   }
 
-  const dismiss = (refusal: Answer) => change({ answers: state().answers.filter((one) => one !== refusal) });
+  const dismiss = (seen: Answer) => change({ answers: state().answers.filter((one) => one !== seen) });
 
   return {
     focus,
@@ -330,7 +330,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
       const isTold = waiting === undefined && isSameEntry(texts, written);
       const entry = typedEntry();
       // A unit that was entered last may be deleted on the page that comes now.
-      change({ ...empty, answers: refusals() });
+      change({ ...empty, answers: unseen() });
       if (entered !== undefined && !isTold) void tryCatch(() => enterLast(entered, entry));
     },
   };

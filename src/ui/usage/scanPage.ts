@@ -95,9 +95,9 @@ async function openSheetScanner(openCase: OpenCase): Promise<void> {
   if (!entered || scanPage.record.openCase !== openCase) return;
   scanPage.change({ quantity: 1 });
   await scanPage.refresh();
-  for (const refusal of entered.refusals) fields.answer(refusal, true);
+  for (const refusal of entered.refusals) fields.answer(refusal, 'refusal');
   if (entered.refusals.length > 0) playBeside('audio/beep-invalid.mp3');
-  if (entered.count > 0) fields.answer(`${label('a_entered_items')}: ${entered.count}`, false);
+  if (entered.count > 0) fields.answer(`${label('a_entered_items')}: ${entered.count}`, 'entered');
 }
 
 function changeQuantity(steps: number): void {
@@ -185,5 +185,5 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
     fields.leave();
     scanPage.change({ quantity: 1 });
   },
-  notice: (text) => fields.answer(text, true),
+  notice: (text) => fields.answer(text, 'news'),
 });

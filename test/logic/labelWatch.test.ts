@@ -131,3 +131,10 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
   expect(shown.entries.map(({ unit }) => unit)).toEqual(units);
   expect(shown.missed.map((words) => words.split(' ')[0]).join()).toBe(missed);
 });
+
+test('none of several labels is taken that lie away from the middle, and the user is told', async () => {
+  const { entries, reasons } = await play(
+    film([2500, lay([[], [whole('VPK-F01', 'LA')], [whole('VPK-F03', 'LB')]])]),
+  );
+  expect([entries, reasons.join()]).toEqual([[], expect.stringContaining('Several labels')]);
+});

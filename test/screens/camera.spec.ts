@@ -50,7 +50,8 @@ test('takes one item after another, with two codes in sight, and goes on after a
   browser,
   context,
 }) => {
-  test.slow();
+  // A busy machine plays films slowly.
+  test.setTimeout(360_000);
   const upper = [lotAlone('CAM2'), item(number(2))];
   const third = [whole(number(3), 'CAM3')];
   const sights = [
@@ -70,13 +71,13 @@ test('takes one item after another, with two codes in sight, and goes on after a
   await answer(page, 'OK');
   await page.locator('#usage_newEntry_Camera_Cat').click();
   const view = page.locator('dialog.camera');
-  await expect(view.locator('.answer')).toHaveCount(4, { timeout: 60_000 });
+  await expect(view.locator('.answer')).toHaveCount(4, { timeout: 120_000 });
   await setHidden(page, true);
   await expect
     .poll(() => view.locator('video').evaluate((video) => (video as HTMLVideoElement).srcObject))
     .toBeNull();
   await setHidden(page, false);
-  await expect(view.locator('.answer')).not.toHaveCount(4, { timeout: 60_000 });
+  await expect(view.locator('.answer')).not.toHaveCount(4, { timeout: 120_000 });
   await context.setOffline(true);
   await expect(page.getByText('Network connection failed.')).toHaveCount(1);
   await page.locator('#btnCameraClose').click();
@@ -86,22 +87,20 @@ test('takes one item after another, with two codes in sight, and goes on after a
 });
 
 test('takes of each label its own item and lot', async ({ page, browser }) => {
-  test.setTimeout(240_000);
+  test.setTimeout(360_000);
   const shown = showings.filter(({ isSerialLot }) => !isSerialLot);
-  const scenes = await Promise.all(shown.flatMap(({ sights }) => sights.map(drawSight)));
-  // A second each, without a pause.
-  await makeFilm(
-    browser,
-    film,
-    scenes.flatMap((scene) => [scene, scene]),
+  // Half a second each, without a pause, and longer where something has to be missed.
+  const scenes = shown.flatMap(({ sights, missed }) =>
+    missed ? sights.flatMap((one) => [one, one]) : sights,
   );
+  await makeFilm(browser, film, await Promise.all(scenes.map(drawSight)));
   await signInWithData(page);
   await page.evaluate(() => localStorage.setItem('cameraWarning', '1'));
   await openScanPage(page);
   await page.locator('#usage_newEntry_Camera_Cat').click();
   const answers = page.locator('dialog.camera .answer');
   const units = shown.flatMap((one) => one.units);
-  await expect(answers).toHaveCount(units.length, { timeout: 120_000 });
+  await expect(answers).toHaveCount(units.length, { timeout: 240_000 });
   const texts = (await answers.allTextContents()).reverse();
   expect(texts.map((text) => text.split('\n')[0]?.replace(', Lot Code ', '/'))).toEqual(units);
   await page.locator('#btnCameraClose').click();

@@ -67,7 +67,8 @@ export function createLabelWatch(
   let entered: { readonly label: Label; seen: number }[] = [];
   let held: Held | undefined;
   let missed: readonly Label[] = [];
-  let isCrowded = false;
+  /** When it was last clear which label is meant. */
+  let clearAt = 0;
   let agreed = { name: '', since: 0, seen: 0, pictures: 0 };
 
   const kindOfLabel = ({ allCodes }: Label) =>
@@ -149,8 +150,9 @@ export function createLabelWatch(
   return {
     waiting: () => (held && isItem(held.label) ? held.label.catalog : ''),
     reason() {
-      if (!held || clock - held.since < patience) return '';
-      return [wordsFor(held.label), isCrowded && message('msgSeveralLabels')].filter(Boolean).join(' ');
+      const missing = held && clock - held.since >= patience ? wordsFor(held.label) : '';
+      const crowd = clock - clearAt >= patience ? message('msgSeveralLabels') : '';
+      return `${missing} ${crowd}`.trim();
     },
 
     async see(picture, now) {
@@ -167,9 +169,10 @@ export function createLabelWatch(
       const isOwn = (label: Label) => held !== undefined && isSame(held.label, label);
       const strangers = labels.some(isOwn) ? labels.filter((label) => !isOwn(label)) : [];
       for (const { text } of strangers.flatMap(({ allCodes }) => allCodes)) held?.strangeTexts.add(text);
-      isCrowded = labels.filter(({ says }) => says !== 'lot').length > 1;
 
       const middle = aimedAt(labels, picture);
+      const isOnly = labels.filter(({ says }) => says !== 'lot').length < 2;
+      if (isOnly || (middle && findEntered(middle))) clearAt = clock;
       if (!middle?.codes.every(isShown) || findEntered(middle)) return undefined;
       const whole = middle.says === 'whole' ? middle : withLot(middle, labels);
       if (whole) return agree(whole, whole !== middle) ? enter(whole) : undefined;

@@ -184,6 +184,57 @@ test('a label that is scanned after a tag is no tag', async ({ page }) => {
   await expect(rfid).toHaveValue('');
 });
 
+test('a plain number is no lot and no tag, and is never written behind another text', async ({ page }) => {
+  await openScanPage(page);
+  const [first = '', second = '', third = ''] = items.slice(1).map(({ catNum }) => catNum);
+  const number = page.locator('#txtUsageCatalog');
+  const waitFor = async (text: string, catNum = text) => {
+    await scan(page, text);
+    await expect(number).toHaveValue(catNum);
+    await expect(page.locator('#txtUsageLotCode')).toBeFocused();
+  };
+  const unit = (catNum: string, lot: string) =>
+    expect(page.locator('#ulUsageCatalogs li', { hasText: lot })).toContainText(catNum);
+
+  // The lot of the first is missing, and the second is scanned twice.
+  await waitFor(first);
+  await waitFor(second);
+  await scan(page, second);
+  await expect(page.locator('.refusal')).toContainText([/more than once/, /not entered/]);
+  await scan(page, 'LOT2');
+  await unit(second, 'LOT2');
+
+  // A quantity, say.
+  await scan(page, 'Q12');
+  await scan(page, barcode(4, 'LOT4'));
+  await unit(items[4]?.catNum ?? '', 'LOT4');
+
+  await page.locator('#txtRFIDNUmber').focus();
+  await waitFor(third);
+  await scan(page, 'LOT3');
+  await unit(third, 'LOT3');
+  await expect(page.locator('#ulUsageCatalogs li')).toHaveCount(3);
+});
+
+test('an item that is refused when its user has gone on is named, and leaves no quantity behind', async ({
+  page,
+}) => {
+  await openScanPage(page);
+  await page.locator('#btnUsageAddQtyPlus').click();
+  await page.locator('#txtUsageCatalog').fill('010099999999999310L1');
+  // Before the device can have looked for it.
+  await page.locator('#txtUsageCatalog').evaluate((field) => {
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+    document.querySelector<HTMLElement>('.page.current .btnBackToCase')?.click();
+  });
+  await expect(dialog(page)).toContainText(/#2102\s.*00999999999993.*\s.*not in database/);
+  await answer(page, 'OK');
+  await page.locator('#caseDetailListUsage').click();
+  await page.locator('#lnkUsageAddItems').click();
+  await page.locator('#btnAddItems').click();
+  await expect(page.locator('#spanUsageAddQty')).toHaveText('1');
+});
+
 test('an item without its lot holds up no other, and is named', async ({ page }) => {
   await openScanPage(page);
   const [first, second] = [items[1]?.catNum ?? '', items[2]?.catNum ?? ''];

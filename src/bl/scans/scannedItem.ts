@@ -34,7 +34,12 @@ export interface EnteredTexts extends ItemTexts {
 /** What became of an entry. With a refusal comes what the user can mend; nothing when there is nothing to mend. */
 export type ScanOutcome =
   | { readonly result: 'written'; readonly item: ScannedItem; readonly quantity: number }
-  | { readonly result: 'invalid'; readonly item: Pick<ScannedItem, 'catalog' | 'lotCode'> }
+  | {
+      readonly result: 'invalid';
+      readonly item: Pick<ScannedItem, 'catalog' | 'lotCode'>;
+      /** The number of another item, which was scanned where a lot or a tag should be. */
+      readonly next?: string;
+    }
   | { readonly result: 'refused'; readonly errors: readonly NumberedError[]; readonly left?: EnteredTexts };
 
 /** The number of the message about a GTIN that the catalog lacks, for all but the hand scanner in a case. */
@@ -66,14 +71,21 @@ async function findItem(gtin: string, number: number): Promise<Pick<CatalogItem,
 }
 
 /** Its lot, if any, would be taken for that of the first. The same GTIN with its lot is the same label. */
-async function isOtherItem({ catalog, lot, typed }: ItemTexts, settings: ScanSettings): Promise<boolean> {
+async function isOtherItem(
+  { catalog, lot, typed }: ItemTexts,
+  settings: ScanSettings,
+  isTyped = false,
+): Promise<boolean> {
   const [first, second] = [readScan(catalog, settings), readScan(lot, settings)];
   if (namesItem(lot, settings)) {
     return !(first.kind === 'GTIN' && second.kind === 'GTIN' && first.gtin === second.gtin && second.lot);
   }
-  // Only the catalog tells "240" and a number from a lot like "240115".
-  if (second.kind !== 'catalog' || typed?.includes('lot')) return false;
-  return inventoryItem.hasCatalogNumber(second.catalog);
+  if (lot === '' || isTyped || isBarcode(lot, settings)) return false;
+  const text = withoutSeparators(lot);
+  // Only the catalog tells a plain number from a lot, and "240" and a number from a lot like "240115".
+  if (text === withoutSeparators(catalog) || (await inventoryItem.hasCatalogNumber(text))) return true;
+  const isPlain = second.kind !== 'catalog' || typed?.includes('lot');
+  return !isPlain && inventoryItem.hasCatalogNumber(second.catalog);
 }
 
 /** Many a number begins like a field of GS1. What the catalog has whole is one, and so is the lot behind it. */
@@ -91,7 +103,7 @@ export async function identify(
   number = unknownScannedItem,
 ): Promise<ScannedItem | undefined> {
   const texts = await asPrinted(scanned, settings);
-  if (await isOtherItem(texts, settings)) return undefined;
+  if (await isOtherItem(texts, settings, scanned.typed?.includes('lot'))) return undefined;
   const { gtin, catalog, lot, expirationDate } = readItem(texts, settings);
   const known = gtin ? await findItem(gtin, number) : { catNum: catalog, description: '' };
   return { catalog: known.catNum, lotCode: lot, description: known.description, gtin, expirationDate };

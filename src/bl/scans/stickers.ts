@@ -249,11 +249,12 @@ export async function readLabels(
   return toLabels(readings, grouping.proximity, settings);
 }
 
-/** The RFIDs alone, each a label of its own, in whatever barcode. */
-export function readTags(codes: readonly FoundCode[], settings: ScanSettings): Label[] {
-  const tags = codes.filter(
-    ({ text, isGS1 }) => !isGS1 && readRFID(text) !== undefined && !isBarcode(text, settings),
-  );
+/** The RFIDs alone, each a label of its own, in whatever barcode. A number of the catalog is none. */
+export async function readTags(codes: readonly FoundCode[], settings: ScanSettings): Promise<Label[]> {
+  const canBeTag = ({ text, isGS1 }: FoundCode) =>
+    !isGS1 && readRFID(text) !== undefined && !isBarcode(text, settings);
+  const areNumbers = await Promise.all(codes.map(({ text }) => inventoryItem.hasCatalogNumber(text)));
+  const tags = codes.filter((code, index) => canBeTag(code) && !areNumbers[index]);
   return tags.map((found) => {
     const allCodes = [{ text: found.text, found }];
     const texts = { ...noTexts, rfid: found.text };

@@ -6,6 +6,7 @@ import { hospitals } from '../../database/lists/hospitals.ts';
 import { readItem, withoutSeparators } from '../../external/barcodes.ts';
 import type { OpenCase } from '../case/openCase.ts';
 import { inTurn } from '../inTurn.ts';
+import { inventoryItem } from '../lists/inventoryItem.ts';
 import {
   canBeSent,
   type EnteredTexts,
@@ -81,6 +82,10 @@ function refusal(error: NumberedError, left: EnteredTexts): ScanOutcome {
   return { result: 'refused', errors: [error], left: error.number === 2033 ? { ...left, rfid: '' } : left };
 }
 
+/** The field for tags keeps the focus, and a plain number like "700191" could be one. */
+const isNumberAsTag = async ({ catalog, lot, rfid }: ScanEntry): Promise<boolean> =>
+  rfid !== '' && !catalog && !lot && inventoryItem.hasCatalogNumber(withoutSeparators(rfid));
+
 /** `others` are the units of the entries before, which are stored together with these. */
 async function check(
   openCase: OpenCase,
@@ -92,9 +97,15 @@ async function check(
   let left = { catalog: entry.catalog, lot: readItem(entry, settings).lot, rfid: entry.rfid };
   try {
     const checked = await failingWith(notSaved, async (): Promise<Checked> => {
+      if (await isNumberAsTag(entry)) {
+        const { rfid } = entry;
+        return { outcome: { result: 'invalid', item: { catalog: rfid, lotCode: '' }, next: rfid } };
+      }
       const item = await identify(entry, settings);
       if (!item) {
-        return { outcome: { result: 'invalid', item: { catalog: entry.catalog, lotCode: entry.lot } } };
+        const { catalog, lot } = entry;
+        const next = entry.rfid ? undefined : lot;
+        return { outcome: { result: 'invalid', item: { catalog, lotCode: lot }, ...(next && { next }) } };
       }
       left = { ...left, catalog: item.catalog, lot: item.lotCode };
       return checkItem(openCase, entry, item, others);

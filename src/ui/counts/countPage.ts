@@ -135,6 +135,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     fieldIds: { catalog: `txt${name}Catalog`, lot: `txt${name}LotCode` },
     page: () => self,
     subject: () => self.record.place,
+    nameOf: ({ name: placeName }) => placeName,
     settings: countSettings,
     unknownItem,
     submit,

@@ -86,7 +86,7 @@ interface TagScans {
 /** One RFID after another. Other codes in sight are passed over; a tag that is refused closes the view. */
 export async function scanTagsWithCamera({ settings, submit }: TagScans): Promise<void> {
   let errors: readonly NumberedError[] = [];
-  const watch = createLabelWatch(async (codes) => readTags(codes, settings), settings);
+  const watch = createLabelWatch((codes) => readTags(codes, settings), settings);
 
   await openCameraView({
     prompt: () => label('txt_rfid'),

@@ -11,10 +11,11 @@ import {
   type ScannedItem,
   type ScanOutcome,
 } from '../../bl/scans/scannedItem.ts';
-import { alert, showError, tryCatch } from '../../core/dialogs.ts';
+import { tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
 import {
   type ItemTexts,
@@ -27,6 +28,7 @@ import {
 } from '../../external/barcodes.ts';
 import { playAudioWithValidation, playBeside } from '../../platform/sounds.ts';
 import { textField } from '../fields.ts';
+import { notify } from '../notices.ts';
 import { type Answer, answerLines, writtenText } from './answers.ts';
 
 type Field = 'catalog' | 'lot' | 'rfid';
@@ -64,11 +66,14 @@ interface Description<Subject> {
   readonly fieldIds: Readonly<Partial<Record<Field, string>>>;
   /** The page's own record holds what the fields do. */
   readonly page: () => {
+    readonly id: string;
     readonly record: { readonly scan: ScanRecord };
     change(values: { readonly scan: ScanRecord }): void;
   };
-  /** For what is scanned. An answer about another case or warehouse than the one that is shown is dropped. */
+  /** For what is scanned. */
   readonly subject: () => Subject | undefined;
+  /** For whoever has gone on before he is told that an item was refused. */
+  readonly nameOf: (subject: Subject) => string;
   readonly settings: () => ScanSettings;
   /** The number of the message about a GTIN that the catalog lacks, where it is not that of usage. */
   readonly unknownItem?: number;
@@ -89,8 +94,10 @@ interface ScanFields {
 }
 
 export function scanFields<Subject>(description: Description<Subject>): ScanFields {
-  const { fieldIds, page, subject, settings, unknownItem, submit: store } = description;
+  const { fieldIds, page, subject, nameOf, settings, unknownItem, submit: store } = description;
   const state = () => page().record.scan;
+  /** How many have come. */
+  let scans = 0;
   const change = (values: Partial<ScanRecord>) => page().change({ scan: { ...state(), ...values } });
   const focus = (name: Field = 'catalog', options?: FocusOptions) =>
     document.getElementById(fieldIds[name] ?? '')?.focus(options);
@@ -98,31 +105,46 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
   /** All but what was entered stays until the user has seen it. */
   const unseen = () => state().answers.filter(({ kind }) => kind !== 'entered');
 
+  /** The next scan takes the place of what stands in the field, and is not written behind it. */
+  function selectText(): void {
+    const { activeElement } = document;
+    if (activeElement instanceof HTMLInputElement) activeElement.select();
+  }
+
   /** Only the last success is worth a line, and no text stands there twice. */
   const answer = (text: string, kind: Answer['kind']) =>
     change({ answers: [{ text, kind }, ...unseen().filter((one) => one.text !== text)] });
 
   const withdraw = (text: string) => change({ answers: state().answers.filter((one) => one.text !== text) });
 
+  const isShown = (entered: Subject) => pageFramework.currentPage === page().id && entered === subject();
+
+  /** A line: a dialog would turn away the next scans. Whoever has gone on reads of it on the page that he is on now. */
+  function refuse(entered: Subject, text: string, number?: number): void {
+    playBeside(invalidSound);
+    if (isShown(entered)) answer(new NumberedError(number, text).message, 'refusal');
+    else void notify(new NumberedError(number, `${nameOf(entered)}\n${text}`));
+  }
+
   /** The user can mend what was refused, unless the next scan has begun. */
   function giveBack(left: EnteredTexts | undefined): void {
     if (!left || state().waiting !== undefined || isBegun(state())) return;
     change({ texts: left, written: left });
     if (left.catalog && !left.lot) focus('lot');
+    else selectText();
   }
 
-  /** Every refusal is a line: a dialog would turn away the next scans. */
-  function tell(entry: EnteredTexts, outcome: ScanOutcome): void {
+  function tell(entered: Subject, entry: EnteredTexts, outcome: ScanOutcome): void {
     if (outcome.result === 'written') {
-      answer(writtenText(outcome, entry.rfid), 'entered');
+      if (isShown(entered)) answer(writtenText(outcome, entry.rfid), 'entered');
     } else if (outcome.result === 'invalid') {
       const { catalog, lotCode } = outcome.item;
-      playAudioWithValidation(invalidSound, catalog, lotCode);
-      answer(invalidText(outcome.item), 'refusal');
+      refuse(entered, invalidText(outcome.item));
+      // A desktop has no sound for it.
+      if (isShown(entered)) playAudioWithValidation(invalidSound, catalog, lotCode);
     } else {
-      playBeside(invalidSound);
-      giveBack(outcome.left);
-      for (const { message: text } of outcome.errors) answer(`${entryText(entry)}\n${text}`, 'refusal');
+      if (isShown(entered)) giveBack(outcome.left);
+      for (const { number, text } of outcome.errors) refuse(entered, `${entryText(entry)}\n${text}`, number);
     }
   }
 
@@ -132,49 +154,56 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
   }
 
   /** One box or two: nothing but the user's eyes can tell. */
-  async function tellRepeated(item: ItemTexts): Promise<void> {
-    const entered = subject();
-    const text = message('msgItemScannedTwice', await numberOf(item));
-    if (entered !== subject()) return;
-    playBeside(invalidSound);
-    answer(text, 'refusal');
+  async function tellRepeated(entered: Subject, item: ItemTexts): Promise<void> {
+    refuse(entered, message('msgItemScannedTwice', await numberOf(item)));
   }
 
   /** The next item was scanned before the lot of this one. It may have been the same item, now with its lot. */
-  async function tellLeftOut(leftOut: ItemTexts, next?: ScanOutcome): Promise<void> {
-    const entered = subject();
+  async function tellLeftOut(entered: Subject, leftOut: ItemTexts, next?: ScanOutcome): Promise<void> {
     const number = await numberOf(leftOut);
     const isSame = next?.result === 'written' && next.item.catalog.toUpperCase() === number;
-    if (isSame || entered !== subject()) return;
-    playBeside(invalidSound);
+    if (isSame) return;
     withdraw(message('msgItemScannedTwice', number));
-    answer(message('msgItemWithoutLot', number), 'refusal');
+    refuse(entered, message('msgItemWithoutLot', number));
+  }
+
+  /** The item before lacks its lot, and the next scan is the lot of this one. False when that has come already. */
+  async function goOnWith(entered: Subject, { catalog }: ItemTexts, next: string): Promise<boolean> {
+    const scan = scans;
+    const before = { catalog, lot: '' };
+    const isSame = (await numberOf(before)) === withoutSeparators(next).toUpperCase();
+    if (scan !== scans || isBegun(state()) || !isShown(entered)) return false;
+    void tryCatch(() => waitForLot(isSame ? catalog : next));
+    if (catalog) await (isSame ? tellRepeated : tellLeftOut)(entered, before);
+    return true;
   }
 
   async function enter(entry: EnteredTexts, leftOut?: ItemTexts, next?: Field): Promise<void> {
     const entered = subject();
     if (entered === undefined) return;
+    const scan = scans;
     change(empty);
     focus(next);
     const outcome = await store(entered, entry);
-    if (entered !== subject()) return;
-    if (leftOut) await tellLeftOut(leftOut, outcome);
-    tell(entry, outcome);
+    if (leftOut) await tellLeftOut(entered, leftOut, outcome);
+    const other = outcome.result === 'invalid' && scan === scans ? outcome.next : undefined;
+    if (!other || !(await goOnWith(entered, entry, other))) tell(entered, entry, outcome);
   }
 
   /** The next lot may be that of the item which cannot be read, so no other may go on waiting for it. */
-  async function tellUnreadable(gtin: string, scan: string): Promise<void> {
+  async function tellUnreadable(entered: Subject, gtin: string, scan: string): Promise<void> {
     const { waiting } = state();
     const text = message('msgUnreadableBarcode', gtin);
     answer(text, 'refusal');
     if (waiting === undefined || isSameItem(waiting, scan, settings())) return;
     change(empty);
     focus();
-    await tellLeftOut({ catalog: waiting, lot: '' });
+    await tellLeftOut(entered, { catalog: waiting, lot: '' });
   }
 
   /** A GTIN that the device does not know need not wait for its lot. */
   async function waitForLot(scan: string): Promise<void> {
+    const entered = subject();
     const texts = { ...state().texts, catalog: scan, lot: '' };
     change({ texts, written: texts, waiting: scan });
     focus('lot');
@@ -189,9 +218,9 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
       if (!isStillThere()) return;
       change(empty);
       focus();
-      if (!(error instanceof NumberedError)) throw error;
+      if (!(error instanceof NumberedError) || entered === undefined) throw error;
       const refused = { ...noTexts, catalog: scan };
-      tell(refused, { result: 'refused', errors: [error] });
+      tell(entered, refused, { result: 'refused', errors: [error] });
     }
   }
 
@@ -229,6 +258,9 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
   };
 
   async function onEnter(field: Field): Promise<void> {
+    const entered = subject();
+    if (entered === undefined) return;
+    scans++;
     const text = takeScan(field);
     const isTag = field === 'rfid' && !isBarcode(text, settings());
     if (isTag) {
@@ -236,7 +268,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
       if (text) await enter(typedEntry(), undefined, 'rfid');
       return;
     }
-    if (text.length <= (field === 'catalog' ? 3 : 1)) return;
+    if (text.length <= (field === 'catalog' ? 3 : 1)) return selectText();
     if (field === 'rfid' || (namesItem(text, settings()) && isTagLeft())) {
       change({ texts: { ...state().texts, rfid: '' } });
     }
@@ -248,7 +280,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
       // A date on the label, say. The item goes on waiting for its lot, unless the user has taken it out of the field.
       change({ texts: { ...texts, [field]: text === texts[field] ? '' : texts[field] } });
       playBeside(invalidSound);
-      if (kind === 'unreadable') await tellUnreadable(scan.gtin, text);
+      if (kind === 'unreadable') await tellUnreadable(entered, scan.gtin, text);
       return;
     }
     const before = field === 'catalog' && text === texts.catalog ? undefined : begun();
@@ -266,7 +298,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     }
     if (leftOut) {
       const tell = isSameItem(leftOut.catalog, text, settings()) ? tellRepeated : tellLeftOut;
-      void tryCatch(() => tell(leftOut));
+      void tryCatch(() => tell(entered, leftOut));
     }
     await waitForLot(text);
   }
@@ -287,14 +319,11 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
       const number = await numberOf(entry);
       withdraw(message('msgItemScannedTwice', number));
       playBeside(invalidSound);
-      return alert(message('msgItemWithoutLot', number));
+      return refuse(entered, message('msgItemWithoutLot', number));
     }
     const outcome = await store(entered, entry);
-    if (outcome.result === 'written') return toastMsg.showMsg(writtenText(outcome, rfid));
-    playBeside(invalidSound);
-    if (outcome.result === 'invalid') return alert(invalidText(outcome.item));
-    for (const { number, text } of outcome.errors)
-      await showError(new NumberedError(number, `${entryText(entry)}\n${text}`));
+    if (outcome.result === 'written') toastMsg.showMsg(writtenText(outcome, rfid));
+    else tell(entered, entry, outcome);
   }
 
   function onType(field: Field, text: string): void {

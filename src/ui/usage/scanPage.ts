@@ -1,5 +1,6 @@
 /** Where used items are scanned, one after another, and stand in a list below. */
 import { html, nothing } from 'lit-html';
+import { nameCase } from '../../bl/case/nameCase.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import {
   type EnteredTexts,
@@ -59,6 +60,7 @@ const fields = scanFields<OpenCase>({
   fieldIds,
   page: () => scanPage,
   subject: () => scanPage.record.openCase,
+  nameOf: ({ id }) => nameCase(id),
   settings: () => scanSettings(scanPage.record.openCase?.settings ?? app.customerSettings),
   submit,
 });
@@ -183,6 +185,8 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
   shown: () => focusNext({ preventScroll: true }),
   leave() {
     fields.leave();
+    // What is refused from now on brings its quantity back to no later entry.
+    entries++;
     scanPage.change({ quantity: 1 });
   },
   notice: (text) => fields.answer(text, 'news'),

@@ -72,6 +72,8 @@ test.each([
   ['another item where the lot should be', entry(`01${gtin}`, `01${otherGtin}10L7`), 'invalid', undefined],
   ['the same barcode again', entry(`01${gtin}`, `01${gtin}`), 'invalid', undefined],
   ['the number of an item as its lot', entry(`01${gtin}`, '240B-2'), 'invalid', undefined],
+  ['the same behind a plain number', entry('10-22', '240B-2'), 'invalid', undefined],
+  ['a plain number behind another', entry('10-22', 'B-2'), 'invalid', undefined],
   ['a "|", which ends a field', entry('AB|1', 'L7'), 'invalid', undefined],
   ['an RFID that is none', entry('AB-1', '', 'xyz'), [1058], left('AB-1', '', 'xyz')],
   ['a tag of another item', entry('K-2', 'K2', '255'), [2030, 2031], left('K-2', 'K2', '255')],

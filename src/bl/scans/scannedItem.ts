@@ -71,21 +71,16 @@ async function findItem(gtin: string, number: number): Promise<Pick<CatalogItem,
 }
 
 /** Its lot, if any, would be taken for that of the first. The same GTIN with its lot is the same label. */
-async function isOtherItem(
-  { catalog, lot, typed }: ItemTexts,
-  settings: ScanSettings,
-  isTyped = false,
-): Promise<boolean> {
+async function isOtherItem({ catalog, lot, typed }: ItemTexts, settings: ScanSettings): Promise<boolean> {
   const [first, second] = [readScan(catalog, settings), readScan(lot, settings)];
   if (namesItem(lot, settings)) {
     return !(first.kind === 'GTIN' && second.kind === 'GTIN' && first.gtin === second.gtin && second.lot);
   }
-  if (lot === '' || isTyped || isBarcode(lot, settings)) return false;
+  if (lot === '' || typed?.includes('lot') || isBarcode(lot, settings)) return false;
   const text = withoutSeparators(lot);
   // Only the catalog tells a plain number from a lot, and "240" and a number from a lot like "240115".
   if (text === withoutSeparators(catalog) || (await inventoryItem.hasCatalogNumber(text))) return true;
-  const isPlain = second.kind !== 'catalog' || typed?.includes('lot');
-  return !isPlain && inventoryItem.hasCatalogNumber(second.catalog);
+  return second.kind === 'catalog' && inventoryItem.hasCatalogNumber(second.catalog);
 }
 
 /** Many a number begins like a field of GS1. What the catalog has whole is one, and so is the lot behind it. */
@@ -102,8 +97,8 @@ export async function identify(
   settings: ScanSettings,
   number = unknownScannedItem,
 ): Promise<ScannedItem | undefined> {
+  if (await isOtherItem(scanned, settings)) return undefined;
   const texts = await asPrinted(scanned, settings);
-  if (await isOtherItem(texts, settings, scanned.typed?.includes('lot'))) return undefined;
   const { gtin, catalog, lot, expirationDate } = readItem(texts, settings);
   const known = gtin ? await findItem(gtin, number) : { catNum: catalog, description: '' };
   return { catalog: known.catNum, lotCode: lot, description: known.description, gtin, expirationDate };

@@ -35,3 +35,44 @@ test('an accepted unit without a tag leaves the item of a tag for one alike that
   const plan = planUsage({ lines: [line], units, removed: [], kitItems: alike, isOvertaken: false });
   expect([plan.changed, plan.staying.map(({ kitItemId }) => kitItemId)]).toEqual([[], [91]]);
 });
+
+const kit = [90, 91, 92].map((id) => ({ id, catNum: 'AB12', lotCode: 'L1', rfid: id === 90 ? '901' : '' }));
+const untagged = { ...entered, rfid: '', kitItemId: 91 };
+const tagged = { ...line, id: 501, rfid: '901' };
+
+/** Each phone chooses for itself which of several alike an item without a tag is. The last unit is the one entered here. */
+test.each<[string, UsageRow[], DownloadedUsage[], number[], number]>([
+  [
+    'a unit leaves its kit item to an earlier one that had to give way to a tag',
+    [accepted, untagged],
+    [{ ...line, kitItemId: 91 }, tagged],
+    [91, 90],
+    92,
+  ],
+  [
+    'nor does it take that of an earlier one when a colleague has its own',
+    [accepted, untagged],
+    [line, { ...tagged, kitItemId: 91 }],
+    [90, 91],
+    92,
+  ],
+  [
+    'a tagged unit that was not answered is no line without a tag',
+    [{ ...entered, usageItemId: 0 }],
+    [line],
+    [91],
+    90,
+  ],
+  [
+    'one without a tag that was not answered is there, also when it had to give way to a tag',
+    [{ ...untagged, kitItemId: 90, usageItemId: 0 }],
+    [{ ...line, kitItemId: 91 }, tagged],
+    [91, 90],
+    91,
+  ],
+])('%s', (_, units, lines, ofLines, ofUnit) => {
+  const plan = planUsage({ lines, units, removed: [], kitItems: kit, isOvertaken: false });
+  expect(plan.staying.map(({ kitItemId }) => kitItemId)).toEqual(ofLines);
+  expect([...plan.links, ...plan.changed, ...units.slice(-1)][0]?.kitItemId).toBe(ofUnit);
+  expect(plan.changed).toHaveLength(ofLines.includes(ofUnit) ? 1 : 0);
+});

@@ -151,17 +151,18 @@ export function withChoices(unit: UsageRow, wish: Partial<Values>) {
 }
 
 /** The server's line as the user of the unit wants it. */
-export function layChanges<Line extends Values & { readonly unitListPrice: SqlValue }>(
-  line: Line,
-  unit: UsageRow,
-) {
+export function layChanges<
+  Line extends Values & { readonly unitListPrice: SqlValue; readonly kitItemId: SqlValue },
+>(line: Line, unit: UsageRow) {
   if (unit.committedToServer === 1) return line;
   const { own } = judgeChoices(line, unit);
   const { catalog, lotCode, rfid, kitItemId, usageTypeId, externalInventoryLoc } = unit;
   return {
     ...line,
     // Of a new unit only this device knows for sure what it is.
-    ...(isOwn(unit) && { catalog, lotCode, rfid, kitItemId, usageTypeId }),
+    ...(isOwn(unit) && { catalog, lotCode, rfid }),
+    // One without a tag may have given its kit item to another since.
+    ...(isOwn(unit) && (rfid || !Number(line.kitItemId)) && { kitItemId, usageTypeId }),
     ...Object.fromEntries(own.map((column) => [column, unit[column]])),
     ...(own.includes('inventoryLoc') && { externalInventoryLoc }),
     serverValues: JSON.stringify(Object.fromEntries(choices.flat().map((column) => [column, line[column]]))),

@@ -12,14 +12,14 @@ export const numberOf = ({ catalog }: Pick<DownloadedUsage, 'catalog'>): string 
 export const itemOf = (one: Pick<DownloadedUsage, 'catalog' | 'lotCode'>): string =>
   `${numberOf(one)}|${plain(one.lotCode).toUpperCase()}`;
 
-/** Two tags are two things, however alike, and so are two kit items. */
-function isSameItem(line: DownloadedUsage, unit: UsageRow): boolean {
-  const [tag, kitItem] = [String(line.rfid ?? ''), Number(line.kitItemId)];
-  return (
-    itemOf(line) === itemOf(unit) &&
-    (!tag || !unit.rfid || isSameRFID(tag, unit.rfid)) &&
-    (!kitItem || !Number(unit.kitItemId) || kitItem === Number(unit.kitItemId))
-  );
+/** A tag goes along with its unit, so a line without it is another one's, however alike. */
+const isSameItem = (line: DownloadedUsage, unit: UsageRow): boolean =>
+  itemOf(line) === itemOf(unit) && (!unit.rfid || isSameRFID(String(line.rfid ?? ''), unit.rfid));
+
+/** Two kit items are two things. */
+function isSameKitItem(line: DownloadedUsage, unit: UsageRow): boolean {
+  const [ofLine, ofUnit] = [Number(line.kitItemId), Number(unit.kitItemId)];
+  return !ofLine || !ofUnit || ofLine === ofUnit;
 }
 
 const isSameKind = (line: DownloadedUsage, unit: UsageRow): boolean =>
@@ -48,7 +48,9 @@ export function findLines(
   const isFree = (line: DownloadedUsage, unit: UsageRow) =>
     !taken.has(Number(line.id)) && isSameItem(line, unit);
   find(({ id }, { usageItemId }) => isSameId(id, usageItemId));
-  find((line, unit) => isFree(line, unit) && isSameKind(line, unit));
-  find(isFree);
+  find((line, unit) => isFree(line, unit) && isSameKitItem(line, unit) && isSameKind(line, unit));
+  // Without a tag it gives way to one that has the tag of its kit item, and has another one alike since.
+  find((line, unit) => isFree(line, unit) && !unit.rfid && isSameKind(line, unit));
+  find((line, unit) => isFree(line, unit) && isSameKitItem(line, unit));
   return found;
 }

@@ -93,7 +93,7 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
     used,
     kitItems,
   );
-  // Of this phone's own lines none is the same unit, but one without a tag may hold the item of a tag.
+  // Of this phone's own lines none is the same unit, but one may hold its kit item, as it came first or gave way to a tag.
   const findHolder = doubleFinder(left.filter(isKnown), used, kitItems);
 
   const links: KitLink[] = [];
@@ -124,10 +124,11 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
     else if (!isOwn(unit)) deleted.push(unit);
     else {
       const double = findDouble(unit);
-      const holder = unit.rfid && !double.line ? findHolder(unit).moved : undefined;
-      if (holder) moved.set(holder.line, holder.kitItemId);
-      if (double.link) links.push(double.link);
-      if (double.moved) moved.set(double.moved.line, double.moved.kitItemId);
+      const isNeeded = !double.line && !double.link;
+      for (const other of [double, isNeeded ? findHolder(unit) : {}]) {
+        if (other.link) links.push(other.link);
+        if (other.moved) moved.set(other.moved.line, other.moved.kitItemId);
+      }
       if (double.line) keep(asUsedTwice(unit), double.line);
       if (double.line && !double.isCertain) usedTwice.push(unit);
     }

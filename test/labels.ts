@@ -90,6 +90,14 @@ export const showings: readonly Showing[] = [
     onSheet: ['VPK-F06/LE', '40718823/'],
   },
   {
+    name: "a hospital's own sticker on a label whose lot cannot be read",
+    sights: [[[plain('VPK-F07'), plain('40718823'), item('VPK-F07')]]],
+    units: [],
+    missed: 'VPK-F07',
+    // Here the user sees it before it is entered.
+    onSheet: ['VPK-F07/40718823'],
+  },
+  {
     name: 'an item whose lot cannot be read, below the lot of another',
     sights: [[[item('VPK-F07')], [lot('LF')]]],
     units: [],

@@ -7,6 +7,17 @@ import type { FoundCode } from '../../external/reader/findings.ts';
 import { gapBetween } from '../../external/reader/places.ts';
 import type { EnteredTexts } from './scannedItem.ts';
 
+/** How barcodes become labels. */
+export interface Grouping {
+  /** How far the barcodes of one label may lie apart. */
+  readonly proximity: number;
+  /**
+   * The user sees what comes of it before it is entered. Then a lot that lies askew, or is in another kind of barcode, is
+   * better than none.
+   */
+  readonly isReviewed: boolean;
+}
+
 /** What was read of one label, in one kind of barcode. */
 export interface Reading {
   readonly codes: readonly ReadCode[];
@@ -58,13 +69,25 @@ export function contradicts(one: Reading, other: Reading, settings: ScanSettings
   return one.codes.some(({ text }) => other.codes.some((code) => areOfTwoItems(text, code.text, settings)));
 }
 
-/** All readings of each label. `proximity` is how far apart its codes may lie. */
-function findLabels(readings: readonly Reading[], proximity: number, settings: ScanSettings): Reading[][] {
+const isPlain = ({ codes }: Reading, settings: ScanSettings) =>
+  codes.every(({ text }) => kindOf(text, settings) === 'plain');
+
+/** All readings of each label. */
+function findLabels(
+  readings: readonly Reading[],
+  { proximity, isReviewed }: Grouping,
+  settings: ScanSettings,
+): Reading[][] {
   const kindsOf = ({ codes }: Reading) =>
     codes.map(({ text, found }) => `${found.kind} ${fieldsOf(text, settings)}`);
 
+  /** Beside the maker's number, whose own lot cannot be read, a plain text can be the hospital's. */
+  const addsPlainLot = (one: Reading, other: Reading) =>
+    one.lotCode !== '' && other.lotCode === '' && isPlain(one, settings) && !isPlain(other, settings);
+
   function saysTheSame(one: Reading, other: Reading): boolean {
     const kinds = kindsOf(other);
+    if (!isReviewed && (addsPlainLot(one, other) || addsPlainLot(other, one))) return false;
     return (
       isSameNumber(one, other) &&
       !contradicts(one, other, settings) &&
@@ -100,14 +123,13 @@ function findLabels(readings: readonly Reading[], proximity: number, settings: S
 }
 
 /** In the order in which their readings were given. */
-export function toLabels(readings: readonly Reading[], proximity: number, settings: ScanSettings): Label[] {
+export function toLabels(readings: readonly Reading[], grouping: Grouping, settings: ScanSettings): Label[] {
   // Only the maker's own barcodes tell the expiry date.
-  const isPlain = ({ codes }: Reading) => codes.every(({ text }) => kindOf(text, settings) === 'plain');
   const worthOf = (reading: Reading) =>
-    reading.leftOut ? 0 : 1 + (reading.lotCode ? 2 : 0) + (isPlain(reading) ? 0 : 1);
+    reading.leftOut ? 0 : 1 + (reading.lotCode ? 2 : 0) + (isPlain(reading, settings) ? 0 : 1);
   const isBetter = (one: Reading, other: Reading) =>
     worthOf(one) > worthOf(other) || (!one.leftOut && hasBetter(other, one, settings));
-  const labels = findLabels(readings, proximity, settings).map((ofLabel) => ({
+  const labels = findLabels(readings, grouping, settings).map((ofLabel) => ({
     best: ofLabel.reduce((kept, reading) => (isBetter(reading, kept) ? reading : kept)),
     allCodes: ofLabel.flatMap(({ codes }) => codes),
   }));

@@ -21,7 +21,7 @@ import { withGS1Sign, withOtherSign } from '../../external/gs1.ts';
 import type { FoundCode } from '../../external/reader/findings.ts';
 import { gapBetween, lengthOf, type Point } from '../../external/reader/places.ts';
 import { inventoryItem } from '../lists/inventoryItem.ts';
-import { type Label, type ReadCode, type Reading, toLabels } from './doubles.ts';
+import { type Grouping, type Label, type ReadCode, type Reading, toLabels } from './doubles.ts';
 import { type EnteredTexts, identify, isWholeItem, unknownItem } from './scannedItem.ts';
 
 /** As it is entered, and as the user knows it. */
@@ -35,17 +35,6 @@ export interface StickerGroups {
   readonly entries: readonly StickerEntry[];
   /** What cannot be entered: items that the catalog lacks, unreadable barcodes, and lots without an item. */
   readonly leftOut: readonly string[];
-}
-
-/** How barcodes become labels. */
-export interface Grouping {
-  /** How far a lot may lie from its number. */
-  readonly proximity: number;
-  /**
-   * The user sees what comes of it before it is entered. Then a lot that lies askew, or is in another kind of barcode, is
-   * better than none.
-   */
-  readonly isReviewed: boolean;
 }
 
 /** For a plain text that is a number or a lot. */
@@ -246,7 +235,7 @@ export async function readLabels(
     const reading = await read(group, settings);
     if (reading) readings.push(reading);
   }
-  return toLabels(readings, grouping.proximity, settings);
+  return toLabels(readings, grouping, settings);
 }
 
 /** The RFIDs alone, each a label of its own, in whatever barcode. A number of the catalog is none. */

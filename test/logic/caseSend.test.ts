@@ -300,6 +300,27 @@ test('a lost posting never takes the next surgery of the same people at the same
   );
 });
 
+test('of two postings alike that were not answered, the case that has arrived is that whose note and signature it has', async () => {
+  const first = await begin();
+  const record = { ...first.record, notes: '' };
+  changeCase(first, record);
+  await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'before', times: 2 });
+  await saveCase(first);
+  const next: OpenCase = { ...first, id: 0, record, original: record, isConfirmed: false };
+  await saveCase(next);
+  await acceptSignature(next, 'account', 'Dr. Quist', 'strokes');
+  changeCase(next, { notes: 'Left knee' });
+  passTwoMinutes();
+  await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'after' });
+  await saveCase(next);
+  passTwoMinutes();
+  expect(await uploadMarkedCases(session())).toBeUndefined();
+  const cases = onServer(({ surgeryTime }) => surgeryTime.startsWith('2031'));
+  expect(
+    cases.map(({ notes, accountSignature }) => [...notes.map(({ text }) => text), accountSignature?.name]),
+  ).toEqual([['Left knee', 'Dr. Quist'], [undefined]]);
+});
+
 test.each(['$.patient', '$.others'])(
   'a lost posting of which an earlier version noted no %s is another case, and holds up no sync',
   async (path) => {

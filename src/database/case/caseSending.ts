@@ -26,6 +26,8 @@ export interface SentCase {
   readonly procTypeID: Id | null;
   readonly procDateTime: string | null;
   readonly notes: string;
+  /** Who has signed for the customer; an earlier version of the app did not note that. */
+  readonly signer?: string | null;
   /** The patient with all that is asked for. */
   readonly patient: string;
   /** Cases that were there before at the same time, or that the server has for other postings. */

@@ -85,6 +85,7 @@ export async function toSentCase({ userId }: Session, stored: StoredCase): Promi
   const { salesRepID, hospitalID, physicianID, physicianName, procTypeID, procDateTime, notes } = stored;
   return {
     ...{ salesRepID, hospitalID, physicianID, physicianName, procTypeID, procDateTime, notes: notes ?? '' },
+    signer: stored.signatures?.accountSignatureName ?? null,
     patient: packPatient(stored, stored.requestedItems),
     others: await caseHeaders.selectAtTime(userId, procDateTime),
   };
@@ -101,9 +102,33 @@ function isSameCase(
   );
 }
 
+/** How much of what only this posting has brought, and none of the same people at the same time, is in the case. */
+function countMarks({ notes, signer }: SentCase, { caseServiceEntityWS: entity }: CaseReply): number {
+  const marks = [
+    [notes, entity.notes],
+    [signer, entity.accountSigneeName],
+  ] as const;
+  return marks.filter(([own, present]) => own && plain(present).includes(plain(own))).length;
+}
+
+/** Of several postings alike that got no answer, a case with the note or the signature of one is not another's. */
+function findCase(
+  sent: SentCase,
+  unanswered: readonly SentCase[],
+  replies: readonly CaseReply[],
+): CaseReply | undefined {
+  return replies
+    .filter((reply) => {
+      const isOthers = (other: SentCase) =>
+        isSameCase(other, reply) && countMarks(other, reply) > countMarks(sent, reply);
+      return isSameCase(sent, reply) && !unanswered.some(isOthers);
+    })
+    .sort((one, other) => countMarks(sent, other) - countMarks(sent, one))[0];
+}
+
 /** The id of the case that the server has made of it; nothing when it has made none. */
 export async function findSentCase(
-  { customer, sessionId }: Session,
+  { customer, userId, sessionId }: Session,
   sent: SentCase,
 ): Promise<number | undefined> {
   const { salesRepID, procDateTime, others } = sent;
@@ -125,14 +150,14 @@ export async function findSentCase(
     sessionId,
     caseId: ids.join(','),
   });
-  const found = replies.find((reply) => isSameCase(sent, reply));
+  const found = findCase(sent, await caseSending.selectSentNewCases(userId), replies);
   return found && Number(found.caseServiceEntityWS.id);
 }
 
 /** Finds the case of this device of which a downloaded one is the server's copy, while no answer has said so. */
 export async function ownCases(userId: Id): Promise<(reply: CaseReply) => number | undefined> {
   const sent = await caseSending.selectSentNewCases(userId);
-  return (reply) => sent.find((one) => isSameCase(one, reply))?.id;
+  return (reply) => sent.find((one) => findCase(one, sent, [reply]))?.id;
 }
 
 /** Whether the server has the note, beside those that this device knows. */

@@ -1,15 +1,14 @@
 /** Two phones and the office plan one surgery, while answers come late or never: nobody's entry takes another's away. */
 import { beforeEach, expect, test, vi } from 'vitest';
-import { systemsById } from '../../devserver/data/products.ts';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
-import { packDate } from '../../src/core/dates.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { emptyTables } from './caseSample.ts';
 import { company, me, startEmpty } from './emptyDevice.ts';
+import { plannedThings, type Thing } from './plannedThings.ts';
 import { randomNumbers } from './randomNumbers.ts';
 
 vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
@@ -39,94 +38,7 @@ async function begin(): Promise<void> {
 }
 beforeEach(begin);
 
-/** One thing to plan: what the user reads of it, how a page changes it, and how the office does. */
-interface Thing {
-  readonly name: string;
-  readonly read: () => string;
-  readonly see: (openCase: OpenCase) => string;
-  readonly enter: (openCase: OpenCase, value: string) => void;
-  readonly plan: (value: string) => void;
-}
-
-const systemIds = [401, 402, 403];
-
-const system = (id: number): Thing => ({
-  name: systemsById.get(id)?.name ?? '',
-  read: () => String(onServer.systems.find((one) => one.productSystemId === id)?.quantity ?? ''),
-  see: ({ record }) => String(record.productSystems.find((one) => Number(one.id) === id)?.quantity ?? ''),
-  enter(openCase, value) {
-    const others = openCase.record.productSystems.filter((one) => Number(one.id) !== id);
-    const name = systemsById.get(id)?.name ?? '';
-    const one = { id, name, categoryId: 301, categoryName: 'Knee', quantity: Number(value) };
-    changeCase(openCase, { productSystems: value ? [...others, one] : others });
-  },
-  plan(value) {
-    const others = onServer.systems.filter((one) => one.productSystemId !== id);
-    const one = { productSystemId: id, categoryId: 301, quantity: Number(value) };
-    onServer.systems = value ? [...others, one] : others;
-  },
-});
-
-const item = (place: number): Thing => {
-  const find = () => company.company.sample.catalog[place] as SurgicalCase['requestedItems'][0]['item'];
-  return {
-    get name() {
-      return find().catNum;
-    },
-    read: () => String(onServer.requestedItems.find((one) => one.item === find())?.quantity ?? ''),
-    see: ({ record }) =>
-      String(record.requestedItems.find((one) => one.inventoryItemId === find().id)?.qty ?? ''),
-    enter(openCase, value) {
-      const { id, catNum } = find();
-      const others = openCase.record.requestedItems.filter((one) => one.inventoryItemId !== id);
-      const one = { caseId: openCase.id, inventoryItemId: id, catNum, qty: Number(value) };
-      changeCase(openCase, { requestedItems: value ? [...others, one] : others });
-    },
-    plan(value) {
-      const others = onServer.requestedItems.filter((one) => one.item !== find());
-      onServer.requestedItems = value ? [...others, { item: find(), quantity: Number(value) }] : others;
-    },
-  };
-};
-
-const po: Thing = {
-  name: 'PO',
-  read: () => onServer.purchaseOrder,
-  see: ({ record }) => record.po,
-  enter: (openCase, value) => changeCase(openCase, { po: value }),
-  plan(value) {
-    onServer.purchaseOrder = value;
-  },
-};
-
-/** The day or the hour. Their values are numbers, as all others'. */
-const time = (name: string, field: 'surgeryDate' | 'surgeryTime'): Thing => {
-  const isDay = field === 'surgeryDate';
-  const write = (value: string) =>
-    isDay
-      ? new Date(Date.UTC(2031, 5, Number(value))).toISOString().slice(0, 10)
-      : `${String(Number(value) % 24).padStart(2, '0')}:${String(Math.floor(Number(value) / 24)).padStart(2, '0')}`;
-  const parts = () => onServer.surgeryTime.split('||');
-  const day = () => parts().slice(0, 3).join('-');
-  const hour = () => parts().slice(3).join(':');
-  return {
-    name,
-    read: isDay ? day : hour,
-    see: ({ record }) => record[field],
-    enter: (openCase, value) => changeCase(openCase, { [field]: write(value) }),
-    plan(value) {
-      onServer.surgeryTime = packDate(isDay ? `${write(value)} ${hour()}` : `${day()} ${write(value)}`);
-    },
-  };
-};
-
-const things = [
-  ...systemIds.map(system),
-  ...[0, 1, 2].map(item),
-  po,
-  time('Surgery Date', 'surgeryDate'),
-  time('Surgery Time', 'surgeryTime'),
-];
+const things = plannedThings(() => onServer);
 
 const firstSeed = Number(process.env.WALK_SEED ?? 1);
 const walks = Number(process.env.WALKS ?? 10);

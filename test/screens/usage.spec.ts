@@ -354,6 +354,8 @@ test('the cart is changed, signed, and sent with its case', async ({ page, compa
   await page.mouse.down();
   await page.mouse.move(120, 260, { steps: 5 });
   await page.mouse.up();
+  await scan(page, barcode(5));
+  await expect(page.locator('#signatureName')).toHaveValue('R. Hartwell');
   await page.locator('#backBtnSignature').click();
   await expect(dialog(page)).toContainText('2087');
   await answer(page, 'Cancel');

@@ -34,7 +34,11 @@ async function showPad(): Promise<void> {
   const canvas = document.querySelector<HTMLCanvasElement>('#signatureCanvas');
   if (!canvas) return;
   const { stored } = signaturePage.record;
-  pad = await openSignaturePad(canvas, stored.strokes, (strokes) => signaturePage.change({ strokes }));
+  pad = await openSignaturePad(canvas, stored.strokes, (strokes) => {
+    // The next scan would be written behind the name.
+    document.getElementById('signatureName')?.blur();
+    signaturePage.change({ strokes });
+  });
   if (isStored(stored)) pad.lock();
 }
 

@@ -88,10 +88,72 @@ export function plannedThings(theCase: () => SurgicalCase): readonly Thing[] {
     };
   };
 
+  const patient: Thing = {
+    name: 'Case Identifier',
+    read: () => theCase().patient,
+    see: ({ record }) => record.caseIdentifier.id,
+    enter: (openCase, id) =>
+      changeCase(openCase, { caseIdentifier: { ...openCase.record.caseIdentifier, id } }),
+    plan(value) {
+      theCase().patient = value;
+    },
+  };
+
+  const age: Thing = {
+    name: 'Age',
+    read: () => String(theCase().age || ''),
+    see: ({ record }) => String(Number(record.caseIdentifier.age) || ''),
+    enter: (openCase, value) =>
+      changeCase(openCase, { caseIdentifier: { ...openCase.record.caseIdentifier, age: value } }),
+    plan(value) {
+      theCase().age = Number(value);
+    },
+  };
+
+  const reference: Thing = {
+    name: 'Manufacturer Case ID',
+    read: () => theCase().caseReference,
+    see: ({ record }) => record.manufacturerCaseId,
+    enter: (openCase, manufacturerCaseId) => changeCase(openCase, { manufacturerCaseId }),
+    plan(value) {
+      theCase().caseReference = value;
+    },
+  };
+
+  const freight: Thing = {
+    name: 'Freight',
+    read: () => String(theCase().freight || ''),
+    see: ({ record }) => String(record.freight || ''),
+    enter: (openCase, value) => changeCase(openCase, { freight: Number(value) }),
+    plan(value) {
+      theCase().freight = Number(value);
+    },
+  };
+
+  const physician: Thing = {
+    name: 'Physician',
+    read: () => String(theCase().physicianId),
+    see: ({ record }) => String(record.physician.id),
+    enter(openCase, value) {
+      const { physicians } = company.company.sample;
+      const { id } = physicians[Number(value) % physicians.length] as { id: number };
+      changeCase(openCase, { physician: { id, name: `Dr. ${id}` } });
+    },
+    plan(value) {
+      const { physicians } = company.company.sample;
+      theCase().physicianId = physicians[Number(value) % physicians.length]?.id ?? 0;
+    },
+  };
+
   return [
     ...systemIds.map(system),
     ...[0, 1, 2].map(item),
     po,
+    patient,
+    age,
+    reference,
+    freight,
+    physician,
     time('Surgery Date', 'surgeryDate'),
     time('Surgery Time', 'surgeryTime'),
   ];

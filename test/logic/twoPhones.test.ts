@@ -169,11 +169,22 @@ test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
   expect(units.map(({ lotCode }) => lotCode).sort()).toEqual(expected.split(' '));
 });
 
-test('whoever may have lost a unit to a colleague is told which', async () => {
-  await scan('A');
+test.each([
+  [['A'], ['A', 'X']],
+  [
+    ['A', 'B'],
+    ['A', 'B', 'X'],
+  ],
+  [
+    ['A', 'B'],
+    ['A', 'B'],
+  ],
+])('whoever may have lost %j to a colleague, who has recorded %j, is told', async (lots, theirs) => {
+  await scan(...lots);
   await save('request');
-  await record('A', 'X');
-  expect(await save()).toMatch(new RegExp(`${doubt}:\nvpk-f01, A$`));
+  await record(...theirs);
+  const named = lots.map((lot) => `\nvpk-f01, ${lot}`).join('');
+  expect(await save()).toMatch(new RegExp(`${doubt}:${named}$`));
 });
 
 test('a lot that the office has corrected, while the save of it was not answered, is named when it comes back', async () => {
@@ -270,7 +281,7 @@ const walks = Number(process.env.WALKS ?? 10);
 
 /**
  * A random walk. `WALK_SEED=7 WALKS=100 npx vitest run twoPhones` takes other ways. Among hundreds there are some on which
- * both users record several items alike in one save, which counts as the same.
+ * a unit is there twice, as its save was not answered and a colleague has changed the usage since. Its user is told.
  */
 test.each<[string, readonly number[], (user: number) => readonly string[]]>([
   ['one user alone', [me], () => [...'ABCDEF']],

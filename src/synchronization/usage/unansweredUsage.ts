@@ -51,6 +51,7 @@ export function findUnanswered(
   const doubtful: UsageRow[] = [];
   // Whoever has overtaken the requests has changed something, perhaps by recording the same item.
   const isAllThatIsNew = isOvertaken && firstOther < 0;
+  const isColleagueAtWork = isOvertaken || firstOther >= 0;
   let hasArrived = true;
   for (const group of groupBySending(unanswered)) {
     const present = group.filter(isThere);
@@ -62,7 +63,8 @@ export function findUnanswered(
     hasArrived &&= missing.length === 0 || (isTelling && present.length > missing.length);
     hasArrived &&= isTelling || !isAllThatIsNew;
     if (hasArrived) for (const unit of present) found.add(unit);
-    const isCertain = hasArrived && isTelling && missing.length === 0;
+    // From one kit two users may well record the same.
+    const isCertain = hasArrived && isTelling && missing.length === 0 && !isColleagueAtWork;
     // A tag is one physical item, whoever has recorded it. But one that was removed here may be there again.
     const isInDoubt = (unit: UsageRow) => similar.has(unit) && (!unit.rfid || isRemoved(unit));
     if (!isCertain) doubtful.push(...group.filter(isInDoubt));

@@ -22,7 +22,8 @@ import { icons } from '../icons.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { emptyRow } from '../rows.ts';
 import { scanWithCamera } from '../scans/cameraScan.ts';
-import { nothingScanned, type ScanRecord, scanFields } from '../scans/scanFields.ts';
+import { scanFields } from '../scans/scanFields.ts';
+import { nothingScanned, type ScanRecord } from '../scans/scanRecord.ts';
 import { type PullListId, scrollList, setPullActions, withPullStrips } from '../scrollLists.ts';
 import { expirySound, unitRow } from './countedUnit.ts';
 

@@ -30,28 +30,19 @@ import { playAudioWithValidation, playBeside } from '../../platform/sounds.ts';
 import { textField } from '../fields.ts';
 import { notify } from '../notices.ts';
 import { type Answer, answerLines, writtenText } from './answers.ts';
+import {
+  begunItem,
+  emptyFields,
+  isBegun,
+  isKnown,
+  isTagLeft,
+  noItem,
+  noTexts,
+  type ScanRecord,
+  typedEntry,
+} from './scanRecord.ts';
 
 type Field = 'catalog' | 'lot' | 'rfid';
-
-export interface ScanRecord {
-  readonly texts: EnteredTexts;
-  /** What the page itself has written into the fields. The scanner types on behind it. */
-  readonly written: EnteredTexts;
-  /** The scan whose lot is still to come. The catalog field shows the number for which it stands. */
-  readonly waiting: string | undefined;
-  readonly answers: readonly Answer[];
-}
-
-const noItem: ItemTexts = { catalog: '', lot: '' };
-const noTexts: EnteredTexts = { ...noItem, rfid: '' };
-const empty = { texts: noTexts, written: noTexts, waiting: undefined };
-export const nothingScanned: ScanRecord = { ...empty, answers: [] };
-
-const isSameEntry = (one: EnteredTexts, other: EnteredTexts): boolean =>
-  one.catalog === other.catalog && one.lot === other.lot && one.rfid === other.rfid;
-
-/** A scan or a typed text has not been entered yet. */
-const isBegun = ({ texts }: ScanRecord): boolean => !isSameEntry(texts, noTexts);
 
 const invalidText = ({ catalog, lotCode }: Pick<ScannedItem, 'catalog' | 'lotCode'>) =>
   message('msgInvalidCatalogLotCodeList', catalog, lotCode);
@@ -182,7 +173,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     const entered = subject();
     if (entered === undefined) return;
     const scan = scans;
-    change(empty);
+    change(emptyFields);
     focus(next);
     const outcome = await store(entered, entry);
     if (leftOut) await tellLeftOut(entered, leftOut, outcome);
@@ -196,7 +187,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     const text = message('msgUnreadableBarcode', gtin);
     answer(text, 'refusal');
     if (waiting === undefined || isSameItem(waiting, scan, settings())) return;
-    change(empty);
+    change(emptyFields);
     focus();
     await tellLeftOut(entered, { catalog: waiting, lot: '' });
   }
@@ -216,29 +207,12 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
       change({ texts: named, written: { ...state().written, catalog: item.catalog } });
     } catch (error) {
       if (!isStillThere()) return;
-      change(empty);
+      change(emptyFields);
       focus();
       if (!(error instanceof NumberedError) || entered === undefined) throw error;
       const refused = { ...noTexts, catalog: scan };
       tell(entered, refused, { result: 'refused', errors: [error] });
     }
-  }
-
-  /** What the catalog field holds. What was refused is known to be, and is not named once more. */
-  function begun(): { readonly item: ItemTexts; readonly isRefused: boolean } | undefined {
-    const { texts, written, waiting } = state();
-    const isUntouched = texts.catalog === written.catalog;
-    if (waiting !== undefined && isUntouched)
-      return { item: { catalog: waiting, lot: '' }, isRefused: false };
-    if (!texts.catalog) return undefined;
-    return { item: { catalog: texts.catalog, lot: '', typed: ['catalog'] }, isRefused: isUntouched };
-  }
-
-  /** All that the fields hold. */
-  function typedEntry(): EnteredTexts {
-    const { lot, rfid } = state().texts;
-    const item = begun()?.item ?? noItem;
-    return { ...item, lot, rfid, typed: ['lot', ...(item.typed ?? [])] };
   }
 
   /** The scan alone, when the scanner has written it behind what stood there. */
@@ -251,12 +225,6 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     return scan;
   }
 
-  /** It was refused with the item that stands beside it, and is no part of the next. */
-  const isTagLeft = () => {
-    const { texts, written, waiting } = state();
-    return waiting === undefined && texts.rfid !== '' && texts.rfid === written.rfid;
-  };
-
   async function onEnter(field: Field): Promise<void> {
     const entered = subject();
     if (entered === undefined) return;
@@ -265,11 +233,11 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     const isTag = field === 'rfid' && !isBarcode(text, settings());
     if (isTag) {
       // Without its end the next tag would run on into this one.
-      if (text) await enter(typedEntry(), undefined, 'rfid');
+      if (text) await enter(typedEntry(state()), undefined, 'rfid');
       return;
     }
     if (text.length <= (field === 'catalog' ? 3 : 1)) return selectText();
-    if (field === 'rfid' || (namesItem(text, settings()) && isTagLeft())) {
+    if (field === 'rfid' || (namesItem(text, settings()) && isTagLeft(state()))) {
       change({ texts: { ...state().texts, rfid: '' } });
     }
     const { texts, written } = state();
@@ -283,7 +251,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
       if (kind === 'unreadable') await tellUnreadable(entered, scan.gtin, text);
       return;
     }
-    const before = field === 'catalog' && text === texts.catalog ? undefined : begun();
+    const before = field === 'catalog' && text === texts.catalog ? undefined : begunItem(state());
     const { rfid } = texts;
     // The focus may have been in the wrong field, so it counts only where the barcode does not say what it is.
     const isLot = field === 'lot' || kind === 'lot';
@@ -309,7 +277,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     if (isBarcode(texts.rfid, settings())) return onEnter('rfid');
     if (namesItem(texts.lot, settings())) return onEnter('lot');
     if (readScan(texts.catalog, settings()).kind === 'unreadable') return onEnter('catalog');
-    await enter(typedEntry());
+    await enter(typedEntry(state()));
   }
 
   /** What was typed or scanned last, and the user has gone on: he reads of it on the page that he is on now. */
@@ -355,11 +323,10 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
 
     leave() {
       const entered = subject();
-      const { texts, written, waiting } = state();
-      const isTold = waiting === undefined && isSameEntry(texts, written);
-      const entry = typedEntry();
+      const isTold = isKnown(state());
+      const entry = typedEntry(state());
       // A unit that was entered last may be deleted on the page that comes now.
-      change({ ...empty, answers: unseen() });
+      change({ ...emptyFields, answers: unseen() });
       if (entered !== undefined && !isTold) void tryCatch(() => enterLast(entered, entry));
     },
   };

@@ -76,18 +76,23 @@ test('nothing of a case reaches the next one', async ({ page, company }) => {
     await page.locator(`[data-case="${caseId}"]`).click();
     await expect(page.locator('#caseDetailList .caseBar')).toContainText(String(caseId));
   };
+  // The case's own page has fields too, and stays until the other one is ready.
+  const openPage = async (row: string) => {
+    await page.locator(`#${row}`).click();
+    await expect(page.locator('.page.current')).not.toHaveId('caseDetailList');
+    await expect(fields(page)).not.toHaveCount(0);
+  };
   await page.locator('#btnCaseView').click();
   const marks: string[] = [];
   for (const round of [0, 1, 2]) {
     await open(2104);
     for (const [place, [row, back]] of casePages.entries()) {
-      await page.locator(`#${row}`).click();
-      await expect(fields(page)).not.toHaveCount(0);
+      await openPage(row);
       const entered = await mark(page, 700 + 20 * place + round);
       marks.push(...entered);
       await page.locator(`#${back}`).click();
       await expectPage(page, 'caseDetailList');
-      await page.locator(`#${row}`).click();
+      await openPage(row);
       // The case itself has them.
       const values = (await valuesOf(page)).map((value) => value.replace(/\.00$/, ''));
       expect(values).toEqual(entered);
@@ -103,8 +108,7 @@ test('nothing of a case reaches the next one', async ({ page, company }) => {
     await open(2105);
     await expectNoTrace(page, marks);
     for (const [row, back] of casePages) {
-      await page.locator(`#${row}`).click();
-      await expect(fields(page)).not.toHaveCount(0);
+      await openPage(row);
       await expectNoTrace(page, marks);
       await page.locator(`#${back}`).click();
       await expectPage(page, 'caseDetailList');

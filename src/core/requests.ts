@@ -77,6 +77,9 @@ function parseReply(json: string): unknown {
   );
 }
 
+/** A text of this device, to be compared with one that has come back. */
+export const asInReply = (text: string): string => text.replaceAll('&', ' ').trim();
+
 function readStatus(reply: unknown): StatusCode {
   if (reply === null) return STATUS_CODE.WARNING;
   if (typeof reply !== 'object') return reply ? STATUS_CODE.OK : STATUS_CODE.ERROR;

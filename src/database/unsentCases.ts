@@ -1,8 +1,8 @@
 /**
  * What must never be deleted while the server does not have it. A case is unsent while its header carries "*", or
  * its id is one of the device's own; then everything that hangs on the case is unsent too. So are counted units
- * that the server has not accepted, every change of a used unit that waits for its user, every preference card that is still to be made, also of a case that was sent, and
- * every PO number that found no place in its case.
+ * that the server has not accepted, every change of a used unit that waits for its user, every preference card that is
+ * still to be made, also of a case that was sent, and every PO number that found no place in its case.
  * Whoever deletes rows in bulk adds the table's condition:
  * `AND NOT (${unsent.usage})`.
  */

@@ -17,15 +17,10 @@ import {
   type Needs,
   noChoice,
   type OpenCase,
+  type Surroundings,
 } from './openCase.ts';
 import { cardNeeds, getPhysicianPrefs } from './preferenceCards.ts';
 import { clearProductSystem, withProductSystems } from './productSystems.ts';
-
-/** What the open case knows of its hospital and its procedure, beside their names. */
-type Surroundings = Pick<
-  OpenCase,
-  'branch' | 'settings' | 'currency' | 'productSystemCategoryIds' | 'isMobileAvailabilityCheckAllowed'
->;
 
 /** What the user has chosen himself, and the case can no longer ask for. A card takes its own along without a word. */
 async function tellLost(openCase: OpenCase, before: CaseRecord, ofCard: Promise<Needs>): Promise<void> {

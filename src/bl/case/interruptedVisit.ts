@@ -3,7 +3,6 @@
  * as it was, unless somebody else has signed in first: then all that stood in its fields is dropped, and he is told. What
  * he has removed and changed of the used units waits on the device (`heldUsage`), also when the app was closed.
  */
-
 import { changeCompanyPO, readCompanyPOs } from '../../core/companyPOs.ts';
 import { selectDateTimeFormats } from '../../core/dates.ts';
 import { isSameId } from '../../core/id.ts';
@@ -11,7 +10,8 @@ import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
-import { type HeldUnit, heldUsage } from '../../database/usage/heldUsage.ts';
+import { heldUsage } from '../../database/usage/heldUsage.ts';
+import { nameUnit } from '../../synchronization/usage/nameUnits.ts';
 import { onScreen } from '../onScreen.ts';
 import { downloadCase } from './downloadCase.ts';
 import { leftCases } from './leftCases.ts';
@@ -23,6 +23,7 @@ import {
   hasUnsavedEntries,
   markCaseAsNotSaved,
   type OpenCase,
+  surroundingsOf,
 } from './openCase.ts';
 import { openStoredCase, readCase } from './openStoredCase.ts';
 
@@ -69,7 +70,6 @@ async function reopen(left: OpenCase, isStillHere: () => boolean): Promise<boole
   const present = await openStoredCase(storedId);
   if (!present) return false;
   const { openedFrom, isConfirmed, signersOfUnsaved, cardNeeds, record, original } = left;
-  const { branch, settings, currency, productSystemCategoryIds, isMobileAvailabilityCheckAllowed } = left;
   const hasChanged = (...names: readonly (keyof CaseRecord)[]) =>
     names.some((name) => isOther(record[name], original[name]));
   Object.assign(present, {
@@ -78,13 +78,7 @@ async function reopen(left: OpenCase, isStillHere: () => boolean): Promise<boole
     signersOfUnsaved,
     cardNeeds,
     // They go with the hospital and the procedure.
-    ...(hasChanged('hospital', 'procedure') && {
-      branch,
-      settings,
-      currency,
-      productSystemCategoryIds,
-      isMobileAvailabilityCheckAllowed,
-    }),
+    ...(hasChanged('hospital', 'procedure') && surroundingsOf(left)),
   } satisfies Partial<OpenCase>);
   if (record !== original) {
     const entered = layChanges(left, present.record, record);
@@ -96,8 +90,6 @@ async function reopen(left: OpenCase, isStillHere: () => boolean): Promise<boole
   if (!isConfirmed) markCaseAsNotSaved(present);
   return true;
 }
-
-const nameUnit = ({ catalog, lotCode }: HeldUnit) => [catalog, lotCode].filter(Boolean).join(', ');
 
 function tell(key: string, text: string): void {
   void onScreen.notice.raise(new NumberedError(undefined, message(key, text)));

@@ -163,6 +163,26 @@ export function hasUnsavedEntries(openCase: OpenCase): boolean {
   return record !== original || unsavedGroups.size > 0 || updateUsages || !isConfirmed;
 }
 
+/** What the open case knows of its hospital and its procedure, beside their names. */
+export type Surroundings = Pick<
+  OpenCase,
+  'branch' | 'settings' | 'currency' | 'productSystemCategoryIds' | 'isMobileAvailabilityCheckAllowed'
+>;
+
+export const surroundingsOf = ({
+  branch,
+  settings,
+  currency,
+  productSystemCategoryIds,
+  isMobileAvailabilityCheckAllowed,
+}: OpenCase): Surroundings => ({
+  branch,
+  settings,
+  currency,
+  productSystemCategoryIds,
+  isMobileAvailabilityCheckAllowed,
+});
+
 /** Without a group only the case number itself is marked. */
 export function markCaseAsNotSaved(openCase: OpenCase, ...groups: readonly ViewGroup[]): void {
   openCase.isUnsaved = true;

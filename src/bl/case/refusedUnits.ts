@@ -4,9 +4,10 @@ import { message } from '../../core/messages.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { giveUpRefused } from '../../synchronization/case/caseUpload.ts';
-import { nameUnits } from '../../synchronization/usage/usageUpload.ts';
+import { nameUnits } from '../../synchronization/usage/nameUnits.ts';
 import { onScreen } from '../onScreen.ts';
 import { downloadCase } from './downloadCase.ts';
+import { nameCase } from './nameCase.ts';
 import { currentCase, markCaseAsSaved } from './openCase.ts';
 import { renewOpenCase } from './renewOpenCase.ts';
 
@@ -23,7 +24,7 @@ export async function askAboutRefusedUnits(
   if (units.length === 0 || asked.has(key)) return;
   currentSession.require(session.sessionId);
   asked.add(key);
-  const text = `${label('lbl_case_number')}${caseId}: ${message('msgUnitsNotTaken', nameUnits(units))}`;
+  const text = `${nameCase(caseId)}: ${message('msgUnitsNotTaken', nameUnits(units))}`;
   const question = { text, buttons: [label('lbl_OK'), label('lbl_cancel')], isDestructive: true };
   await onScreen.question.raise(question, async (position) => {
     asked.delete(key);

@@ -7,7 +7,7 @@ import { executeTransaction } from '../../database/commands.ts';
 import type { Steps } from '../../database/steps.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { scansSettled } from '../usage/scanEntry.ts';
-import { markCaseAsSaved, type OpenCase } from './openCase.ts';
+import { markCaseAsSaved, type OpenCase, surroundingsOf } from './openCase.ts';
 import { readCase } from './openStoredCase.ts';
 import { usageTimestamp } from './usageCopy.ts';
 
@@ -47,17 +47,7 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
     openCase.wasUnsaved = isUnsent;
     // Another hospital or procedure may have brought its own.
     const stored = await readCase(id);
-    if (stored) {
-      const { branch, settings, currency, productSystemCategoryIds, isMobileAvailabilityCheckAllowed } =
-        stored;
-      Object.assign(openCase, {
-        branch,
-        settings,
-        currency,
-        productSystemCategoryIds,
-        isMobileAvailabilityCheckAllowed,
-      } satisfies Partial<OpenCase>);
-    }
+    if (stored) Object.assign(openCase, surroundingsOf(stored));
   }
   openCase.usageCopy = undefined;
   openCase.cardNeeds = undefined;

@@ -6,6 +6,7 @@ import type { Claim } from '../../core/claims.ts';
 import { readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
 import { packDate, showDate, showTime, unpackDate } from '../../core/dates.ts';
 import { label } from '../../core/labels.ts';
+import { asInReply } from '../../core/requests.ts';
 import { type FullCaseValues, storedStatus } from '../../database/case/caseDetailFull.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
@@ -51,13 +52,11 @@ function claim({ known }: PlanSides, field: string, own: unknown, present: unkno
 
 const words: readonly string[] = ['patient', 'manufacturerCaseNamedValue'];
 
-/** What is not chosen has many forms, and replies have lost a character. */
+/** What is not chosen has many forms. */
 const readColumn =
   (column: string): Read =>
   (value) => {
-    const text = String(value ?? '')
-      .replaceAll('&', ' ')
-      .trim();
+    const text = asInReply(String(value ?? ''));
     return !words.includes(column) && ['0', 'U', 'null'].includes(text) ? '' : text;
   };
 

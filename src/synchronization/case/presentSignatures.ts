@@ -1,3 +1,4 @@
+import { asInReply } from '../../core/requests.ts';
 import type { Signer } from '../../database/case/caseSignatures.ts';
 import type { CaseReply } from './caseReply.ts';
 
@@ -7,9 +8,7 @@ interface PresentSignature {
   readonly url: string | null;
 }
 
-export const isSameName = (one: string, other: string) =>
-  // Replies have lost this character.
-  one.replaceAll('&', ' ').trim() === other.replaceAll('&', ' ').trim();
+export const isSameName = (one: string, other: string) => asInReply(one) === asInReply(other);
 
 export function presentSignatures(reply: CaseReply): Readonly<Record<Signer, PresentSignature>> {
   const { accountSigneeName, accountSignatureUrl, salesSigneeRepName, salesRepSignatureUrl } =

@@ -17,10 +17,11 @@ import { removedUsage } from '../../database/usage/removedUsage.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { isUnanswered } from '../../database/usage/unitChanges.ts';
 import { usage } from '../../database/usage/usage.ts';
-import type { SentUsage, UsageRow } from '../../database/usage/usageReads.ts';
+import type { SentUsage } from '../../database/usage/usageReads.ts';
 import { whileAwake } from '../../platform/keepAwake.ts';
 import { methods } from '../methods.ts';
 import { Silence } from '../silence.ts';
+import { nameUnit, nameUnits } from './nameUnits.ts';
 import { storeTimestamp, takeOverUsage } from './takeOverUsage.ts';
 import { plain } from './usageMapping.ts';
 import type { ContestedValue, UsagePlan } from './usagePlan.ts';
@@ -209,13 +210,9 @@ export async function hasUnsentUsage(userId: Id, caseId: number): Promise<boolea
   return units > 0 || (await removedUsage.select(userId, caseId)).length > 0;
 }
 
-/** One line for each. */
-export const nameUnits = (units: readonly UsageRow[]): string =>
-  units.map(({ catalog, lotCode }) => [catalog, lotCode].filter(Boolean).join(', ')).join('\n');
-
 /** With the price or the note that stands, or stood, on the server. */
 const nameValues = (values: readonly ContestedValue[]): string =>
-  values.map(({ unit, value }) => `${nameUnits([unit])}: ${value}`).join('\n');
+  values.map(({ unit, value }) => `${nameUnit(unit)}: ${value}`).join('\n');
 
 /** For usage that `takeOverUsage` has just merged. */
 async function sendMerged(

@@ -8,6 +8,7 @@ import { tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { decimalTohexdecimal } from '../../core/text.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
+import { nameUnit } from '../../synchronization/usage/nameUnits.ts';
 import { icons } from '../icons.ts';
 import { type Stepper, stepper } from '../stepper.ts';
 
@@ -65,10 +66,7 @@ export const itemOfLine = ({ catalog, lotCode, description, rfid }: UsageLine): 
 });
 
 /** In the middle of a sentence. */
-export const nameItem = (line: UsageLine): string => {
-  const { catalog, lotCode } = itemOfLine(line);
-  return [catalog, lotCode].filter(Boolean).join(', ');
-};
+export const nameItem = (line: UsageLine): string => nameUnit(itemOfLine(line));
 
 const infoButton = (catalog: string, onInfo: () => unknown) =>
   html`<button class="icon" type="button" aria-label="${label('lbl_description')} ${catalog}"

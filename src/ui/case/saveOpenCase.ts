@@ -1,5 +1,4 @@
 /** What the Save button of a case does, and what the user hears of it. */
-
 import { downloadCase } from '../../bl/case/downloadCase.ts';
 import { nameCase } from '../../bl/case/nameCase.ts';
 import { currentCase, isNewCase, type OpenCase } from '../../bl/case/openCase.ts';

@@ -19,11 +19,12 @@ import { executeNonQuery } from '../../src/database/commands.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { settings } from '../../src/database/settings/settings.ts';
 import { usage } from '../../src/database/usage/usage.ts';
-import type { UsageLine } from '../../src/database/usage/usageReads.ts';
+import type { UsageLine, UsageRow } from '../../src/database/usage/usageReads.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { caseHeaders } from '../../src/synchronization/case/caseHeadersDownload.ts';
 import { KitItemsV2 } from '../../src/synchronization/case/kitItemsDownload.ts';
 import { settingsDownloads } from '../../src/synchronization/settings/settingsDownloads.ts';
+import { nameUnit } from '../../src/synchronization/usage/nameUnits.ts';
 import { column, unit } from './caseSample.ts';
 import {
   company,
@@ -56,6 +57,23 @@ test('each company has the PO that was entered for it, here or by the office', a
   onServer.companyOrders.set(9, 'OFFICE');
   await saveCase(openCase);
   expect(Object.fromEntries(onServer.companyOrders)).toEqual({ 9: 'OFFICE', 12: 'MINE' });
+  vi.restoreAllMocks();
+});
+
+test('a PO of a company whose only implant a colleague has taken out is named with that reason', async () => {
+  vi.spyOn(settings, 'selectManufacturerBusinessIO').mockResolvedValue(true);
+  const onServer = findCase(({ statusId }) => statusId === 1);
+  onServer.companyOrders = new Map([9, 12].map((id) => [id, '']));
+  const openCase = await download(onServer);
+  changeCase(openCase, { po: changeCompanyPO(openCase.record.po, '12', 'B-83') });
+  onServer.companyOrders.delete(12);
+  const isAsked = vi.fn();
+  onScreen.question.listen(isAsked);
+  await saveCase(openCase);
+  await vi.waitFor(() => expect(isAsked).toHaveBeenCalled());
+  const [question, answered] = isAsked.mock.lastCall ?? [];
+  expect(question.text).toMatch(/PO B-83 was not saved, because the case has no used items of .* any more/);
+  await answered(0);
   vi.restoreAllMocks();
 });
 
@@ -522,7 +540,7 @@ test("a unit whose answer was lost is not laid over a colleague's, who has used 
 test.each([
   ['after another has signed for the same side', 'sent', 'because Bob has already signed', 'Bob'],
   ['while another signs for the other side', 'sent', undefined, 'Ann'],
-  ['while the usage is passed on', 'refused', 'The signature of Ann was not saved.', undefined],
+  ['while the usage is passed on', 'refused', 'name them:\nSignature: Ann', undefined],
 ])('whoever signs %s is told what became of it', async (when, result, told, signee) => {
   const onServer = findCase(({ usageStatus, accountSignature }) => usageStatus === 1 && !accountSignature);
   onServer.salesRepSignature = undefined;
@@ -547,7 +565,7 @@ test('what waits off line while the usage is passed on is named, and then gives 
   const [priced] = await usage.selectUsagesByCaseId(me, openCase.id);
   const unitPrice = { id: priced?.id ?? 0, sellingPrice: 7.25, notes: '', code: { id: 811, name: '' } };
   await updatePricingUsageItems(openCase, [unitPrice]);
-  changeCase(openCase, { po: 'PO-77' });
+  changeCase(openCase, { po: 'PO-77', freight: 25, notes: 'Left knee' });
   work('offLine');
   await saveCase(openCase);
   work('onLine');
@@ -557,7 +575,10 @@ test('what waits off line while the usage is passed on is named, and then gives 
   const told = await uploadMarkedCases(session());
   expect(told).toMatchObject({ number: 1202 });
   expect(told?.text.split('\n').slice(1)).toEqual([
-    'The prices that you entered were not saved.',
+    'The case no longer takes these changes of yours. Please call the office and name them:',
+    'Freight: 25',
+    'Notes: Left knee',
+    `${nameUnit(priced as UsageRow)}: 7.25`,
     'PO PO-77 was not saved. You can still enter it in the Open PO Report.',
   ]);
   expect(await uploadMarkedCases(session())).toBeUndefined();

@@ -1,10 +1,12 @@
 /** What a case still takes of a plan that was changed here, while the company or a colleague has gone on with it. */
 import { expect, test, vi } from 'vitest';
+import { readCaseSummary } from '../../src/bl/case/caseSummary.ts';
 import { interruptedVisit } from '../../src/bl/case/interruptedVisit.ts';
 import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { insertUsage } from '../../src/bl/usage/usage.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
+import { type CaseRow, caseRowGroups } from '../../src/ui/case/caseFields.ts';
 import { unit } from './caseSample.ts';
 import { company, download, findCase, me, open, session, startAnew } from './nextDevice.ts';
 
@@ -12,7 +14,7 @@ vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined
 
 startAnew();
 
-const refused = 'no longer takes these changes of yours:\n';
+const refused = 'call the office and name them:\n';
 
 test('a case in which a colleague has recorded an implant is not cancelled any more', async () => {
   const onServer = findCase(({ statusId, usage }) => statusId === 1 && usage.length === 0);
@@ -21,7 +23,10 @@ test('a case in which a colleague has recorded an implant is not cancelled any m
   Object.assign(onServer, { usage: [line], usageStatus: 1, usageTimestamp: '1' });
   changeCase(openCase, { caseStatusID: 9, caseCanceledCode: 5, po: 'MINE' });
   const { result, notice } = await saveCase(openCase);
-  expect([result, notice?.text]).toEqual(['sent', expect.stringContaining(`${refused}Case Status`)]);
+  expect([result, notice?.text]).toEqual([
+    'sent',
+    expect.stringContaining(`${refused}Case Status: Cancelled`),
+  ]);
   expect(onServer).toMatchObject({ statusId: 1, purchaseOrder: 'MINE' });
   expect((await open(onServer)).record).toMatchObject({ caseStatusID: 1, caseCanceledCode: '' });
 });
@@ -39,9 +44,27 @@ test('a case whose kits are on their way keeps day, procedure and systems, and t
   });
   await insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode: 'A' });
   const { notice } = await saveCase(openCase);
-  expect(notice?.text).toContain(`${refused}Procedure\nSurgery Date`);
+  expect(notice?.text).toContain(`${refused}Procedure: Other\nSurgery Date: 2031-May-06`);
   expect(onServer).toMatchObject({ statusId: 4, procedureId, surgeryTime, systems, coverageRepId: 1008 });
   expect(onServer.usage.map(({ lotCode }) => lotCode)).toContain('A');
+});
+
+test('whoever records an implant while the office cancels the surgery is told, and the implant stays in sight', async () => {
+  const onServer = findCase(({ statusId, usage }) => statusId === 1 && usage.length === 0);
+  const openCase = await download(onServer);
+  onServer.statusId = 9;
+  await insertUsage(openCase, { ...unit, catalog: 'VPK-F01', lotCode: 'A' });
+  const { result, notice } = await saveCase(openCase);
+  expect([result, notice?.text]).toEqual([
+    'sent',
+    expect.stringMatching(/has cancelled this case.*\nVPK-F01, A$/),
+  ]);
+  const usageRow = caseRowGroups
+    .flat()
+    .find((row) => 'id' in row && row.id === 'caseDetailListUsage') as CaseRow;
+  const cancelled = await open(onServer);
+  expect(cancelled.record.caseStatusID).toBe(9);
+  expect(usageRow.isShown?.(cancelled, await readCaseSummary(cancelled))).toBe(true);
 });
 
 test('one more of a system brings back neither the former procedure nor what the office has ordered for the next', async () => {

@@ -1,7 +1,7 @@
 /** Which fields of the open case cannot be changed now: for its status, its usage, or what the user may not do. */
 import { CASE_STATUS_CODE, isUsagePassedOn, USAGE_STATUS, USER_PERMISSION } from '../../core/enums.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
-import type { FindLocked } from '../../synchronization/case/mergedCase.ts';
+import type { FindLocked } from '../../synchronization/case/comparedPlans.ts';
 import { isNewCase, type OpenCase } from './openCase.ts';
 import { canRemoveItems } from './requestedItems.ts';
 import { type CaseField, type CaseState, lockedByStatus, offeredStatuses } from './statusRules.ts';

@@ -1,9 +1,11 @@
 /** What the user had removed and changed of the used units, and not saved: he goes on with it when he opens the case again. */
 import { isUsagePassedOn } from '../../core/enums.ts';
-import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { heldUsage } from '../../database/usage/heldUsage.ts';
+import { tellNotTaken } from '../../synchronization/case/settledPlan.ts';
+import { nameChanges } from '../../synchronization/usage/nameUnits.ts';
+import { nameCase } from '../case/nameCase.ts';
 import type { OpenCase } from '../case/openCase.ts';
 import { onScreen } from '../onScreen.ts';
 
@@ -14,7 +16,12 @@ export async function takeUpUsage(openCase: OpenCase): Promise<void> {
   if (held.length === 0) return;
   if (isUsagePassedOn(usageStatus)) {
     await heldUsage.removeByCaseId(userId, id);
-    void onScreen.notice.raise(new NumberedError(undefined, message('msgUsageChangesNotTaken')));
+    const changes = held.map((unit) => ({
+      unit,
+      chosen: unit.wish === null ? undefined : JSON.parse(unit.wish),
+    }));
+    const [text] = tellNotTaken(await nameChanges(userId, changes));
+    void onScreen.notice.raise(new NumberedError(undefined, `${nameCase(id)}: ${text}`));
     return;
   }
   await heldUsage.takeUp(currentSession.select().customer, userId, id, held);

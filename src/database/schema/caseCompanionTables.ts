@@ -88,6 +88,7 @@ export const unplacedPOsTable = `CREATE TABLE IF NOT EXISTS unplacedPOs (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
   po TEXT NOT NULL,
+  companyId TEXT,
   PRIMARY KEY (userId, caseId, po)
 )`;
 

@@ -11,7 +11,7 @@ import { type Steps, tableChanges } from '../steps.ts';
 import { changeUsage } from './changeUsage.ts';
 import { type RemovedUnit, removedUsage } from './removedUsage.ts';
 import { type CopiedUnit, unchangedUsage } from './unchangedUsage.ts';
-import { choicesSince, takeBack, withChoices } from './unitChanges.ts';
+import { choicesSince, pickChoices, takeBack, withChoices } from './unitChanges.ts';
 import { type ReplacedUnit, usage } from './usage.ts';
 import type { UsageRow } from './usageReads.ts';
 
@@ -84,7 +84,7 @@ function holdSteps(userId: Id, caseId: Id, parts: Parts): Steps {
     if (!copy || changed.length === 0) continue;
     const { committedToServer } = copy;
     takenBack.push({ ...unit, ...takeBack(unit, copy), id: unit.id, committedToServer });
-    const wish = JSON.stringify(Object.fromEntries(changed.map((column) => [column, unit[column]])));
+    const wish = JSON.stringify(pickChoices(unit, changed));
     held.push({ ...unit, wish });
   }
   return [

@@ -48,9 +48,12 @@ export const isUnanswered = (unit: Parameters<typeof isOwn>[0]): boolean =>
 export const notesOf = ({ notes }: { readonly notes: SqlValue }): string =>
   notes === 'null' ? '' : String(notes ?? '').replace(/<br ?\/?>/gi, '\n');
 
-type Values = { readonly [Column in Choice]: SqlValue };
+export type Choices = { readonly [Column in Choice]: SqlValue };
 
-const isSame = (column: Choice, one: Values, other: Values): boolean =>
+export const pickChoices = (values: Partial<Choices>, columns: readonly Choice[] = choices.flat()) =>
+  Object.fromEntries(columns.map((column) => [column, values[column]])) as Partial<Choices>;
+
+const isSame = (column: Choice, one: Choices, other: Choices): boolean =>
   column === 'notes'
     ? notesOf(one) === notesOf(other)
     : (Number(one[column]) || 0) === (Number(other[column]) || 0);
@@ -60,7 +63,7 @@ export function changedChoices(unit: UsageRow): readonly Choice[] {
   const { committedToServer, serverValues } = unit;
   if (committedToServer === 1) return [];
   if (serverValues === null) return choices.flat();
-  const former: Values = JSON.parse(serverValues);
+  const former: Choices = JSON.parse(serverValues);
   return choices.filter((group) => group.some((column) => !isSame(column, former, unit))).flat();
 }
 
@@ -70,7 +73,7 @@ export function changedChoices(unit: UsageRow): readonly Choice[] {
  */
 export function asUsedTwice(unit: UsageRow): UsageRow {
   const { inventoryLoc, shipTo, replShipMethod } = unit;
-  const entered: Values = {
+  const entered: Choices = {
     inventoryLoc,
     shipTo,
     replShipMethod,
@@ -88,7 +91,7 @@ export const hasCappedPrice = ({ priceException }: { readonly priceException: Sq
   Number(priceException) === cappedPrice;
 
 /** One that the server gives by itself was decided by nobody. */
-const hasAgreedPrice = ({ unitActualPrice, priceException }: Values): boolean =>
+const hasAgreedPrice = ({ unitActualPrice, priceException }: Choices): boolean =>
   Boolean(Number(unitActualPrice) || Number(priceException));
 
 interface Judged {
@@ -101,11 +104,11 @@ interface Judged {
 }
 
 /** What was changed in a unit, beside the server's line of it. */
-export function judgeChoices(line: Values, unit: UsageRow): Judged {
-  const before: readonly Values[] = unit.serverValues === null ? [] : [JSON.parse(unit.serverValues)];
-  const known = [...before, ...JSON.parse(unit.sentValues ?? '[]')] as readonly Values[];
+export function judgeChoices(line: Choices, unit: UsageRow): Judged {
+  const before: readonly Choices[] = unit.serverValues === null ? [] : [JSON.parse(unit.serverValues)];
+  const known = [...before, ...JSON.parse(unit.sentValues ?? '[]')] as readonly Choices[];
   const claims = choices.map((columns): Claim => {
-    const read = (values: Values) =>
+    const read = (values: Choices) =>
       columns.map((column) => (column === 'notes' ? notesOf(values) : Number(values[column]) || 0)).join('|');
     return { own: read(unit), known: known.map(read), present: read(line) };
   });
@@ -138,21 +141,20 @@ export const choicesSince = (before: UsageRow, unit: UsageRow): readonly Choice[
   choices.filter((group) => group.some((column) => !isSame(column, before, unit))).flat();
 
 /** The unit with these values in the place of its own, as if its user had just entered them. */
-export function withChoices(unit: UsageRow, wish: Partial<Values>) {
+export function withChoices(unit: UsageRow, wish: Partial<Choices>) {
   const { committedToServer, serverValues, kitItemId } = unit;
-  const former = Object.fromEntries(choices.flat().map((column) => [column, unit[column]]));
   return {
     ...unit,
     ...wish,
     ...('inventoryLoc' in wish && !Number(kitItemId) ? { externalInventoryLoc: wish.inventoryLoc } : {}),
     committedToServer: 0,
-    serverValues: committedToServer === 1 ? JSON.stringify(former) : serverValues,
+    serverValues: committedToServer === 1 ? JSON.stringify(pickChoices(unit)) : serverValues,
   };
 }
 
 /** The server's line as the user of the unit wants it. */
 export function layChanges<
-  Line extends Values & { readonly unitListPrice: SqlValue; readonly kitItemId: SqlValue },
+  Line extends Choices & { readonly unitListPrice: SqlValue; readonly kitItemId: SqlValue },
 >(line: Line, unit: UsageRow) {
   if (unit.committedToServer === 1) return line;
   const { own } = judgeChoices(line, unit);
@@ -163,9 +165,9 @@ export function layChanges<
     ...(isOwn(unit) && { catalog, lotCode, rfid }),
     // One without a tag may have given its kit item to another since.
     ...(isOwn(unit) && (rfid || !Number(line.kitItemId)) && { kitItemId, usageTypeId }),
-    ...Object.fromEntries(own.map((column) => [column, unit[column]])),
+    ...pickChoices(unit, own),
     ...(own.includes('inventoryLoc') && { externalInventoryLoc }),
-    serverValues: JSON.stringify(Object.fromEntries(choices.flat().map((column) => [column, line[column]]))),
+    serverValues: JSON.stringify(pickChoices(line)),
     sentValues: null,
   };
 }

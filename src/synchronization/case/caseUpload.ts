@@ -25,6 +25,7 @@ import { hasUnsentUsage, uploadUsage } from '../usage/usageUpload.ts';
 import { sendAttachments } from './caseAttachments.ts';
 import { caseDetailService } from './caseDetailsDownload.ts';
 import type { CaseReply } from './caseReply.ts';
+import type { FindLocked } from './comparedPlans.ts';
 import { type HeaderReply, readRefusal } from './headerReply.ts';
 import { type KnownPlan, nothingKnown } from './knownPlan.ts';
 import {
@@ -35,7 +36,7 @@ import {
   notePostingEnd,
   toSentCase,
 } from './lostAnswer.ts';
-import { type FindLocked, mergeCase } from './mergedCase.ts';
+import { mergeCase } from './mergedCase.ts';
 import { refusedChanges } from './refusedChanges.ts';
 import { requestCase } from './requestCase.ts';
 import { headerValues, readStoredCase, type UploadedCase, withProvider } from './uploadedCase.ts';

@@ -2,7 +2,6 @@
  * A known case as it is sent: the server's, with what the user has changed in it. The company goes on planning while a
  * case lies on a device, and a save must not take that back.
  */
-import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { caseDetailFull, storedStatus } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
@@ -10,18 +9,19 @@ import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
 import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { caseSignatures, type Signer, signers } from '../../database/case/caseSignatures.ts';
-import { type LoanerBankRequest, loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
+import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { unplacedPOs } from '../../database/case/unplacedPOs.ts';
-import { type IsUnsent, unsentFields } from '../../database/case/unsentFields.ts';
+import type { IsUnsent } from '../../database/case/unsentFields.ts';
 import type { Session } from '../../database/session/currentSession.ts';
-import { settings } from '../../database/settings/settings.ts';
 import type { Steps } from '../../database/steps.ts';
-import { mapCase } from './caseMapping.ts';
+import { isOwn as isOwnUnit } from '../../database/usage/unitChanges.ts';
+import { usage } from '../../database/usage/usage.ts';
+import { nameUnits } from '../usage/nameUnits.ts';
 import type { CaseReply } from './caseReply.ts';
+import { comparePlans, type FindLocked } from './comparedPlans.ts';
 import { type KnownPlan, knownPlan } from './knownPlan.ts';
-import { mergePlan } from './mergedPlan.ts';
-import { mergePOs } from './mergedPOs.ts';
 import { isSameName, presentSignatures } from './presentSignatures.ts';
+import { tellNotTaken } from './settledPlan.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
 /**
@@ -62,13 +62,6 @@ function mergeSignatures({ userId, id, signatures }: StoredCase, isUnsent: IsUns
   };
 }
 
-/** The answer to an earlier sending may have been lost. */
-const isSameRequest = (own: Partial<LoanerBankRequest>, present: LoanerBankRequest | undefined): boolean => {
-  const systems = (request: Partial<LoanerBankRequest> | undefined) =>
-    (request?.productSystemIds ?? '').split('||').filter(Boolean).sort().join();
-  return systems(own) === systems(present);
-};
-
 interface MergedCase {
   readonly merged: StoredCase;
   readonly known: KnownPlan;
@@ -78,47 +71,20 @@ interface MergedCase {
   readonly notices: readonly string[];
 }
 
-/** What the server's case no longer takes of a plan, by the rules of the pages. */
-export type FindLocked = (
-  present: { readonly caseStatusID: number; readonly usageStatus: number; readonly hasUsage: boolean },
-  ownStatus: number,
-) => ReadonlySet<string>;
-
 export async function mergeCase(
-  { userId }: Session,
+  session: Session,
   stored: StoredCase,
   reply: CaseReply,
   findLocked: FindLocked,
 ): Promise<MergedCase> {
+  const { userId } = session;
   const { id } = stored;
-  const [isUnsent, { known, notices }, hasCompanyPOs] = await Promise.all([
-    unsentFields.select(userId, id),
-    unsentFields.selectKnown(userId, id),
-    settings.selectManufacturerBusinessIO(userId),
+  const [compared, units] = await Promise.all([
+    comparePlans(session, stored, reply, findLocked),
+    usage.selectUsagesByCaseId(userId, id),
   ]);
-  const { fullCase, requestedItems: presentItems } = mapCase(reply, hasCompanyPOs);
-  const state = {
-    caseStatusID: Number(storedStatus(fullCase)),
-    usageStatus: Number(fullCase.usageStatus),
-    hasUsage: reply.caseUsageFull.length > 0,
-  };
-  const ownStatus = Number(stored.caseStatusID);
-  // A status that was set here, and has arrived, locks nothing that was entered with it.
-  const hasOwnStatus = isUnsent('caseStatusID') && ownStatus === state.caseStatusID;
-  const locked = hasOwnStatus ? new Set<string>() : findLocked(state, ownStatus);
-  const plan = mergePlan({
-    own: stored,
-    present: {
-      ...fullCase,
-      requestedItems: presentItems,
-      shippingInstructions: reply.caseShippingInstructionsWS.at(-1),
-    },
-    isUnsent,
-    known,
-    locked,
-  });
+  const { plan, isUnsent, known, notices, fullCase, request, ownRequest, isCancelled } = compared;
   const { isOwn, requestedItems } = plan;
-  const { po, unplaced } = mergePOs(stored.po ?? '', String(fullCase.po ?? ''), isOwn);
   const columns: CaseColumns = {
     ...Object.fromEntries(
       Object.entries(fullCase).filter(
@@ -126,15 +92,10 @@ export async function mergeCase(
       ),
     ),
     ...plan.columns,
-    po,
   };
   const signing = mergeSignatures(stored, isUnsent, reply);
-  const request = reply.loanerBankRequestWS.at(-1);
+  const recorded = isCancelled ? nameUnits(units.filter(isOwnUnit)) : '';
   const hasOwnShipping = isOwn('shippingInstructions');
-  // One that the server has is locked, and never sent again.
-  const ownRequest = stored.loanerBankRequest?.id ? undefined : stored.loanerBankRequest;
-  const isRequestTaken = !request && !locked.has('productSystems');
-  const isRequestLost = ownRequest && !isRequestTaken && !isSameRequest(ownRequest, request);
   const isSameStatus = isOwn('caseStatusID') || Number(fullCase.caseStatusID) === stored.caseStatusID;
   const caseCanceledCode = isSameStatus ? stored.caseCanceledCode : '';
   const shown = isOwn('caseStatusID')
@@ -147,7 +108,7 @@ export async function mergeCase(
       caseCanceledCode,
       signatures: signing.signatures,
       requestedItems,
-      loanerBankRequest: isRequestTaken ? ownRequest : undefined,
+      loanerBankRequest: ownRequest,
       shippingInstructions: hasOwnShipping ? stored.shippingInstructions : undefined,
     },
     known: knownPlan(stored, known, plan.replaced),
@@ -160,14 +121,15 @@ export async function mergeCase(
         ? []
         : caseShippingInstructions.steps.updateMultiple(userId, id, reply.caseShippingInstructionsWS)),
       ...loanerBankRequest.steps.replaceAccepted(userId, id, request),
-      ...unplacedPOs.steps.add(userId, id, unplaced),
+      ...unplacedPOs.steps.add(userId, id, compared.unplacedPOs),
       ...signing.steps,
     ],
     notices: [
       ...new Set([
         ...notices,
+        ...(recorded ? [message('msgUsedInCancelledCase', recorded)] : []),
+        ...tellNotTaken(plan.notTaken),
         ...plan.notices,
-        ...(isRequestLost ? [message('msgPlanNotTaken', label('lbl_LB_Product_Systems'))] : []),
         ...signing.notices,
       ]),
     ],

@@ -48,6 +48,7 @@ function compare(
       field: isRemovedItem ? 'removedItems' : 'productSystems',
       name: nameOf(key),
       shown: quantity(present) || '0',
+      entered: quantity(own) || '0',
       own: quantity(own),
       known: known.map(quantity),
       present: quantity(present),

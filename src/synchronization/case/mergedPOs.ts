@@ -17,8 +17,8 @@ export function enteredPOs(own: string, isUnsent: IsUnsent): EnteredPO[] {
 
 interface MergedPOs {
   readonly po: string;
-  /** Numbers without a place in the form that the server's POs have. */
-  readonly unplaced: readonly string[];
+  /** Those without a place among the server's: they have another form, or a company has no order in the case any more. */
+  readonly unplaced: readonly EnteredPO[];
 }
 
 /** Of the POs by company the user may have entered one, and somebody else another. */
@@ -36,8 +36,6 @@ export function mergePOs(own: string, ofServer: string, isUnsent: IsUnsent): Mer
           companyId === undefined ? own : changeCompanyPO(merged, companyId, po),
         ofServer,
       ),
-    unplaced: entered
-      .filter(({ companyId, po }) => !companies.includes(companyId) && !known.includes(po))
-      .map(({ po }) => po),
+    unplaced: entered.filter(({ companyId, po }) => !companies.includes(companyId) && !known.includes(po)),
   };
 }

@@ -13,21 +13,21 @@ import type { CaseColumns } from '../../database/case/caseRecords.ts';
 import { packShipping, type ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import type { KnownValues } from '../../database/case/unsentFields.ts';
 import { mergeNeeds, needsQuestions, packItems } from './mergedNeeds.ts';
-import { columnsOf, planFields } from './planFields.ts';
-import { type Question, settle } from './settledPlan.ts';
+import { columnsOf, type NamedCase, planFields } from './planFields.ts';
+import { type Locked, type NotTaken, type Question, settle } from './settledPlan.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
 interface PlanSides {
-  readonly own: StoredCase;
-  readonly present: FullCaseValues & {
-    readonly requestedItems: readonly RequestedItem[];
-    readonly shippingInstructions: ShippingInstructions | undefined;
-  };
+  readonly own: StoredCase & NamedCase;
+  readonly present: FullCaseValues &
+    NamedCase & {
+      readonly requestedItems: readonly RequestedItem[];
+      readonly shippingInstructions: ShippingInstructions | undefined;
+    };
   /** Whether a field was changed here. */
   readonly isUnsent: (field: string) => boolean;
   readonly known: KnownValues;
-  /** What the case, as it is on the server now, no longer takes. */
-  readonly locked: ReadonlySet<string>;
+  readonly locked: Locked;
 }
 
 interface MergedPlan {
@@ -36,6 +36,7 @@ interface MergedPlan {
   /** What can have parts of both sides. */
   readonly columns: CaseColumns;
   readonly requestedItems: readonly RequestedItem[];
+  readonly notTaken: readonly NotTaken[];
   readonly notices: readonly string[];
   /**
    * By their fields, what the user's changes replace now. Should this sending be lost, these values are no later ones of
@@ -61,19 +62,20 @@ const readColumn =
   };
 
 function columnQuestions(sides: PlanSides): Question[] {
-  const own: CaseColumns = sides.own;
-  const present: CaseColumns = {
+  const own: NamedCase = sides.own;
+  const present: NamedCase = {
     ...sides.present,
     caseStatusID: storedStatus(sides.present),
     // The server keeps what was revised also when nothing was.
     ...(sides.present.isRevisionSurgery !== 1 && { manufacturerRevisionId: null }),
   };
-  return planFields.flatMap(([field, { name, columns, shown }]) =>
+  return planFields.flatMap(([field, { name, columns, words }]) =>
     columns.filter(sides.isUnsent).map((column) => ({
       key: column,
       field,
       name: label(name),
-      shown: shown ? String(present[shown] ?? '') : '',
+      shown: String(words(present) ?? ''),
+      entered: String(words(own) ?? ''),
       ...claim(sides, column, own[column], present[column], readColumn(column)),
     })),
   );
@@ -96,6 +98,7 @@ function timeQuestions(sides: PlanSides): Question[] {
       field: 'surgeryDate',
       name: label('lbl_surgery_date'),
       shown: showDate(day.present),
+      entered: showDate(day.own),
       ...day,
     },
     {
@@ -103,6 +106,7 @@ function timeQuestions(sides: PlanSides): Question[] {
       field: 'surgeryTime',
       name: label('lbl_surgery_time'),
       shown: showTime(hour.present),
+      entered: showTime(hour.own),
       ...hour,
     },
   ];
@@ -134,17 +138,31 @@ function orderQuestions(sides: PlanSides): Question[] {
       field: 'po',
       name: label('lbl_po'),
       shown: readPO(there),
+      entered: readPO(po),
       ...claim(sides, key, po, there, readPO),
     }));
 }
+
+const nameShipping = (one: ShippingInstructions | undefined) =>
+  [one?.attention, showDate(part('YYYY-MM-DD')(one?.arriveByDate))].filter(Boolean).join(', ');
 
 /** Where a shipment goes, how and until when make sense together alone. */
 function shippingQuestions(sides: PlanSides): Question[] {
   const key = 'shippingInstructions';
   if (!sides.isUnsent(key)) return [];
-  const [own, present] = [sides.own[key], sides.present[key]].map(packShipping);
-  const name = label('lbl_local_product_systems');
-  return [{ key, field: 'productSystems', name, shown: '', ...claim(sides, key, own, present, String) }];
+  const both = [sides.own[key], sides.present[key]];
+  const [entered = '', shown = ''] = both.map(nameShipping);
+  const [own, present] = both.map(packShipping);
+  return [
+    {
+      key,
+      field: 'productSystems',
+      name: label('lbl_local_product_systems'),
+      shown,
+      entered,
+      ...claim(sides, key, own, present, String),
+    },
+  ];
 }
 
 export function mergePlan(sides: PlanSides): MergedPlan {
@@ -190,6 +208,7 @@ export function mergePlan(sides: PlanSides): MergedPlan {
       ...(isUnsent('procDateTime') && { procDateTime: mergeTimes(sides, settled.isOwn) }),
     },
     requestedItems,
+    notTaken: settled.notTaken,
     notices: settled.notices,
     replaced: {
       ...Object.fromEntries(questions.map((one) => [one.key, isKept(one.key) ? one.own : one.present])),

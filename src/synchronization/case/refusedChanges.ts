@@ -1,60 +1,61 @@
-import { readSinglePO } from '../../core/companyPOs.ts';
-import type { Id } from '../../core/id.ts';
+/** What of a user's work a case that the company has passed on does not take, all of it, by which he can call the office. */
+import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
-import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
-import { caseSignatures, signers } from '../../database/case/caseSignatures.ts';
-import { unsentFields } from '../../database/case/unsentFields.ts';
+import { signers } from '../../database/case/caseSignatures.ts';
+import type { IsUnsent } from '../../database/case/unsentFields.ts';
 import type { Session } from '../../database/session/currentSession.ts';
-import type { Choice } from '../../database/usage/unitChanges.ts';
+import type { UsageRow } from '../../database/usage/usageReads.ts';
+import { nameChanges } from '../usage/nameUnits.ts';
 import { compareUsage } from '../usage/refusedUsage.ts';
 import type { CaseReply } from './caseReply.ts';
-import { enteredPOs } from './mergedPOs.ts';
+import { comparePlans } from './comparedPlans.ts';
 import { isSameName, presentSignatures } from './presentSignatures.ts';
-
-/** The numbers that were entered here, and that the server does not have. */
-async function unsentPOs(userId: Id, caseId: number, reply: CaseReply): Promise<string[]> {
-  const [stored, isUnsent] = await Promise.all([
-    caseDetailFull.selectUnConfirmed(userId, caseId),
-    unsentFields.select(userId, caseId),
-  ]);
-  const present = [reply.caseServiceEntityWS.po, ...reply.caseOrderPOWS.map(({ poNumber }) => poNumber)];
-  const known = ['', 'null', ...present.map((po) => readSinglePO(po ?? ''))];
-  const numbers = enteredPOs(stored?.po ?? '', isUnsent).map(({ po }) => po);
-  return numbers.filter((number) => !known.includes(number));
-}
+import { type NotTaken, tellNotTaken } from './settledPlan.ts';
+import { readStoredCase, type StoredCase } from './uploadedCase.ts';
 
 /** Who has signed here for what the server does not take. They may have left by now. */
-async function unsentSigners(userId: Id, caseId: number, reply: CaseReply): Promise<string[]> {
-  const [stored, isUnsent] = await Promise.all([
-    caseSignatures.select(userId, caseId),
-    unsentFields.select(userId, caseId),
-  ]);
+function unsentSignatures({ signatures }: StoredCase, isUnsent: IsUnsent, reply: CaseReply): NotTaken[] {
   const present = presentSignatures(reply);
   return signers.flatMap((signer) => {
-    const name = stored?.[`${signer}SignatureName`] ?? '';
-    const isDrawn = stored?.[`${signer}SignatureData`] && !stored[`${signer}SignatureUrl`];
+    const name = signatures?.[`${signer}SignatureName`] ?? '';
+    const isDrawn = signatures?.[`${signer}SignatureData`] && !signatures[`${signer}SignatureUrl`];
     const isThere = present[signer].url && isSameName(present[signer].name, name);
-    return isDrawn && !isThere && isUnsent(`${signer}Signature`) ? name : [];
+    const isLost = isDrawn && !isThere && isUnsent(`${signer}Signature`);
+    return isLost ? { name: label('a_signature'), entered: name } : [];
   });
 }
 
-/** What the user of a case that the server keeps as it is would otherwise miss too late, or never. */
-export async function refusedChanges(session: Session, caseId: number, reply: CaseReply) {
-  const { userId } = session;
-  const [{ missing, changed, hasRemoved }, numbers, names] = await Promise.all([
+interface RefusedChanges {
+  /** Units that nobody but this device has. They stay on it until their user has confirmed that he has read them. */
+  readonly missing: readonly UsageRow[];
+  readonly texts: readonly string[];
+}
+
+export async function refusedChanges(
+  session: Session,
+  caseId: number,
+  reply: CaseReply,
+): Promise<RefusedChanges> {
+  const stored = await readStoredCase(session, caseId);
+  if (!stored) return { missing: [], texts: [] };
+  const [{ plan, isUnsent, unplacedPOs }, { missing, changes }] = await Promise.all([
+    comparePlans(session, stored, reply),
     compareUsage(session, caseId, reply),
-    unsentPOs(userId, caseId, reply),
-    unsentSigners(userId, caseId, reply),
   ]);
-  const prices: readonly Choice[] = ['unitActualPrice', 'priceException'];
-  const hasPrices = changed.has('unitActualPrice');
-  const hasOthers = hasRemoved || [...changed].some((choice) => !prices.includes(choice));
+  const isPO = ({ field, entered }: NotTaken) => field === 'po' && entered !== '';
+  const numbers = [
+    ...plan.notTaken.filter(isPO).map(({ entered }) => entered),
+    ...unplacedPOs.map(({ po }) => po),
+  ];
   return {
     missing,
     texts: [
-      ...(hasPrices ? [message('msgPricesNotTaken')] : []),
-      ...(hasOthers ? [message('msgUsageChangesNotTaken')] : []),
-      ...names.map((name) => message('msgSignatureNotTaken', name)),
+      ...tellNotTaken([
+        ...plan.notTaken.filter((change) => !isPO(change)),
+        ...(stored.notes ? [{ name: label('a_notes'), entered: stored.notes }] : []),
+        ...(await nameChanges(session.userId, changes)),
+        ...unsentSignatures(stored, isUnsent, reply),
+      ]),
       ...numbers.map((number) => message('msgPONotTaken', number)),
     ],
   };

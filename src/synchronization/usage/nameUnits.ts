@@ -1,11 +1,52 @@
-/** Used units as messages name them. */
+/** Used units as messages name them, and what their users have made of them. */
+import type { Id } from '../../core/id.ts';
+import { label } from '../../core/labels.ts';
+import { number_to_currency } from '../../core/text.ts';
+import type { SqlValue } from '../../database/commands.ts';
+import { addresses } from '../../database/lists/addresses.ts';
+import { replenShippingMethods } from '../../database/lists/replenShippingMethods.ts';
+import { type Choice, type Choices, notesOf } from '../../database/usage/unitChanges.ts';
 
 interface Item {
-  readonly catalog: string;
-  readonly lotCode?: string | null;
+  readonly catalog: SqlValue;
+  readonly lotCode?: SqlValue;
 }
 
 export const nameUnit = ({ catalog, lotCode }: Item): string => [catalog, lotCode].filter(Boolean).join(', ');
 
 /** One line for each. */
 export const nameUnits = (units: readonly Item[]): string => units.map(nameUnit).join('\n');
+
+/** A price or a note; nothing for a choice that has a name in a list. */
+export function wordsOf(choice: Choice, values: Partial<Choices>): string {
+  if (choice === 'unitActualPrice') return number_to_currency(values.unitActualPrice);
+  return choice === 'notes' ? `"${notesOf({ notes: values.notes })}"` : '';
+}
+
+async function nameChoice(userId: Id, choice: Choice, chosen: Partial<Choices>): Promise<string> {
+  const id = Number(chosen[choice]);
+  const place = async (key: string) => `${label(key)} ${await addresses.selectName(userId, id)}`;
+  if (choice === 'inventoryLoc') return place('lbl_invent_loc');
+  if (choice === 'shipTo') return place('lbl_shipTo');
+  if (choice !== 'replShipMethod') return wordsOf(choice, chosen);
+  return (await replenShippingMethods.selectById(userId, id))?.name ?? '';
+}
+
+export interface ChangedUnit {
+  readonly unit: Item;
+  /** What was chosen for it since; nothing when it was removed. */
+  readonly chosen?: Partial<Choices> | undefined;
+}
+
+/** Each unit, and what was done with it. */
+export const nameChanges = (userId: Id, changes: readonly ChangedUnit[]) =>
+  Promise.all(
+    changes.map(async ({ unit, chosen }) => {
+      const choices = Object.keys(chosen ?? {}) as Choice[];
+      const words = await Promise.all(choices.map((choice) => nameChoice(userId, choice, chosen ?? {})));
+      return {
+        name: nameUnit(unit),
+        entered: chosen ? words.filter(Boolean).join(', ') : label('lbl_removed'),
+      };
+    }),
+  );

@@ -2,10 +2,11 @@
 import { KitItems } from '../../database/case/KitItems.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { removedUsage } from '../../database/usage/removedUsage.ts';
-import { type Choice, changedChoices, isOwn } from '../../database/usage/unitChanges.ts';
+import { changedChoices, isOwn, pickChoices } from '../../database/usage/unitChanges.ts';
 import { usage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import type { CaseReply } from '../case/caseReply.ts';
+import type { ChangedUnit } from './nameUnits.ts';
 import { mapUsage } from './usageMapping.ts';
 import { planUsage } from './usagePlan.ts';
 
@@ -13,9 +14,7 @@ interface RefusedUsage {
   /** Units that nobody but this device has. */
   readonly missing: readonly UsageRow[];
   /** In which the server's units are others than here. */
-  readonly changed: ReadonlySet<Choice>;
-  /** Units that were removed here are still on the server. */
-  readonly hasRemoved: boolean;
+  readonly changes: readonly ChangedUnit[];
 }
 
 /** An earlier save may have arrived without its answer: what the server has is accepted. */
@@ -32,11 +31,16 @@ export async function compareUsage(
   ]);
   const plan = planUsage({ lines, units, removed, kitItems, isOvertaken: false });
   const present = new Map(plan.changed.map((unit) => [unit.id, unit as UsageRow]));
+  const staying = new Set(plan.staying.map(({ id }) => id));
+  const known = [...present.values()].filter((unit) => unit.serverValues !== null);
   return {
     missing: units.filter((unit) => isOwn(unit) && (!present.has(unit.id) || plan.usedTwice.includes(unit))),
-    changed: new Set(
-      [...present.values()].filter((unit) => unit.serverValues !== null).flatMap(changedChoices),
-    ),
-    hasRemoved: plan.staying.length < lines.length,
+    changes: [
+      ...known.flatMap((unit) => {
+        const choices = changedChoices(unit);
+        return choices.length > 0 ? { unit, chosen: pickChoices(unit, choices) } : [];
+      }),
+      ...lines.filter(({ id }) => !staying.has(id)).map((unit) => ({ unit })),
+    ],
   };
 }

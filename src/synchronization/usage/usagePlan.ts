@@ -2,20 +2,18 @@
  * What becomes of a case's usage on this device when the server has another one than it had thought. Nothing is read or
  * stored here: whoever holds all parts gets the whole outcome.
  */
-import { number_to_currency } from '../../core/text.ts';
 import type { KitItemKeys } from '../../database/case/KitItems.ts';
 import type { RemovedUnit } from '../../database/usage/removedUsage.ts';
 import {
   asUsedTwice,
-  type Choice,
   isOwn,
   isUnanswered,
   judgeChoices,
   layChanges,
-  notesOf,
 } from '../../database/usage/unitChanges.ts';
 import type { DownloadedUsage, KitLink, ReplacedUnit } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
+import { wordsOf } from './nameUnits.ts';
 import { findUnanswered } from './unansweredUsage.ts';
 import { findLines } from './unitLines.ts';
 import { doubleFinder } from './usedTwice.ts';
@@ -60,12 +58,6 @@ export interface UsagePlan {
   readonly learned: readonly Pick<RemovedUnit, 'id' | 'usageItemId'>[];
   /** Units that leave their kit item to a colleague's, and take one that is alike. */
   readonly links: readonly KitLink[];
-}
-
-/** Nothing for what has no words. */
-function wordsOf(choice: Choice, line: DownloadedUsage): string {
-  if (choice === 'unitActualPrice') return number_to_currency(line.unitActualPrice);
-  return choice === 'notes' ? `"${notesOf(line)}"` : '';
 }
 
 export function planUsage({ lines, units, removed, kitItems, isOvertaken }: UsageParts): UsagePlan {

@@ -235,7 +235,8 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       name: (openCase) =>
         label(requiredSigners(openCase).length > 0 ? 'lbl_usage_and_signatures' : 'lbl_usage'),
       value: usageState,
-      isShown: takesUsage,
+      // What was used stays in sight, also in a case that was cancelled since.
+      isShown: (openCase, { usage }) => takesUsage(openCase) || usage > 0,
       opens: openUsage,
     },
     {

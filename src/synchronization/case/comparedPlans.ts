@@ -1,0 +1,103 @@
+/** What is planned on this device for a surgery beside what the server has of it, before a send and after a refused one. */
+import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import { label } from '../../core/labels.ts';
+import { unpackRecords } from '../../core/packedTexts.ts';
+import { storedStatus } from '../../database/case/caseDetailFull.ts';
+import type { CaseColumns } from '../../database/case/caseRecords.ts';
+import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts';
+import { unsentFields } from '../../database/case/unsentFields.ts';
+import { coverageReps } from '../../database/lists/coverageReps.ts';
+import type { Session } from '../../database/session/currentSession.ts';
+import { settings } from '../../database/settings/settings.ts';
+import { mapCase } from './caseMapping.ts';
+import type { CaseReply } from './caseReply.ts';
+import { mergePlan } from './mergedPlan.ts';
+import { mergePOs } from './mergedPOs.ts';
+import type { Locked, NotTaken } from './settledPlan.ts';
+import type { StoredCase } from './uploadedCase.ts';
+
+/** What the server's case no longer takes of a plan, by the rules of the pages. */
+export type FindLocked = (
+  present: { readonly caseStatusID: number; readonly usageStatus: number; readonly hasUsage: boolean },
+  ownStatus: number,
+) => ReadonlySet<string>;
+
+const nameCoverageRep = async ({ coverageRepId }: CaseColumns) => ({
+  coverageRepName: await coverageReps.selectCoverageRepName(Number(coverageRepId)).catch(() => ''),
+});
+
+const systemsOf = (request: Partial<LoanerBankRequest> | undefined): readonly string[] =>
+  (request?.productSystemIds ?? '').split('||').filter(Boolean).sort();
+
+/** The user's plan beside the server's. Without `findLocked` the case takes nothing any more. */
+export async function comparePlans(
+  { userId }: Session,
+  stored: StoredCase,
+  reply: CaseReply,
+  findLocked?: FindLocked,
+) {
+  const { id } = stored;
+  const [isUnsent, { known, notices }, hasCompanyPOs] = await Promise.all([
+    unsentFields.select(userId, id),
+    unsentFields.selectKnown(userId, id),
+    settings.selectManufacturerBusinessIO(userId),
+  ]);
+  const { fullCase, requestedItems } = mapCase(reply, hasCompanyPOs);
+  const state = {
+    caseStatusID: Number(storedStatus(fullCase)),
+    usageStatus: Number(fullCase.usageStatus),
+    hasUsage: reply.caseUsageFull.length > 0,
+  };
+  const ownStatus = Number(stored.caseStatusID);
+  // A status that was set here, and has arrived, locks nothing that was entered with it.
+  const hasOwnStatus = isUnsent('caseStatusID') && ownStatus === state.caseStatusID;
+  const locked: Locked = {
+    has: (field) => !findLocked || (!hasOwnStatus && findLocked(state, ownStatus).has(field)),
+  };
+  const plan = mergePlan({
+    own: { ...stored, ...(await nameCoverageRep(stored)) },
+    present: {
+      ...fullCase,
+      ...(await nameCoverageRep(fullCase)),
+      requestedItems,
+      shippingInstructions: reply.caseShippingInstructionsWS.at(-1),
+    },
+    isUnsent,
+    known,
+    locked,
+  });
+  const request = reply.loanerBankRequestWS.at(-1);
+  // One that the server has is locked, and never sent again.
+  const ownRequest = stored.loanerBankRequest?.id ? undefined : stored.loanerBankRequest;
+  const isRequestTaken = !request && !locked.has('productSystems');
+  const systems = systemsOf(ownRequest);
+  // The answer to an earlier sending may have been lost.
+  const isRequestLost = ownRequest && !isRequestTaken && systems.join() !== systemsOf(request).join();
+  const names = new Map(
+    unpackRecords(stored.productSystems).map(([, , systemId = '', name = '']) => [systemId, name]),
+  );
+  const notTaken: readonly NotTaken[] = [
+    ...plan.notTaken,
+    ...(isRequestLost
+      ? [
+          {
+            name: label('lbl_LB_Product_Systems'),
+            entered: systems.map((system) => names.get(system) ?? system).join(', '),
+          },
+        ]
+      : []),
+  ];
+  const { po, unplaced } = mergePOs(stored.po ?? '', String(fullCase.po ?? ''), plan.isOwn);
+  return {
+    plan: { ...plan, notTaken, columns: { ...plan.columns, po } },
+    unplacedPOs: unplaced.map((one) => ({
+      po: one.po,
+      // By company as before, it is the company's order that has gone.
+      companyId: (hasCompanyPOs && one.companyId) || null,
+    })),
+    ...{ isUnsent, known, notices, fullCase, request },
+    ownRequest: isRequestTaken ? ownRequest : undefined,
+    /** Somebody else has cancelled the case meanwhile. */
+    isCancelled: state.caseStatusID === CASE_STATUS_CODE.CANCELLED && ownStatus !== state.caseStatusID,
+  };
+}

@@ -6,14 +6,12 @@ import {
   chooseSalesRep,
 } from '../../src/bl/case/caseChoices.ts';
 import { dropSystem, lacksShipping, loanerBankSystems } from '../../src/bl/case/loanerBank.ts';
-import { beginCase } from '../../src/bl/case/newCase.ts';
 import { validatePreferenceName } from '../../src/bl/case/newPreferenceCard.ts';
 import {
   type CaseRecord,
   changeCase,
   currentCase,
   noChoice,
-  noNeeds,
   type OpenCase,
 } from '../../src/bl/case/openCase.ts';
 import { readCase } from '../../src/bl/case/openStoredCase.ts';
@@ -24,7 +22,8 @@ import {
   removeSystem,
   setSystemQuantity,
 } from '../../src/bl/case/productSystems.ts';
-import { addItem, removeItem, setItemQuantity } from '../../src/bl/case/requestedItems.ts';
+import { addItem, setItemQuantity } from '../../src/bl/case/requestedItems.ts';
+import type { ProcedureChoice } from '../../src/bl/lists/referenceLookUps.ts';
 import { onScreen } from '../../src/bl/onScreen.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import type { Hospital } from '../../src/database/lists/hospitals.ts';
@@ -122,66 +121,66 @@ test.each([
   expect(stored?.isMobileAvailabilityCheckAllowed).toBe(isCheckOffered);
 });
 
-test('a card goes with its physician, and what the user has entered or changed stays', async () => {
-  const usual = { productSystemId: '12||2||9~~15||1||9', inventoryItems: '501||2', note: 'Left' };
-  await physiciansPreference.savePhysician(7, card(usual));
-  const lee = { id: 44, physicianPreferenceId: 0, productSystemId: '15||3||9', note: 'Right' };
-  await physiciansPreference.savePhysician(7, card(lee));
-  const created = opened({ notes: 'LATEX ALLERGY' }, { id: 0, cardNeeds: Promise.resolve(noNeeds) });
-  // The case before had this physician, too.
-  await choosePhysician(created, { id: 4, name: 'Dr. Quist' });
-  expect([systems(created), items(created), created.record.notes]).toEqual([
-    ['12 9 2', '15 9 1'],
-    ['501 2'],
-    'LATEX ALLERGY\nLeft',
-  ]);
-  setSystemQuantity(created, { id: 9, name: 'Hip' }, stem, 4);
-  await choosePhysician(created, { id: 44, name: 'Dr. Lee' });
-  expect([systems(created), items(created), created.record.notes]).toEqual([
-    ['12 9 4', '15 9 3'],
-    [],
-    'LATEX ALLERGY\nRight',
-  ]);
-  await choosePhysician(created, { id: 45, name: 'Dr. Cardless' });
-  expect([systems(created), created.record.notes]).toEqual([['12 9 4'], 'LATEX ALLERGY']);
-});
+/** What the user is told. */
+const told = vi.spyOn(onScreen.notice, 'raise');
+const texts = () => told.mock.calls.map(([error]) => error.text);
 
-test('another hospital brings nothing back that the user has taken out; its physician chosen anew does', async () => {
-  const usual = { productSystemId: '12||2||9~~15||1||9', inventoryItems: '501||2', note: 'Left' };
-  await physiciansPreference.savePhysician(7, card(usual));
-  const created = opened({}, { id: 0, cardNeeds: Promise.resolve(noNeeds) });
-  const quist = { id: 4, name: 'Dr. Quist' };
-  await choosePhysician(created, quist);
-  removeSystem(created, { id: 9, name: 'Hip' }, stem);
-  removeItem(created, 501);
-  changeCase(created, { notes: '' });
-  const hospital = { id: 3, name: 'Bay', branchId: created.branch.id, branchName: '', currencyCode: null };
-  await chooseHospital(created, hospital as Hospital);
-  expect([systems(created), items(created), created.record.notes]).toEqual([['15 9 1'], [], '']);
-  await choosePhysician(created, quist);
-  expect([systems(created), items(created), created.record.notes]).toEqual([
-    ['12 9 2', '15 9 1'],
-    ['501 2'],
-    'Left',
-  ]);
-});
-
-test('the card of a copied case goes with its physician, too', async () => {
+test.each([
+  ['untouched', 'LATEX ALLERGY\nLeft side\nTourniquet off', 'LATEX ALLERGY\nRight', []],
+  ['taken out', 'LATEX ALLERGY', 'LATEX ALLERGY\nRight', []],
+  [
+    'written on',
+    'LATEX ALLERGY\nLeft side\nTourniquet off. Call Ann!',
+    'LATEX ALLERGY\nTourniquet off. Call Ann!\nRight',
+    ['Tourniquet off. Call Ann!'],
+  ],
+  ['without room for the next', 'x'.repeat(296), 'x'.repeat(296), ['Right']],
+])("a card's note, %s, when another surgeon is chosen", async (_, written, left, named) => {
   await physiciansPreference.savePhysician(
     7,
-    card({ productSystemId: '12||2||9', inventoryItems: '501||2' }),
+    card({ productSystemId: '12||2||9', note: 'Left side\nTourniquet off' }),
   );
-  await addCase(7, 5001, {
-    salesRepID: 7,
-    physicianID: 4,
-    procTypeID: 5,
-    productSystems: '9||Hip||12||Stem||2~~9||Hip||15||Cup||1',
-  });
-  const like = await readCase(5001);
-  await beginCase('loaner', 'list', like && { like, isCopy: true });
-  const copy = currentCase.get() as OpenCase;
-  await choosePhysician(copy, { id: 45, name: 'Dr. Cardless' });
-  expect(systems(copy)).toEqual(['15 9 1']);
+  await physiciansPreference.savePhysician(7, card({ id: 44, productSystemId: '15||3||9', note: 'Right' }));
+  const created = opened({ physician: noChoice, notes: 'LATEX ALLERGY' }, { id: 0 });
+  await choosePhysician(created, { id: 4, name: 'Dr. Quist' });
+  expect(created.record.notes).toBe('LATEX ALLERGY\nLeft side\nTourniquet off');
+  changeCase(created, { notes: written });
+  told.mockClear();
+  await choosePhysician(created, { id: 44, name: 'Dr. Lee' });
+  expect(created.record.notes).toBe(left);
+  expect(texts()).toEqual(named.map((name) => expect.stringContaining(`\n${name}`)));
+});
+
+test("a card's note that waits in a stored case goes with the next procedure", async () => {
+  await physiciansPreference.savePhysician(7, card({ productSystemId: '12||2||9', note: 'Left' }));
+  await addCase(7, 5001, { physicianID: 4, procTypeID: 5, noSave: '*', notes: 'LATEX ALLERGY&#10;Left' });
+  const stored = (await readCase(5001)) as OpenCase;
+  await chooseProcedure(stored, { id: 6, name: 'Wrist' } as ProcedureChoice);
+  expect(stored.record.notes).toBe('LATEX ALLERGY');
+});
+
+const screw = { id: 501, catNum: '700001', description: '' } as CatalogItem;
+
+test.each([
+  ['the first', undefined, ['501 1']],
+  ['another', (openCase: OpenCase) => choosePhysician(openCase, { id: 44, name: 'Dr. Lee' }), []],
+  [
+    'one after the last was emptied',
+    async (openCase: OpenCase) => {
+      await choosePhysician(openCase, { id: 44, name: 'Dr. Lee' });
+      addItem(openCase, screw);
+      await chooseSalesRep(openCase, { id: 8, name: 'Noor' });
+    },
+    [],
+  ],
+])('an item that was asked for before its surgeon, who is %s', async (_, before, left) => {
+  const created = opened({ physician: noChoice, procedure: noChoice }, { id: 0 });
+  await before?.(created);
+  if (created.record.requestedItems.length === 0) addItem(created, screw);
+  told.mockClear();
+  await choosePhysician(created, { id: 4, name: 'Dr. Quist' });
+  expect(items(created)).toEqual(left);
+  expect(texts()).toEqual(left.length > 0 ? [] : [expect.stringContaining('700001')]);
 });
 
 test('an answer for a physician who is no longer in the case is dropped', async () => {
@@ -200,7 +199,7 @@ test('what was chosen by hand before the card came stays', async () => {
   const choice = choosePhysician(created, { id: 4, name: 'Dr. Quist' });
   addSystem(created, { id: 9, name: 'Hip' }, { id: 12, name: 'Stem' });
   await choice;
-  expect([systems(created), created.record.notes]).toEqual([['12 9 1', '15 9 1'], 'Left']);
+  expect([systems(created), created.record.notes]).toEqual([['12 9 1'], '']);
 });
 
 test('another representative has to choose the procedure before its product systems', async () => {
@@ -298,20 +297,17 @@ test.each([
   else await check;
 });
 
-test('another procedure brings its card to a stored case, too, and the user hears what it has no place for', async () => {
-  const told = vi.spyOn(onScreen.question, 'raise');
+test('another procedure brings its card to a stored case, too, and the user hears what he had asked for', async () => {
   await physiciansPreference.savePhysician(7, card({ productSystemId: '12||2||9' }));
-  const nail = { ...stem, id: '16', name: 'Nail', categoryId: 4 };
   const cup = { ...stem, id: '15', name: 'Cup' };
-  const openCase = opened({ procedure: { id: 6, name: 'Knee' }, notes: 'Mine', productSystems: [nail, cup] });
+  const openCase = opened({ procedure: { id: 6, name: 'Knee' }, notes: 'Mine', productSystems: [cup, stem] });
+  told.mockClear();
   await chooseProcedure(openCase, {
     id: 5,
     name: 'Hip',
     productSystemCategoryIds: [8, 9],
     isMobileAvailabilityCheckAllowed: true,
   });
-  expect([systems(openCase), openCase.record.notes]).toEqual([['15 9 2', '12 9 2'], 'Mine']);
-  expect(told.mock.calls).toEqual([
-    [expect.objectContaining({ text: expect.stringMatching(/Nail$/) }), expect.anything()],
-  ]);
+  expect([systems(openCase), openCase.record.notes]).toEqual([['12 9 2'], 'Mine']);
+  expect(texts()).toEqual([expect.stringMatching(/:\nCup \u00D72$/)]);
 });

@@ -145,10 +145,10 @@ test('a hospital of the same branch clears nothing; one of another branch all th
   expect(openCase.isUnsaved).toBe(true);
 
   currentCase.set(openCase);
-  const told = vi.spyOn(onScreen.question, 'raise');
+  const told = vi.spyOn(onScreen.notice, 'raise');
   await chooseHospital(openCase, hospital(22));
   const text = expect.stringContaining('Ruth');
-  expect(told).toHaveBeenCalledWith(expect.objectContaining({ text }), expect.anything());
+  expect(told).toHaveBeenCalledWith(expect.objectContaining({ text }));
   expect([openCase.branch.name, openCase.settings.isoDateTimeFormat]).toEqual(['Branch 22', 4]);
   expect(openCase.record).toMatchObject({
     salesRep: { id: 8 },
@@ -162,7 +162,7 @@ test('a hospital of the same branch clears nothing; one of another branch all th
   });
 });
 
-test('another procedure takes the kits of which it has no category, and those that no page shows; the same one nothing', async () => {
+test('another procedure takes all that the case asks for, also what no page shows; the same one nothing', async () => {
   const openCase = like();
   const choice = {
     id: 5,
@@ -173,7 +173,7 @@ test('another procedure takes the kits of which it has no category, and those th
   await chooseProcedure(openCase, choice);
   expect([openCase.isUnsaved, openCase.record.productSystems]).toEqual([false, [system]]);
   await chooseProcedure(openCase, { ...choice, id: 6, productSystemCategoryIds: [8] });
-  expect(openCase.record).toMatchObject({ productSystems: [], requestedItems: [item] });
+  expect(openCase.record).toMatchObject({ productSystems: [], requestedItems: [] });
   expect(openCase.isMobileAvailabilityCheckAllowed).toBe(false);
 
   const hidden = sampleCase({}, { assignedProdSystems: '14||K||9||2' });

@@ -1,5 +1,5 @@
 /** An open case for tests that need no tables: a stored loaner case in status New, with all that it requires. */
-import type { CaseRecord, OpenCase } from '../../src/bl/case/openCase.ts';
+import { type CaseRecord, needsOriginOf, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { emptyRecord } from '../../src/bl/case/recordFields.ts';
 import { customerSettings } from '../../src/bl/settings/customerSettings.ts';
 import { CASE_STATUS_CODE } from '../../src/core/enums.ts';
@@ -27,6 +27,7 @@ export function sampleCase(record: Partial<CaseRecord> = {}, values: Partial<Ope
     currency: undefined,
     productSystemCategoryIds: [],
     isMobileAvailabilityCheckAllowed: false,
+    needsOrigin: needsOriginOf(whole),
     permissions: new Set(),
     openedFrom: 'list',
     usageStatus: 0,

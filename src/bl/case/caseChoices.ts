@@ -1,50 +1,49 @@
 /** What else changes in a case when its people, its hospital or its procedure are chosen. */
 import { selectDateTimeFormats } from '../../core/dates.ts';
-import { type Id, isSameId } from '../../core/id.ts';
+import { isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import type { Hospital } from '../../database/lists/hospitals.ts';
 import type { ProcedureChoice } from '../lists/referenceLookUps.ts';
-import { onScreen } from '../onScreen.ts';
 import { currencies } from '../pricing/currencies.ts';
 import { branchSettings } from '../settings/appSettings.ts';
 import {
   type CaseRecord,
   changeCase,
-  currentCase,
   isNewCase,
   type Named,
-  type Needs,
   noChoice,
   type OpenCase,
   type Surroundings,
 } from './openCase.ts';
-import { cardNeeds, getPhysicianPrefs } from './preferenceCards.ts';
-import { clearProductSystem, withProductSystems } from './productSystems.ts';
+import { followCard, tellOfNeeds } from './preferenceCards.ts';
+import { clearProductSystem } from './productSystems.ts';
 
-/** What the user has chosen himself, and the case can no longer ask for. A card takes its own along without a word. */
-async function tellLost(openCase: OpenCase, before: CaseRecord, ofCard: Promise<Needs>): Promise<void> {
-  const { productSystems, shippingInstructions: shipping } = openCase.record;
-  const kept = [...productSystems, ...(await ofCard).productSystems];
+const needsOf = ({ productSystems, requestedItems }: CaseRecord): readonly string[] => [
+  ...productSystems.map(({ name, quantity }) => `${name} \u00D7${quantity}`),
+  ...requestedItems.map(({ catNum, qty }) => `${catNum} \u00D7${qty}`),
+];
+
+/** What the user has chosen himself, and the case no longer has. A card takes its own along without a word. */
+function findLost({ record }: OpenCase, before: CaseRecord, hasOwnNeeds: boolean): readonly string[] {
+  const needs = needsOf(record);
   const isLost = (field: 'shipToAddressId' | 'shippingMethodId') =>
-    Number(before.shippingInstructions?.[field]) && !Number(shipping?.[field]);
-  const isUncovered = Number(before.coverageRep.id) > 0 && openCase.record.coverageRep === noChoice;
-  const lost = [
-    ...before.productSystems
-      .filter(({ id }) => !kept.some((system) => isSameId(system.id, id)))
-      .map(({ name }) => name),
+    Number(before.shippingInstructions?.[field]) && !Number(record.shippingInstructions?.[field]);
+  const isUncovered = Number(before.coverageRep.id) > 0 && record.coverageRep === noChoice;
+  return [
+    ...(hasOwnNeeds ? needsOf(before).filter((need) => !needs.includes(need)) : []),
     ...(isUncovered ? [before.coverageRep.name] : []),
     ...(isLost('shipToAddressId') ? [label('lbl_local_shipTo')] : []),
     ...(isLost('shippingMethodId') ? [label('lbl_local_shipVia')] : []),
   ];
-  if (lost.length === 0 || currentCase.get() !== openCase) return;
-  const text = message('msgNotOfferedForChoice', lost.join('\n'));
-  void onScreen.question.raise({ text, buttons: [label('lbl_OK')] }, () => undefined);
 }
+
+const people = ['physician', 'procedure'] as const;
+const isChosen = (one: Named | undefined) => Number(one?.id) > 0;
 
 /**
  * Every hospital, physician or procedure gets into the case here, and only here, so whatever is to follow from one begins
- * here. Ends when the physician's preference card is in the case.
+ * here. Ends when the case has what it needs then.
  */
 async function applyChoice(
   openCase: OpenCase,
@@ -53,17 +52,23 @@ async function applyChoice(
 ): Promise<void> {
   // Without a procedure there is nothing to choose from.
   const categories = values.procedure === noChoice ? { productSystemCategoryIds: [] } : {};
-  const { record: before } = openCase;
-  const ofCard = cardNeeds(openCase);
-  Object.assign(openCase, surroundings, categories);
+  const { record: before, needsOrigin } = openCase;
+  const former = people.filter((one) => isChosen(before[one]) || needsOrigin.former.includes(one));
+  const isAnew = isNewCase(openCase)
+    ? former.some((one) => isChosen(values[one]))
+    : isChosen(values.procedure);
+  Object.assign(openCase, surroundings, categories, { needsOrigin: { ...needsOrigin, former } });
   changeCase(openCase, values);
-  await getPhysicianPrefs(openCase, values);
-  await tellLost(openCase, before, ofCard);
+  const texts = await followCard(openCase, isAnew);
+  const lost = findLost(openCase, before, needsOrigin.isByHand);
+  tellOfNeeds(openCase, [...(lost.length > 0 ? [message('msgTakenOut', lost.join('\n'))] : []), ...texts]);
 }
 
-/** The same choice again changes nothing in a stored case. In a new one it brings the card, as any other does. */
-const isNoChoice = (openCase: OpenCase, chosen: Named, id: Id) =>
-  isSameId(chosen.id, id) && !isNewCase(openCase);
+/** The same choice again. */
+async function chooseAgain(openCase: OpenCase): Promise<void> {
+  const isUntouched = !openCase.needsOrigin.isByHand && needsOf(openCase.record).length === 0;
+  if (isNewCase(openCase) && isUntouched) await applyChoice(openCase, {});
+}
 
 /** Another branch has other people, procedures and settings. */
 export async function chooseHospital(openCase: OpenCase, hospital: Hospital): Promise<void> {
@@ -71,7 +76,7 @@ export async function chooseHospital(openCase: OpenCase, hospital: Hospital): Pr
   const settings = await branchSettings(branchId);
   const { record, branch } = openCase;
   const isSameBranch = isSameId(branch.id, branchId);
-  if (isSameBranch && isNoChoice(openCase, record.hospital, id)) return;
+  if (isSameBranch && isSameId(record.hospital.id, id)) return chooseAgain(openCase);
   const ofOtherBranch: Partial<CaseRecord> = {
     physician: noChoice,
     procedure: noChoice,
@@ -88,21 +93,16 @@ export async function chooseHospital(openCase: OpenCase, hospital: Hospital): Pr
 }
 
 export async function choosePhysician(openCase: OpenCase, { id, name }: Named): Promise<void> {
-  if (isNoChoice(openCase, openCase.record.physician, id)) return;
+  if (isSameId(openCase.record.physician.id, id)) return chooseAgain(openCase);
   await applyChoice(openCase, { physician: { id, name } });
 }
 
-/** Product systems of which the other procedure has no category go. */
 export async function chooseProcedure(openCase: OpenCase, procedure: ProcedureChoice): Promise<void> {
   const { id, name, productSystemCategoryIds, isMobileAvailabilityCheckAllowed } = procedure;
-  const { record } = openCase;
-  if (isNoChoice(openCase, record.procedure, id)) return;
-  const systems = record.productSystems.filter(({ categoryId }) =>
-    productSystemCategoryIds.includes(Number(categoryId)),
-  );
+  if (isSameId(openCase.record.procedure.id, id)) return chooseAgain(openCase);
   await applyChoice(
     openCase,
-    { procedure: { id, name }, ...withProductSystems(record, systems) },
+    { procedure: { id, name } },
     { productSystemCategoryIds, isMobileAvailabilityCheckAllowed },
   );
 }

@@ -69,14 +69,14 @@ async function reopen(left: OpenCase, isStillHere: () => boolean): Promise<boole
   if (!isStillHere()) return undefined;
   const present = await openStoredCase(storedId);
   if (!present) return false;
-  const { openedFrom, isConfirmed, signersOfUnsaved, cardNeeds, record, original } = left;
+  const { openedFrom, isConfirmed, signersOfUnsaved, needsOrigin, record, original } = left;
   const hasChanged = (...names: readonly (keyof CaseRecord)[]) =>
     names.some((name) => isOther(record[name], original[name]));
   Object.assign(present, {
     openedFrom,
     isConfirmed,
     signersOfUnsaved,
-    cardNeeds,
+    needsOrigin,
     // They go with the hospital and the procedure.
     ...(hasChanged('hospital', 'procedure') && surroundingsOf(left)),
   } satisfies Partial<OpenCase>);

@@ -7,7 +7,7 @@ import { userPreferences } from '../../database/settings/userPreferences.ts';
 import { pickLists } from '../lists/pickLists.ts';
 import { account } from '../session/account.ts';
 import { app } from '../settings/app.ts';
-import { type CaseRecord, currentCase, noChoice, noNeeds, type OpenCase } from './openCase.ts';
+import { type CaseRecord, currentCase, needsOriginOf, noChoice, type OpenCase } from './openCase.ts';
 import { emptyRecord } from './recordFields.ts';
 
 /** A loaner case has kits sent for it; a consignment case takes what the hospital has in stock. */
@@ -67,7 +67,7 @@ export async function beginCase(
     productSystemCategoryIds: like?.productSystemCategoryIds ?? [],
     isMobileAvailabilityCheckAllowed: like?.isMobileAvailabilityCheckAllowed ?? true,
     permissions: new Set(permissions.map(({ id }) => id)),
-    cardNeeds: model?.isCopy ? model.like.cardNeeds : Promise.resolve(noNeeds),
+    needsOrigin: needsOriginOf(record),
     openedFrom,
     usageStatus: 0,
     isLooseItemsTempKitEnabled: true,

@@ -73,10 +73,22 @@ export interface CaseRecord {
   readonly shippingInstructions: ShippingInstructions | undefined;
 }
 
-/** What a preference card says that a case needs. */
-export type Needs = Pick<CaseRecord, 'productSystems' | 'requestedItems' | 'notes'>;
+/** Where what a case asks for comes from, by which another choice keeps or exchanges it: see `preferenceCards.ts`. */
+export interface NeedsOrigin {
+  /** Otherwise the case has it from the usual card, or asks for nothing yet. */
+  readonly isByHand: boolean;
+  /** What a card has written into the notes. */
+  readonly cardNote: string;
+  /** Who has stood in the case before. Another branch or representative may have emptied his place. */
+  readonly former: readonly ('physician' | 'procedure')[];
+}
 
-export const noNeeds: Needs = { productSystems: [], requestedItems: [], notes: '' };
+/** For a case that begins with what is in its record. */
+export const needsOriginOf = ({ productSystems, requestedItems }: CaseRecord): NeedsOrigin => ({
+  isByHand: productSystems.length + requestedItems.length > 0,
+  cardNote: '',
+  former: [],
+});
 
 /** Parts of a case whose pages show that they have unsaved changes. */
 export type ViewGroup =
@@ -100,8 +112,7 @@ export interface OpenCase {
   isMobileAvailabilityCheckAllowed: boolean;
   /** Those of the user, by the numbers of `USER_PERMISSION`: each locks a field. */
   readonly permissions: ReadonlySet<number>;
-  /** What the case has from its card. Without it the card itself tells, as long as the case is still for the same people. */
-  cardNeeds?: Promise<Needs> | undefined;
+  needsOrigin: NeedsOrigin;
   /** Where the user comes from, and returns to. */
   openedFrom: 'list' | 'calendar';
 

@@ -1,6 +1,7 @@
 /** Opens a case from what the device has of it. */
 import { selectDateTimeFormats } from '../../core/dates.ts';
 import { type Id, isSameId } from '../../core/id.ts';
+import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { log } from '../../core/log.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import type { UnconfirmedCase } from '../../database/case/caseDetails.ts';
@@ -20,7 +21,7 @@ import { userPreferences } from '../../database/settings/userPreferences.ts';
 import { currencies } from '../pricing/currencies.ts';
 import { branchSettings } from '../settings/appSettings.ts';
 import { takeUpUsage } from '../usage/takeUpUsage.ts';
-import { type CaseRecord, currentCase, type OpenCase } from './openCase.ts';
+import { type CaseRecord, currentCase, needsOriginOf, type OpenCase } from './openCase.ts';
 import { readRecord } from './recordFields.ts';
 import { copyUsage } from './usageCopy.ts';
 
@@ -28,7 +29,7 @@ import { copyUsage } from './usageCopy.ts';
 async function lookUp(userId: Id, stored: UnconfirmedCase) {
   const { branchId } = stored;
   const [hospitalID, procTypeID] = [stored.hospitalID ?? '', stored.procTypeID ?? ''];
-  const [[hospital], allProcedures, cards] = await Promise.all([
+  const [[hospital], allProcedures, cards, card] = await Promise.all([
     hospitals.select(userId, hospitalID),
     procedures.select(userId),
     physiciansPreference.selectPreferenceName(
@@ -37,6 +38,13 @@ async function lookUp(userId: Id, stored: UnconfirmedCase) {
       userId,
       hospitalID,
       procTypeID,
+    ),
+    physiciansPreference.selectPreferenceProductSystem(
+      userId,
+      stored.physicianID ?? '',
+      procTypeID,
+      hospitalID,
+      Number(stored.physicianPreferenceId) || 0,
     ),
   ]);
   const ofCase = allProcedures.filter(({ id }) => id === procTypeID);
@@ -51,6 +59,7 @@ async function lookUp(userId: Id, stored: UnconfirmedCase) {
     preferenceName:
       cards.find(({ physicianPreferenceId: id }) => Number(id) && String(id) === stored.physicianPreferenceId)
         ?.preferenceName ?? '',
+    cardNote: replaceBrokenJSON(card?.note ?? ''),
   };
 }
 
@@ -83,7 +92,7 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
     preferenceWishes.select(userId, caseId),
   ]);
   if (currentSession.select().sessionId !== sessionId) return undefined;
-  const { preferenceName, ...ofLists } = lists;
+  const { preferenceName, cardNote, ...ofLists } = lists;
   const nameOf = (id: Id | null, list: readonly { id: Id; name: string | null }[]) =>
     list.findLast((one) => isSameId(one.id, id))?.name ?? '';
   const salesRepNames = reps.map(({ salesRepID, salesRepName }) => ({ id: salesRepID, name: salesRepName }));
@@ -110,6 +119,8 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
     branch: { id: stored.branchId, name: stored.branchName ?? '' },
     settings,
     ...ofLists,
+    // The card may have written the note that waits here.
+    needsOrigin: { ...needsOriginOf(record), cardNote: record.notes.includes(cardNote) ? cardNote : '' },
     permissions: new Set(permissions.map(({ id }) => id)),
     openedFrom: 'list',
     usageStatus: stored.usageStatus ?? 0,

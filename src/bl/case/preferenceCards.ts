@@ -1,12 +1,19 @@
 /**
- * The physician's preference cards in the open case. A card brings product systems, loose items and a note; the case
- * follows it until one of the former is changed by hand. Card 0 applies by itself. What a card has brought goes with it,
- * and what the user has entered or changed stays.
+ * What a case asks for: product systems, loose items and a note. They come from the usual card of its physician for its
+ * procedure and hospital, or its user has chosen them by hand: with another quantity, by emptying a list, as a copy, or by
+ * picking a card.
+ *
+ * - Another physician of a new case, and another procedure of any case, begin anew, with the usual card.
+ * - Another hospital, and a first physician or procedure, exchange what a new case has from its usual card. What was
+ *   chosen by hand stays.
+ * - The same choice again changes nothing. But it fills a new case that asks for nothing, if nobody has emptied it.
  */
 import { type Id, isSameId } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { inParts } from '../../core/lists.ts';
 import { log } from '../../core/log.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
 import { unpackRecords } from '../../core/packedTexts.ts';
 import { isNullOrEmpty } from '../../core/text.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
@@ -15,15 +22,15 @@ import { prodSystemCats } from '../../database/lists/prodSystemCats.ts';
 import { productSystems } from '../../database/lists/productSystems.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
 import { inventoryItem } from '../lists/inventoryItem.ts';
+import { onScreen } from '../onScreen.ts';
 import {
   type CaseRecord,
   type ChosenProductSystem,
   changeCase,
+  currentCase,
   isNewCase,
   type Named,
-  type Needs,
   noChoice,
-  noNeeds,
   type OpenCase,
   sameChoices,
 } from './openCase.ts';
@@ -31,6 +38,13 @@ import { readIds, withProductSystems } from './productSystems.ts';
 import { isLoanerCase } from './statusRules.ts';
 
 const usualCard = 0;
+
+/** Characters that the new note of a case can have. */
+export const noteLength = 300;
+
+type Needs = Pick<CaseRecord, 'productSystems' | 'requestedItems' | 'notes'>;
+
+const noNeeds: Needs = { productSystems: [], requestedItems: [], notes: '' };
 
 /** A record can hold several entries of `size` fields. One without its quantity says nothing. */
 function readEntries(text: string, size: number): string[][] {
@@ -145,127 +159,82 @@ async function readCard(openCase: OpenCase, cardId: Id): Promise<Needs> {
   };
 }
 
-/** What the case has from its card. To be asked before the case is for other people. */
-export function cardNeeds(openCase: OpenCase): Promise<Needs> {
-  openCase.cardNeeds ??= readCard({ ...openCase }, openCase.record.preference.id || usualCard).catch(
-    (error: unknown) => {
-      log(error);
-      return noNeeds;
-    },
-  );
-  return openCase.cardNeeds;
-}
-
 /**
- * The user's own entries, then those of the next card that are not among them. `isSameCard`: nor those that he has taken
- * out.
+ * A card's note stands in lines of its own, which go with the card. A line in which the user has written stays, and he is
+ * to read it.
  */
-function exchange<Need>(
-  needs: readonly Need[],
-  former: readonly Need[],
-  next: readonly Need[],
-  isSameCard: boolean,
-  describe: (need: Need) => readonly [name: string, quantity: number],
-): readonly Need[] {
-  const brought = new Map(former.map(describe));
-  const present = new Map(needs.map(describe));
-  const own = needs.filter((need) => {
-    const [name, quantity] = describe(need);
-    return brought.get(name) !== quantity;
+function exchangeNote(notes: string, former: string, next: string) {
+  if (former === next) return { notes, cardNote: next, texts: [] };
+  const lines = notes.split('\n');
+  const changed = (former ? former.split('\n') : []).filter((line) => {
+    const place = lines.lastIndexOf(line);
+    if (place >= 0) lines.splice(place, 1);
+    return place < 0;
   });
-  const ownNames = new Set(own.map((need) => describe(need)[0]));
-  const isRemoved = (name: string) => isSameCard && brought.has(name) && !present.has(name);
-  const added = next.filter((need) => {
-    const [name] = describe(need);
-    return !ownNames.has(name) && !isRemoved(name);
-  });
-  return [...own, ...added];
-}
-
-/** A card's note stands in lines of its own, below what the user has written. */
-function exchangeNote(notes: string, former: string, next: string, isSameCard = false): string {
-  const lines = `\n${notes}\n`;
-  const isBrought = former !== '' && lines.includes(`\n${former}\n`);
-  if (isSameCard && former === next && !isBrought) return notes;
-  const own = isBrought ? lines.replace(`\n${former}\n`, '\n').trim() : notes;
-  return `\n${own}\n`.includes(`\n${next}\n`) ? own : [own, next].filter(Boolean).join('\n');
-}
-
-function exchangeNeeds(
-  record: CaseRecord,
-  former: Needs,
-  next: Needs,
-  isSameCard: boolean,
-): Partial<CaseRecord> {
-  const systems = exchange(
-    record.productSystems,
-    former.productSystems,
-    next.productSystems,
-    isSameCard,
-    ({ categoryId, id, quantity }) => [`${categoryId}||${id}`, quantity],
-  );
+  const words = changed.flatMap((line) => line.split(/[^\p{L}\p{N}]+/u)).filter(Boolean);
+  const writtenOn = lines.filter((line) => words.some((word) => line.includes(word)));
+  const own = lines.join('\n');
+  const both = [own, next].filter(Boolean).join('\n');
+  const hasRoom = both.length <= noteLength;
   return {
-    ...withProductSystems(record, systems),
-    requestedItems: exchange(
-      record.requestedItems,
-      former.requestedItems,
-      next.requestedItems,
-      isSameCard,
-      ({ inventoryItemId, qty }) => [String(inventoryItemId), qty],
-    ),
-    notes: exchangeNote(record.notes, former.notes, next.notes, isSameCard),
+    notes: hasRoom ? both : own,
+    cardNote: hasRoom ? next : '',
+    texts: [
+      ...(writtenOn.length > 0 ? [message('msgNoteOfFormerCard', writtenOn.join('\n'))] : []),
+      ...(hasRoom ? [] : [message('msgCardNoteLeftOut', next)]),
+    ],
   };
 }
 
-/** By hand: the case then asks for what the card says, and for nothing else. */
+/** In the place of all that the case asks for. Gives what its user is to read. */
+function exchangeNeeds(openCase: OpenCase, needs: Needs, card = noChoice): readonly string[] {
+  const { notes, cardNote, texts } = exchangeNote(
+    openCase.record.notes,
+    openCase.needsOrigin.cardNote,
+    needs.notes,
+  );
+  openCase.needsOrigin = { ...openCase.needsOrigin, isByHand: card.id !== '', cardNote };
+  const values = {
+    preference: Number(card.id) ? card : noChoice,
+    requestedItems: needs.requestedItems,
+    ...withProductSystems(openCase.record, needs.productSystems),
+    notes,
+  };
+  changeCase(openCase, values, 'preferenceScr');
+  return texts;
+}
+
+/** Of what a choice has changed beside it. */
+export function tellOfNeeds(openCase: OpenCase, texts: readonly string[]): void {
+  if (texts.length === 0 || currentCase.get() !== openCase) return;
+  void onScreen.notice.raise(new NumberedError(undefined, texts.join('\n\n')));
+}
+
+/** By hand. Without a card the case follows the usual one again. */
 export async function chooseCard(openCase: OpenCase, card: Named): Promise<void> {
   if (isSameId(card.id, openCase.record.preference.id)) return;
   const isSame = sameChoices(openCase);
-  const [former, next] = await Promise.all([cardNeeds(openCase), readCard(openCase, card.id || usualCard)]);
-  if (!isSame()) return;
-  const { record } = openCase;
-  openCase.cardNeeds = Promise.resolve(next);
-  const values = {
-    preference: Number(card.id) ? card : noChoice,
-    requestedItems: next.requestedItems,
-    ...withProductSystems(record, next.productSystems),
-    notes: exchangeNote(record.notes, former.notes, next.notes),
-  };
-  changeCase(openCase, values, 'preferenceScr');
+  const needs = await readCard(openCase, card.id || usualCard);
+  if (isSame()) tellOfNeeds(openCase, exchangeNeeds(openCase, needs, card));
 }
 
-/** Without a physician or a procedure there is no card. */
-async function readUsualCard(openCase: OpenCase, cards: readonly Named[]): Promise<Needs> {
-  return cards.length > 0 ? readCard(openCase, usualCard) : noNeeds;
-}
-
-/**
- * After a hospital, physician or procedure was chosen. A stored case keeps what it asks for, unless the procedure is
- * another; but it cannot follow a card that is not for it.
- */
-export async function getPhysicianPrefs(openCase: OpenCase, chosen: Partial<CaseRecord>): Promise<void> {
-  const isOtherProcedure = chosen.procedure !== undefined;
-  // Another hospital is no reason to bring anything back.
-  const isSameCard = !isOtherProcedure && chosen.physician === undefined;
-  const { physician, procedure, preference } = openCase.record;
-  const hasSameChoices = sameChoices(openCase);
-  // The user may have chosen a card himself meanwhile.
-  const isSame = () => hasSameChoices() && openCase.record.preference === preference;
+/** After a choice. Gives what its user is to read. */
+export async function followCard(openCase: OpenCase, isAnew: boolean): Promise<readonly string[]> {
+  const texts = isAnew ? exchangeNeeds(openCase, noNeeds) : [];
+  const isSame = sameChoices(openCase);
+  // The user may choose something himself meanwhile.
+  const follows = () => !openCase.needsOrigin.isByHand && (isAnew || isNewCase(openCase));
   try {
+    const { physician, procedure } = openCase.record;
     const cards = physician.id && procedure.id ? await listCards(openCase) : [];
-    if (isNewCase(openCase) || isOtherProcedure) {
-      const [former, next] = await Promise.all([cardNeeds(openCase), readUsualCard(openCase, cards)]);
-      if (!isSame()) return;
-      openCase.cardNeeds = Promise.resolve(next);
-      changeCase(openCase, {
-        preference: noChoice,
-        ...exchangeNeeds(openCase.record, former, next, isSameCard),
-      });
-    } else if (preference.id && !cards.some(({ id }) => isSameId(id, preference.id)) && isSame()) {
-      changeCase(openCase, { preference: noChoice });
-    }
+    const needs = follows() && cards.length > 0 ? await readCard(openCase, usualCard) : noNeeds;
+    if (!isSame()) return texts;
+    if (follows()) return [...texts, ...exchangeNeeds(openCase, needs)];
+    const { id } = openCase.record.preference;
+    if (id && !cards.some((card) => isSameId(card.id, id))) changeCase(openCase, { preference: noChoice });
   } catch (error) {
     // The case can do without a card.
     log(error);
   }
+  return texts;
 }

@@ -19,8 +19,10 @@ import {
 } from './openCase.ts';
 
 /** What is chosen by hand: the case then no longer follows the preference card that was applied to it. */
-export const changeNeeds = (openCase: OpenCase, values: Partial<CaseRecord>): void =>
+export function changeNeeds(openCase: OpenCase, values: Partial<CaseRecord>): void {
+  openCase.needsOrigin = { ...openCase.needsOrigin, isByHand: true };
   changeCase(openCase, { ...values, preference: noChoice }, 'prodSys');
+}
 
 /** A request that the server has stays. Who gets a shipment, and until when, stays as well; not where and how. */
 export const clearProductSystem = ({

@@ -47,10 +47,9 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
     openCase.wasUnsaved = isUnsent;
     // Another hospital or procedure may have brought its own.
     const stored = await readCase(id);
-    if (stored) Object.assign(openCase, surroundingsOf(stored));
+    if (stored) Object.assign(openCase, surroundingsOf(stored), { needsOrigin: stored.needsOrigin });
   }
   openCase.usageCopy = undefined;
-  openCase.cardNeeds = undefined;
   openCase.signersOfUnsaved = undefined;
   openCase.updateUsages = false;
   openCase.record = openCase.original;

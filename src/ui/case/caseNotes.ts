@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { lockedFields } from '../../bl/case/lockedFields.ts';
 import { type PastNote, readNotesHistory } from '../../bl/case/notesHistory.ts';
 import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { noteLength } from '../../bl/case/preferenceCards.ts';
 import { errorAlert } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
@@ -36,7 +37,7 @@ export const caseNotesPage = casePage({
   back,
   body: (openCase, { history }) => html`<div class="content">
     <h2 id="a_notes">${label('a_notes')}</h2>
-    <textarea id=${fieldId} maxlength="300" rows="5" autocorrect="off" aria-labelledby="a_notes"
+    <textarea id=${fieldId} maxlength=${noteLength} rows="5" autocorrect="off" aria-labelledby="a_notes"
       placeholder=${label('lbl_privacy_warning_message')}
       ?disabled=${lockedFields(openCase).has('notes')}
       ${textField({ value: openCase.record.notes, onEnter: (notes) => changeCase(openCase, { notes }) })}></textarea>

@@ -1,7 +1,4 @@
-/** Used items scanned with the phone's camera, which plays a film here, and from one picture of their stickers. */
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+/** Used items scanned with the phone's camera, and from one picture of their stickers. */
 import type { Page } from '@playwright/test';
 import { createCatalog } from '../../devserver/data/catalog.ts';
 import { type Barcode, item, lot, showings, whole } from '../labels.ts';
@@ -17,24 +14,15 @@ import {
   signInWithData,
   test,
 } from './fixtures.ts';
-import { barcode, drawSight, makeFilm, photograph } from './pictures.ts';
+import { barcode, holdBefore, photograph } from './pictures.ts';
 import { cartCount, openScanPage } from './scanPage.ts';
-
-const folder = mkdtempSync(join(tmpdir(), 'trelvo-camera-'));
-const film = join(folder, 'film.mjpeg');
 
 test.use({
   launchOptions: {
     executablePath: findChromium(),
-    args: [
-      '--use-fake-device-for-media-stream',
-      '--use-fake-ui-for-media-stream',
-      `--use-file-for-fake-video-capture=${film}`,
-    ],
+    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
   },
 });
-
-test.afterAll(() => rmSync(folder, { recursive: true }));
 
 const catalog = createCatalog(400).map(({ catNum }) => catNum);
 const number = (index: number) => catalog.at(index - 30) ?? '';
@@ -47,62 +35,68 @@ async function lots(page: Page): Promise<string[]> {
 
 test('takes one item after another, with two codes in sight, and goes on after a pause', async ({
   page,
-  browser,
   context,
 }) => {
-  // A busy machine plays films slowly.
-  test.setTimeout(360_000);
-  const upper = [lotAlone('CAM2'), item(number(2))];
-  const third = [whole(number(3), 'CAM3')];
-  const sights = [
-    [[item(number(1)), lot('CAM1')]],
-    // The lot lies above, and that of the item before is still in sight. Who has missed that one has to come closer.
-    [upper, [lot('CAM1')]],
-    [upper],
-    [third],
-    [[whole(number(4), 'CAM4')], third],
-  ];
-  await makeFilm(browser, film, await Promise.all(sights.map(drawSight)));
   await signInWithData(page);
   await openScanPage(page);
   const before = Number(await cartCount(page).textContent());
   await page.locator('#usage_newEntry_Camera_Cat').click();
   await expect(dialog(page)).toContainText('2026');
   await answer(page, 'OK');
+  const show = await holdBefore(page);
   await page.locator('#usage_newEntry_Camera_Cat').click();
   const view = page.locator('dialog.camera');
-  await expect(view.locator('.answer')).toHaveCount(4, { timeout: 120_000 });
+  const answers = view.locator('.answer');
+  await show([[item(number(1)), lot('CAM1')]]);
+  await expect(answers).toHaveCount(1);
+  // The lot lies above, and that of the item before is still in sight. Who has missed that one has to come closer.
+  const upper = [lotAlone('CAM2'), item(number(2))];
+  await show([upper, [lot('CAM1')]]);
+  await expect(view.locator('.reason')).toContainText(number(2));
+  await show([upper]);
+  await expect(answers).toHaveCount(2);
+  const third = [whole(number(3), 'CAM3')];
+  await show([third]);
+  await expect(answers).toHaveCount(3);
+  await show([[whole(number(4), 'CAM4')], third]);
+  await expect(answers).toHaveCount(4);
   await setHidden(page, true);
   await expect
     .poll(() => view.locator('video').evaluate((video) => (video as HTMLVideoElement).srcObject))
     .toBeNull();
   await setHidden(page, false);
-  await expect(view.locator('.answer')).not.toHaveCount(4, { timeout: 120_000 });
+  await show([[whole(number(5), 'CAM5')]]);
+  await expect(answers).toHaveCount(5);
   await context.setOffline(true);
   await expect(page.getByText('Network connection failed.')).toHaveCount(1);
   await page.locator('#btnCameraClose').click();
   await expect(view).toHaveCount(0);
-  expect(await lots(page)).toEqual(['CAM1', 'CAM2', 'CAM3', 'CAM4']);
-  expect(Number(await cartCount(page).textContent())).toBeGreaterThan(before + 4);
+  expect(await lots(page)).toEqual(['CAM1', 'CAM2', 'CAM3', 'CAM4', 'CAM5']);
+  await expect(cartCount(page)).toHaveText(String(before + 5));
 });
 
-test('takes of each label its own item and lot', async ({ page, browser }) => {
-  test.setTimeout(360_000);
-  const shown = showings.filter(({ isSerialLot }) => !isSerialLot);
-  // Half a second each, without a pause, and longer where something has to be missed.
-  const scenes = shown.flatMap(({ sights, missed }) =>
-    missed ? sights.flatMap((one) => [one, one]) : sights,
-  );
-  await makeFilm(browser, film, await Promise.all(scenes.map(drawSight)));
+test('takes of each label its own item and lot', async ({ page }) => {
+  test.slow();
   await signInWithData(page);
   await page.evaluate(() => localStorage.setItem('cameraWarning', '1'));
   await openScanPage(page);
+  const show = await holdBefore(page);
   await page.locator('#usage_newEntry_Camera_Cat').click();
   const answers = page.locator('dialog.camera .answer');
-  const units = shown.flatMap((one) => one.units);
-  await expect(answers).toHaveCount(units.length, { timeout: 240_000 });
-  const texts = (await answers.allTextContents()).reverse();
-  expect(texts.map((text) => text.split('\n')[0]?.replace(', Lot Code ', '/'))).toEqual(units);
+  const shown = showings.filter(({ isSerialLot }) => !isSerialLot);
+  const taken: string[] = [];
+  for (const { sights, units, missed } of shown) {
+    // What is missed is the first.
+    if (missed) {
+      await show(sights[0] ?? []);
+      await expect(page.locator('dialog.camera .reason')).toContainText(missed);
+    }
+    for (const [index, unit] of units.entries()) {
+      await show(sights[index + (missed ? 1 : 0)] ?? []);
+      taken.unshift(`${unit.replace('/', ', Lot Code ')}\n`);
+      await expect(answers).toContainText(taken);
+    }
+  }
   await page.locator('#btnCameraClose').click();
   for (const { missed } of shown) if (missed) await expect(dialog(page)).toContainText(missed);
 });

@@ -1,10 +1,9 @@
-/** Pictures for the app's barcode readers: stickers drawn in the browser, as photos and as films for its camera. */
-import { writeFile } from 'node:fs/promises';
-import type { Browser } from '@playwright/test';
+/** Pictures for the app's barcode readers: stickers drawn in the browser, as photos and before its camera. */
+import type { Browser, Page } from '@playwright/test';
 import { toBuffer } from 'bwip-js/node';
 import type { Barcode, Label } from '../labels.ts';
 
-/** In millimetres as labels have it, large enough to be read from a film. */
+/** In millimetres as labels have it, large enough to be read before the camera. */
 export async function barcode(...[kind, text]: Barcode): Promise<string> {
   const isFlat = kind === 'gs1-128' || kind === 'code128';
   const picture = await toBuffer({ bcid: kind, text, scale: 2, ...(isFlat && { height: 9 }) });
@@ -21,7 +20,7 @@ const look = `<style>
 const places = ['0, 0', '0, -230px', '-400px, 0', '400px, 0', '0, 230px', '-400px, 230px'];
 
 /** What is in sight together. The first label lies in the middle. */
-export async function drawSight(labels: readonly Label[]): Promise<string> {
+async function drawSight(labels: readonly Label[]): Promise<string> {
   const drawn = labels.map(async (label, index) => {
     const codes = await Promise.all(label.map((code) => barcode(...code)));
     const style = `position: absolute; inset: 50% auto auto 50%; transform: translate(-50%, -50%) translate(${places[index]})`;
@@ -43,15 +42,33 @@ export async function photograph(browser: Browser, scenes: readonly string[], wi
 }
 
 /**
- * Shows nothing for two seconds, so that a film that begins anew is a new sight, then each scene for half a second, and
- * nothing for three. A busy machine plays it more slowly.
+ * In the place of what the phone's camera sees. A sight lasts until the next one is shown, as a hand holds a label until
+ * it has been taken: so no test depends on how fast the machine reads.
  */
-export async function makeFilm(browser: Browser, file: string, scenes: readonly string[]): Promise<void> {
-  const [nothing = Buffer.of(), ...photos] = await photograph(browser, ['', ...scenes]);
-  const frames = [
-    ...Array<Buffer>(60).fill(nothing),
-    ...photos.flatMap((photo) => Array<Buffer>(15).fill(photo)),
-    ...Array<Buffer>(90).fill(nothing),
-  ];
-  await writeFile(file, Buffer.concat(frames));
+export async function holdBefore(page: Page): Promise<(labels: readonly Label[]) => Promise<void>> {
+  const sight = await page.evaluateHandle(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 1280, height: 720 });
+    const surface = canvas.getContext('2d');
+    const image = new Image();
+    // The camera goes on taking pictures of what lies still.
+    setInterval(() => surface?.drawImage(image, 0, 0, canvas.width, canvas.height), 33);
+    const devices = navigator.mediaDevices;
+    const open = devices.getUserMedia.bind(devices);
+    devices.getUserMedia = async (wanted) => {
+      for (const track of (await open(wanted)).getTracks()) track.stop();
+      return canvas.captureStream();
+    };
+    return image;
+  });
+  const browser = page.context().browser() as Browser;
+  return async (labels) => {
+    const [photo = Buffer.of()] = await photograph(browser, [await drawSight(labels)]);
+    await sight.evaluate(
+      (image, data) => {
+        image.src = data;
+        return image.decode();
+      },
+      `data:image/jpeg;base64,${photo.toString('base64')}`,
+    );
+  };
 }

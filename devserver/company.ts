@@ -61,6 +61,7 @@ export function createCompany({ size, today, origin: ownOrigin }: CompanyOptions
       return send(response, status, 'application/json; charset=utf-8', text);
     }
     const reply = answer(service, values, origin);
+    if (ordered?.drop === 'unseen') return void response.destroy();
     return ordered?.drop === 'after' ? breakOff(response) : sendJson(response, reply);
   }
 

@@ -31,13 +31,16 @@ export interface ReplyOrder {
   readonly text?: string;
   /** Seconds before anything is done or answered. */
   readonly delay?: number;
-  /** No answer: the connection breaks before (also `true`) or after the request was carried out. */
-  readonly drop?: boolean | 'before' | 'after';
+  /**
+   * No answer: the connection breaks before (also `true`) or after the request was carried out. "unseen": after that, and
+   * before an answer begins, upon which a browser sends the request again by itself.
+   */
+  readonly drop?: boolean | 'before' | 'after' | 'unseen';
 }
 
 interface PreparedReply {
   readonly delay: number;
-  readonly drop: 'before' | 'after' | undefined;
+  readonly drop: 'before' | 'after' | 'unseen' | undefined;
   readonly instead: { status: number; text: string } | undefined;
 }
 

@@ -30,6 +30,13 @@ function sendHtml(response: ServerResponse, title: string, body: string): void {
   send(response, 200, 'text/html; charset=utf-8', page);
 }
 
+/** Whoever has signed on stays so, until the page is opened to sign him out. */
+const knowUser = `<script>
+const [, user] = /signedOn=(\\w+)/.exec(document.cookie) ?? [];
+if (user) location.replace('/signOn?user=' + user);
+</script>`;
+const forgetUser = `<script>document.cookie = 'signedOn=; path=/signOn; max-age=0';</script>`;
+
 const nameClaim = 'http://schemas.xmlsoap.org/ws/2005/05/identity/claims/name';
 const sessionSeconds = 3600;
 
@@ -42,6 +49,7 @@ function sendSignOnResult(response: ServerResponse, userName: string): void {
     Expire: now + sessionSeconds,
   };
   const script = `var ssoResponse = ${JSON.stringify(result)};
+document.cookie = 'signedOn=${userName}; path=/signOn';
 addEventListener('message', (event) => {
   if (event.data === 'ssoLoginSuccess') event.source.postMessage(ssoResponse, event.origin);
 });`;
@@ -68,11 +76,12 @@ export async function sendPage(url: URL, response: ServerResponse, sample: Sampl
   }
   if (url.pathname !== '/signOn') return false;
   const chosen = sample.users.find((user) => user.userName === url.searchParams.get('user'));
-  if (url.searchParams.has('logout')) sendHtml(response, 'Signed out', '<p>You are signed out.</p>');
+  if (url.searchParams.has('logout'))
+    sendHtml(response, 'Signed out', `<p>You are signed out.</p>${forgetUser}`);
   else if (chosen) sendSignOnResult(response, chosen.userName);
   else {
     const links = sample.users.map(({ userName }) => `<a href="/signOn?user=${userName}">${userName}</a>`);
-    sendHtml(response, 'Who are you?', links.join(''));
+    sendHtml(response, 'Who are you?', links.join('') + knowUser);
   }
   return true;
 }

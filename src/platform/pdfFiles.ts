@@ -1,5 +1,5 @@
 /** Hands a PDF on: a phone shares it or shows it in its viewer, a desktop downloads it. */
-import { alert } from '../core/dialogs.ts';
+import { ask } from '../core/dialogs.ts';
 import { label } from '../core/labels.ts';
 import { log } from '../core/log.ts';
 import { device } from './device.ts';
@@ -24,8 +24,8 @@ async function share(file: File): Promise<void> {
     await navigator.share(data).catch(async (error) => {
       if (!isNamed(error, 'NotAllowedError')) throw error;
       // The tap that asked for the file was too long ago, so another is needed.
-      await alert(file.name, label('lbl_view'));
-      await navigator.share(data);
+      const answer = await ask({ text: file.name, buttons: [label('lbl_view')] });
+      if (answer === 0) await navigator.share(data);
     });
   } catch (error) {
     // The user has looked at the choice and left it at that.

@@ -48,8 +48,9 @@ export function openSignOnWindow(address: string, origin: string): SignOnWindow 
   return { result, close: () => open.abort() };
 }
 
-/** A phone has no room for a window that nobody needs any more. */
-export function openSignOutWindow(address: string): void {
+/** A phone has no room for a window that nobody needs any more. False when the browser has blocked it. */
+export function openSignOutWindow(address: string): boolean {
   const popup = openWindow(address);
   if (popup && device.platform !== 'PC') setTimeout(() => popup.close(), closeAfter);
+  return popup !== null;
 }

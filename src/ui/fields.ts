@@ -76,6 +76,8 @@ class TextDirective extends Directive {
 
   private attach(field: Field): Field {
     texts.set(field, this);
+    // A browser would note down what was typed, for the next visit or the next user. It may be a patient, or a secret.
+    field.autocomplete = 'off';
     const onInput = (event: Event) => {
       const { filter } = this.text;
       // A word that a keyboard is still composing is filtered once it is complete.

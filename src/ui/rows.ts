@@ -118,7 +118,7 @@ export function fieldRow(row: FieldRow): TemplateResult {
   return html`<li class="row">
     <label for=${id}>${name}</label>
     <input id=${id} class="value" type="text" maxlength=${cutAt} inputmode=${row.keys ?? (isNumber ? 'numeric' : 'text')}
-      autocorrect="off" autocomplete="off" spellcheck="false" enterkeyhint="done"
+      autocorrect="off" spellcheck="false" enterkeyhint="done"
       placeholder=${isLocked ? nothing : label('msgEnter')} data-takes-scans=${row.takesScans ? 'focused' : nothing}
       ?disabled=${isLocked} ${textField({ value, filter, read, onType, onEnter: onChange })} />
   </li>`;
@@ -126,17 +126,21 @@ export function fieldRow(row: FieldRow): TemplateResult {
 
 interface AmountRow extends Pick<FieldRow, 'id' | 'name' | 'isRequired' | 'isLocked' | 'onType'> {
   readonly value: number | undefined;
+  readonly most?: number;
   /** The user has left the field. Nothing when it is empty. */
   readonly onChange: (amount: number | undefined) => unknown;
 }
 
 /** Takes an amount of money. */
-export const amountRow = ({ value, onChange, ...row }: AmountRow): TemplateResult =>
+export const amountRow = ({ value, most = Infinity, onChange, ...row }: AmountRow): TemplateResult =>
   fieldRow({
     ...row,
     value: value?.toFixed(2) ?? '',
     keys: 'decimal',
-    read: (text) => text && readAmount(text)?.toFixed(2),
+    read(text) {
+      const amount = readAmount(text);
+      return text && (amount === undefined || amount > most ? undefined : amount.toFixed(2));
+    },
     onChange: (text) => onChange(readAmount(text)),
   });
 
@@ -146,6 +150,6 @@ export const emptyRow = (rows: readonly unknown[], key = 'lbl_nothing_found_to_d
 
 /** What is typed narrows the list below it at once. */
 export const searchField = (id: string, search: string, onType: (text: string) => void): TemplateResult =>
-  html`<input id=${id} class="search" type="search" autocomplete="off" autocorrect="off" spellcheck="false"
+  html`<input id=${id} class="search" type="search" autocorrect="off" spellcheck="false"
     enterkeyhint="search" placeholder=${label('txt_narrow_result')} aria-label=${label('txt_narrow_result')}
     ${textField({ value: search, onType })} />`;

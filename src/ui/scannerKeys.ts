@@ -11,7 +11,7 @@ const scanField = '.page.current input[data-takes-scans="always"]';
 
 const textFields = 'textarea, input:not([type="checkbox"], [type="radio"])';
 
-/** The last key was a character, and nothing was tapped since. */
+/** The last key was a character, and nobody has gone on since, by a tap or with Tab. */
 let isTyping = false;
 
 /** Where the present text was begun, if that is a field for barcodes, and what stood there before. */
@@ -48,7 +48,7 @@ function onKeyDown(event: KeyboardEvent): void {
     document.querySelector<HTMLInputElement>(scanField)?.focus();
   }
   if (isCharacter && !isTyping) beginText(document.activeElement);
-  if (isCharacter || key === 'Enter') isTyping = isCharacter;
+  if (isCharacter || key === 'Enter' || key === 'Tab') isTyping = isCharacter;
 }
 
 export function keepScansInFields(): void {

@@ -8,7 +8,12 @@ test.each([
   ['12,', 12],
   ['0', 0],
   ['999999.99', 999999.99],
-  ['1000000', undefined],
+  ['1250000', 1250000],
+  // As the pages show amounts.
+  ['1,250.00', 1250],
+  ['$ 6,647.00', 6647],
+  ['CLP 1,250,000.00', 1250000],
+  ['12.50 kr', 12.5],
   // More than a thousand, or little more than one?
   ['1,234', undefined],
   ['1.234,50', undefined],
@@ -17,6 +22,7 @@ test.each([
   ['', undefined],
   ['00812345000017', undefined],
   ['1e3', undefined],
+  ['L0', undefined],
 ])('the amount %j is %j', (text, amount) => {
   expect(readAmount(text)).toBe(amount);
 });

@@ -17,6 +17,7 @@ import { changeLine, getEntries, insertUsage, removeByIds } from '../../src/bl/u
 import { changeCompanyPO, packCompanyPO } from '../../src/core/companyPOs.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
+import { login } from '../../src/database/session/login.ts';
 import { settings } from '../../src/database/settings/settings.ts';
 import { usage } from '../../src/database/usage/usage.ts';
 import type { UsageLine, UsageRow } from '../../src/database/usage/usageReads.ts';
@@ -560,33 +561,41 @@ test.each([
   expect(onServer.salesRepSignature?.name).toBe(when.startsWith('while another') ? 'Bob' : undefined);
 });
 
-test('what waits off line while the usage is passed on is named, and then gives way to what the server has', async () => {
-  const { onServer, openCase } = await downloadUsed();
-  const [priced] = await usage.selectUsagesByCaseId(me, openCase.id);
-  const unitPrice = { id: priced?.id ?? 0, sellingPrice: 7.25, notes: '', code: { id: 811, name: '' } };
-  await updatePricingUsageItems(openCase, [unitPrice]);
-  changeCase(openCase, { po: 'PO-77', freight: 25, notes: 'Left knee' });
-  work('offLine');
-  await saveCase(openCase);
-  work('onLine');
-  currentCase.close();
-  onServer.usageStatus = 2;
-  const before = structuredClone(onServer.usage);
-  const told = await uploadMarkedCases(session());
-  expect(told).toMatchObject({ number: 1202 });
-  expect(told?.text.split('\n').slice(1)).toEqual([
-    'The case no longer takes these changes of yours. Please call the office and name them:',
-    'Freight: 25',
-    'Notes: Left knee',
-    `${nameUnit(priced as UsageRow)}: 7.25`,
-    'PO PO-77 was not saved. You can still enter it in the Open PO Report.',
-  ]);
-  expect(await uploadMarkedCases(session())).toBeUndefined();
-  await caseDetailService('north', me, session().sessionId);
-  expect(onServer.usage).toEqual(before);
-  const prices = await column('SELECT unitActualPrice FROM usage ORDER BY usageItemId');
-  expect(prices.map(Number)).toEqual(before.map(({ price }) => price));
-});
+test.each([
+  ['1', 'You can still enter it in the Open PO Report.'],
+  // Technical representatives cannot open that.
+  ['8', 'Please hand it to your office.'],
+])(
+  'what waits off line while the usage is passed on is named (role %s), and then gives way to what the server has',
+  async (roles, wayOut) => {
+    vi.spyOn(login, 'select').mockResolvedValue({ roles });
+    const { onServer, openCase } = await downloadUsed();
+    const [priced] = await usage.selectUsagesByCaseId(me, openCase.id);
+    const unitPrice = { id: priced?.id ?? 0, sellingPrice: 7.25, notes: '', code: { id: 811, name: '' } };
+    await updatePricingUsageItems(openCase, [unitPrice]);
+    changeCase(openCase, { po: 'PO-77', freight: 25, notes: 'Left knee' });
+    work('offLine');
+    await saveCase(openCase);
+    work('onLine');
+    currentCase.close();
+    onServer.usageStatus = 2;
+    const before = structuredClone(onServer.usage);
+    const told = await uploadMarkedCases(session());
+    expect(told).toMatchObject({ number: 1202 });
+    expect(told?.text.split('\n').slice(1)).toEqual([
+      'The case no longer takes these changes of yours. Please call the office and name them:',
+      'Freight: 25',
+      'Notes: Left knee',
+      `${nameUnit(priced as UsageRow)}: 7.25`,
+      `PO PO-77 was not saved. ${wayOut}`,
+    ]);
+    expect(await uploadMarkedCases(session())).toBeUndefined();
+    await caseDetailService('north', me, session().sessionId);
+    expect(onServer.usage).toEqual(before);
+    const prices = await column('SELECT unitActualPrice FROM usage ORDER BY usageItemId');
+    expect(prices.map(Number)).toEqual(before.map(({ price }) => price));
+  },
+);
 
 /** As in a week of the calendar, which brings no more than the headers. */
 test('the list shows a case in the same way before and after its details have come', async () => {

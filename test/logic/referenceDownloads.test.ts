@@ -70,7 +70,15 @@ test.each(lists)(
   },
 );
 
-test('a second list that fails to come neither fails its download nor loses what is stored', async () => {
+test('a second list that fails to come fails its download only where nothing is stored of it', async () => {
+  const withSecond = [
+    ['caseStatusCodes', 'getCaseCancelTypes', 1098],
+    ['shippingMethods', 'getLoanerBankShippingMethods', 1136],
+  ] as const;
+  for (const [name, service, number] of withSecond) {
+    await company.dev('reply', { service, status: 502 });
+    await expect(referenceDownloads[name]('north', userId + 2, 's1')).rejects.toMatchObject({ number });
+  }
   await Promise.all([download('caseStatusCodes'), download('shippingMethods')]);
   await company.dev('reply', { service: 'getCaseCancelTypes', body: { faultstring: 'Out of order' } });
   await company.dev('reply', { service: 'getLoanerBankShippingMethods', drop: true });

@@ -33,6 +33,15 @@ async function chooseTime(page: Page): Promise<void> {
   await page.locator('#timePicker').getByText('07:30 AM').click();
 }
 
+async function enterCase(page: Page): Promise<void> {
+  await page.locator('#btnPostACase').click();
+  await page.locator('#lbl_loaner_case').click();
+  await chooseTime(page);
+  await choose(page, 'Hospital', 'Port Ellery General Hospital');
+  await choose(page, 'Physician', 'Quist, Nnamdi');
+  await choose(page, 'Procedure', 'Total Knee Replacement');
+}
+
 async function save(page: Page, next: 'PostOther' | 'ViewCases'): Promise<void> {
   await page.locator('#btnCaseDetailListSavePostACase').click();
   await page.locator(`#btnCaseDetailListSaveAnd${next}`).click();
@@ -40,12 +49,7 @@ async function save(page: Page, next: 'PostOther' | 'ViewCases'): Promise<void> 
 
 test('a case is posted in fourteen taps, and the next one keeps its people', async ({ page, company }) => {
   await signInWithData(page);
-  await page.locator('#btnPostACase').click();
-  await page.locator('#lbl_loaner_case').click();
-  await chooseTime(page);
-  await choose(page, 'Hospital', 'Port Ellery General Hospital');
-  await choose(page, 'Physician', 'Quist, Nnamdi');
-  await choose(page, 'Procedure', 'Total Knee Replacement');
+  await enterCase(page);
   await save(page, 'PostOther');
   await expectPage(page, 'postACase');
   await expect(page.locator('.toast')).toContainText('posted successfully');
@@ -70,6 +74,18 @@ test('a case is posted in fourteen taps, and the next one keeps its people', asy
   await answer(page, 'OK');
   await expectPage(page, 'caseView');
   await expect(page.locator('[data-case="900002"]')).toBeVisible();
+});
+
+test('a case that the browser has posted twice by itself is named with its twin', async ({
+  page,
+  company,
+}) => {
+  await signInWithData(page);
+  await enterCase(page);
+  await company.reply({ service: 'updateCaseHeaderNewV2', drop: 'unseen' });
+  await save(page, 'ViewCases');
+  await expect(dialog(page)).toContainText(/Cases \d+ and \d+ are the same/);
+  expect(await company.requests('updateCaseHeaderNewV2')).toHaveLength(2);
 });
 
 test('off line a case needs its fields as well, and two taps make one case', async ({ page, company }) => {
@@ -101,12 +117,7 @@ test('a network without a server behind it holds up no new case; the next Case S
   company,
 }) => {
   await signInWithData(page);
-  await page.locator('#btnPostACase').click();
-  await page.locator('#lbl_loaner_case').click();
-  await chooseTime(page);
-  await choose(page, 'Hospital', 'Port Ellery General Hospital');
-  await choose(page, 'Physician', 'Quist, Nnamdi');
-  await choose(page, 'Procedure', 'Total Knee Replacement');
+  await enterCase(page);
   await company.reply({
     service: 'checkCaseEntityAvailability',
     text: '<html>Sign in to the network</html>',

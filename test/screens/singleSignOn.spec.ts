@@ -129,7 +129,9 @@ test('a refused user signs on anew; a server that is silent refuses nobody', asy
   const before = await countLogins(company);
   await page.locator('#setUp .back').click();
   await expectPage(page, 'login');
-  await signOn(page, context);
+  // The page remembers him.
+  await openSignOnPage(page, context);
+  await expectHomeAfterDownload(page);
   expect(await countLogins(company)).toBe(before + 1);
 
   await company.reply({ service: 'loginSAML', times: 6, drop: true });
@@ -157,6 +159,41 @@ test('after Log out the app opens no page by itself, and lets nobody in', async 
   const before = await countLogins(company);
   await expect.poll(() => context.pages().length).toBe(1);
   expect(await countLogins(company)).toBe(before);
+});
+
+test('a sign-out without a network is made up for before anybody signs on', async ({
+  page,
+  context,
+  company,
+}) => {
+  await openSummit(page);
+  await signOn(page, context);
+  await context.setOffline(true);
+  await page.getByRole('button', { name: 'Log out' }).click();
+  await expectPage(page, 'login');
+  await company.reply({ service: 'checkCustomerSSO', times: 0 });
+  // A guest network answers in the company's place.
+  await company.reply({ service: 'checkCustomerSSO', text: '<html>Welcome</html>' });
+  await context.setOffline(false);
+  await openApp(page);
+  await expect(page.locator('#txtPassword')).toBeHidden();
+
+  await expect((await openSignOnPage(page, context)).getByRole('heading')).toHaveText('Signed out');
+  await expect(dialog(page)).toContainText('tap Sign In again');
+  await answer(page, 'OK');
+  await expect((await openSignOnPage(page, context)).getByRole('heading')).toHaveText('Who are you?');
+});
+
+test('whoever chooses his customer on a guest network is asked for no password once that lets him through', async ({
+  page,
+  company,
+}) => {
+  await company.reply({ service: 'checkCustomerSSO', times: 0 });
+  await company.reply({ service: 'checkCustomerSSO', text: '<html>Welcome</html>' });
+  await openApp(page);
+  await chooseCustomer(page, 'summit');
+  await expect(page.locator('#txtPassword')).toBeVisible();
+  await expect(page.locator('#txtPassword')).toBeHidden();
 });
 
 test('a blocked window is told of', async ({ page }) => {

@@ -155,6 +155,12 @@ test('a scan neither answers a question nor presses a button', async ({ page }) 
   await expect(page.locator('#txtUsageCatalog')).toHaveValue('OPK-F01');
   await scan(page, barcode(5));
   await expect(page.locator('.answer').first()).toContainText('L5');
+
+  // Whoever works without a pointer goes from his text to a button with Tab.
+  await page.locator('#txtRFIDNUmber').press('1');
+  await page.keyboard.press('Tab');
+  await page.locator('#lnkUsageDeleteAllEntries').press('Space');
+  await expect(dialog(page)).toContainText('2006');
 });
 
 test('a label that is scanned after a tag is no tag', async ({ page }) => {

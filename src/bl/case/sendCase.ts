@@ -6,14 +6,16 @@
 import { failureError, withText } from '../../core/failures.ts';
 import { isSameId } from '../../core/id.ts';
 import { log } from '../../core/log.ts';
+import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { within } from '../../core/timeLimit.ts';
 import type { AcceptedCase } from '../../database/case/caseSending.ts';
-import type { Session } from '../../database/session/currentSession.ts';
+import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { watchSleep } from '../../platform/sleep.ts';
 import { type UploadOutcome, uploadCaseDetail } from '../../synchronization/case/caseUpload.ts';
 import { requireSession } from '../../synchronization/endedSession.ts';
 import { Silence } from '../../synchronization/silence.ts';
+import { onScreen } from '../onScreen.ts';
 import { leftCases } from './leftCases.ts';
 import { findLocked } from './lockedFields.ts';
 import { createPreferenceCard, RefusedCard } from './newPreferenceCard.ts';
@@ -105,6 +107,10 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
         for (const one of openCases()) follow(one, session.userId, accepted);
         people = onAccepted?.(accepted) ?? people;
         people.catch(() => undefined);
+      },
+      onTwin(id, twin) {
+        currentSession.require(session.sessionId);
+        return onScreen.notice.raise(new NumberedError(undefined, message('msgCaseIsThereTwice', id, twin)));
       },
     });
 

@@ -1,11 +1,10 @@
 /** What the sign-in found out about the user, for the pages that show or respect it. */
 import type { Id } from '../../core/id.ts';
-import type { LoginRecord } from '../../database/session/login.ts';
+import { isSalesRep, type LoginRecord } from '../../database/session/login.ts';
 
 export const account = {
   /** Stands on the home page. */
   fullName: '',
-  /** The first role decides: only sales representatives have sales to report, and POs to ask for. */
   isSalesRep: false,
   /** By it the user sees the sign of a currency, or its code. */
   country: '',
@@ -16,7 +15,7 @@ export const account = {
 
   set({ fullName, country, roles, localizationURL }: LoginRecord): void {
     account.fullName = fullName ?? '';
-    account.isSalesRep = Number(roles?.split(',')[0]) === 1;
+    account.isSalesRep = isSalesRep(roles);
     account.country = country ?? '';
     const host = localizationURL?.replace('/resource/properties/', '');
     account.resetPasswordURL = host ? `${host}/do/resetPassword` : '';

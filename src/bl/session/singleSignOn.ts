@@ -49,10 +49,43 @@ const withoutUser = (customer: string, address: string): SignOn => ({
   endsAt: 0,
 });
 
+/**
+ * The sign-on page remembers its user until it is opened to sign him out. Without a network it cannot be, and the next
+ * tap on Sign In would let in whoever comes: so the page's address is kept until a server has answered behind it.
+ */
+const owedSignOut = {
+  key: (customer: string) => `owedSignOut${customer}`,
+
+  /** The customer whose page was opened since the server last answered, or did not. */
+  opened: '',
+
+  address: (customer: string): string | null => localEntries.getItem(owedSignOut.key(customer)),
+
+  /** Only in the tap itself. */
+  open({ customer, address }: SignOn): boolean {
+    localEntries.setItem(owedSignOut.key(customer), address);
+    const isOpen = checkConnection() !== 'offline' && openSignOutWindow(`${address}&logout`);
+    if (isOpen) owedSignOut.opened = customer;
+    return isOpen;
+  },
+
+  /** What becomes of the page nobody can see. Where the server answers there is a network for both. */
+  settle(customer: string, hasAnswered: boolean): void {
+    if (owedSignOut.opened !== customer) return;
+    owedSignOut.opened = '';
+    if (hasAnswered) owedSignOut.forget(customer);
+  },
+
+  forget: (customer: string): void => localEntries.removeItem(owedSignOut.key(customer)),
+};
+
 /** What the device knows of the customer. */
 export async function readSignOn(customer: string): Promise<SignOn | undefined> {
   const row = await customers.selectCustomerSSO(customer);
-  if (!row) return undefined;
+  if (!row) {
+    const address = owedSignOut.address(customer);
+    return address === null ? undefined : withoutUser(customer, address);
+  }
   const endsAt = Number(row.lastLogin) + Number(row.ssoTimeout) * 1000;
   return { customer, address: row.ssoURL, userName: row.userId, endsAt };
 }
@@ -63,16 +96,21 @@ interface CheckReply {
   readonly base64String?: string | null;
 }
 
-/** Asks the server how the customer's users sign in. Without an answer holds what the device knows. */
+/**
+ * Asks the server how the customer's users sign in: nothing where they have passwords. Rejects without an answer; then
+ * holds what the device knows.
+ */
 export async function loginSSO(customer: string): Promise<SignOn | undefined> {
   const { status, data } = await methods.checkCustomerSSO({ customer, sessionId: 0 }, checkTimeLimit);
+  owedSignOut.settle(customer, data !== undefined);
+  if (status !== STATUS_CODE.OK) throw new Error('The server does not say how users sign in.');
   const stored = await readSignOn(customer);
-  if (status !== STATUS_CODE.OK) return stored;
   const { SSOEnabled, ssoLoginURL: address = '', base64String } = data as CheckReply;
   // The answer may come after the user has chosen another customer.
   if (base64String && customer === customers.getSelected()) localEntries.setItem('logo', base64String);
   if (!SSOEnabled) {
     await customers.deleteCustomerSSO(customer);
+    owedSignOut.forget(customer);
     return undefined;
   }
   if (stored?.userName) return { ...stored, address };
@@ -80,13 +118,20 @@ export async function loginSSO(customer: string): Promise<SignOn | undefined> {
   return withoutUser(customer, address);
 }
 
+const needsNetwork = () => new NumberedError(2102, message('msgLoginOfflineFirstTime'));
+
+function requireNetwork(): void {
+  if (checkConnection() === 'offline') throw needsNetwork();
+}
+
+const isBlocked = () =>
+  new NumberedError(undefined, 'The sign-on page could not be opened. Allow pop-ups for this app.');
+
 /** In the tap itself, since a browser blocks windows that open by themselves. A sign-on from before ends here. */
 export function handleSSOSignIn({ customer, address }: SignOn): SignOnWindow {
-  if (checkConnection() === 'offline') throw new NumberedError(2102, message('msgLoginOfflineFirstTime'));
+  requireNetwork();
   const opened = openSignOnWindow(address, buildSettings.identityProviderOrigin);
-  if (!opened) {
-    throw new NumberedError(undefined, 'The sign-on page could not be opened. Allow pop-ups for this app.');
-  }
+  if (!opened) throw isBlocked();
   customers.saveCustomerSSO(customer, address, usualLength).catch(log);
   return opened;
 }
@@ -135,7 +180,20 @@ export async function endIfRefused(error: unknown): Promise<void> {
 export async function logOutSSO(): Promise<void> {
   const { current } = singleSignOn;
   if (!current) return;
-  if (checkConnection() !== 'offline') openSignOutWindow(`${current.address}&logout`);
+  owedSignOut.open(current);
   singleSignOn.current = withoutUser(current.customer, current.address);
   await customers.deleteCustomerSSO(current.customer).catch(log);
+}
+
+/** Whoever tapped Sign In would get in as the user who signed out last. */
+export const isSignOutOwed = ({ customer }: SignOn): boolean =>
+  owedSignOut.opened !== customer && owedSignOut.address(customer) !== null;
+
+/** Also in the tap itself. A tap opens one window, so the sign-on page has to wait for the next. */
+export async function makeUpSignOut(current: SignOn): Promise<void> {
+  requireNetwork();
+  if (!owedSignOut.open(current)) throw isBlocked();
+  await loginSSO(current.customer).catch(() => {
+    throw needsNetwork();
+  });
 }

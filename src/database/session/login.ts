@@ -57,6 +57,9 @@ const columns = [
   'passwordLastSet',
 ] as const satisfies readonly (keyof LoginRecord)[];
 
+/** The first role decides: only sales representatives have sales to report, and POs to ask for. */
+export const isSalesRep = (roles: LoginRecord['roles']): boolean => Number(roles?.split(',')[0]) === 1;
+
 /** The form in which secrets are kept: good for comparing, not for reading. */
 export const digest = (secret: string) => bytesToHex(md5(utf8ToBytes(secret)));
 

@@ -9,7 +9,7 @@ import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
-import { type AcceptedCase, caseSending } from '../../database/case/caseSending.ts';
+import { type AcceptedCase, caseSending, type SentCase } from '../../database/case/caseSending.ts';
 import { caseSignatures, signers } from '../../database/case/caseSignatures.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
 import type { Session } from '../../database/session/currentSession.ts';
@@ -30,6 +30,7 @@ import { type HeaderReply, readRefusal } from './headerReply.ts';
 import { type KnownPlan, nothingKnown } from './knownPlan.ts';
 import {
   findSentCase,
+  findTwin,
   hasSentNote,
   mayStillArrive,
   notePosting,
@@ -52,6 +53,8 @@ export interface Upload {
   readonly findLocked: FindLocked;
   /** Called when the server has the case and the tables its ids, before anything else can change there. */
   readonly onAccepted: (accepted: AcceptedCase) => void;
+  /** Called, perhaps after the upload, when a posted case is there a second time, under that number. */
+  readonly onTwin: (caseId: number, twin: number) => unknown;
 }
 
 export interface UploadOutcome {
@@ -70,8 +73,17 @@ const poorConnection = [1003, 'msgErrorPoorConnection'] as const;
 
 const isNew = ({ id }: UploadedCase) => id < upperBorderId;
 
+/** Nobody waits for it. What is only asked about its kits is in no list. */
+function lookForTwin({ session, isForCheck, onTwin }: Upload, sent: SentCase, caseId: number): void {
+  if (isForCheck) return;
+  findTwin(session, sent, caseId)
+    .then((twin) => twin && onTwin(caseId, twin))
+    .catch(log);
+}
+
 /** Its number, which may be a new one: when an earlier answer was lost, this first finds out what the server has of it. */
-async function settleLostAnswer({ session, caseId, onAccepted }: Upload): Promise<number> {
+async function settleLostAnswer(upload: Upload): Promise<number> {
+  const { session, caseId, onAccepted } = upload;
   const { customer, userId } = session;
   const sent = await caseSending.selectSent(userId, caseId);
   if (!sent) return caseId;
@@ -83,6 +95,7 @@ async function settleLostAnswer({ session, caseId, onAccepted }: Upload): Promis
   const hasNote = sent.notes !== '' && (await hasSentNote(session, id, sent.notes));
   const accepted = { formerId: caseId, caseId: id, notes: hasNote ? sent.notes : '' };
   await caseSending.accept(customer, userId, accepted, [], () => onAccepted(accepted));
+  if (id !== caseId) lookForTwin(upload, sent, id);
   return id;
 }
 
@@ -244,6 +257,7 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   if (readRefusal(reply)) return endRefused(session, stored, prepared.present, reply);
 
   const sent = await accept(upload, stored, reply, prepared.known);
+  if (isNew(stored)) lookForTwin(upload, await toSentCase(session, stored), sent.id);
   const { id, signatures } = sent;
   const attachments = await sendAttachments(session, sent, isNew(stored));
   if (withUsage && Number(reply.errorCode || 0) !== 0) {

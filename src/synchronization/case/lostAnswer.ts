@@ -154,6 +154,13 @@ export async function findSentCase(
   return found && Number(found.caseServiceEntityWS.id);
 }
 
+/**
+ * A browser posts once more by itself when the connection closes before an answer has begun. The server then has two
+ * cases, and has named one.
+ */
+export const findTwin = (session: Session, sent: SentCase, caseId: number): Promise<number | undefined> =>
+  findSentCase(session, { ...sent, others: [...sent.others, caseId] });
+
 /** Finds the case of this device of which a downloaded one is the server's copy, while no answer has said so. */
 export async function ownCases(userId: Id): Promise<(reply: CaseReply) => number | undefined> {
   const sent = await caseSending.selectSentNewCases(userId);

@@ -4,6 +4,7 @@ import { message } from '../../core/messages.ts';
 import { signers } from '../../database/case/caseSignatures.ts';
 import type { IsUnsent } from '../../database/case/unsentFields.ts';
 import type { Session } from '../../database/session/currentSession.ts';
+import { isSalesRep, login } from '../../database/session/login.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { nameChanges } from '../usage/nameUnits.ts';
 import { compareUsage } from '../usage/refusedUsage.ts';
@@ -38,9 +39,10 @@ export async function refusedChanges(
 ): Promise<RefusedChanges> {
   const stored = await readStoredCase(session, caseId);
   if (!stored) return { missing: [], texts: [] };
-  const [{ plan, isUnsent, unplacedPOs }, { missing, changes }] = await Promise.all([
+  const [{ plan, isUnsent, unplacedPOs }, { missing, changes }, { roles = null }] = await Promise.all([
     comparePlans(session, stored, reply),
     compareUsage(session, caseId, reply),
+    login.select(session.userId),
   ]);
   const isPO = ({ field, entered }: NotTaken) => field === 'po' && entered !== '';
   const numbers = [
@@ -56,7 +58,7 @@ export async function refusedChanges(
         ...(await nameChanges(session.userId, changes)),
         ...unsentSignatures(stored, isUnsent, reply),
       ]),
-      ...numbers.map((number) => message('msgPONotTaken', number)),
+      ...numbers.map((number) => message(isSalesRep(roles) ? 'msgPONotTaken' : 'msgPOForOffice', number)),
     ],
   };
 }

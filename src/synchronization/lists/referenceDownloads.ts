@@ -1,5 +1,5 @@
 /** The downloads of the lists from which the screens pick: people, places, products and codes. */
-import { failingWith } from '../../core/failures.ts';
+import { type Failure, failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import { addresses } from '../../database/lists/addresses.ts';
@@ -45,20 +45,30 @@ const physicianGroups = {
   count: physicians.count,
 };
 
-/** A list that comes second to another. When it fails to come, the user keeps what is stored of it. */
-async function requestSecondList<Entry>(
-  service: 'getCaseCancelTypes' | 'getLoanerBankShippingMethods',
-  customer: string,
-  sessionId: string,
-) {
-  try {
-    const list = await requestList<Entry>(service, { customer, sessionId });
-    requireOpen(customer);
-    return list;
-  } catch {
-    return [];
-  }
+interface SecondList<Entry> {
+  readonly service: 'getCaseCancelTypes' | 'getLoanerBankShippingMethods';
+  readonly table: {
+    count(userId: Id): Promise<number>;
+    saveMultiple(userId: Id, entries: readonly Entry[]): Promise<unknown>;
+  };
+  readonly error: Failure;
 }
+
+/** Fetches another list after the first. When that fails, the user keeps what is stored of it; without any, all has failed. */
+const withSecondList =
+  <Entry>(first: Download, { service, table, error }: SecondList<Entry>): Download =>
+  async (customer, userId, sessionId, onUpdate) => {
+    await first(customer, userId, sessionId, onUpdate);
+    await failingWith(error, async () => {
+      try {
+        const list = await requestList<Entry>(service, { customer, sessionId });
+        requireOpen(customer);
+        await table.saveMultiple(userId, list);
+      } catch (cause) {
+        if ((await table.count(userId)) === 0) throw cause;
+      }
+    });
+  };
 
 const statusDownload = listDownload({
   service: 'getCaseStatusCodes',
@@ -67,12 +77,11 @@ const statusDownload = listDownload({
   requestError: [1098, 'msgErrorDownloadingCaseStatus'],
 });
 
-/** Fetches the cancel codes as well, without which the download is as good. */
-const statusesWithReasons: Download = async (customer, userId, sessionId, onUpdate) => {
-  await statusDownload(customer, userId, sessionId, onUpdate);
-  const reasons = await requestSecondList<LabelledCode>('getCaseCancelTypes', customer, sessionId);
-  await caseCancelCodes.saveMultiple(userId, reasons).catch(() => undefined);
-};
+const statusesWithReasons = withSecondList<LabelledCode>(statusDownload, {
+  service: 'getCaseCancelTypes',
+  table: caseCancelCodes,
+  error: [1098, 'msgErrorDownloadingCaseStatus'],
+});
 
 const shippingError = [1136, 'msgErrorDownloadingShipMethods'] as const;
 
@@ -83,16 +92,11 @@ const shippingDownload = listDownload({
   requestError: shippingError,
 });
 
-/** Fetches the methods for loaner-bank requests as well. */
-const methodsWithLoanerBank: Download = async (customer, userId, sessionId, onUpdate) => {
-  await shippingDownload(customer, userId, sessionId, onUpdate);
-  const ofLoanerBank = await requestSecondList<ShippingMethod>(
-    'getLoanerBankShippingMethods',
-    customer,
-    sessionId,
-  );
-  await failingWith(shippingError, () => loanerBankShippingMethods.saveMultiple(userId, ofLoanerBank));
-};
+const methodsWithLoanerBank = withSecondList<ShippingMethod>(shippingDownload, {
+  service: 'getLoanerBankShippingMethods',
+  table: loanerBankShippingMethods,
+  error: shippingError,
+});
 
 export const referenceDownloads = {
   getProceduresSalesRep: listDownload({

@@ -19,7 +19,7 @@ import { icons } from '../icons.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel, emptyRow } from '../rows.ts';
 import { showDay } from './casePlace.ts';
-import { caseRows, type RowCase } from './caseRows.ts';
+import { caseRows, dayOf, type RowCase } from './caseRows.ts';
 import { postACase } from './postACase.ts';
 import { repLine } from './repLine.ts';
 import { weekStrip } from './weekStrip.ts';
@@ -35,8 +35,6 @@ interface CaseCalendar {
 }
 
 const dayKey = (day: Dayjs) => packDate(day, 'day');
-
-const isOn = (day: Dayjs) => (one: RowCase) => one.procDateTime?.startsWith(dayKey(day));
 
 const isIn = ({ start, end }: CaseWindow) => {
   const [first, last] = [packDate(start), packDate(end)];
@@ -57,13 +55,13 @@ const view = (record: CaseCalendar) => html`
     back: { id: 'btnCaseCalendarBack', onTap: () => pageFramework.goToRight('#home') },
   })}
   <div class="listed">${repLine(defaultView())}</div>
-  ${weekStrip({
-    week: record.week,
-    isBusy: (day) => record.cases?.some(isOn(day)) ?? false,
-    onWeek: showWeek,
-    onDay: (day) => showDay(dayKey(day)),
-  })}
   <div id="caseCalendarScrollWrapper" class="content caseList">
+    ${weekStrip({
+      week: record.week,
+      busyDays: new Set(record.cases?.map(dayOf)),
+      onWeek: showWeek,
+      onDay: (day) => showDay(dayKey(day)),
+    })}
     <div id="caseCalendarMonth">${weekRows(record)}</div>
   </div>
   <footer class="tools">

@@ -66,7 +66,7 @@ const dayText = (day: CaseWindow['start'] | undefined) => day?.format('ddd, MMM 
 
 const searchRow = (searchText: string) => html`
   <form class="searchInput" @submit=${submitSearch}>
-    <input id="txt_search" type="search" enterkeyhint="search" autocomplete="off" placeholder=${label('txt_search')}
+    <input id="txt_search" type="search" enterkeyhint="search" placeholder=${label('txt_search')}
       aria-label=${label('txt_search')}
       ${textField({ value: searchText, onType: (text) => caseListPage.change({ searchText: text }) })} />
     <button id="btnSearchFilter" class="plain" type="submit">${label('btnSearchFilter')}</button>
@@ -194,7 +194,7 @@ async function submitSearch(event: Event): Promise<void> {
   event.preventDefault();
   const { searchText, search, days } = caseListPage.record;
   if (search === '') beforeSearch = findPlace();
-  await getCaseHeaders(searchText, allOrDays(days));
+  await underOverlay(() => getCaseHeaders(searchText, allOrDays(days)));
   closeSearch();
   toTop();
 }

@@ -91,7 +91,8 @@ function caseRow(one: RowCase, { from, isByDay }: Shown): TemplateResult {
   </li>`;
 }
 
-const dayOf = ({ procDateTime }: RowCase) => procDateTime?.slice(0, 12);
+/** Packed. */
+export const dayOf = ({ procDateTime }: RowCase) => procDateTime?.slice(0, 12);
 
 /** Cases that follow each other and have their surgery on one day. */
 function byDay(cases: readonly RowCase[]): RowCase[][] {

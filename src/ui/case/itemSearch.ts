@@ -164,7 +164,7 @@ export function itemSearch<Item extends object>(description: Description<Item>):
     html`<li class="row">
       <label for=${fieldId}>${label(name)}</label>
       <input id=${fieldId} class="value" type="text" maxlength="25" autocapitalize="off" autocorrect="off"
-        autocomplete="off" spellcheck="false" enterkeyhint="search"
+        spellcheck="false" enterkeyhint="search"
         ?disabled=${isLocked?.(openCase)} ${textField({ value: text, onType: (typed) => onType(at, typed) })} />
     </li>`;
 

@@ -143,10 +143,7 @@ function lookUpPanel(openCase: OpenCase, { lookUp, search: narrow }: Physicians)
       lookUp.isOpen
         ? html`<form class="lookUp" @submit=${(event: Event) => tryCatch(() => search(event))}>
             ${fields.map(
-              ([
-                name,
-                id,
-              ]) => html`<input id=${id} class="search" type="text" autocomplete="off" autocorrect="off"
+              ([name, id]) => html`<input id=${id} class="search" type="text" autocorrect="off"
                 spellcheck="false" enterkeyhint="search" placeholder=${label(id)} aria-label=${label(id)}
                 ${textField({ value: lookUp.search[name], onType: enter(name) })} />`,
             )}

@@ -4,13 +4,14 @@ import type { Dayjs } from 'dayjs';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { weeksFrom } from '../../bl/case/caseCalendar.ts';
 import { today } from '../../bl/case/caseDays.ts';
-import { i18nDateFormatDisplayOnly } from '../../core/dates.ts';
+import { i18nDateFormatDisplayOnly, packDate } from '../../core/dates.ts';
 import type { CaseWindow } from '../../synchronization/case/caseWindow.ts';
 import { icons } from '../icons.ts';
 
 interface WeekStrip {
   readonly week: CaseWindow;
-  readonly isBusy: (day: Dayjs) => boolean;
+  /** Packed. */
+  readonly busyDays: ReadonlySet<string | undefined>;
   readonly onWeek: (week: CaseWindow) => unknown;
   readonly onDay: (day: Dayjs) => unknown;
 }
@@ -21,7 +22,7 @@ function daysOf({ start, end }: CaseWindow): string {
   return text.replaceAll('-', '\u2011');
 }
 
-export function weekStrip({ week, isBusy, onWeek, onDay }: WeekStrip): TemplateResult {
+export function weekStrip({ week, busyDays, onWeek, onDay }: WeekStrip): TemplateResult {
   const wayTo = (id: string, days: number) => {
     const other = weeksFrom(week.start.add(days, 'day'));
     return html`<button id=${id} class="icon" type="button" aria-label=${daysOf(other)}
@@ -32,7 +33,7 @@ export function weekStrip({ week, isBusy, onWeek, onDay }: WeekStrip): TemplateR
     <div>${wayTo('btnEarlierWeek', -7)}<h2>${daysOf(week)}</h2>${wayTo('btnLaterWeek', 7)}</div>
     <div class="weekDays">
       ${days.map(
-        (day) => html`<button class=${isBusy(day) ? 'busy' : ''} type="button"
+        (day) => html`<button class=${busyDays.has(packDate(day, 'day')) ? 'busy' : ''} type="button"
           aria-current=${day.isSame(today().start) ? 'date' : nothing} @click=${() => onDay(day)}>
           ${day.format('ddd')}<b>${day.date()}</b>
         </button>`,

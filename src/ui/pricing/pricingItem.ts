@@ -141,6 +141,7 @@ function unitBlock(
         id: `lblPricingUsageUnitActualPrice${suffix}`,
         name: label('lbl_unit_actual_price'),
         value: unit.sellingPrice,
+        most: 999_999.99,
         isLocked: line !== undefined && isPriceLocked(openCase, line),
         onChange: (sellingPrice) => changeUnit(place, { sellingPrice }),
       })}

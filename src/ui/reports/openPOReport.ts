@@ -115,7 +115,7 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
   function entry(row: OpenPO, po: string): TemplateResult {
     const text = po.trim();
     return html`<div class="poEntry">
-      <input type="text" maxlength=${maxLength} autocorrect="off" autocomplete="off" spellcheck="false"
+      <input type="text" maxlength=${maxLength} autocorrect="off" spellcheck="false"
         enterkeyhint="done" placeholder=${label('msgEnterPO')} aria-label=${label('lbl_po_number')}
         ${textField({ value: po, onType: (typed) => self.change({ po: typed }) })} />
       <button class="primary" type="button" ?disabled=${text === ''}

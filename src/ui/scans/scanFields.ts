@@ -314,7 +314,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
         if (key === 'Enter') void tryCatch(() => onEnter(name));
       };
       return html`<label for=${fieldIds[name]}>${label(labelKey)}</label>
-        <input id=${fieldIds[name]} type="text" autocapitalize="off" autocorrect="off" autocomplete="off"
+        <input id=${fieldIds[name]} type="text" autocapitalize="off" autocorrect="off"
           spellcheck="false" enterkeyhint="next" placeholder=" " data-takes-scans=${takesNext ? 'always' : 'focused'}
           @keydown=${onKey} ${textField({ value: texts[name], onType: (text) => onType(name, text) })} />`;
     },

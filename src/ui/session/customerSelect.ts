@@ -46,7 +46,7 @@ function view({ known, selected, newCustomer }: Customers) {
         <ul class="list">
           <li class="row">
             <input id="txtCustomer" maxlength="25" placeholder=${label('lbl_customer')} autocapitalize="off"
-              autocorrect="off" autocomplete="off" spellcheck="false" enterkeyhint="done"
+              autocorrect="off" spellcheck="false" enterkeyhint="done"
               aria-labelledby="lbl_new_customer"
               ${textField({ value: newCustomer, onType: (text) => customerSelectPage.change({ newCustomer: text }) })} />
           </li>

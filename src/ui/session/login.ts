@@ -13,15 +13,19 @@ import {
   endIfRefused,
   handleSSOSignIn,
   isRunning,
+  isSignOutOwed,
   loginSSO,
+  makeUpSignOut,
   readSignOn,
   type SignOn,
   singleSignOn,
   takeSignOn,
 } from '../../bl/session/singleSignOn.ts';
 import { caseSyncChoice } from '../../bl/sync/caseSyncChoice.ts';
+import { afterAwake } from '../../core/awakeTime.ts';
 import { cover, uncoverAll } from '../../core/background.ts';
 import {
+  alert,
   ask,
   confirm,
   dismissAllNotification,
@@ -73,14 +77,13 @@ const databaseOpener =
 const passwordRows = ({ userName, password, isPasswordShown }: SignIn) => html`
   <li id="rowUserName" class="row">
     <label for="txtUserName" class="lbl_user_name">${label('lbl_user_name')}</label>
-    <input id="txtUserName" maxlength="25" autocapitalize="off" autocorrect="off" autocomplete="username"
+    <input id="txtUserName" maxlength="25" autocapitalize="off" autocorrect="off"
       spellcheck="false" enterkeyhint="next" placeholder=${label('lbl_user_name')}
       ${textField({ value: userName, onType: (text) => loginPage.change({ userName: text }) })} />
   </li>
   <li id="rowPassword" class="row">
     <label for="txtPassword" id="lbl_password">${label('lbl_password')}</label>
-    <input id="txtPassword" type=${isPasswordShown ? 'text' : 'password'} maxlength="25"
-      autocomplete="current-password" enterkeyhint="go" placeholder=${label('lbl_password')}
+    <input id="txtPassword" type=${isPasswordShown ? 'text' : 'password'} maxlength="25" enterkeyhint="go" placeholder=${label('lbl_password')}
       ${textField({ value: password, onType: (text) => loginPage.change({ password: text }) })} />
     <button id="togglePassword" class="icon" type="button" aria-label="Show password"
       aria-pressed=${isPasswordShown}
@@ -192,13 +195,25 @@ async function signOn(current: SignOn): Promise<void> {
   await signIn();
 }
 
+async function signOutFirst(current: SignOn): Promise<void> {
+  await makeUpSignOut(current);
+  await alert(message('msgFormerUserSignedOut'));
+}
+
 function submit(event: Event): void {
   event.preventDefault();
   const { current } = singleSignOn;
-  void (current && !isRunning(current) ? tryCatch(() => signOn(current)) : signIn());
+  if (!current || isRunning(current)) void signIn();
+  else void tryCatch(() => (isSignOutOwed(current) ? signOutFirst(current) : signOn(current)));
 }
 
-/** Shows how the customer's users sign in. Whose sign-on still lasts gets in at once where `isAtOnce`. */
+/** Milliseconds. */
+const askAgainAfter = 5000;
+
+/**
+ * Shows how the customer's users sign in, and asks until the server says so: a guest network may be in its place. Whose
+ * sign-on still lasts gets in at once where `isAtOnce`.
+ */
 async function checkIsSSOEnabled(customer: string, isAtOnce: boolean): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
   const show = (current: SignOn | undefined) => {
@@ -208,7 +223,11 @@ async function checkIsSSOEnabled(customer: string, isAtOnce: boolean): Promise<v
     return true;
   };
   show(await readSignOn(customer));
-  if (!show(await loginSSO(customer))) return;
+  try {
+    if (!show(await loginSSO(customer))) return;
+  } catch {
+    afterAwake(askAgainAfter, () => isStillHere() && checkIsSSOEnabled(customer, false).catch(log));
+  }
   showCustomerLogo();
   const { current } = singleSignOn;
   if (isAtOnce && current && isRunning(current)) await signIn();
@@ -257,6 +276,8 @@ export const loginPage: Page<SignIn> = page({
     cancelSignIn();
     signOnWindow?.close();
     signOnWindow = undefined;
+    // The page is not drawn any more.
+    document.getElementById('txtPassword')?.setAttribute('type', 'password');
   },
 });
 

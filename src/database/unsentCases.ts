@@ -1,8 +1,9 @@
 /**
  * What must never be deleted while the server does not have it. A case is unsent while its header carries "*", or
  * its id is one of the device's own; then everything that hangs on the case is unsent too. So are counted units
- * that the server has not accepted, every change of a used unit that waits for its user, every preference card that is
- * still to be made, also of a case that was sent, and every PO number that found no place in its case.
+ * that the server has not accepted, all that a user has entered and not saved, every message that he has not read, every
+ * preference card that is still to be made, also of a case that was sent, and every PO number that found no place in its
+ * case.
  * Whoever deletes rows in bulk adds the table's condition:
  * `AND NOT (${unsent.usage})`.
  */
@@ -31,6 +32,9 @@ export const caseTables = {
   unchangedUsage: 'caseId',
   removedUsage: 'caseId',
   heldUsage: 'caseId',
+  caseEntries: 'caseId',
+  unfinishedPages: 'caseId',
+  unreadNotices: 'caseId',
   caseItemPriceUsage: 'caseId',
   caseInventoryItems: 'caseId',
   unsentFields: 'caseId',
@@ -58,6 +62,9 @@ const ofCases = Object.fromEntries(
 export const unsentByItself = {
   caseHeaders: header,
   heldUsage: 'true',
+  caseEntries: 'true',
+  unfinishedPages: 'true',
+  unreadNotices: 'true',
   preferenceWishes: 'true',
   unplacedPOs: 'true',
   inventoryCount: uncounted,

@@ -3,6 +3,7 @@
  * A handler changes the record and draws; nothing on the page is ever read back, but what is being typed.
  */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { unfinishedWork } from '../bl/case/unfinishedWork.ts';
 import { onScreen } from '../bl/onScreen.ts';
 import { tryCatch } from '../core/dialogs.ts';
 import { label } from '../core/labels.ts';
@@ -44,8 +45,8 @@ export interface Page<Shown = unknown> {
 const unsavedOf = new Map<string, () => string | undefined>();
 
 /** What nobody has saved on the page that is shown, and on those from which it was opened. */
-export const unsavedOnPages = (): readonly string[] =>
-  pageFramework.openPages.flatMap((id) => unsavedOf.get(id)?.() ?? []);
+const noteUnsaved = (): void =>
+  unfinishedWork.note(pageFramework.openPages.flatMap((id) => unsavedOf.get(id)?.() ?? []));
 
 /** A strip at the end of a list is no way to its rows. */
 const focusable = 'button:not(.pullStrip), input, select, textarea, a[href]';
@@ -60,6 +61,7 @@ export function page<Shown extends object>(description: Description<Shown>): Pag
   function draw(): void {
     if (!element || !isShown) return;
     render(view(record), element);
+    noteUnsaved();
     // The page takes the focus when it comes in, and a screen reader then says its title.
     const title = element.querySelector('h1');
     if (title) title.id = `${id}_title`;
@@ -106,7 +108,9 @@ export function page<Shown extends object>(description: Description<Shown>): Pag
         draw();
       });
       pageFramework.onPageEnd(id, (direction) => {
-        if (direction === 'in') void tryCatch(() => shown?.());
+        if (direction === 'out') return;
+        noteUnsaved();
+        void tryCatch(() => shown?.());
       });
     },
   };

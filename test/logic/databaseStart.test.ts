@@ -176,6 +176,9 @@ test.each(['24.11.0', version])(
 const onlyWork: Record<keyof typeof unsentByItself, string> = {
   caseHeaders: "(userId, id, modifiedDate, branchId, noSave) VALUES (7, 5001, '', 1, '*')",
   heldUsage: "(userId, caseId, catalog) VALUES (7, 5001, 'A')",
+  caseEntries: "(userId, caseId, entries) VALUES (7, 0, '{}')",
+  unfinishedPages: "(userId, names) VALUES (7, 'Signature')",
+  unreadNotices: "(userId, caseId, text) VALUES (7, 5001, 'Not sent')",
   preferenceWishes: "(userId, caseId, createPreference, newPreferenceName) VALUES (7, 5001, 'All', 'Knee')",
   unplacedPOs: "(userId, caseId, po) VALUES (7, 5001, 'A-1')",
   inventoryCount: '(userId, hospitalID) VALUES (7, 1)',

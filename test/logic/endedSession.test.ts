@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { changeCase, currentCase } from '../../src/bl/case/openCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
+import { validateCase } from '../../src/bl/case/validateCase.ts';
 import { onScreen } from '../../src/bl/onScreen.ts';
 import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
-import { column } from './caseSample.ts';
+import { insertUsage } from '../../src/bl/usage/usage.ts';
+import { column, unit } from './caseSample.ts';
 import { company, download, findCase, session, startAnew, work } from './nextDevice.ts';
 
 startAnew();
@@ -45,6 +47,20 @@ test.each(Object.entries(answers))(
     expect(sent?.parameters.po).toContain('PO 9');
   },
 );
+
+test('a case whose checks meet an ended session is stored, and its user signs in again', async () => {
+  const openCase = await download(findCase(({ usageStatus }) => usageStatus === 0));
+  await insertUsage(openCase, { ...unit, catalog: 'VPK-F01' });
+  changeCase(openCase, { po: 'PO 9' });
+  const refused = { body: { faultstring: 'Session' }, times: 50 };
+  for (const service of ['checkInvalidCatalogNumber', 'getCaseStatusCodes'])
+    await company.dev('reply', { service, ...refused });
+  const { result, notice } = await saveCase(openCase, 'post', await validateCase(openCase));
+  expect([result, notice?.text]).toEqual(['notSent', expect.stringContaining('sign in again')]);
+  expect(
+    await column("SELECT po FROM caseDetailFull JOIN caseHeaders USING (id) WHERE caseHeaders.noSave = '*'"),
+  ).toEqual(['PO 9']);
+});
 
 test('a server that refuses one request is no reason to sign in again', async () => {
   const openCase = await download(findCase(({ usageStatus }) => usageStatus === 0));

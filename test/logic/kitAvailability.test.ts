@@ -1,5 +1,6 @@
 import dayjs from 'dayjs';
 import { expect, test, vi } from 'vitest';
+import { interruptedVisit } from '../../src/bl/case/interruptedVisit.ts';
 import {
   canCheckKits,
   checkKitsATPService,
@@ -16,8 +17,10 @@ import {
 import { readCase } from '../../src/bl/case/openStoredCase.ts';
 import { clearProductSystem } from '../../src/bl/case/productSystems.ts';
 import { chooseRegistryPhysician } from '../../src/bl/case/registryPhysician.ts';
+import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { customerSettings } from '../../src/bl/settings/customerSettings.ts';
+import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
@@ -124,12 +127,21 @@ test('the loaner bank is asked, and the note sent, with the posting of a case, n
   expect(requests.filter(({ service }) => service === 'addLoanerBankRequest')).toHaveLength(1);
 });
 
-test('when the check cannot be sent, an ordinary case remains on the device', async () => {
+test('a case whose check cannot be sent is still to be saved: no sync posts it, and it goes with its user', async () => {
   const openCase = await begin();
+  const { size } = company.company.sample.cases;
   await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'before' });
   expect(await saveCase(openCase, 'check')).toMatchObject({ result: 'notSent' });
-  expect(isNewCase(openCase)).toBe(false);
-  expect(await local()).toEqual([{ id: 1000, noSave: '*', isConfirmed: 1 }]);
+  expect(isNewCase(openCase)).toBe(true);
+  currentCase.close();
+  await interruptedVisit.signIn(currentSession.select());
+  await uploadMarkedCases(currentSession.select());
+  expect(company.company.sample.cases.size).toBe(size);
+  await interruptedVisit.resume(() => true);
+  const resumed = currentCase.get() as OpenCase;
+  expect([isNewCase(resumed), resumed.record.surgeryTime]).toEqual([true, '07:30']);
+  await revertCase(resumed);
+  expect(await local()).toEqual([]);
 });
 
 test('each system with too few kits is named, and the server proposes another time', async () => {

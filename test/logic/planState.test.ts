@@ -108,7 +108,6 @@ test('what the office has planned while a user was signed out stays when he goes
   const [first, ...others] = openCase.record.productSystems;
   if (!first) throw new Error('The case asks for nothing.');
   changeCase(openCase, { productSystems: [{ ...first, quantity: 7 }, ...others], po: 'MINE' });
-  interruptedVisit.leave();
   currentCase.close();
   const added = { productSystemId: 441, categoryId: 305, quantity: 1 };
   const systems = [...onServer.systems, added];

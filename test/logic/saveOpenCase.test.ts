@@ -12,7 +12,7 @@ import { saveOpenCase } from '../../src/ui/case/saveOpenCase.ts';
 import { sampleCase } from './openCaseSample.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), { spy: true });
-vi.mock(import('../../src/bl/case/validateCase.ts'), () => ({ validateCase: vi.fn(async () => true) }));
+vi.mock(import('../../src/bl/case/validateCase.ts'), () => ({ validateCase: vi.fn(async () => undefined) }));
 vi.mock(import('../../src/bl/case/saveCase.ts'), () => ({
   saveCase: vi.fn(async () => ({ result: 'sent' as const, notice: undefined })),
 }));
@@ -81,7 +81,7 @@ test('nobody sees a case after signing out, whatever its save was waiting for', 
 test('a case that the user has left during its checks is not saved', async () => {
   vi.mocked(validateCase).mockImplementationOnce(async () => {
     signOut();
-    return true;
+    return undefined;
   });
   await saveOpenCase(openCase);
   expect(saveCase).not.toHaveBeenCalled();

@@ -8,7 +8,6 @@ import { interruptedVisit } from '../../src/bl/case/interruptedVisit.ts';
 import { currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
-import { onScreen } from '../../src/bl/onScreen.ts';
 import { unitsOf, updatePricingUsageItems } from '../../src/bl/pricing/pricing.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { addUnits } from '../../src/bl/usage/addUnits.ts';
@@ -231,7 +230,7 @@ test('units that nobody has saved go with the next sync, and take no earlier not
   expect(sent?.parameters.notes).toBe('');
 });
 
-test('a unit that was saved off line stays when its removal was broken off, and its user is told', async () => {
+test('a unit that was saved off line stays while its removal is not saved, and is removed again for its user', async () => {
   const openCase = await download(onServer);
   await addUnits(openCase, scanned, places, 2);
   await save(openCase, 'offLine');
@@ -241,10 +240,9 @@ test('a unit that was saved off line stays when its removal was broken off, and 
   await interruptedVisit.signIn(session());
   expect(await uploadMarkedCases(session())).toBeUndefined();
   expect(onServer.usage.filter(({ lotCode }) => lotCode === 'MINE')).toHaveLength(2);
-  const told: string[] = [];
-  onScreen.notice.listen(({ text }) => told.push(text));
   await interruptedVisit.resume(() => true);
-  expect(told).toEqual([expect.stringContaining('2105: VPK-F01, MINE')]);
+  await saveCase(currentCase.get() as OpenCase);
+  expect(onServer.usage.filter(({ lotCode }) => lotCode === 'MINE')).toHaveLength(1);
 });
 
 test('a tag that is picked from a list again is refused', async () => {

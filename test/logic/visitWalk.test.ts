@@ -7,7 +7,6 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Kit, SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { acceptSignature, readSignature } from '../../src/bl/case/caseSignatures.ts';
 import { interruptedVisit } from '../../src/bl/case/interruptedVisit.ts';
-import { leftCases } from '../../src/bl/case/leftCases.ts';
 import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
 import { revertCase } from '../../src/bl/case/revertCase.ts';
@@ -109,7 +108,6 @@ async function begin(): Promise<void> {
     kits: [{ id: 70_000, name: 'Kit', locationId: 1, statusId: 1, assignmentStatusId: 1, items }],
   } satisfies Partial<SurgicalCase>);
   for (const userId of phones) {
-    leftCases.remove('north', userId);
     take(newPhone(userId));
     await refresh();
   }
@@ -267,18 +265,15 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
       if (isSaving) await company.dev('reply', { service: pick(services), delay: 0.05 });
       const saving = isSaving ? save(phone, openCase) : undefined;
       if (isSaving) await new Promise((resolve) => setTimeout(resolve, random() * 60));
-      interruptedVisit.leave();
       phone.openCase = undefined;
       keepAdded(phone);
       if (random() < 0.5) await saving;
       await signIn(phone);
       await saving;
     },
-    /** What stood only on the pages is gone. */
     async closeApp(phone: Phone) {
+      phone.openCase = undefined;
       keepAdded(phone);
-      const { removed, values: changed } = phone;
-      Object.assign(phone, { ...nothingEntered(), removed, values: changed });
       await signIn(phone);
     },
   };

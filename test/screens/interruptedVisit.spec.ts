@@ -114,7 +114,7 @@ test('nothing of a search outlives the sign-out', async ({ page }) => {
   await expect(page.locator('.searchInput')).toHaveCount(0);
 });
 
-test('somebody else finds nothing of it, and the first user is told', async ({ page }) => {
+test('somebody else finds nothing of it, and the first user finds it all', async ({ page }) => {
   await openCase(page, 2104);
   await po(page).fill('PO 78');
   await timeOut(page);
@@ -124,9 +124,31 @@ test('somebody else finds nothing of it, and the first user is told', async ({ p
   await page.locator('#btnLogout').click();
   await expectPage(page, 'login');
   await enter(page);
-  await expect(dialog(page)).toContainText('Case #2104');
+  await expectPage(page, 'caseDetailList');
+  await expect(po(page)).toHaveValue('PO 78');
+});
+
+test('what was entered, and what was only drawn, outlives an app that the phone ends', async ({ page }) => {
+  await openCase(page, 2103);
+  await po(page).fill('PO 80');
+  await page.locator('#caseDetailListUsage').click();
+  await page.locator('#lnkUsageCart').click();
+  await page.locator('#lnkCaseDetailListUsageAccountSignature').click();
+  await expectPage(page, 'signature');
+  await page.locator('#signatureName').fill('R. Hartwell');
+  await page.locator('#signatureCanvas').hover();
+  await page.mouse.down();
+  await page.mouse.move(120, 260, { steps: 5 });
+  await page.mouse.up();
+  await expect(page.locator('#btnSignatureAccept')).toBeEnabled();
+  // No phone ends an app in the moment of a touch.
+  await page.waitForTimeout(1000);
+  await page.reload();
+  await enter(page);
+  await expect(dialog(page)).toContainText('Case #2103: Account Signature R. Hartwell');
   await answer(page, 'OK');
-  await expectPage(page, 'home');
+  await expectPage(page, 'caseDetailList');
+  await expect(po(page)).toHaveValue('PO 80');
 });
 
 test('a price that nobody had saved on the page of its unit is named', async ({ page }) => {

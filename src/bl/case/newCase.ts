@@ -1,14 +1,22 @@
 /** Begins a case: an empty one, one with the people of the case before, or a copy. */
 import { selectDateTimeFormats } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
-import { isSameId } from '../../core/id.ts';
+import { type Id, isSameId } from '../../core/id.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { userPreferences } from '../../database/settings/userPreferences.ts';
 import { pickLists } from '../lists/pickLists.ts';
 import { account } from '../session/account.ts';
 import { app } from '../settings/app.ts';
-import { type CaseRecord, currentCase, needsOriginOf, noChoice, type OpenCase } from './openCase.ts';
+import {
+  type CaseRecord,
+  currentCase,
+  needsOriginOf,
+  noChoice,
+  type OpenCase,
+  type Surroundings,
+} from './openCase.ts';
 import { emptyRecord } from './recordFields.ts';
+import { type Entries, readSurroundings } from './unsavedEntries.ts';
 
 /** A loaner case has kits sent for it; a consignment case takes what the hospital has in stock. */
 export type CaseType = 'loaner' | 'consignment';
@@ -35,13 +43,38 @@ function valuesOf({ like, isCopy }: Model, type: CaseType): Partial<CaseRecord> 
 }
 
 /** Makes it the open case. */
+function open(
+  values: Pick<OpenCase, 'userId' | 'record' | 'original' | 'openedFrom' | 'permissions' | 'needsOrigin'> &
+    Partial<OpenCase> &
+    Surroundings,
+): void {
+  selectDateTimeFormats(values.settings.isoDateTimeFormat);
+  currentCase.set({
+    id: 0,
+    usageStatus: 0,
+    isLooseItemsTempKitEnabled: true,
+    assignedProdSystems: '',
+    isConfirmed: true,
+    isUnsaved: false,
+    wasUnsaved: false,
+    usageCopy: undefined,
+    unsavedGroups: new Set(),
+    updateUsages: false,
+    ...values,
+  });
+}
+
+async function readPermissions(userId: Id): Promise<ReadonlySet<number>> {
+  return new Set((await userPreferences.select(userId)).map(({ id }) => id));
+}
+
 export async function beginCase(
   type: CaseType,
   openedFrom: OpenCase['openedFrom'],
   model?: Model,
 ): Promise<void> {
   const { userId } = currentSession.select();
-  const permissions = await userPreferences.select(userId);
+  const permissions = await readPermissions(userId);
   const { salesReps } = pickLists;
   const self = salesReps.find(({ id }) => isSameId(id, userId));
   // Whoever is no representative has to say whose case it is, unless the device does not know who is one.
@@ -53,31 +86,38 @@ export async function beginCase(
     ...(model ? valuesOf(model, type) : {}),
   };
   const like = model?.like;
-  const settings = like?.settings ?? app.customerSettings;
-  selectDateTimeFormats(settings.isoDateTimeFormat);
-  currentCase.set({
+  open({
     userId,
-    id: 0,
     record,
     original: record,
     // These belong to the hospital and the procedure.
     branch: like?.branch ?? noChoice,
-    settings,
+    settings: like?.settings ?? app.customerSettings,
     currency: like?.currency,
     productSystemCategoryIds: like?.productSystemCategoryIds ?? [],
     isMobileAvailabilityCheckAllowed: like?.isMobileAvailabilityCheckAllowed ?? true,
-    permissions: new Set(permissions.map(({ id }) => id)),
+    permissions,
     needsOrigin: needsOriginOf(record),
     openedFrom,
-    usageStatus: 0,
-    isLooseItemsTempKitEnabled: true,
     // Only for the descriptions of the systems that the copy shows.
     assignedProdSystems: record.productSystems.length > 0 ? (like?.assignedProdSystems ?? '') : '',
-    isConfirmed: true,
-    isUnsaved: false,
-    wasUnsaved: false,
-    usageCopy: undefined,
-    unsavedGroups: new Set(),
-    updateUsages: false,
+  });
+}
+
+/** One that was never stored, as its user has left it. */
+export async function resumeNewCase(entries: Entries): Promise<void> {
+  const { userId } = currentSession.select();
+  const { record, original, openedFrom, assignedProdSystems, needsOrigin, groups } = entries;
+  open({
+    userId,
+    record: { ...emptyRecord, ...record },
+    original: { ...emptyRecord, ...original },
+    ...(await readSurroundings(entries)),
+    permissions: await readPermissions(userId),
+    needsOrigin,
+    openedFrom,
+    assignedProdSystems,
+    isUnsaved: true,
+    unsavedGroups: new Set(groups),
   });
 }

@@ -233,4 +233,5 @@ export function correctRecord(openCase: OpenCase, correct: (record: CaseRecord) 
   const isUnchanged = openCase.record === openCase.original;
   openCase.original = correct(openCase.original);
   openCase.record = isUnchanged ? openCase.original : correct(openCase.record);
+  void onScreen.caseChanged.raise();
 }

@@ -23,6 +23,7 @@ import { branchSettings } from '../settings/appSettings.ts';
 import { takeUpUsage } from '../usage/takeUpUsage.ts';
 import { type CaseRecord, currentCase, needsOriginOf, type OpenCase } from './openCase.ts';
 import { readRecord } from './recordFields.ts';
+import { layEntries } from './unsavedEntries.ts';
 import { copyUsage } from './usageCopy.ts';
 
 /** What the lists on the device say of the case's hospital, procedure and preference card. */
@@ -136,8 +137,8 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
 }
 
 /**
- * Makes it the open case, with a copy of its usage for going back without saving. Its branch then also says how dates
- * are written.
+ * Makes it the open case, with all that its user has entered and not saved, and a copy of its usage for going back without
+ * saving. Its branch then also says how dates are written.
  */
 export async function openStoredCase(caseId: Id): Promise<OpenCase | undefined> {
   // A purge that comes between the reading and the page would leave a case without rows.
@@ -146,6 +147,7 @@ export async function openStoredCase(caseId: Id): Promise<OpenCase | undefined> 
   if (!openCase) return undefined;
   openCase.usageCopy = await copyUsage(openCase);
   if (openCase.usageCopy !== undefined) await takeUpUsage(openCase).catch(log);
+  await layEntries(openCase);
   currentCase.set(openCase);
   selectDateTimeFormats(openCase.settings.isoDateTimeFormat);
   return openCase;

@@ -1,13 +1,15 @@
 /** Leaving a case without saving. */
 import { failingWith } from '../../core/failures.ts';
+import { caseEntries } from '../../database/case/caseEntries.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { caseSignatures } from '../../database/case/caseSignatures.ts';
+import { dropSteps } from '../../database/case/deleteCases.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import type { Steps } from '../../database/steps.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { scansSettled } from '../usage/scanEntry.ts';
-import { markCaseAsSaved, type OpenCase, surroundingsOf } from './openCase.ts';
+import { isNewCase, markCaseAsNotSaved, markCaseAsSaved, type OpenCase, surroundingsOf } from './openCase.ts';
 import { readCase } from './openStoredCase.ts';
 import { usageTimestamp } from './usageCopy.ts';
 
@@ -20,7 +22,11 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
   // One that is still on its way would come after the old usage, and stay without a mark.
   await scansSettled();
   const { userId, id, wasUnsaved, usageCopy, updateUsages, signersOfUnsaved = [] } = openCase;
-  if (id !== 0) {
+  if (isNewCase(openCase)) {
+    // First, or what is still to be written of it would come back.
+    Object.assign(openCase, { id: 0, isConfirmed: true, wasUnsaved: false, record: openCase.original });
+    await executeTransaction('customer', dropSteps(userId, id));
+  } else {
     const hasCopy = usageCopy !== undefined && usageCopy === (await usageTimestamp(openCase));
     const isChanged = hasCopy && (await unchangedUsage.isOutdated(userId, id));
     const usage: Steps = isChanged
@@ -41,6 +47,7 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
       executeTransaction('customer', [
         ...usage,
         ...unchangedUsage.steps.removeByCaseId(userId, id),
+        ...caseEntries.steps.remove(userId, id),
         ...caseHeaders.steps.updateNoSave(userId, id, id, isUnsent ? '*' : ''),
       ]),
     );
@@ -53,6 +60,6 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
   openCase.signersOfUnsaved = undefined;
   openCase.updateUsages = false;
   openCase.record = openCase.original;
-  if (openCase.wasUnsaved) openCase.isUnsaved = true;
-  else markCaseAsSaved(openCase);
+  markCaseAsSaved(openCase);
+  if (openCase.wasUnsaved) markCaseAsNotSaved(openCase);
 }

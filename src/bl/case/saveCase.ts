@@ -38,7 +38,8 @@ async function refreshPeople(session: Session, { physician }: AcceptedCase): Pro
   ]);
 }
 
-const notSent = (cause: unknown) => failureError([1081, 'msgErrorConnectionIssue'], cause);
+/** The case is on the device, and no more. */
+export const notSent = (cause: unknown) => failureError([1081, 'msgErrorConnectionIssue'], cause);
 
 /** In words that say that nothing is lost. Those about usage say so already. */
 function saveNotice({ result, notice }: SendOutcome): NumberedError | undefined {
@@ -63,29 +64,29 @@ async function updateMarks(openCase: OpenCase): Promise<void> {
 
 /**
  * Stores the case and, on line, sends it. Rejects with a `NumberedError` when it could not even be stored. For the check
- * whether its kits are free a new case is sent without being posted: it stays new and unsaved to its user. While the
- * server does not answer the case is only stored: its user has waited long enough.
+ * whether its kits are free a new case is sent without being posted: it stays new and unsaved to its user. With an
+ * obstacle, which its user then reads, the case is only stored.
  */
 export async function saveCase(
   openCase: OpenCase,
-  purpose: 'post' | 'check' | 'store' = 'post',
+  purpose: 'post' | 'check' = 'post',
+  obstacle?: NumberedError,
 ): Promise<SaveOutcome> {
   const session = currentSession.select();
   const { userId, id, isConfirmed } = openCase;
   const isForCheck = purpose === 'check' && isNewCase(openCase);
   const withUsage = openCase.updateUsages || (await caseHeaders.selectNoSaveUsage(userId, id));
-  openCase.isConfirmed = true;
+  openCase.isConfirmed = !isForCheck;
   await storeCase(openCase).catch((error: unknown) => {
     // Nothing may be recorded for a case that no list shows yet.
     openCase.isConfirmed = isConfirmed;
     throw error;
   });
-  openCase.updateUsages = false;
   if (!isOnline())
     return { result: 'offLine', notice: failureError([1002, 'msgCaseInOfflineMode'], undefined) };
-  if (purpose === 'store') {
+  if (obstacle) {
     openCase.updateUsages = withUsage;
-    return { result: 'notSent', notice: notSent(undefined) };
+    return { result: 'notSent', notice: obstacle };
   }
 
   let refresh = Promise.resolve();
@@ -102,9 +103,6 @@ export async function saveCase(
   if (outcome.result === 'notSent') openCase.updateUsages = withUsage;
   await lockLoanerBankRequest(openCase);
   await updateMarks(openCase);
-  if (isForCheck && outcome.result === 'sent') {
-    openCase.isConfirmed = false;
-    markCaseAsNotSaved(openCase);
-  }
+  if (isForCheck) markCaseAsNotSaved(openCase);
   return { result: outcome.result, notice: saveNotice(outcome), refresh };
 }

@@ -16,7 +16,6 @@ import { type UploadOutcome, uploadCaseDetail } from '../../synchronization/case
 import { requireSession } from '../../synchronization/endedSession.ts';
 import { Silence } from '../../synchronization/silence.ts';
 import { onScreen } from '../onScreen.ts';
-import { leftCases } from './leftCases.ts';
 import { findLocked } from './lockedFields.ts';
 import { createPreferenceCard, RefusedCard } from './newPreferenceCard.ts';
 import { correctRecord, currentCase, type Named, noChoice, type OpenCase } from './openCase.ts';
@@ -92,7 +91,7 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
 
   const { withUsage, isForCheck = false, openCase, onAccepted } = request;
   const ids = [caseId];
-  const openCases = () => new Set([openCase, currentCase.get(), ...leftCases.openCases()]);
+  const openCases = () => new Set([openCase, currentCase.get()]);
   let people: Promise<unknown> = Promise.resolve();
   const upload = () =>
     uploadCaseDetail({

@@ -3,6 +3,7 @@ import { USAGE_STATUS } from '../../core/enums.ts';
 import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
+import { caseEntries } from '../../database/case/caseEntries.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
 import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
@@ -10,17 +11,18 @@ import { type LocalLoanerBankRequest, loanerBankRequest } from '../../database/c
 import { nextLocalId } from '../../database/case/localCaseIds.ts';
 import { preferenceWishes } from '../../database/case/preferenceWishes.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
-import { executeTransaction } from '../../database/commands.ts';
+import { inTurn, runTransaction } from '../../database/commands.ts';
 import type { Steps } from '../../database/steps.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { usage } from '../../database/usage/usage.ts';
-import { inTurn } from '../inTurn.ts';
+import { inTurn as oneByOne } from '../inTurn.ts';
 import { decidesArrival, shippingToStore } from './arrival.ts';
 import { packEdited, packProductSystems, storedStatus } from './caseValues.ts';
 import { changedFields, formerValues } from './changedFields.ts';
 import type { CaseRecord, OpenCase } from './openCase.ts';
 import { packNotes } from './recordFields.ts';
+import { entriesSteps } from './unsavedEntries.ts';
 
 /** A request that the server has is locked. One that lacks a value is none, and takes an unsent one away. */
 function loanerBankSteps({ userId, record, original, branch }: OpenCase, caseId: Id): Steps {
@@ -141,17 +143,26 @@ async function store(openCase: OpenCase): Promise<void> {
   const { userId } = openCase;
   const newId = openCase.id === 0 ? await nextLocalId() : undefined;
   const state = await readState(userId, openCase.id);
-  let entered = openCase.record;
-  let stored = openCase;
   // By the time that this has its turn, a send that is under way may have given the case another number.
-  await executeTransaction('customer', () => {
-    const caseId = newId ?? openCase.id;
-    entered = openCase.record;
-    stored = { ...openCase, id: caseId, record: completeRecord(openCase, caseId, state.hasTempKits) };
+  await inTurn('customer', async () => {
+    const { id: formerId, record: entered } = openCase;
+    const caseId = newId ?? formerId;
+    const stored = { ...openCase, id: caseId, record: completeRecord(openCase, caseId, state.hasTempKits) };
     const changed = changedFields(stored);
     const { shippingInstructions } = stored.record;
     const hasOtherShipping = state.isStored ? changed.has('shippingInstructions') : shippingInstructions;
-    return [
+    const next = {
+      id: caseId,
+      record: stored.record,
+      original: stored.record,
+      assignedProdSystems: packProductSystems(stored),
+      isUnsaved: true,
+      wasUnsaved: true,
+      usageCopy: state.usageTimestamp,
+      signersOfUnsaved: undefined,
+      updateUsages: false,
+    } satisfies Partial<OpenCase>;
+    await runTransaction('customer', [
       // First, since it sees to it that the user has rows of his own.
       ...(state.isStored ? caseHeaders.steps.updateNoSave(userId, caseId, caseId, '*') : []),
       ...unsentFields.steps.add(userId, caseId, [...changed], formerValues(openCase)),
@@ -164,22 +175,18 @@ async function store(openCase: OpenCase): Promise<void> {
         : []),
       ...(!state.isStored || changed.has('requestedItems') ? requestedItemSteps(stored, caseId) : []),
       ...unchangedUsage.steps.renew(userId, caseId),
-    ];
+      ...caseEntries.steps.remove(userId, formerId),
+      // One that is only to be checked is still to be saved.
+      ...entriesSteps({ ...openCase, ...next, unsavedGroups: new Set() }),
+    ]);
+    // Before anything else is written of it.
+    const hasNewEntries = openCase.record !== entered;
+    Object.assign(openCase, next, hasNewEntries && { record: openCase.record });
+    openCase.unsavedGroups.clear();
   });
-  const hasNewEntries = openCase.record !== entered;
-  Object.assign(openCase, {
-    id: stored.id,
-    record: hasNewEntries ? openCase.record : stored.record,
-    original: stored.record,
-    assignedProdSystems: packProductSystems(stored),
-    isUnsaved: true,
-    wasUnsaved: true,
-    usageCopy: state.usageTimestamp,
-    signersOfUnsaved: undefined,
-  } satisfies Partial<OpenCase>);
 }
 
-const storing = inTurn();
+const storing = oneByOne();
 
 /**
  * One transaction over all tables. Afterwards `original` is what was stored, `isUnsaved` is true, and a new case has

@@ -11,12 +11,14 @@ import { currentSession, type Session } from '../../database/session/currentSess
 import { upperBorderId } from '../../database/unsentCases.ts';
 import { usage } from '../../database/usage/usage.ts';
 import { requestData } from '../../synchronization/download.ts';
+import { EndedSession } from '../../synchronization/endedSession.ts';
 import { invalidCatalogError, validateUsageCatalogNumber } from '../../synchronization/usage/catalogCheck.ts';
 import { isOnline } from '../connectivity.ts';
 import { validatePreferenceName } from './newPreferenceCard.ts';
 import type { OpenCase } from './openCase.ts';
 import { missingForUsage, requireFields, usageAnswerError } from './requiredFields.ts';
 import { validateUsageRFIDs } from './rfidCheck.ts';
+import { notSent } from './saveCase.ts';
 
 async function requireManufacturerCaseId(openCase: OpenCase): Promise<void> {
   if (!missingForUsage(openCase).includes('manufacturerCaseId')) return;
@@ -67,30 +69,34 @@ async function askServer(openCase: OpenCase): Promise<void> {
   await requireKnownItems(session, openCase);
 }
 
-/** A log-in page in the server's place, a broken connection or silence refuse nothing. */
-async function isPassedByServer(openCase: OpenCase): Promise<boolean> {
-  if (!isOnline()) return false;
+/**
+ * A log-in page in the server's place, a broken connection or silence refuse nothing, and no more does a session that the
+ * server has ended: gives what the user is to read then.
+ */
+async function findObstacle(openCase: OpenCase): Promise<NumberedError | undefined> {
+  if (!isOnline()) return notSent(undefined);
   try {
     await within(timeLimit, askServer(openCase));
-    return true;
+    return undefined;
   } catch (error) {
+    if (error instanceof EndedSession) return error;
     if (error instanceof NumberedError) throw error;
     log('The server has not checked the case.', error);
-    return false;
+    return notSent(error);
   }
 }
 
 /**
- * Rejects with the `NumberedError` that stops the save. False when the server had no part in the checks: then the case is
- * only stored, and the server's part waits for the Case Sync.
+ * Rejects with the `NumberedError` that stops the save. Gives the obstacle when the server had no part in the checks: then
+ * the case is only stored, and the server's part waits for the Case Sync.
  */
-export async function validateCase(openCase: OpenCase): Promise<boolean> {
+export async function validateCase(openCase: OpenCase): Promise<NumberedError | undefined> {
   await requireManufacturerCaseId(openCase);
-  const isPassed = await isPassedByServer(openCase);
+  const obstacle = await findObstacle(openCase);
   // Nothing that is entered for a case that the server has is held up by what the server lacks.
-  if (!isPassed && openCase.id >= upperBorderId) return false;
+  if (obstacle && openCase.id >= upperBorderId) return obstacle;
   requireFields(openCase);
   await validatePreferenceName(openCase);
   await requireSalesRep(openCase);
-  return isPassed;
+  return obstacle;
 }

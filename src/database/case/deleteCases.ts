@@ -7,7 +7,6 @@ import type { Steps } from '../steps.ts';
 import { type CaseTable, caseTables, unsent } from '../unsentCases.ts';
 import { caseHeaders } from './caseHeaders.ts';
 import { caseInUse } from './caseInUse.ts';
-import { preferenceWishes } from './preferenceWishes.ts';
 import { goingCases, isOutside, outsideDays, removeLoadedDays, type SparedDays } from './purgeWindow.ts';
 
 /** `going` is a query for the ids of the user ?1's cases. */
@@ -35,15 +34,23 @@ export async function removeCases(userId: Id, caseIds: readonly Id[]): Promise<v
   });
 }
 
-/** With all that its user had still to send in it. The open case stays. */
+/** With all that its user had entered in it, and still to send. */
+export const dropSteps = (userId: Id, caseId: Id): Steps =>
+  Object.entries(caseTables).map(([table, column]) => ({
+    sql: `DELETE FROM ${table} WHERE userId = ? AND ${column} = ?`,
+    values: [userId, caseId],
+  }));
+
+/** Its user has given it up. The open case stays. */
 export function removeDeletedCase(userId: Id, caseId: Id): Promise<void> {
   return executeTransaction('customer', () =>
     isSameId(caseId, caseInUse.id())
       ? []
       : [
-          ...preferenceWishes.steps.remove(userId, caseId),
+          // First its kits and photos, which are not spared any more.
           ...caseHeaders.steps.updateNoSave(userId, caseId, caseId, ''),
           ...deletion('SELECT ?2', [userId, caseId]),
+          ...dropSteps(userId, caseId),
         ],
   );
 }

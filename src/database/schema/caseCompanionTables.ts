@@ -76,6 +76,30 @@ export const unsentFieldsTable = `CREATE TABLE IF NOT EXISTS unsentFields (
   PRIMARY KEY (userId, caseId, field)
 )`;
 
+/** What a user has entered in a case and not saved; 0 stands for a new case without a number. */
+export const caseEntriesTable = `CREATE TABLE IF NOT EXISTS caseEntries (
+  userId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  entries TEXT NOT NULL,
+  PRIMARY KEY (userId, caseId)
+)`;
+
+/** What stands on the pages that a user has open and only a button there saves, with the open case, if there is one. */
+export const unfinishedPagesTable = `CREATE TABLE IF NOT EXISTS unfinishedPages (
+  userId INTEGER PRIMARY KEY NOT NULL,
+  caseId INTEGER,
+  names TEXT NOT NULL
+)`;
+
+/** A message that its user has not read. With `isOfUnsent` it is true only as long as the case is unsent. */
+export const unreadNoticesTable = `CREATE TABLE IF NOT EXISTS unreadNotices (
+  userId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  number INTEGER,
+  text TEXT NOT NULL,
+  isOfUnsent BOOLEAN DEFAULT 0 NOT NULL
+)`;
+
 /** A case that its user keeps, though the company has deleted it. */
 export const keptCasesTable = `CREATE TABLE IF NOT EXISTS keptCases (
   userId INTEGER NOT NULL,

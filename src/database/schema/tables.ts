@@ -5,6 +5,7 @@
 import type { Statement } from '../commands.ts';
 import {
   assignedKitsTable,
+  caseEntriesTable,
   caseInventoryItemsTable,
   caseNotesIndex,
   caseNotesTable,
@@ -19,7 +20,9 @@ import {
   kitItemsTable,
   loanerBankRequestTable,
   preferenceWishesTable,
+  unfinishedPagesTable,
   unplacedPOsTable,
+  unreadNoticesTable,
   unsentFieldsTable,
 } from './caseCompanionTables.ts';
 import { caseDetailFullIndex, caseDetailFullTable, caseHeadersTable } from './caseTables.ts';
@@ -133,6 +136,9 @@ export const customerTables = {
   preferenceWishes: preferenceWishesTable,
   unplacedPOs: unplacedPOsTable,
   keptCases: keptCasesTable,
+  caseEntries: caseEntriesTable,
+  unfinishedPages: unfinishedPagesTable,
+  unreadNotices: unreadNoticesTable,
   removedUsage: removedUsageTable,
   heldUsage: heldUsageTable,
   loadedDays: loadedDaysTable,

@@ -15,10 +15,12 @@ import { validateCase } from '../../bl/case/validateCase.ts';
 import { underOverlay } from '../../core/background.ts';
 import { showDate, showTime } from '../../core/dates.ts';
 import { showError } from '../../core/dialogs.ts';
-import { failingWith } from '../../core/failures.ts';
+import { failingWith, failureError } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
+import type { NumberedError } from '../../core/NumberedError.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
+import { EndedSession } from '../../synchronization/endedSession.ts';
 import { pickDay, pickTime } from '../dateTimePickers.ts';
 import { markField } from '../fields.ts';
 import { popup } from '../popup.ts';
@@ -35,14 +37,19 @@ interface Answer extends SurgeryTime {
   readonly isToPost: boolean;
 }
 
+/** A new case is no more saved than before. */
+const notChecked = (reason: NumberedError) =>
+  reason instanceof EndedSession ? reason : failureError(noAnswer, reason);
+
 /** Whether the server has the case as the page shows it. */
 async function saveForCheck(openCase: OpenCase): Promise<boolean> {
   if (!(await askForArrivals(openCase))) return false;
-  const isPassed = await validateCase(openCase);
+  const obstacle = await validateCase(openCase);
   // While the server was silent, its user may have signed out, and another one in.
   if (currentCase.get() !== openCase) return false;
-  const { result, notice } = await saveCase(openCase, isPassed ? 'check' : 'store');
-  if (notice) await showError(notice);
+  if (obstacle && isNewCase(openCase)) throw notChecked(obstacle);
+  const { result, notice } = await saveCase(openCase, 'check', obstacle);
+  if (notice) await showError(result === 'notSent' && isNewCase(openCase) ? notChecked(notice) : notice);
   if (result !== 'sent') return false;
   if (!isNewCase(openCase)) toastMsg.caseUpdated(openCase.id);
   return true;

@@ -176,10 +176,10 @@ async function chooseForm(
 
 /** Whether the server has the case as it is shown now. */
 async function saveFirst(openCase: OpenCase): Promise<boolean> {
-  const isPassed = await validateCase(openCase);
+  const obstacle = await validateCase(openCase);
   // While the server was silent, its user may have signed out, and another one in.
   if (currentCase.get() !== openCase) return false;
-  const { result, notice } = await saveCase(openCase, isPassed ? 'post' : 'store');
+  const { result, notice } = await saveCase(openCase, 'post', obstacle);
   if (notice) throw notice;
   return result === 'sent';
 }

@@ -26,7 +26,7 @@ const askToExit = () =>
 const refusedItems: readonly unknown[] = [2200, 2201];
 
 /** The cart shows which items the server refuses. */
-async function validate(openCase: OpenCase): Promise<boolean> {
+async function validate(openCase: OpenCase): Promise<NumberedError | undefined> {
   const isStillHere = pageFramework.thisVisit();
   try {
     return await validateCase(openCase);
@@ -47,10 +47,10 @@ export function saveAndTell(openCase: OpenCase): Promise<SaveResult | undefined>
     () => nameCase(openCase.id),
     async ({ notify, isForPresentUser }) => {
       if (!(await askForArrivals(openCase))) return undefined;
-      const isPassed = await validate(openCase);
+      const obstacle = await validate(openCase);
       // A silent server has uncovered the page: the user has left the case, and may have signed out.
       if (currentCase.get() !== openCase) return undefined;
-      const { result, notice, refresh } = await saveCase(openCase, isPassed ? 'post' : 'store');
+      const { result, notice, refresh } = await saveCase(openCase, 'post', obstacle);
       if (notice) await notify(notice);
       refresh?.catch(notify);
       if (result === 'sent' && isForPresentUser()) tellSuccess(openCase.id);

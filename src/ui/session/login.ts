@@ -1,7 +1,7 @@
 /** The sign-in page: the page on which the app opens, and to which it returns when nobody is signed in. */
 import { html, nothing } from 'lit-html';
-import { interruptedVisit } from '../../bl/case/interruptedVisit.ts';
 import { currentCase } from '../../bl/case/openCase.ts';
+import { unfinishedWork } from '../../bl/case/unfinishedWork.ts';
 import { onScreen } from '../../bl/onScreen.ts';
 import { type Credentials, signedOnUser } from '../../bl/session/credentials.ts';
 import { customerSelect } from '../../bl/session/customerSelect.ts';
@@ -46,7 +46,7 @@ import type { SignOnWindow } from '../../platform/signOnWindow.ts';
 import { showCustomerLogo } from '../customerLogo.ts';
 import { textField } from '../fields.ts';
 import { notify } from '../notices.ts';
-import { type Page, page, pageHeader, unsavedOnPages } from '../page.ts';
+import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel, tapRow } from '../rows.ts';
 import { caseSyncRow } from './caseSyncSwitch.ts';
 
@@ -135,7 +135,7 @@ function startSignIn(): void {
   const customer = customerSelect.getSelectedCustomer();
   if (singleSignOn.current?.customer !== customer) singleSignOn.current = undefined;
   idleTimeout.stop();
-  interruptedVisit.leave(unsavedOnPages());
+  unfinishedWork.end();
   currentCase.close();
   signedIn.forget();
   caseSyncChoice.startSignIn();

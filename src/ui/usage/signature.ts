@@ -54,6 +54,8 @@ const accept = (openCase: OpenCase) =>
     pageFramework.goBack();
   });
 
+const titles = { account: 'lbl_account_signature', salesRep: 'lbl_sales_rep_signature' };
+
 /** The signer may be gone before anybody sees that nothing was accepted. */
 async function giveUp(): Promise<void> {
   const isDrawn = signaturePage.record.strokes !== '';
@@ -66,12 +68,12 @@ export const signaturePage: CasePage<SignaturePage> = casePage<SignaturePage>({
   record: { signer: 'account', stored: { name: '', strokes: '', url: '' }, name: '', strokes: '' },
   backId: 'backBtnSignature',
   back: giveUp,
+  unsaved: ({ signer, strokes, name }) => (strokes ? `${label(titles[signer])} ${name}` : undefined),
   body(openCase, { signer, stored, name, strokes }) {
     const isLocked = isStored(stored);
-    const title = signer === 'account' ? 'lbl_account_signature' : 'lbl_sales_rep_signature';
     return html`
       <div class="content signing">
-        <h2 class=${title}>${label(title)}</h2>
+        <h2 class=${titles[signer]}>${label(titles[signer])}</h2>
         <ul class="list">
           <li class="row">
             <label for="signatureName">${label('a_name')}</label>

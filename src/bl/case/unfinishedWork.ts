@@ -1,0 +1,40 @@
+/**
+ * What a user has typed, drawn or chosen on a page that has a button of its own to save it. It cannot always come back, so
+ * its name is on the device as long as it stands there, and is told at the next sign-in if the visit ends before.
+ */
+import { log } from '../../core/log.ts';
+import { unfinishedPages } from '../../database/case/unfinishedPages.ts';
+import { executeTransaction } from '../../database/commands.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { currentCase } from './openCase.ts';
+
+/** Nothing while nobody is at work. */
+let noted: string | undefined;
+
+export const unfinishedWork = {
+  /** Once its user has been told of what was there before. */
+  begin(): void {
+    noted = '';
+  },
+
+  /** Whenever a page is drawn. Names all that is unsaved on those that are open. */
+  note(names: readonly string[]): void {
+    const text = names.join('\n');
+    if (noted === undefined || text === noted) return;
+    noted = text;
+    const { customer, userId } = currentSession.select();
+    const caseId = currentCase.get()?.id ?? null;
+    executeTransaction('customer', () => {
+      requireOpen(customer);
+      return text
+        ? unfinishedPages.steps.save(userId, { caseId, names: text })
+        : unfinishedPages.steps.remove(userId);
+    }).catch(log);
+  },
+
+  /** Its user is signed out, and the pages forget what stood on them. */
+  end(): void {
+    noted = undefined;
+  },
+};

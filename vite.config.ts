@@ -19,8 +19,9 @@ const required = [
 const refuseMissingSettings: Plugin = {
   name: 'build-settings',
   apply: 'build',
-  configResolved({ env }) {
-    const missing = required.filter((name) => !env[name]);
+  configResolved({ env, mode }) {
+    const isOfExample = (value: string) => mode === 'production' && value.includes('.example.com');
+    const missing = required.filter((name) => !env[name] || isOfExample(env[name]));
     if (missing.length === 0) return;
     const text = `Set ${missing.join(', ')} before you build; .env.example says what each is for.`;
     // Vite prints the stack, in which nobody would find the sentence.

@@ -4,6 +4,8 @@ import { executeTransaction, inTurn, type Statement } from './commands.ts';
 import { callEngine } from './connection.ts';
 import { customerFiles } from './customerDatabase.ts';
 import { currentSession } from './session/currentSession.ts';
+import { owedSignOutKey } from './session/customers.ts';
+import { setUp } from './session/setUp.ts';
 
 async function removeCustomerFiles(): Promise<void> {
   await inTurn('customer', async () => {
@@ -28,6 +30,12 @@ export async function clearDatabase(): Promise<void> {
   ]);
 }
 
+/** All but what is true whichever version runs: that the user works off line, and who is still to be signed out. */
 export function clearLocalStorage(): void {
+  const appMode = setUp.get()?.appMode;
+  const owed = localEntries.keys().filter((key) => key.startsWith(owedSignOutKey));
+  const kept = owed.map((key) => [key, localEntries.getItem(key) ?? ''] as const);
   localEntries.clear();
+  for (const [key, value] of kept) localEntries.setItem(key, value);
+  if (appMode === 'offLine') setUp.change({ appMode });
 }

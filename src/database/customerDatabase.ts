@@ -5,7 +5,6 @@ import { inTurn, runTransaction } from './commands.ts';
 import { callEngine } from './connection.ts';
 import type { DatabaseError } from './DatabaseError.ts';
 import { asDatabaseError } from './engine.ts';
-import { tellThatDataAreSetAside } from './lostStorage.ts';
 import { hasOtherTables } from './otherTables.ts';
 import { renewTables } from './renewTables.ts';
 import { defaultDatabase } from './schema/defaultTables.ts';
@@ -49,7 +48,6 @@ export async function createCustomer(customer: string): Promise<DatabaseError | 
       await callEngine('openFile', 'customer', name);
       number = 1014;
       await runTransaction('customer', customerTableNames.flatMap(createTable));
-      if (storedVersion === null && (await callEngine('hasSetAside', name))) tellThatDataAreSetAside();
       // Not before the tables are there, so that a failure is made good at the next opening.
       versionSchema.set(name, version);
     });

@@ -40,8 +40,7 @@ const pageCache = 32_000;
 
 export class Engine {
   private readonly open = new Map<DatabaseName, { file: string; path: string; database: Database }>();
-  /** Databases that have not opened with this build's passphrase. */
-  private readonly refusing = new Set<string>();
+  private readonly besideAnother = new Set<string>();
   private readonly bindRow: BindRow;
 
   constructor(
@@ -59,6 +58,7 @@ export class Engine {
     current?.database.close();
     this.open.delete(name);
     const found = await this.findOwn(file);
+    if (!found && this.pathsOf(file).length > 0) this.besideAnother.add(file);
     const path = found?.path ?? this.freePath(file);
     const database = found?.database ?? (await this.openPath(path));
     this.open.set(name, { file, path, database });
@@ -88,10 +88,9 @@ export class Engine {
     }
   }
 
-  /** Whether there is another database of that name, which this build cannot read. */
-  hasSetAside(file: string): boolean {
-    const paths = this.pathsOf(file);
-    return paths.length > 1 || paths.some((path) => this.refusing.has(path));
+  /** Whether the database had to be made since the start, although there was one, which this build cannot read. */
+  isBesideAnother(file: string): boolean {
+    return this.besideAnother.has(file);
   }
 
   /** SQLite's own side files have a "-" in their names, a database never has. */
@@ -122,7 +121,6 @@ export class Engine {
         return { path, database: await this.openPath(path) };
       } catch (error) {
         if (!isOfKind(asDatabaseError(error).code, 'NOT_A_DATABASE')) throw error;
-        this.refusing.add(path);
       }
     }
     return undefined;

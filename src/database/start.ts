@@ -15,6 +15,7 @@ import { checkedTables, hasOtherTables } from './otherTables.ts';
 import { renewTables } from './renewTables.ts';
 import { defaultDatabase, defaultTables } from './schema/defaultTables.ts';
 import { customers } from './session/customers.ts';
+import { newVersion } from './session/newVersion.ts';
 import { versionSchema } from './versionSchema.ts';
 
 type StartOutcome =
@@ -37,18 +38,16 @@ async function readStoredVersion(): Promise<string | undefined> {
 }
 
 /** The new version is stored last, so that a wipe which was cut off begins again. */
-async function wipe(): Promise<void> {
+async function wipe(isUpdate: boolean): Promise<void> {
   const files = await customerFiles();
   const kept = await inTurn('customer', async () => {
     const renewed: string[] = [];
     for (const file of files) if (await renewTables(file)) renewed.push(file);
     return renewed;
   });
-  const areSetAside = await Promise.all(
-    [defaultDatabase, ...files].map((file) => callEngine('hasSetAside', file)),
-  );
-  if (areSetAside.includes(true)) tellThatDataAreSetAside();
+  if (await callEngine('isBesideAnother', defaultDatabase)) tellThatDataAreSetAside();
   clearLocalStorage();
+  if (isUpdate) newVersion.hasBegun();
   for (const file of kept) versionSchema.set(file, version);
   await executeTransaction('default', [
     ...defaultTables.map((sql) => ({ sql })),
@@ -102,7 +101,7 @@ export async function startDatabases(): Promise<StartOutcome> {
       // A wipe that is cut off leaves some tables new already.
       await wipeAtNextStart();
     }
-    await wipe();
+    await wipe(storedVersion !== undefined);
     return 'wiped';
   } catch (error) {
     if (error instanceof DatabaseError && error.code === 'openElsewhere') return 'openElsewhere';

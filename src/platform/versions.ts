@@ -28,13 +28,18 @@ export async function wholeVersions(): Promise<string[]> {
 }
 
 /**
- * Stands among a version's files: how many more times it may be opened without coming to its first page. One that has
- * done so before may have been closed too early.
+ * Stands among a version's files: how many more times it may be opened without coming to its first page, and when that
+ * was written. One that has come there before may have been closed too early.
  */
 const startsLeft = './startsLeft';
 
+/** Milliseconds. Who opens the app again and again has not given it the time to fail. */
+const startTime = 10_000;
+
 async function allowStarts(version: string, count: number): Promise<void> {
-  await (await caches.open(version)).put(startsLeft, new Response(String(count)));
+  // The version that runs may be an older one, which knows nothing of the time.
+  const note = new Response(String(count), { headers: { since: String(Date.now()) } });
+  await (await caches.open(version)).put(startsLeft, note);
 }
 
 /**
@@ -45,6 +50,7 @@ export async function beginStart(): Promise<void> {
   const [running, next] = await wholeVersions();
   if (!running) return;
   const note = await caches.match(startsLeft, { cacheName: running });
+  if (Math.abs(Date.now() - Number(note?.headers.get('since'))) < startTime) return;
   const left = note ? Number(await note.text()) : 1;
   if (left > 0) {
     await allowStarts(running, left - 1);

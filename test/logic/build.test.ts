@@ -61,9 +61,13 @@ test('a release has its own settings, the licences of others, and nothing of dev
   expect(licences.startsWith('\uFEFF')).toBe(true);
 }, 60_000);
 
-test('without its settings nothing is built', async () => {
-  vi.stubEnv('VITE_PRODUCTION_PROXY', settings.VITE_PRODUCTION_PROXY);
-  await expect(release()).rejects.toThrow(/^Set VITE_DATABASE_PASSPHRASE, .* before you build/);
+test('without its settings, or with an address of the example, nothing is built', async () => {
+  for (const [name, value] of Object.entries(settings)) vi.stubEnv(name, value);
+  vi.stubEnv('VITE_DATABASE_PASSPHRASE', '');
+  vi.stubEnv('VITE_IDENTITY_PROVIDER_ORIGIN', 'https://login.example.com');
+  await expect(release()).rejects.toThrow(
+    /^Set VITE_DATABASE_PASSPHRASE, VITE_IDENTITY_PROVIDER_ORIGIN before you build/,
+  );
 });
 
 test.each([

@@ -8,6 +8,8 @@ import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { DatabaseError } from '../../src/database/DatabaseError.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { customers } from '../../src/database/session/customers.ts';
+import { newVersion } from '../../src/database/session/newVersion.ts';
+import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { startDatabases } from '../../src/database/start.ts';
 import type { unsentByItself } from '../../src/database/unsentCases.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
@@ -67,10 +69,15 @@ test.each([
   ['no version table', 'DROP TABLE appversion'],
 ])('wipes everything but the list of customers when the device holds %s', async (_, change) => {
   await customers.save('north-east');
+  setUp.set({ ...defaultPreferences, caseDownloads: 'all', appMode: 'offLine' });
+  localEntries.setItem('owedSignOutnorth', 'https://id.example/');
   await executeNonQuery('default', change);
   expect(await startDatabases()).toBe('wiped');
   expect(await storedVersions()).toEqual([{ version }]);
-  expect(localEntries.keys()).toEqual([]);
+  expect(newVersion.isWithoutUser()).toBe(change.startsWith('UPDATE'));
+  localEntries.removeItem('newVersion');
+  expect(localEntries.keys()).toEqual(['owedSignOutnorth', 'setUp']);
+  expect(setUp.get()).toEqual({ ...defaultPreferences, appMode: 'offLine' });
   expect(await callEngine('fileNames')).toEqual(['Trelvo']);
   expect(await customers.select()).toContainEqual({ customer: 'north-east' });
   await createCustomer('north-east');

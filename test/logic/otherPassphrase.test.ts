@@ -4,7 +4,7 @@ import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { Engine } from '../../src/database/engine.ts';
 import { MemoryFiles } from '../../src/database/memoryEngine.ts';
 import { loadSqlite } from '../../src/database/sqlite.ts';
-import { startDatabases } from '../../src/database/start.ts';
+import { startDatabases, wipeAtNextStart } from '../../src/database/start.ts';
 import { addCase, column } from './caseSample.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), async (load) => ({
@@ -40,8 +40,14 @@ test('a release with another passphrase leaves what it cannot read to the next o
   expect(await isToldOnStart('b')).toBe(true);
   expect(await patients()).toEqual([]);
   await addCase(7, 1000, { patient: 'of the wrong one' });
-  await isToldOnStart('a');
+  expect(await isToldOnStart('a')).toBe(false);
   expect(await patients()).toEqual(['of the right release']);
-  await isToldOnStart('b');
+  expect(await isToldOnStart('b')).toBe(false);
   expect(await patients()).toEqual(['of the wrong one']);
+
+  // Each later release makes the tables anew, and keeps these files too.
+  await isToldOnStart('a');
+  await wipeAtNextStart();
+  expect(await isToldOnStart('a')).toBe(false);
+  expect(await patients()).toEqual(['of the right release']);
 });

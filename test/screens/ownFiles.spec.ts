@@ -12,6 +12,7 @@ import {
   chooseCustomer,
   dialog,
   enter,
+  enterFirst,
   expect,
   expectPage,
   openApp,
@@ -105,28 +106,81 @@ test.describe('a new version', () => {
     await expect(tab.locator('#preferenceSelections')).not.toBeEmpty();
   };
 
+  /** Since the last start. One that follows at once is no sign of a version that fails. */
+  const letTimePass = (page: Page) =>
+    page.evaluate(async () => {
+      for (const version of await caches.keys()) {
+        const cache = await caches.open(version);
+        const note = await cache.match('./startsLeft');
+        if (note) await cache.put('./startsLeft', new Response(await note.text()));
+      }
+    });
+
   /** Puts the files, as they stand in the folder, on the server under this title. */
   const release = (title: string) => change('index.html', /<title>[^<]*/, `<title>${title}`);
 
-  test('waits for a start at which the server answers', async ({ page, context }) => {
+  test('is offered to whoever can sign in, where the server answers, and taken at once by others', async ({
+    page,
+    context,
+  }) => {
     await start(page);
+    await chooseCustomer(page);
+    await enterFirst(page);
     await waitUntilKept(page);
-    await release('New Trelvo');
+    // All data are made anew.
+    await change(await mainScript(), /"24\.12\.0"/g, '"24.12.1"');
+    await release('Release 2');
     await start(page);
     await expect.poll(() => versions(page)).toHaveLength(2);
+
+    // Somebody impatient, without a network.
+    await context.setOffline(true);
+    for (let count = 0; count < 5; count++) await page.goto(server.url, { waitUntil: 'commit' });
+    await start(page);
     await expect(page).toHaveTitle('Trelvo');
+    await context.setOffline(false);
 
     // The page of a guest network answers in the server's place.
     const order = { service: 'checkCustomerSSO', text: '<html></html>' };
     await fetch(`${server.url}/dev/reply`, { method: 'POST', body: JSON.stringify(order) });
-    await page.close();
-    const next = await context.newPage();
-    await start(next);
-    await expect(next).toHaveTitle('Trelvo');
+    await start(page);
+    await expect(page.locator('#lblCustomer')).toHaveText('north');
+    await expect(dialog(page)).toBeHidden();
 
-    await start(next);
-    await expect(next).toHaveTitle('New Trelvo');
-    await expect.poll(() => versions(next)).toHaveLength(1);
+    await start(page);
+    await expect(dialog(page)).toContainText('It needs one sign-in with a network.');
+    // In the basement by now.
+    await context.setOffline(true);
+    await dialog(page).getByRole('button', { name: 'Now' }).click();
+    await expect(dialog(page)).toContainText('so the app stays as it is');
+    await answer(page, 'OK');
+    await enter(page);
+    await expect(dialog(page)).toContainText('2034');
+    await answer(page, 'OK');
+    await expectPage(page, 'home');
+    await expect(page).toHaveTitle('Trelvo');
+
+    await context.setOffline(false);
+    await start(page);
+    await dialog(page).getByRole('button', { name: 'Now' }).click();
+    await expect(page).toHaveTitle('Release 2');
+    const hint = page.getByText('Please sign in once with a network.');
+    await expect(hint).toBeVisible();
+    await expect.poll(() => versions(page)).toHaveLength(1);
+
+    // Its sign-in may be what fails, so it holds up nobody.
+    await release('Release 3');
+    await page.reload();
+    await expect.poll(() => versions(page)).toHaveLength(2);
+    await context.setOffline(true);
+    await start(page);
+    await expect(page).toHaveTitle('Release 3');
+    await context.setOffline(false);
+    await chooseCustomer(page);
+    await enterFirst(page);
+    await page.locator('#btnLogout').click();
+    await expectPage(page, 'login');
+    await expect(hint).toBeHidden();
   });
 
   /** Has the browser look for a new version, and tells what has become of it. */
@@ -207,6 +261,7 @@ test.describe('a new version', () => {
     await release('Release 3');
     await page.reload();
     await expect.poll(() => versions(page)).toHaveLength(2);
+    await letTimePass(page);
     await start(page);
     await expect(page).toHaveTitle('Release 3');
     await expect(page.locator('#lblCustomer')).toHaveText('north');

@@ -1,8 +1,13 @@
 /**
- * When the app changes to a newer version: at a start at which the server answers, since the first start of a version
- * empties the local data and asks for a sign-in on line. Without the server the old version goes on.
+ * When the app changes to a newer version. The first start of a version makes all local data anew, and then nobody gets
+ * in without a sign-in on line: so whoever could sign in now decides when, and only where the server answers. A version
+ * with which nobody has signed in gives way at once, since its sign-in may be what fails.
  */
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
 import { customers } from '../../database/session/customers.ts';
+import { setUp } from '../../database/session/setUp.ts';
 import { changeToNewestVersion, wholeVersions } from '../../platform/versions.ts';
 import { methods } from '../../synchronization/methods.ts';
 
@@ -18,9 +23,16 @@ async function doesServerAnswer(): Promise<boolean> {
   return data !== undefined;
 }
 
-/** Settles only when this version goes on. */
-export async function takeNewerVersion(): Promise<void> {
+/** Whether the user is to be asked. Does not settle where the app changes over. */
+export async function isNewerVersionReady(): Promise<boolean> {
   // A page that is not served safely, as in development, has no store for files.
-  if (!('caches' in globalThis) || (await wholeVersions()).length < 2) return;
-  if (await doesServerAnswer()) await changeToNewestVersion();
+  if (!('caches' in globalThis) || (await wholeVersions()).length < 2) return false;
+  if (currentSession.select().userId === '') await changeToNewestVersion();
+  return setUp.get()?.appMode !== 'offLine' && doesServerAnswer();
+}
+
+/** The user has agreed, perhaps long after he was asked, and where there is no network any more. */
+export async function takeNewerVersion(): Promise<never> {
+  if (await doesServerAnswer()) return changeToNewestVersion();
+  throw new NumberedError(undefined, message('msgNewVersionLater'));
 }

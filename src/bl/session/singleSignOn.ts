@@ -7,7 +7,7 @@ import { STATUS_CODE } from '../../core/enums.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
-import { customers } from '../../database/session/customers.ts';
+import { customers, owedSignOutKey } from '../../database/session/customers.ts';
 import { setUp } from '../../database/session/setUp.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { openSignOnWindow, openSignOutWindow, type SignOnWindow } from '../../platform/signOnWindow.ts';
@@ -54,7 +54,7 @@ const withoutUser = (customer: string, address: string): SignOn => ({
  * tap on Sign In would let in whoever comes: so the page's address is kept until a server has answered behind it.
  */
 const owedSignOut = {
-  key: (customer: string) => `owedSignOut${customer}`,
+  key: (customer: string) => owedSignOutKey + customer,
 
   /** The customer whose page was opened since the server last answered, or did not. */
   opened: '',

@@ -4,6 +4,9 @@ import { executeNonQuery, executeReader } from '../commands.ts';
 
 const selectedKey = 'customerSelect';
 
+/** Before the customer: the entry with the address of a sign-on page that still remembers who has signed out here. */
+export const owedSignOutKey = 'owedSignOut';
+
 async function run(sql: string, ...values: readonly string[]): Promise<void> {
   await executeNonQuery('default', sql, values);
 }

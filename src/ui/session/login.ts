@@ -41,6 +41,7 @@ import { pageFramework } from '../../core/pageFramework.ts';
 import { version } from '../../core/version.ts';
 import { customers } from '../../database/session/customers.ts';
 import { historyLogin } from '../../database/session/historyLogin.ts';
+import { newVersion } from '../../database/session/newVersion.ts';
 import { defaultPreferences, setUp, summarisePreferences } from '../../database/session/setUp.ts';
 import type { SignOnWindow } from '../../platform/signOnWindow.ts';
 import { showCustomerLogo } from '../customerLogo.ts';
@@ -97,6 +98,7 @@ function view(record: SignIn) {
   return html`
     ${pageHeader({ title: classLabel('lbl_sign_in') })}
     <div id="loginScrollWrapper" class="content">
+      ${newVersion.isWithoutUser() ? html`<p class="hint">${label('msgNewVersionWithoutUser')}</p>` : nothing}
       <ul class="list">
         ${tapRow({
           id: 'linkToCustomer',

@@ -2,7 +2,6 @@
  * Sets up the screens: their pages once in a run, and at every start, a reset included, what the sign-in page shows
  * of the last one.
  */
-import { showLabels } from '../../bl/session/languages.ts';
 import { parallelDownload } from '../../bl/session/signInPreferences.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { setUp } from '../../database/session/setUp.ts';
@@ -26,7 +25,6 @@ function setUpScreens(pages: HTMLElement): void {
 
 export function initView(pages: HTMLElement): void {
   if (!isSetUp) setUpScreens(pages);
-  showLabels();
   setCaseViewRangeDefault();
   parallelDownload.set(true);
   showCustomerLogo();

@@ -6,7 +6,8 @@ import { currentCase } from '../../bl/case/openCase.ts';
 import { checkConnection, onNetworkLost } from '../../bl/connectivity.ts';
 import { onScreen } from '../../bl/onScreen.ts';
 import { idleTimeout } from '../../bl/session/idleTimeout.ts';
-import { takeNewerVersion } from '../../bl/session/newerVersion.ts';
+import { showLabels } from '../../bl/session/languages.ts';
+import { isNewerVersionReady } from '../../bl/session/newerVersion.ts';
 import { log, logFlags } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
@@ -21,6 +22,7 @@ import { tellInPassing } from '../notices.ts';
 import { screens } from '../screens.ts';
 import { returnToSignIn } from '../session/login.ts';
 import { initView } from './initView.ts';
+import { offerNewerVersion } from './offerNewerVersion.ts';
 import { showOpenElsewhere } from './openElsewhere.ts';
 
 const splashTime = 3000;
@@ -76,7 +78,10 @@ async function onDeviceReady(pages: HTMLElement): Promise<void> {
     return;
   }
   // Not before the databases are open: then no other tab is at work with the files of this version.
-  await takeNewerVersion().catch(log);
+  const isNewerReady = await isNewerVersionReady().catch(log);
+  showLabels();
+  // First, so that nobody is signed in meanwhile.
+  if (isNewerReady) void offerNewerVersion();
   initView(pages);
   if (!onDevice) showBuildNumber().catch(log);
 }

@@ -23,10 +23,14 @@ test.each([
 });
 
 const atOnce = packDate(dayjs().startOf('day').subtract(1, 'hour'));
+const stem = { id: 12, name: 'Stem', categoryId: 9, categoryName: 'Hip', quantity: 1 };
+/** Of a phone three hours further east. */
+const fromEast = packDate(dayjs().add(3, 'hour').minute(30));
 const chosen = (days: number) => packDate(day(days));
 
 test.each([
   ['set by the app, a later surgery', atOnce, 25, undefined, []],
+  ['set by the app in another time zone, a later surgery', fromEast, 25, undefined, []],
   ['set by the app, another late one', atOnce, 0, now, []],
   ['chosen, and still possible', chosen(5), 25, chosen(5), []],
   ['chosen, and too late now', chosen(5), 4, chosen(5), ['shippingInstructions', 'loanerBankRequest']],
@@ -35,6 +39,7 @@ test.each([
 ])('the arrival of kits when the surgery moves: %s', (_, arriveByDate, to, stored, asked) => {
   const openCase = sampleCase({
     surgeryDate: day(10),
+    productSystems: [stem],
     shippingInstructions: { arriveByDate },
     loanerBankRequest: { productSystemIds: '12', arriveByDate },
   });

@@ -30,6 +30,7 @@ import type { Hospital } from '../../src/database/lists/hospitals.ts';
 import type { CatalogItem } from '../../src/database/lists/inventoryItem.ts';
 import { type PreferenceCard, physiciansPreference } from '../../src/database/lists/physiciansPreference.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
+import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { addCase, emptyTables } from './caseSample.ts';
 import { sampleCase } from './openCaseSample.ts';
 
@@ -240,7 +241,7 @@ test('a card that is chosen takes the place of all kits and items; a change by h
   expect(await listCards(openCase)).toEqual([{ id: 901, name: 'Usual' }]);
 });
 
-test('one system stands under two categories; the one that leaves the case leaves an unsent request too', () => {
+test('one system stands under two categories; the loaner bank is not asked for one that has left the case', () => {
   const request = { productSystemIds: '12||15', attention: 'Ruth' };
   const cup = { ...stem, id: '15', name: 'Cup' };
   const openCase = opened({ productSystems: [stem, cup], loanerBankRequest: request });
@@ -251,20 +252,25 @@ test('one system stands under two categories; the one that leaves the case leave
   addSystem(openCase, cemented, { id: 12, name: 'Stem' });
   setSystemQuantity(openCase, cemented, stem, 5);
   expect(systems(openCase)).toEqual(['12 9 2', '15 9 2', '12 8 5']);
+  const asked = (one: OpenCase) => loanerBankSystems(one, [stem]).asked.map(({ id }) => Number(id));
   removeSystem(openCase, hip, stem);
-  expect(openCase.record.loanerBankRequest?.productSystemIds).toBe('12||15');
+  expect(asked(openCase)).toEqual([12, 15]);
   removeSystem(openCase, cemented, stem);
-  expect(openCase.record.loanerBankRequest?.productSystemIds).toBe('15');
+  expect(asked(openCase)).toEqual([15]);
 
   const sent = opened({ productSystems: [stem], loanerBankRequest: { ...request, id: 1 } });
   removeSystem(sent, hip, stem);
-  expect(sent.record.loanerBankRequest?.productSystemIds).toBe('12||15');
+  expect(asked(sent)).toEqual([12]);
 });
 
-test('a request without its shipping is asked for it, one that is empty or sent is not', () => {
+test('a request without its shipping is asked for it on line, one that is empty or sent is not', () => {
+  setUp.set({ ...defaultPreferences, appMode: 'onLine' });
   const openCase = opened({ productSystems: [stem], loanerBankRequest: { productSystemIds: '12||' } });
   expect(lacksShipping(openCase)).toBe(true);
   expect(loanerBankSystems(openCase, [])).toMatchObject({ asked: [{ id: '12' }], left: [] });
+  setUp.set({ ...defaultPreferences, appMode: 'offLine' });
+  expect(lacksShipping(openCase)).toBe(false);
+  setUp.set({ ...defaultPreferences, appMode: 'onLine' });
   dropSystem(openCase, 12);
   expect([lacksShipping(openCase), openCase.isUnsaved]).toEqual([false, true]);
   expect(lacksShipping(opened({ loanerBankRequest: { id: 1, productSystemIds: '12' } }))).toBe(false);

@@ -131,7 +131,10 @@ const entries: { readonly [Field in keyof CaseRecord]: Entry | undefined } = {
   po: typed({ po: 'PO-9' }),
   notes: typed({ notes: 'Bring\nthe long stems' }),
   freight: typed({ freight: 7.5 }),
-  loanerBankRequest: typed({ loanerBankRequest: { ...shipment, productSystemIds: '11||12' } }),
+  loanerBankRequest(openCase) {
+    const productSystemIds = openCase.record.productSystems.map(({ id }) => id).join('||');
+    changeCase(openCase, { loanerBankRequest: { ...shipment, productSystemIds } });
+  },
   shippingInstructions: typed({ shippingInstructions: shipment }),
 };
 

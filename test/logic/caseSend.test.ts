@@ -145,7 +145,7 @@ async function begin(): Promise<OpenCase> {
       attention: 'Ruth',
       arriveByDate: '2031||05||01||00||00',
       shippingMethodId: 71,
-      productSystemIds: '11||12',
+      productSystemIds: like.record.productSystems.map(({ id }) => id).join('||'),
     },
     shippingInstructions: { attention: 'Ann' },
     isRevisionSurgery: true,
@@ -690,6 +690,7 @@ test('a case goes with all that its pages show, also when no page of it was open
     preference: { id: '55', name: 'Stems' },
     po: '"9||A1","83||null"',
     productSystems: [{ id: 11, name: 'Knee', categoryId: 5, categoryName: 'Knees', quantity: 2 }],
+    loanerBankRequest: { ...openCase.record.loanerBankRequest, productSystemIds: '11' },
     freight: 12.5,
   });
   signIn(me, 'offLine');
@@ -713,10 +714,10 @@ test('a case goes with all that its pages show, also when no page of it was open
   });
   const [{ id } = { id: 0 }] = onServer(({ surgeryTime }) => surgeryTime.startsWith('2031'));
   expect(sent('updateCaseAdditionalMetaData')).toMatchObject({ manufacturerCaseNamedValue: String(id) });
-  expect(sent('addLoanerBankRequest')).toMatchObject({ attention: 'Ruth', productSystemIds: '11||12' });
+  expect(sent('addLoanerBankRequest')).toMatchObject({ attention: 'Ruth', productSystemIds: '11' });
   expect(sent('addCaseShippingInstructions')).toMatchObject({ attention: 'Ann' });
   expect(await open(id)).toMatchObject({
-    record: { loanerBankRequest: { id: expect.any(Number), productSystemIds: '11||12' } },
+    record: { loanerBankRequest: { id: expect.any(Number), productSystemIds: '11' } },
   });
 });
 
@@ -742,7 +743,7 @@ test('a saved case makes the card that its user has asked for, once; without a c
   const { physician, procedure, hospital } = record;
   const wish = { createPreference: 'All', newPreferenceName: 'My knee ' } as const;
   const productSystems = [{ id: 401, name: 'Knee', categoryId: 301, categoryName: 'Knees', quantity: 2 }];
-  changeCase(openCase, { ...wish, productSystems });
+  changeCase(openCase, { ...wish, productSystems, loanerBankRequest: undefined });
   await company.dev('reply', { service: 'postPhysicianPrefV2', status: 500 });
   expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: { number: 1010 } });
 

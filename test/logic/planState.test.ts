@@ -50,7 +50,7 @@ test('a case whose kits are on their way keeps day, procedure and systems, and t
 });
 
 test('whoever records an implant while the office cancels the surgery is told, and the implant stays in sight', async () => {
-  const onServer = findCase(({ statusId, usage }) => statusId === 1 && usage.length === 0);
+  const onServer = findCase((one) => one.statusId === 1 && one.usage.length === 0 && !one.loanerBankRequest);
   const openCase = await download(onServer);
   onServer.statusId = 9;
   await insertUsage(openCase, { ...unit, catalog: 'VPK-F01', lotCode: 'A' });

@@ -32,7 +32,7 @@ async function open(caseId: number): Promise<OpenCase> {
 /** A new case of the server's, for which nothing is assigned yet. */
 async function download(): Promise<[OpenCase, SurgicalCase]> {
   const cases = [...company.company.sample.cases.values()];
-  const found = cases.find(({ statusId, salesRepId }) => statusId === 1 && salesRepId === me);
+  const found = cases.find((one) => one.statusId === 1 && one.salesRepId === me && !one.loanerBankRequest);
   if (!found) throw new Error('The sample has no new case.');
   await caseDetailService('north', me, session().sessionId, undefined, found.id);
   return [await open(found.id), found];

@@ -117,3 +117,43 @@ test('kits that would come after the surgery are not ordered before their user h
   const [sent] = await company.requests('addCaseShippingInstructions');
   expect(sent?.parameters.arriveByDate).toBe(date.subtract(4, 'day').format('YYYY||MM||DD||00||00'));
 });
+
+test('a surgery that moves to another house takes the former address out, and the loaner bank gets the next one', async ({
+  page,
+  company,
+}) => {
+  await signInWithData(page);
+  await beginHip(page);
+  await page.locator('#caseDetailListProductSystemCategory').click();
+  await page.locator('#productCategory302').click();
+  await page.locator('#btn_select_411').click();
+  await back(page);
+  await page.locator('#liTotalSelectedProductSystems').click();
+  await page.locator('#loanerBankSystem411').click();
+  await page.locator('#btnLBshipTo').click();
+  await page.getByText('Port Ellery General Hospital, operating theatre').click();
+  await page.locator('#btnLBshipVia').click();
+  await page.locator('#caseDetailList_LB_shipMethods li').first().click();
+  await page.locator('#LBarriveBy').click();
+  await chooseDay(page, dayjs());
+  await page.locator('#txtAttention').fill('Ruth');
+  await back(page);
+  await back(page);
+  await choose(page, 'Hospital', 'St. Aurelia');
+  await expect(dialog(page)).toContainText('Ship To: Port Ellery General Hospital, operating theatre');
+  await answer(page, 'OK');
+  await expect(count(page)).toHaveText('(1)');
+
+  await page.locator('#btnCaseDetailListSavePostACase').click();
+  await page.locator('#btnCaseDetailListSaveAndViewCases').click();
+  await expect(dialog(page)).toContainText('shipping information is required');
+  await answer(page, 'OK');
+  await page.locator('#btnLBshipTo').click();
+  await page.locator('#caseDetailList_LB_shipLocations').getByText('St. Aurelia').first().click();
+  await back(page);
+  await page.locator('#btnCaseDetailListSavePostACase').click();
+  await page.locator('#btnCaseDetailListSaveAndViewCases').click();
+  await expectPage(page, 'caseView');
+  const [request] = await company.requests('addLoanerBankRequest');
+  expect(request?.parameters).toMatchObject({ attention: 'Ruth', productSystemIds: '411' });
+});

@@ -6,6 +6,7 @@ import dayjs from 'dayjs';
 import { packDate, unpackDate } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
+import { asksLoanerBank } from './loanerBank.ts';
 import { changeCase, type OpenCase } from './openCase.ts';
 
 export type SurgeryTime = Pick<OpenCase['record'], 'surgeryDate' | 'surgeryTime'>;
@@ -21,10 +22,13 @@ export function arrivalDays({ record }: OpenCase): { readonly first: string; rea
   return { first, last: [first, record.surgeryDate].sort().at(-1) ?? first };
 }
 
-/** Nobody chooses the hour: with one, a time that has come is that of the save at which it was too late. */
+/**
+ * Nobody chooses the hour: with one, it is the time of the save at which it was too late. West of there that is still to
+ * come, but less than a day ahead.
+ */
 function isAtOnce(arrival: string | null | undefined): boolean {
   const time = unpackDate(arrival);
-  return time !== undefined && !time.isSame(time.startOf('day')) && !time.isAfter(dayjs());
+  return time !== undefined && !time.isSame(time.startOf('day')) && time.isBefore(dayjs().add(1, 'day'));
 }
 
 /** Every other time of the surgery comes into the case here. What has followed from the former day goes with it. */
@@ -73,7 +77,7 @@ export function impossibleArrivals(openCase: OpenCase): readonly Shipment[] {
   const isMoved = id === 0 || record.surgeryDate !== original.surgeryDate;
   const isShipped = isMoved && record.caseStatusID !== CASE_STATUS_CODE.RECONCILED;
   return [
-    ...(request?.productSystemIds && !request.id && isImpossible(request.arriveByDate)
+    ...(asksLoanerBank(openCase) && isImpossible(request?.arriveByDate)
       ? (['loanerBankRequest'] as const)
       : []),
     ...(isShipped && isImpossible(shipping?.arriveByDate) ? (['shippingInstructions'] as const) : []),

@@ -1,8 +1,9 @@
 /** What else changes in a case when its people, its hospital or its procedure are chosen. */
 import { selectDateTimeFormats } from '../../core/dates.ts';
-import { isSameId } from '../../core/id.ts';
+import { type Id, isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
+import { addresses } from '../../database/lists/addresses.ts';
 import type { Hospital } from '../../database/lists/hospitals.ts';
 import type { ProcedureChoice } from '../lists/referenceLookUps.ts';
 import { currencies } from '../pricing/currencies.ts';
@@ -24,17 +25,28 @@ const needsOf = ({ productSystems, requestedItems }: CaseRecord): readonly strin
   ...requestedItems.map(({ catNum, qty }) => `${catNum} \u00D7${qty}`),
 ];
 
+const shipments = ['shippingInstructions', 'loanerBankRequest'] as const;
+
 /** What the user has chosen himself, and the case no longer has. A card takes its own along without a word. */
-function findLost({ record }: OpenCase, before: CaseRecord, hasOwnNeeds: boolean): readonly string[] {
+async function findLost(
+  { userId, record }: OpenCase,
+  before: CaseRecord,
+  hasOwnNeeds: boolean,
+): Promise<readonly string[]> {
   const needs = needsOf(record);
-  const isLost = (field: 'shipToAddressId' | 'shippingMethodId') =>
-    Number(before.shippingInstructions?.[field]) && !Number(record.shippingInstructions?.[field]);
+  const lostOf = (field: 'shipToAddressId' | 'shippingMethodId') =>
+    [
+      ...new Set(
+        shipments.filter((one) => !Number(record[one]?.[field])).map((one) => Number(before[one]?.[field])),
+      ),
+    ].filter(Boolean);
+  const places = await Promise.all(lostOf('shipToAddressId').map((id) => addresses.selectName(userId, id)));
   const isUncovered = Number(before.coverageRep.id) > 0 && record.coverageRep === noChoice;
   return [
     ...(hasOwnNeeds ? needsOf(before).filter((need) => !needs.includes(need)) : []),
     ...(isUncovered ? [before.coverageRep.name] : []),
-    ...(isLost('shipToAddressId') ? [label('lbl_local_shipTo')] : []),
-    ...(isLost('shippingMethodId') ? [label('lbl_local_shipVia')] : []),
+    ...places.map((place) => `${label('lbl_local_shipTo')}: ${place}`),
+    ...(lostOf('shippingMethodId').length > 0 ? [label('lbl_local_shipVia')] : []),
   ];
 }
 
@@ -60,7 +72,7 @@ async function applyChoice(
   Object.assign(openCase, surroundings, categories, { needsOrigin: { ...needsOrigin, former } });
   changeCase(openCase, values);
   const texts = await followCard(openCase, isAnew);
-  const lost = findLost(openCase, before, needsOrigin.isByHand);
+  const lost = await findLost(openCase, before, needsOrigin.isByHand);
   tellOfNeeds(openCase, [...(lost.length > 0 ? [message('msgTakenOut', lost.join('\n'))] : []), ...texts]);
 }
 
@@ -70,24 +82,38 @@ async function chooseAgain(openCase: OpenCase): Promise<void> {
   if (isNewCase(openCase) && isUntouched) await applyChoice(openCase, {});
 }
 
+/** No kits go to the former house, unless the loaner bank has been asked to send them there. */
+async function leaveAddresses(openCase: OpenCase, hospitalId: Id): Promise<Partial<CaseRecord>> {
+  const { userId, record } = openCase;
+  const isLeft = await Promise.all(
+    shipments.map((one) =>
+      addresses.isLeft(userId, record[one]?.shipToAddressId, record.hospital.id, hospitalId),
+    ),
+  );
+  const left = shipments.filter(
+    (one, place) => isLeft[place] && (one === 'shippingInstructions' || !record[one]?.id),
+  );
+  return Object.fromEntries(left.map((one) => [one, { ...openCase.record[one], shipToAddressId: '' }]));
+}
+
 /** Another branch has other people, procedures and settings. */
 export async function chooseHospital(openCase: OpenCase, hospital: Hospital): Promise<void> {
   const { id, name, branchId, branchName, currencyCode } = hospital;
   const settings = await branchSettings(branchId);
-  const { record, branch } = openCase;
-  const isSameBranch = isSameId(branch.id, branchId);
-  if (isSameBranch && isSameId(record.hospital.id, id)) return chooseAgain(openCase);
+  const isSameBranch = isSameId(openCase.branch.id, branchId);
+  if (isSameBranch && isSameId(openCase.record.hospital.id, id)) return chooseAgain(openCase);
+  const left = await leaveAddresses(openCase, id);
   const ofOtherBranch: Partial<CaseRecord> = {
     physician: noChoice,
     procedure: noChoice,
     coverageRep: noChoice,
     preference: noChoice,
-    ...clearProductSystem(record),
+    ...clearProductSystem(openCase.record),
   };
   selectDateTimeFormats(settings.isoDateTimeFormat);
   await applyChoice(
     openCase,
-    { hospital: { id, name }, ...(isSameBranch ? {} : ofOtherBranch) },
+    { hospital: { id, name }, ...(isSameBranch ? left : ofOtherBranch) },
     { branch: { id: branchId, name: branchName }, settings, currency: currencies.get(currencyCode ?? '') },
   );
 }

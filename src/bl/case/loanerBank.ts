@@ -3,14 +3,20 @@
  * the request, it can only be looked at.
  */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
-import type { Id } from '../../core/id.ts';
+import { type Id, isSameId } from '../../core/id.ts';
 import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { productSystems } from '../../database/lists/productSystems.ts';
+import { askedSystems, hasShipping } from '../../synchronization/case/loanerBankOrder.ts';
 import { isOnline } from '../connectivity.ts';
 import { changeCase, type Named, type OpenCase } from './openCase.ts';
 
-const askedIds = ({ record }: OpenCase): readonly string[] =>
-  (record.loanerBankRequest?.productSystemIds ?? '').split('||').filter(Boolean);
+/** One that the case no longer needs is asked for only when the loaner bank has it already. */
+function askedIds({ record }: OpenCase): readonly string[] {
+  const { loanerBankRequest: request, productSystems: needed } = record;
+  return askedSystems(request).filter(
+    (id) => request?.id || needed.some((system) => isSameId(system.id, id)),
+  );
+}
 
 interface LoanerBankSystems {
   readonly asked: readonly Named[];
@@ -49,19 +55,23 @@ export const changeRequest = (openCase: OpenCase, values: Partial<LoanerBankRequ
   changeCase(openCase, { loanerBankRequest: { ...openCase.record.loanerBankRequest, ...values } }, 'prodSys');
 
 export const askForSystem = (openCase: OpenCase, id: Id): void =>
-  changeRequest(openCase, { productSystemIds: [id, ...askedIds(openCase)].join('||') });
+  changeRequest(openCase, {
+    productSystemIds: [id, ...askedSystems(openCase.record.loanerBankRequest)].join('||'),
+  });
 
 export const dropSystem = (openCase: OpenCase, id: Id): void =>
   changeRequest(openCase, {
-    productSystemIds: askedIds(openCase)
+    productSystemIds: askedSystems(openCase.record.loanerBankRequest)
       .filter((asked) => asked !== String(id))
       .join('||'),
   });
 
-/** The loaner bank takes no request that lacks any of it. */
-export function lacksShipping(openCase: OpenCase): boolean {
-  const { shipToAddressId, shippingMethodId, arriveByDate, attention } =
-    openCase.record.loanerBankRequest ?? {};
-  const isComplete = Number(shipToAddressId) && Number(shippingMethodId) && arriveByDate && attention;
-  return !isWithServer(openCase) && askedIds(openCase).length > 0 && !isComplete;
-}
+/** With the next save. */
+export const asksLoanerBank = (openCase: OpenCase): boolean =>
+  !isWithServer(openCase) &&
+  openCase.record.caseStatusID !== CASE_STATUS_CODE.CANCELLED &&
+  askedIds(openCase).length > 0;
+
+/** Off line nobody can complete a request, and it waits. */
+export const lacksShipping = (openCase: OpenCase): boolean =>
+  isOnline() && asksLoanerBank(openCase) && !hasShipping(openCase.record.loanerBankRequest ?? {});

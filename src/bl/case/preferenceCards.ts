@@ -34,7 +34,7 @@ import {
   type OpenCase,
   sameChoices,
 } from './openCase.ts';
-import { readIds, withProductSystems } from './productSystems.ts';
+import { readIds } from './productSystems.ts';
 import { isLoanerCase } from './statusRules.ts';
 
 const usualCard = 0;
@@ -194,13 +194,7 @@ function exchangeNeeds(openCase: OpenCase, needs: Needs, card = noChoice): reado
     needs.notes,
   );
   openCase.needsOrigin = { ...openCase.needsOrigin, isByHand: card.id !== '', cardNote };
-  const values = {
-    preference: Number(card.id) ? card : noChoice,
-    requestedItems: needs.requestedItems,
-    ...withProductSystems(openCase.record, needs.productSystems),
-    notes,
-  };
-  changeCase(openCase, values, 'preferenceScr');
+  changeCase(openCase, { ...needs, notes, preference: Number(card.id) ? card : noChoice }, 'preferenceScr');
   return texts;
 }
 

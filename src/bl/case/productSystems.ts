@@ -24,32 +24,16 @@ export function changeNeeds(openCase: OpenCase, values: Partial<CaseRecord>): vo
   changeCase(openCase, { ...values, preference: noChoice }, 'prodSys');
 }
 
-/** A request that the server has stays. Who gets a shipment, and until when, stays as well; not where and how. */
-export const clearProductSystem = ({
-  loanerBankRequest,
-  shippingInstructions,
-}: CaseRecord): Partial<CaseRecord> => ({
-  productSystems: [],
-  loanerBankRequest: loanerBankRequest?.id ? loanerBankRequest : undefined,
-  shippingInstructions: shippingInstructions && {
-    ...shippingInstructions,
-    shipToAddressId: '',
-    shippingMethodId: '',
-  },
-});
-
-/** A system that the case no longer asks for is not asked of the loaner bank either. */
-export function withProductSystems(
-  { productSystems: former, loanerBankRequest: request }: CaseRecord,
-  chosen: readonly ChosenProductSystem[],
-): Pick<CaseRecord, 'productSystems' | 'loanerBankRequest'> {
-  const has = (list: readonly Named[], id: string) => list.some((system) => isSameId(system.id, id));
-  const asked = request?.productSystemIds?.split('||') ?? [];
-  const left = asked.filter((id) => has(chosen, id) || !has(former, id));
-  const isUnsent = request && !request.id;
+/** Who gets a shipment, and until when, stays; not where and how. So does a request that the loaner bank has. */
+export function clearProductSystem({
+  loanerBankRequest: request,
+  shippingInstructions: shipping,
+}: CaseRecord): Partial<CaseRecord> {
+  const nowhere = { shipToAddressId: '', shippingMethodId: '' };
   return {
-    productSystems: chosen,
-    loanerBankRequest: isUnsent ? { ...request, productSystemIds: left.join('||') } : request,
+    productSystems: [],
+    loanerBankRequest: request && !request.id ? { ...request, ...nowhere } : request,
+    shippingInstructions: shipping && { ...shipping, ...nowhere },
   };
 }
 
@@ -91,8 +75,8 @@ export async function readSystems(openCase: OpenCase, category: ProdSystemCat): 
   return sortByKeyDesc([...found.values()], 'name', appLanguage());
 }
 
-const changeSystems = (openCase: OpenCase, chosen: readonly ChosenProductSystem[]): void =>
-  changeNeeds(openCase, withProductSystems(openCase.record, chosen));
+const changeSystems = (openCase: OpenCase, productSystems: readonly ChosenProductSystem[]): void =>
+  changeNeeds(openCase, { productSystems });
 
 const stands =
   (category: Named, { id }: Named) =>

@@ -7,7 +7,7 @@ import { caseEntries } from '../../database/case/caseEntries.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
 import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
-import { type LocalLoanerBankRequest, loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
+import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { nextLocalId } from '../../database/case/localCaseIds.ts';
 import { preferenceWishes } from '../../database/case/preferenceWishes.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
@@ -16,6 +16,7 @@ import type { Steps } from '../../database/steps.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { usage } from '../../database/usage/usage.ts';
+import { askedSystems } from '../../synchronization/case/loanerBankOrder.ts';
 import { inTurn as oneByOne } from '../inTurn.ts';
 import { decidesArrival, shippingToStore } from './arrival.ts';
 import { packEdited, packProductSystems, storedStatus } from './caseValues.ts';
@@ -24,21 +25,12 @@ import type { CaseRecord, OpenCase } from './openCase.ts';
 import { packNotes } from './recordFields.ts';
 import { entriesSteps } from './unsavedEntries.ts';
 
-/** A request that the server has is locked. One that lacks a value is none, and takes an unsent one away. */
+/** A request that the server has is locked. One that lacks its shipping waits for it. */
 function loanerBankSteps({ userId, record, original, branch }: OpenCase, caseId: Id): Steps {
   const request = record.loanerBankRequest ?? {};
   if (request.id || original.loanerBankRequest?.id) return [];
-  const { shipToAddressId, attention, arriveByDate, shippingMethodId, productSystemIds } = request;
-  if (shipToAddressId && attention && arriveByDate && shippingMethodId && productSystemIds) {
-    const complete: LocalLoanerBankRequest = {
-      branchId: branch.id,
-      shipToAddressId,
-      attention,
-      arriveByDate,
-      shippingMethodId,
-      productSystemIds,
-    };
-    return loanerBankRequest.steps.update(userId, caseId, complete);
+  if (askedSystems(request).length > 0) {
+    return loanerBankRequest.steps.update(userId, caseId, { ...request, branchId: branch.id });
   }
   return original.loanerBankRequest ? loanerBankRequest.steps.removeByCaseId(userId, caseId) : [];
 }

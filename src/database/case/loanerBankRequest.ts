@@ -47,10 +47,12 @@ const changes = tableChanges({
     ),
   ],
 
-  /** For a request made on the device, in the place of any other. */
-  update: (userId: Id, caseId: Id, request: LocalLoanerBankRequest): Steps => [
-    replaceRows('loanerBankRequest', { userId, caseId }, localFields, [request]),
-  ],
+  /** For a request made on the device, in the place of any other. It may still lack something. */
+  update: (
+    userId: Id,
+    caseId: Id,
+    request: Partial<LocalLoanerBankRequest> & Pick<LocalLoanerBankRequest, 'branchId'>,
+  ): Steps => [replaceRows('loanerBankRequest', { userId, caseId }, localFields, [request])],
 
   /** A request that the server no longer has is withdrawn. One that it never had still waits to be sent. */
   replaceAccepted: (userId: Id, caseId: Id, request: LoanerBankRequest | undefined): Steps => [

@@ -1,5 +1,5 @@
 /** Where used stock is replenished to and where goods are shipped to. */
-import type { Id } from '../../core/id.ts';
+import { type Id, isSameId } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { storedIds } from '../idList.ts';
 import { referenceTable } from '../referenceTable.ts';
@@ -89,6 +89,16 @@ export const addresses = {
 
   selectHospitalShipTo(userId: Id, hospitalId: Id, without?: Id | null): Promise<PlaceAddress[]> {
     return lookUpPlaces(hospitalShipTo, [userId, hospitalId, without]);
+  },
+
+  /** An address of the former hospital that is none of the next. Any other serves both. */
+  async isLeft(userId: Id, id: Id | null | undefined, former: Id, next: Id | null): Promise<boolean> {
+    if (!Number(id) || isSameId(former, next)) return false;
+    const lists = [former, next ?? ''].map((hospital) => addresses.selectHospitalShipTo(userId, hospital));
+    const [isOfFormer, isOfNext] = (await Promise.all(lists)).map((list) =>
+      list.some((address) => isSameId(address.id, id)),
+    );
+    return isOfFormer === true && !isOfNext;
   },
 
   selectWarehouseReplenishTo(userId: Id, warehouseId: Id): Promise<PlaceAddress[]> {

@@ -28,6 +28,7 @@ import type { CaseReply } from './caseReply.ts';
 import type { FindLocked } from './comparedPlans.ts';
 import { type HeaderReply, readRefusal } from './headerReply.ts';
 import { type KnownPlan, nothingKnown } from './knownPlan.ts';
+import { type LoanerBankOrder, planOrder } from './loanerBankOrder.ts';
 import {
   findSentCase,
   findTwin,
@@ -107,6 +108,8 @@ interface Prepared {
   /** What the device takes over from the server once all is sent. */
   readonly ofServer: Steps;
   readonly notices: readonly string[];
+  /** Of the loaner bank nothing is asked together with the question whether kits are free. */
+  readonly order: LoanerBankOrder | undefined;
 }
 
 /**
@@ -133,7 +136,18 @@ async function prepare(upload: Upload): Promise<Prepared> {
   const { merged, known, steps, notices } = reply
     ? await mergeCase(session, stored, reply, upload.findLocked)
     : { merged: stored, known: nothingKnown, steps: [], notices: [] };
-  return { stored: await withProvider(session, merged), present: reply, known, ofServer: steps, notices };
+  const accepted = reply?.loanerBankRequestWS.at(-1);
+  const order = upload.isForCheck
+    ? undefined
+    : await planOrder({ stored, merged, known: known.before, accepted });
+  return {
+    stored: await withProvider(session, { ...merged, loanerBankRequest: order?.request }),
+    present: reply,
+    known,
+    ofServer: steps,
+    notices: [...new Set([...notices, ...(order?.notices ?? [])])],
+    order,
+  };
 }
 
 /** Rejects when there is no answer that could be used. */
@@ -272,6 +286,7 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
       ),
     ...caseDetailFull.steps.updatePhysicianPreferenceId(userId, id, reply.physicianPreferenceId ?? ''),
     ...prepared.ofServer,
+    ...(prepared.order?.steps(id) ?? []),
     ...attachments,
     ...confirmation(session, id, reply),
     ...unmark(session, id, withUsage || !isNew(stored) ? 1 : 0),

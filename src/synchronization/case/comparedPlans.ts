@@ -4,13 +4,13 @@ import { label } from '../../core/labels.ts';
 import { unpackRecords } from '../../core/packedTexts.ts';
 import { storedStatus } from '../../database/case/caseDetailFull.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
-import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
 import { coverageReps } from '../../database/lists/coverageReps.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { settings } from '../../database/settings/settings.ts';
 import { mapCase } from './caseMapping.ts';
 import type { CaseReply } from './caseReply.ts';
+import { askedSystems, neededSystems } from './loanerBankOrder.ts';
 import { mergePlan } from './mergedPlan.ts';
 import { mergePOs } from './mergedPOs.ts';
 import type { Locked, NotTaken } from './settledPlan.ts';
@@ -25,9 +25,6 @@ export type FindLocked = (
 const nameCoverageRep = async ({ coverageRepId }: CaseColumns) => ({
   coverageRepName: await coverageReps.selectCoverageRepName(Number(coverageRepId)).catch(() => ''),
 });
-
-const systemsOf = (request: Partial<LoanerBankRequest> | undefined): readonly string[] =>
-  (request?.productSystemIds ?? '').split('||').filter(Boolean).sort();
 
 /** The user's plan beside the server's. Without `findLocked` the case takes nothing any more. */
 export async function comparePlans(
@@ -70,9 +67,10 @@ export async function comparePlans(
   // One that the server has is locked, and never sent again.
   const ownRequest = stored.loanerBankRequest?.id ? undefined : stored.loanerBankRequest;
   const isRequestTaken = !request && !locked.has('productSystems');
-  const systems = systemsOf(ownRequest);
+  const systems = neededSystems(ownRequest, plan.columns.assignedProdSystems).toSorted();
   // The answer to an earlier sending may have been lost.
-  const isRequestLost = ownRequest && !isRequestTaken && systems.join() !== systemsOf(request).join();
+  const isRequestLost =
+    ownRequest && !isRequestTaken && systems.join() !== askedSystems(request).toSorted().join();
   const names = new Map(
     unpackRecords(stored.productSystems).map(([, , systemId = '', name = '']) => [systemId, name]),
   );

@@ -24,8 +24,8 @@ import { EndedSession } from '../../synchronization/endedSession.ts';
 import { pickDay, pickTime } from '../dateTimePickers.ts';
 import { markField } from '../fields.ts';
 import { popup } from '../popup.ts';
-import { askForArrivals } from './arrivalQuestion.ts';
 import { postCase } from './saveNewCase.ts';
+import { askAboutShipments } from './shipmentQuestions.ts';
 
 const noAnswer = [1021, 'msgProblemInLoadingCaseData'] as const;
 
@@ -43,7 +43,7 @@ const notChecked = (reason: NumberedError) =>
 
 /** Whether the server has the case as the page shows it. */
 async function saveForCheck(openCase: OpenCase): Promise<boolean> {
-  if (!(await askForArrivals(openCase))) return false;
+  if (!(await askAboutShipments(openCase))) return false;
   const obstacle = await validateCase(openCase);
   // While the server was silent, its user may have signed out, and another one in.
   if (currentCase.get() !== openCase) return false;

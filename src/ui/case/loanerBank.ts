@@ -12,12 +12,11 @@ import {
 } from '../../bl/case/loanerBank.ts';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';
 import { noShippingLists, readShippingLists, type ShippingLists } from '../../bl/case/shippingLists.ts';
-import { confirm } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
-import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { emptyRow, tapRow, valueRow } from '../rows.ts';
 import { casePage } from './casePage.ts';
+import { askForShipping } from './shipmentQuestions.ts';
 import { loanerBankPages, shippingRows } from './shippingRows.ts';
 
 interface LoanerBank extends ShippingLists {
@@ -27,10 +26,8 @@ interface LoanerBank extends ShippingLists {
 
 /** The request is left complete, or not at all. */
 async function back(openCase: OpenCase): Promise<void> {
-  if (!lacksShipping(openCase)) pageFramework.goBack();
-  else if (!(await confirm(2041, message('msgLBShippingRequired')))) {
-    changeRequest(openCase, { productSystemIds: '' });
-  }
+  if (lacksShipping(openCase)) await askForShipping(openCase);
+  else pageFramework.goBack();
 }
 
 /** The sign at its end says what a tap does. */

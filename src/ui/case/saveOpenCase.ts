@@ -13,9 +13,9 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
 import { withNews } from '../notices.ts';
-import { askForArrivals } from './arrivalQuestion.ts';
 import { closeCase } from './leaveCase.ts';
 import { showStoredCase } from './openCaseDetail.ts';
+import { askAboutShipments } from './shipmentQuestions.ts';
 
 const askToExit = () =>
   confirmCustomLabels(7101, message('msgExitCaseDetails'), [
@@ -46,7 +46,7 @@ export function saveAndTell(openCase: OpenCase): Promise<SaveResult | undefined>
   return withNews(
     () => nameCase(openCase.id),
     async ({ notify, isForPresentUser }) => {
-      if (!(await askForArrivals(openCase))) return undefined;
+      if (!(await askAboutShipments(openCase))) return undefined;
       const obstacle = await validate(openCase);
       // A silent server has uncovered the page: the user has left the case, and may have signed out.
       if (currentCase.get() !== openCase) return undefined;

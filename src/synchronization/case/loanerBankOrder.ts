@@ -1,0 +1,121 @@
+/**
+ * What a case asks of the loaner bank, compared before each sending with the case as it is by then. Once the loaner bank
+ * has accepted a request, only a call can change it.
+ */
+import { showDate, unpackDate } from '../../core/dates.ts';
+import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import { type Id, isSameId } from '../../core/id.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { unpackRecords } from '../../core/packedTexts.ts';
+import { type LoanerBankRequest, loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
+import type { KnownValues } from '../../database/case/unsentFields.ts';
+import { addresses } from '../../database/lists/addresses.ts';
+import { productSystems } from '../../database/lists/productSystems.ts';
+import type { Steps } from '../../database/steps.ts';
+import type { StoredCase } from './uploadedCase.ts';
+
+type Request = Partial<LoanerBankRequest>;
+
+export const askedSystems = (request: Request | undefined): readonly string[] =>
+  (request?.productSystemIds ?? '').split('||').filter(Boolean);
+
+/** The loaner bank takes no request that lacks any of it. */
+export const hasShipping = ({
+  shipToAddressId,
+  shippingMethodId,
+  arriveByDate,
+  attention,
+}: Request): boolean =>
+  Boolean(Number(shipToAddressId) && Number(shippingMethodId) && arriveByDate && attention);
+
+const systemsOf = (packed: unknown) => unpackRecords(String(packed ?? '')).map(([id]) => id ?? '');
+
+/** Those that a case with this selection still needs. */
+export function neededSystems(request: Request | undefined, selection: unknown): readonly string[] {
+  const needed = systemsOf(selection);
+  return askedSystems(request).filter((id) => needed.includes(id));
+}
+
+async function nameSystems(userId: Id, ids: readonly string[]): Promise<string> {
+  const rows = await productSystems.selectByProducts(userId, ids.join(','));
+  return ids.map((id) => rows.find((row) => isSameId(row.id, id))?.name ?? id).join('\n');
+}
+
+interface Sides {
+  /** As it stands on this device. */
+  readonly stored: StoredCase;
+  /** As it is to be sent. Its request is one that the server still takes. */
+  readonly merged: StoredCase;
+  /** What stood in the fields that were changed here. */
+  readonly known: KnownValues;
+  /** The request that the loaner bank has. */
+  readonly accepted: LoanerBankRequest | undefined;
+}
+
+const isCancelled = (status: unknown) => Number(status) === CASE_STATUS_CODE.CANCELLED;
+
+/** What the loaner bank still goes by, although this sending changes the case. */
+async function tellStanding(
+  request: LoanerBankRequest,
+  { stored, merged, known }: Sides,
+): Promise<readonly string[]> {
+  const { userId } = stored;
+  const { shipToAddressId, arriveByDate } = request;
+  const asked = askedSystems(request);
+  const before = (field: keyof StoredCase) => String(known.get(field)?.[0] ?? stored[field] ?? '');
+  const day = (time: string | null) => unpackDate(time)?.format('YYYY-MM-DD') ?? '';
+  const former = systemsOf(before('assignedProdSystems'));
+  const present = systemsOf(merged.assignedProdSystems);
+  const isAffected =
+    day(before('procDateTime')) !== day(merged.procDateTime) ||
+    isCancelled(before('caseStatusID')) !== isCancelled(merged.caseStatusID) ||
+    asked.some((id) => former.includes(id) && !present.includes(id)) ||
+    (await addresses.isLeft(userId, shipToAddressId, before('hospitalID'), merged.hospitalID));
+  if (!isAffected) return [];
+  const address = await addresses.selectName(userId, shipToAddressId ?? '');
+  const lines = [
+    await nameSystems(userId, asked),
+    ...(arriveByDate ? [`${label('lbl_local_arriveBy')}: ${showDate(day(arriveByDate))}`] : []),
+    ...(address ? [`${label('lbl_local_shipTo')}: ${address}`] : []),
+  ];
+  return [message('msgCallLoanerBank', lines.join('\n'))];
+}
+
+export interface LoanerBankOrder {
+  /** What is asked for now. */
+  readonly request: StoredCase['loanerBankRequest'];
+  readonly notices: readonly string[];
+  /** Store what is left to be asked for. The case may have another number by then. */
+  readonly steps: (caseId: Id) => Steps;
+}
+
+export async function planOrder(sides: Sides): Promise<LoanerBankOrder> {
+  const { stored, merged, accepted } = sides;
+  const { userId } = stored;
+  if (accepted) return { request: undefined, notices: await tellStanding(accepted, sides), steps: () => [] };
+
+  const own = merged.loanerBankRequest;
+  const asked = isCancelled(merged.caseStatusID) ? [] : askedSystems(own);
+  const needed = neededSystems(own, merged.assignedProdSystems);
+  const left = asked.filter((id) => needed.includes(id));
+  const dropped = asked.filter((id) => !needed.includes(id));
+  const request =
+    own && left.length > 0
+      ? { ...own, branchId: merged.branchId, productSystemIds: left.join('||') }
+      : undefined;
+  const isWhole = request && hasShipping(request);
+  const tell = async (key: string, ids: readonly string[]) =>
+    ids.length > 0 ? [message(key, await nameSystems(userId, ids))] : [];
+  return {
+    request: isWhole ? request : undefined,
+    notices: [
+      ...(await tell('msgNotAskedOfLoanerBank', dropped)),
+      ...(await tell('msgLoanerBankWaits', isWhole ? [] : left)),
+    ],
+    steps: (caseId) =>
+      request
+        ? loanerBankRequest.steps.update(userId, caseId, request)
+        : loanerBankRequest.steps.removeByCaseId(userId, caseId),
+  };
+}

@@ -1,0 +1,58 @@
+/** What is asked before a case is saved whose kits nobody could send, or only too late. */
+import {
+  arrivalDay,
+  arrivalDays,
+  chooseArrival,
+  impossibleArrivals,
+  type Shipment,
+} from '../../bl/case/arrival.ts';
+import { changeRequest, lacksShipping } from '../../bl/case/loanerBank.ts';
+import { lockedFields } from '../../bl/case/lockedFields.ts';
+import type { OpenCase } from '../../bl/case/openCase.ts';
+import { showDate } from '../../core/dates.ts';
+import { ask, errorAlert } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { pickDay } from '../dateTimePickers.ts';
+
+const names: Readonly<Record<Shipment, string>> = {
+  loanerBankRequest: 'lbl_LB_Product_Systems',
+  shippingInstructions: 'lbl_local_product_systems',
+};
+
+/**
+ * Of a request that lacks its shipping: whether the user gives it up, or completes it. Nothing when a sign-out has taken
+ * the question away.
+ */
+export async function askForShipping(openCase: OpenCase): Promise<'givenUp' | 'toComplete' | undefined> {
+  const answer = await ask({
+    text: message('msgLBShippingRequired'),
+    id: '2041',
+    buttons: [label('lbl_OK'), label('lbl_cancel')],
+  });
+  if (answer === 1) changeRequest(openCase, { productSystemIds: '' });
+  return answer < 0 ? undefined : answer === 1 ? 'givenUp' : 'toComplete';
+}
+
+async function askForRequest(openCase: OpenCase): Promise<boolean> {
+  if (lockedFields(openCase).has('productSystems') || !lacksShipping(openCase)) return true;
+  const answer = await askForShipping(openCase);
+  if (answer === 'toComplete') {
+    pageFramework.goToLeft('#caseDetailList_productsSystemsCategory_products_LB');
+  }
+  return answer === 'givenUp';
+}
+
+/** False when the case is not to be saved yet. */
+export async function askAboutShipments(openCase: OpenCase): Promise<boolean> {
+  if (!(await askForRequest(openCase))) return false;
+  for (const shipment of impossibleArrivals(openCase)) {
+    const day = arrivalDay(openCase, shipment);
+    await errorAlert(1031, message('msgArrivalNotPossible', label(names[shipment]), showDate(day)));
+    const chosen = await pickDay(label('lbl_local_arriveBy'), '', arrivalDays(openCase));
+    if (!chosen) return false;
+    chooseArrival(openCase, shipment, chosen);
+  }
+  return true;
+}

@@ -1,0 +1,109 @@
+/** What the loaner bank is asked for, and what its user reads, when the case has changed since he asked. */
+import { expect, test } from 'vitest';
+import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
+import { chooseHospital } from '../../src/bl/case/caseChoices.ts';
+import { changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
+import { saveCase } from '../../src/bl/case/saveCase.ts';
+import { hospital } from '../../src/bl/lists/referenceLookUps.ts';
+import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
+import { company, download, findCase, me, open, session, startAnew, work } from './nextDevice.ts';
+
+startAnew();
+
+const knee = (id: number) => ({ productSystemId: id, categoryId: 301, quantity: 1 });
+const [primary, revision] = ['Velantra Primary Knee', 'Velantra Revision Knee'];
+
+const shipTo = ({ hospitalId }: SurgicalCase) =>
+  company.company.sample.hospitals.find(({ id }) => id === hospitalId)?.shipAddresses[0] ?? 0;
+
+async function begin(isAccepted: boolean): Promise<[OpenCase, SurgicalCase]> {
+  const onServer = findCase(({ statusId, usage }) => statusId === 1 && usage.length === 0);
+  const shipment = {
+    shipToAddressId: shipTo(onServer),
+    shippingMethodId: 71,
+    attention: 'Ann',
+    arriveByDate: '2031||01||14||00||00',
+  };
+  Object.assign(onServer, {
+    systems: [knee(401), knee(402)],
+    surgeryTime: '2031||01||15||08||00',
+    loanerBankRequest: isAccepted ? { ...shipment, id: 7, productSystemIds: [401, 402] } : undefined,
+  });
+  const openCase = await download(onServer);
+  if (!isAccepted) changeCase(openCase, { loanerBankRequest: { ...shipment, productSystemIds: '401||402' } });
+  return [openCase, onServer];
+}
+
+const takeOut = (openCase: OpenCase) =>
+  changeCase(openCase, {
+    productSystems: openCase.record.productSystems.filter(({ id }) => String(id) !== '401'),
+  });
+const cancel = (openCase: OpenCase) => changeCase(openCase, { caseStatusID: 9, caseCanceledCode: 5 });
+const byOffice = (_: OpenCase, onServer: SurgicalCase) => Object.assign(onServer, { systems: [knee(402)] });
+
+async function moveToNextHospital(openCase: OpenCase): Promise<void> {
+  const { record, branch } = openCase;
+  const all = await hospital.getHospitals(me);
+  const next = all.find(({ id, branchId }) => branchId === branch.id && id !== record.hospital.id);
+  await chooseHospital(openCase, next as (typeof all)[number]);
+}
+
+type Change = (openCase: OpenCase, onServer: SurgicalCase) => unknown;
+
+test.each<[string, Change, readonly number[] | undefined, string | undefined]>([
+  ['nothing', () => undefined, [401, 402], undefined],
+  ['a system that its user has taken out', takeOut, [402], `not been asked for them:\n${primary}`],
+  ['a system that the office has taken out', byOffice, [402], `not been asked for them:\n${primary}`],
+  ['a cancelled surgery', cancel, undefined, undefined],
+  [
+    'no carrier',
+    ({ record }) => Object.assign(record.loanerBankRequest ?? {}, { shippingMethodId: '' }),
+    undefined,
+    `shipping information is missing. Please open the case and save it:\n${primary}\n${revision}`,
+  ],
+  ['a surgery in another house', moveToNextHospital, undefined, 'shipping information is missing'],
+])('a request not yet sent, and %s', async (_, change, asked, told) => {
+  const [openCase, onServer] = await begin(false);
+  await change(openCase, onServer);
+  work('offLine');
+  await saveCase(openCase);
+  work('onLine');
+  const notice = await uploadMarkedCases(session());
+  expect(onServer.loanerBankRequest?.productSystemIds).toEqual(asked);
+  if (told) expect(notice?.text).toContain(told);
+  else expect(notice).toBeUndefined();
+  // One that lacks something waits with the case.
+  const isWaiting = told?.startsWith('shipping') ?? false;
+  const { loanerBankRequest } = (await open(onServer)).record;
+  expect(Boolean(loanerBankRequest && !loanerBankRequest.id)).toBe(isWaiting);
+});
+
+test.each<[string, Change, boolean]>([
+  ['a note', (openCase) => changeCase(openCase, { notes: 'Thanks' }), false],
+  ['another day', (openCase) => changeCase(openCase, { surgeryDate: '2031-01-08' }), true],
+  ['another hour', (openCase) => changeCase(openCase, { surgeryTime: '11:00' }), false],
+  ['one system less', takeOut, true],
+  ['a cancellation', cancel, true],
+  ['another house', moveToNextHospital, true],
+])('what the loaner bank has, and %s', async (_, change, isTold) => {
+  const [openCase, onServer] = await begin(true);
+  await change(openCase, onServer);
+  const { notice } = await saveCase(openCase);
+  if (isTold)
+    expect(notice?.text).toContain(
+      `call it. This still stands there:\n${primary}\n${revision}\nArrive By: 2031-Jan-14`,
+    );
+  else expect(notice).toBeUndefined();
+  expect((await saveCase(openCase)).notice).toBeUndefined();
+  expect(onServer.loanerBankRequest).toMatchObject({ id: 7, productSystemIds: [401, 402] });
+});
+
+test('a request for fewer systems whose answer was lost is known for the same', async () => {
+  const [openCase, onServer] = await begin(false);
+  takeOut(openCase);
+  await company.dev('reply', { service: 'addLoanerBankRequest', drop: 'after' });
+  expect(await saveCase(openCase)).toMatchObject({ result: 'notSent' });
+  const { result, notice } = await saveCase(openCase);
+  expect([result, notice?.text]).toEqual(['sent', expect.not.stringContaining('no longer takes')]);
+  expect(onServer.loanerBankRequest?.productSystemIds).toEqual([402]);
+});

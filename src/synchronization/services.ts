@@ -1,6 +1,7 @@
 /**
- * Every service that the server offers, with the names of its parameters in the order in which they are sent.
- * Names differ between services in the case of their letters; they are sent exactly as they stand here.
+ * Every service that the server offers, with the names of its parameters in the order in which they are sent. Names
+ * differ between services in the case of their letters; they are sent exactly as they stand here.
+ * `methods.<service>({…})` sends the request. The sample company answers it in `devserver/services/`.
  */
 const session = ['customer', 'sessionId'] as const;
 const page = ['customer', 'sessionId', 'numRecords', 'requestNum'] as const;

@@ -1,6 +1,10 @@
 /**
  * What every page is made of. A page holds one record with all that it shows, and `view` draws the whole page from it.
  * A handler changes the record and draws; nothing on the page is ever read back, but what is being typed.
+ * `ui/session/customerSelect.ts` is the page to copy. Most of a page is tested by what it draws
+ * (`test/logic/sessionPages.test.ts`), its way through the app by a journey in the browser.
+ *
+ * At a sign-out every page forgets its record; what a module keeps beside it goes with `onScreen.signedOut`.
  */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { unfinishedWork } from '../bl/case/unfinishedWork.ts';

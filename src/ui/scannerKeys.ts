@@ -1,7 +1,8 @@
 /**
  * A hand scanner types like a keyboard: the text of the barcode, then Enter. Such an Enter would press whatever button
  * has the focus, or answer a question that has come up in the meantime. So a scan reaches text fields only, and who
- * scans where there is none hears it. An Enter that no text went before is a person's, and works as everywhere.
+ * scans where there is none hears it. An Enter that no text went before is a person's, and works as everywhere. A field
+ * for barcodes has the attribute `data-takes-scans`, with the value "always" where it takes them wherever the focus is.
  */
 import { isDialogOpen } from '../core/dialogs.ts';
 import { playBeside } from '../platform/sounds.ts';

@@ -1,6 +1,7 @@
 /**
  * The second tap of a double tap is meant for what the first one met. Otherwise it leaves the page that has just come
- * in, answers the question that has just been asked, or opens a field.
+ * in, answers the question that has just been asked, or opens a field. A finger counts only a moment after a page or a
+ * dialog has come in. A test that taps waits for that, one that clicks need not.
  */
 import { inFront } from '../core/inFront.ts';
 

@@ -1,7 +1,7 @@
 /**
  * The case that the user works on. It is made when a case is opened or begun, and dropped when it is closed, so that
- * nothing of one case can reach the next. All pages of a case read and change it, and whatever works on a case is
- * given it. `currentCase` holds the one that is open now.
+ * nothing of one case can reach the next. All pages of a case read and change it, and whatever works on a case is given
+ * it. `currentCase` holds the one that is open now. Every entry goes through `changeCase`.
  */
 import type { Id } from '../../core/id.ts';
 import { caseInUse } from '../../database/case/caseInUse.ts';

@@ -1,6 +1,13 @@
 /**
  * The fields of a case, each described once: what a new case has in it, and how it stands in the case's rows. What has a
  * table of its own, and names that only the lists on the device know, are added by whoever reads the case.
+ *
+ * A new field of a case begins with its column in `database/schema/caseTables.ts`, the column's type in
+ * `database/case/caseRecords.ts`, its value in `CaseRecord` (`openCase.ts`) and its line here: then it is downloaded,
+ * opened, stored and copied. `synchronization/case/uploadedCase.ts` sends it, `planFields.ts` beside that knows it when
+ * somebody else has changed it too, and `ui/case/caseFields.ts` shows it. `devserver/data/surgicalCase.ts` and
+ * `devserver/services/` give it to the sample company. The compiler names what is missing, down to the entry in
+ * `test/logic/caseRoad.test.ts` that follows the field onto the next device.
  */
 import { packDate, unpackDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';

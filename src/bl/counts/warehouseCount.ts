@@ -1,4 +1,8 @@
-/** The count of a warehouse by the signed-in user: its units, and the batch into which they go. */
+/**
+ * The count of a warehouse by the signed-in user: its units, and the batch into which they go. Each unit has an id by
+ * which the server knows it, so that it can be sent again. A new batch begins only when the server has every unit of
+ * the last one.
+ */
 import type { Id } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { message } from '../../core/messages.ts';

@@ -1,4 +1,7 @@
-/** Sends the chosen prices, which locks the usage and the prices of the case for everybody. */
+/**
+ * Sends the chosen prices, which locks the usage and the prices of the case for everybody, unless a colleague
+ * has changed units or prices since. When an answer was lost, the case is fetched before anything is sent again.
+ */
 import { isUsagePassedOn, USAGE_STATUS } from '../../core/enums.ts';
 import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';

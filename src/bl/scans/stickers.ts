@@ -1,6 +1,7 @@
 /**
  * From the barcodes of a sticker sheet to its items: a label has one barcode for the whole item, or one for its number
  * and below it one for its lot. "Below" follows the direction in which the codes are read, whichever way the sheet lay.
+ * A label that is taken wrongly becomes a row in `test/labels.ts`, from which films, sheets and scans are made.
  */
 import { groupSeparator } from '../../core/inputFilters.ts';
 import { label } from '../../core/labels.ts';

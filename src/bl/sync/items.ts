@@ -1,4 +1,7 @@
-/** What the download list can fetch, in the order in which it fetches it. */
+/**
+ * What the download list can fetch, in the order in which it fetches it. A new list also has its count in
+ * `bl/settings/settings.ts`, and its row in `ui/sync/localDataRows.ts`.
+ */
 import type { Download } from '../../synchronization/download.ts';
 import { catalogDownloads } from '../../synchronization/lists/catalogDownload.ts';
 import { referenceDownloads as lists } from '../../synchronization/lists/referenceDownloads.ts';

@@ -6,6 +6,9 @@
  *   that sets 0. So the mark of a case that was changed meanwhile is never taken away.
  * - `noSave` of the full row, which has no other use, keeps what was sent until its answer is there. If that never
  *   comes, the next send first finds out what the server has made of it.
+ *
+ * `test/logic/caseSend.test.ts` closes the app at every step, and `caseWalk.test.ts` beside it goes at random through
+ * everything that can happen meanwhile.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader, inTurn, runTransaction } from '../commands.ts';

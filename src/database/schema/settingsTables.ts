@@ -1,4 +1,8 @@
-/** The settings of a branch and of the companies in it. */
+/**
+ * The settings of a branch and of the companies in it. A new one also has its place in `database/settings/settings.ts`,
+ * where the server has it (for the branch or for the manufacturer), and in `bl/settings/customerSettings.ts` what holds
+ * without it. A case reads it from `openCase.settings`.
+ */
 
 /** The settings of one branch for the user. */
 export const settingsTable = `CREATE TABLE IF NOT EXISTS settings (

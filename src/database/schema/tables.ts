@@ -1,6 +1,10 @@
 /**
  * All tables of a customer's database, in the order in which they are made. Every row carries the id of the
  * user who downloaded or made it.
+ *
+ * Another version of the app makes all tables anew and carries only unsent rows over: so a new column needs a default,
+ * or has to allow NULL. A table whose rows belong to a case, or wait for the server, also has its place in
+ * `database/unsentCases.ts`.
  */
 import type { Statement } from '../commands.ts';
 import {

@@ -1,6 +1,10 @@
 /**
  * Sends one case, from what is stored of it. It keeps its mark "*" until the server has accepted all of it, so wherever
  * this is cut off, the case is sent again.
+ *
+ * It reads the tables, never a page. A case that the server knows is first asked for, and only what the user has
+ * changed is put over it, as far as the case still takes it: the company goes on planning meanwhile. Then the case goes
+ * by the server's ids, and once everything that hangs on it is accepted too, it loses its mark.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import { failingWith, failureError, withText } from '../../core/failures.ts';

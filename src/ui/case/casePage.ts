@@ -1,6 +1,10 @@
 /**
  * What every page of a case is made of: a page that shows the open case, names it in its header, and gives way when no
  * case is open. Its record holds the case beside what the page reads for itself.
+ *
+ * The row that leads to such a page stands in `caseFields.ts` and names it in `opens`. What locks a field is said in
+ * `bl/case/lockedFields.ts`. Where one of many names is chosen, `pickerPage.ts` makes the page, and `itemSearch.ts` the
+ * list from which items are taken into the case.
  */
 import './case.css';
 import { html, type TemplateResult } from 'lit-html';

@@ -1,4 +1,7 @@
-/** The ways to the prices of a case: what the hospital pays for each unit, and what its contracts give. */
+/**
+ * The ways to the prices of a case: what the hospital pays for each unit, and what its contracts give. The server knows
+ * the contracts, and looks up the units that it has: so a case is saved, or fetched, before its price lookup opens.
+ */
 import { currentCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { isOutdated, renewOpenCase } from '../../bl/case/renewOpenCase.ts';
 import { isOnline } from '../../bl/connectivity.ts';

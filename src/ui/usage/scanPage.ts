@@ -1,4 +1,11 @@
-/** Where used items are scanned, one after another, and stand in a list below. */
+/**
+ * Where used items are scanned, one after another, and stand in a list below.
+ *
+ * `ui/scans/scanFields.ts` hands over what was scanned. `bl/usage/scanEntry.ts` works off one entry after the other:
+ * `external/barcodes.ts` says what the texts mean, `bl/scans/scannedItem.ts` which item that is, and
+ * `bl/usage/addUnits.ts` makes the units, of which all are stored or none. The camera and a sheet of stickers type for
+ * the hand scanner.
+ */
 import { html, nothing } from 'lit-html';
 import { nameCase } from '../../bl/case/nameCase.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';

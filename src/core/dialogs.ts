@@ -88,23 +88,27 @@ export async function ask({ text, id, buttons, isDestructive }: Question): Promi
   return answer === '' ? -1 : Number(answer);
 }
 
-const alerts = new Map<string, Promise<unknown>>();
+const alerts = new Map<string, Promise<number>>();
 
-/** A network that comes and goes fails again and again; the same words are never shown over themselves. */
-async function tell(text: string, buttonText?: string, id?: string): Promise<void> {
+/**
+ * A network that comes and goes fails again and again; the same words are never shown over themselves. Gives whether the
+ * user has closed them.
+ */
+async function tell(text: string, buttonText?: string, id?: string): Promise<boolean> {
   const key = `${text} ${id}`;
   const shown = alerts.get(key) ?? ask({ text, id, buttons: [buttonText || label('lbl_OK')] });
   alerts.set(key, shown);
-  await shown;
+  const position = await shown;
   alerts.delete(key);
+  return position >= 0;
 }
 
-export const alert = (text: string, buttonText?: string): Promise<void> => tell(text, buttonText);
+export const alert = (text: string, buttonText?: string): Promise<boolean> => tell(text, buttonText);
 
-export async function errorAlert(number: number, text: string, buttonText?: string): Promise<void> {
+export async function errorAlert(number: number, text: string, buttonText?: string): Promise<boolean> {
   if (trelvo.lastAjaxErrorThrown) log(trelvo.lastAjaxErrorThrown);
   trelvo.lastAjaxErrorThrown = '';
-  await tell(text, buttonText, `${message('trelvoMsgId')}${number}`);
+  return tell(text, buttonText, `${message('trelvoMsgId')}${number}`);
 }
 
 /** True only for the first button: a dialog that is closed without a button means No. */
@@ -126,8 +130,8 @@ export async function confirmDestruction(number: number, text: string): Promise<
   return (await ask({ text, id: String(number), buttons, isDestructive: true })) === 0;
 }
 
-/** Shows a failure that nothing else has dealt with, in the words that it carries. */
-export async function showError(error: unknown): Promise<void> {
+/** Shows a failure that nothing else has dealt with, in the words that it carries. Gives whether its user has read it. */
+export async function showError(error: unknown): Promise<boolean> {
   if (!(error instanceof NumberedError)) return alert(String(error));
   return error.number === undefined ? alert(error.text) : errorAlert(error.number, error.text);
 }

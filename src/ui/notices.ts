@@ -2,15 +2,19 @@
  * What comes up by itself while the user is at work, and wants no answer. Where the next scan may come at any moment it
  * is a line on the page: a dialog would turn away every scan until somebody looks at the phone.
  */
+import { interruptedVisit } from '../bl/case/interruptedVisit.ts';
+import { oneNotice, type User, unreadNotices } from '../bl/unreadNotices.ts';
 import { showError } from '../core/dialogs.ts';
 import { isSameId } from '../core/id.ts';
 import { log } from '../core/log.ts';
 import { NumberedError } from '../core/NumberedError.ts';
 import { pageFramework } from '../core/pageFramework.ts';
 import { toastMsg } from '../core/toastMsg.ts';
+import type { UnreadNotice } from '../database/case/unreadNotices.ts';
 import { currentSession } from '../database/session/currentSession.ts';
 
-type ShowLine = (text: string) => unknown;
+/** `onRead`: its user has taken the line away. */
+export type ShowLine = (text: string, onRead?: () => unknown) => unknown;
 
 let showLine: ShowLine | undefined;
 
@@ -19,10 +23,10 @@ export function setNoticeLine(show: ShowLine | undefined): void {
   showLine = show;
 }
 
-/** Resolves when the user has read it, or need not. */
-export async function notify(error: unknown): Promise<void> {
-  if (showLine && error instanceof NumberedError) showLine(error.message);
-  else await showError(error);
+/** Resolves when the user has read it, or need not. Whoever needs to know of a line, too, that it was read says so. */
+export async function notify(error: unknown, onRead?: () => unknown): Promise<void> {
+  if (showLine && error instanceof NumberedError) showLine(error.message, onRead);
+  else if (await showError(error)) await onRead?.();
 }
 
 /** Where the page has no line for it, the text goes away by itself. */
@@ -36,10 +40,35 @@ function withSubject(subject: string, error: unknown): unknown {
   return new NumberedError(error.number, `${subject}: ${error.text}`, { cause: error });
 }
 
+const isAtWork = ({ customer, userId }: User): boolean => {
+  const present = currentSession.select();
+  const isSameUser = present.customer === customer && isSameId(present.userId, userId);
+  return isSameUser && pageFramework.currentPage !== 'login';
+};
+
+/** For what its user must read. Whoever is about to be signed in has no work yet. */
+export async function tellOfWork(notice: NumberedError, owner?: User, subject = ''): Promise<void> {
+  const user = owner ?? currentSession.select();
+  if (!owner && pageFramework.currentPage === 'login') return notify(notice);
+  await unreadNotices.keep(user, notice).catch(log);
+  // At home he reads all at once.
+  if (!isAtWork(user) || interruptedVisit.isToResume()) return;
+  await notify(withSubject(subject, notice), () => unreadNotices.remove(user, notice).catch(log));
+}
+
+/** What the user has not read before he was signed out, with what there is to say now. */
+export async function showUnread(others: readonly UnreadNotice[]): Promise<void> {
+  const user = currentSession.select();
+  const notice = oneNotice([...(await unreadNotices.read(user)), ...others]);
+  if (notice && isAtWork(user)) await notify(notice, () => unreadNotices.remove(user, notice).catch(log));
+}
+
 interface News {
   /** Whoever has signed in since hears nothing of it, nor does a page on which nobody is signed in. */
   readonly isForPresentUser: () => boolean;
   readonly notify: (error: unknown) => Promise<void>;
+  /** For what became of the user's work: it waits until he has read it. */
+  readonly tellOfWork: (notice: NumberedError) => Promise<void>;
 }
 
 /**
@@ -52,17 +81,18 @@ export async function withNews<T>(
 ): Promise<T | undefined> {
   const isStillHere = pageFramework.thisVisit();
   const begun = currentSession.select();
-  const isForPresentUser = () => {
-    const { customer, userId } = currentSession.select();
-    const isSameUser = customer === begun.customer && isSameId(userId, begun.userId);
-    return isSameUser && pageFramework.currentPage !== 'login';
-  };
+  const isForPresentUser = () => isAtWork(begun);
+  const presentSubject = () => (isStillHere() ? '' : subject());
   const tell = async (error: unknown) => {
     if (!isForPresentUser()) log(error);
-    else await notify(isStillHere() ? error : withSubject(subject(), error));
+    else await notify(withSubject(presentSubject(), error));
   };
   try {
-    return await work({ isForPresentUser, notify: tell });
+    return await work({
+      isForPresentUser,
+      notify: tell,
+      tellOfWork: (notice) => tellOfWork(notice, begun, presentSubject()),
+    });
   } catch (error) {
     void tell(error);
     return undefined;

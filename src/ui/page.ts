@@ -13,7 +13,7 @@ import { tryCatch } from '../core/dialogs.ts';
 import { label } from '../core/labels.ts';
 import { pageFramework } from '../core/pageFramework.ts';
 import { settleText } from './fields.ts';
-import { setNoticeLine } from './notices.ts';
+import { type ShowLine, setNoticeLine } from './notices.ts';
 
 interface Description<Shown> {
   readonly id: string;
@@ -30,7 +30,7 @@ interface Description<Shown> {
   /** Names what the user has entered and only a button of the page saves, for when he is signed out before. */
   readonly unsaved?: (record: Readonly<NoInfer<Shown>>) => string | undefined;
   /** Adds a line for what comes up by itself, on a page where no dialog may stand in the way of the next scan. */
-  readonly notice?: (text: string) => unknown;
+  readonly notice?: ShowLine;
 }
 
 export interface Page<Shown = unknown> {

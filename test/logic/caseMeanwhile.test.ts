@@ -1,8 +1,10 @@
 /** What the office, a sync or the next user does while a case lies on the device. */
+
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { getAssignedKits } from '../../src/bl/case/assignedKits.ts';
 import { acceptSignature, readSignature } from '../../src/bl/case/caseSignatures.ts';
+import { askOnLeaving } from '../../src/bl/case/deletedCases.ts';
 import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { readCase } from '../../src/bl/case/openStoredCase.ts';
 import { renewOpenCase } from '../../src/bl/case/renewOpenCase.ts';
@@ -146,7 +148,7 @@ test('a case that the company has deleted goes, with unsent work once its user h
   const headers = () => column('SELECT id FROM caseHeaders ORDER BY id');
   expect([(await headers()).length, asked.mock.calls.length]).toEqual([5, 0]);
 
-  expect(await loadingCaseFromTheServer('refresh')).toMatchObject({ uploadError: undefined });
+  await loadingCaseFromTheServer('refresh');
   expect(await headers()).toEqual([second.id, third.id]);
   expect(asked.mock.calls.map(([{ text }]) => text)).toEqual([
     expect.stringContaining(String(second.id)),
@@ -156,9 +158,12 @@ test('a case that the company has deleted goes, with unsent work once its user h
   await yes(0);
   await no(1);
   expect(await headers()).toEqual([third.id]);
-  const { uploadError } = await loadingCaseFromTheServer('refresh');
-  expect(uploadError).toMatchObject({ text: expect.stringContaining(`Case #${third.id}: The company`) });
-  expect([await headers(), asked.mock.calls.length]).toEqual([[third.id], 2]);
+  const told = vi.fn();
+  onScreen.notice.listen(told);
+  await loadingCaseFromTheServer('refresh');
+  expect([await headers(), told.mock.calls.length, asked.mock.calls.length]).toEqual([[third.id], 0, 2]);
+  await askOnLeaving(await open(third));
+  expect(asked).toHaveBeenCalledTimes(3);
 });
 
 test('behind a note of its user the office can plan a whole case anew', async () => {

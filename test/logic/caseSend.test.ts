@@ -36,8 +36,8 @@ const passTwoMinutes = () => {
 vi.mock(import('../../src/core/uptime.ts'), () => ({ uptime: () => clock.time }));
 vi.mock(import('../../src/platform/signaturePicture.ts'), () => ({ signaturePicture: async () => 'aGlz' }));
 vi.mock(import('../../src/core/dialogs.ts'), () => ({
-  alert: vi.fn(async () => undefined),
-  showError: vi.fn(async () => undefined),
+  alert: vi.fn(async () => true),
+  showError: vi.fn(async () => true),
 }));
 vi.mock(import('../../src/database/connection.ts'), async (load) => {
   const connection = await load();
@@ -231,14 +231,17 @@ async function postWithoutAnswer(): Promise<OpenCase> {
 test('a new case whose answer is lost is one case, also when a sync or the calendar has its copy before it is sent again', async () => {
   await postWithoutAnswer();
   await company.dev('reply', { service: 'getCaseHeadersSchedule', drop: 'before' });
-  const { uploadError } = await loadingCaseFromTheServer('refresh');
-  expect(uploadError).toMatchObject({ number: 1003 });
+  const told = vi.fn();
+  onScreen.notice.listen(told);
+  await loadingCaseFromTheServer('refresh');
+  expect(told.mock.calls).toEqual([[expect.objectContaining({ number: 1003 }), expect.anything()]]);
   const copy = Math.max(...company.company.sample.cases.keys());
   expect(await downloadCase(copy)).toBe(1000);
   expect(
     (await executeReader('customer', 'SELECT id FROM caseDetailFull')).map(({ id }) => id),
   ).not.toContain(copy);
-  expect(await loadingCaseFromTheServer('refresh')).toMatchObject({ uploadError: undefined });
+  await loadingCaseFromTheServer('refresh');
+  expect(told).toHaveBeenCalledOnce();
   await expectAllSent(0);
 });
 
@@ -331,7 +334,7 @@ test.each(['$.patient', '$.others'])(
       [path],
     );
     passTwoMinutes();
-    expect(await loadingCaseFromTheServer('refresh')).toMatchObject({ uploadError: undefined });
+    await loadingCaseFromTheServer('refresh');
     expect((await local()).filter(({ id, noSave }) => Number(id) < 2000 || noSave !== '')).toEqual([]);
   },
 );

@@ -20,7 +20,7 @@ import { caseTables } from '../../src/database/unsentCases.ts';
 import { usage } from '../../src/database/usage/usage.ts';
 import { addCase, addUnit, column, emptyTables, removeFullRow } from './caseSample.ts';
 
-vi.mock(import('../../src/core/dialogs.ts'), () => ({ alert: vi.fn(async () => undefined) }));
+vi.mock(import('../../src/core/dialogs.ts'), () => ({ alert: vi.fn(async () => true) }));
 
 beforeEach(emptyTables);
 

@@ -9,7 +9,7 @@ import {
 } from '../../src/database/commands.ts';
 import { callEngine } from '../../src/database/connection.ts';
 
-vi.mock(import('../../src/core/dialogs.ts'), () => ({ alert: vi.fn(async () => undefined) }));
+vi.mock(import('../../src/core/dialogs.ts'), () => ({ alert: vi.fn(async () => true) }));
 
 const insert = 'INSERT OR REPLACE INTO parts (id, name, price) VALUES (?, ?, ?)';
 const names = async () =>

@@ -16,8 +16,8 @@ import { localEntries } from '../../src/platform/localStorage.ts';
 import { addCase, column } from './caseSample.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), () => ({
-  alert: vi.fn(async () => undefined),
-  errorAlert: vi.fn(async () => undefined),
+  alert: vi.fn(async () => true),
+  errorAlert: vi.fn(async () => true),
 }));
 vi.mock(import('../../src/database/connection.ts'), async (load) => {
   const connection = await load();

@@ -29,7 +29,7 @@ import { referenceDownloads } from '../../src/synchronization/lists/referenceDow
 import { company, me, startEmpty } from './emptyDevice.ts';
 import { sampleCase } from './openCaseSample.ts';
 
-vi.mock(import('../../src/core/dialogs.ts'), () => ({ showError: vi.fn(async () => undefined) }));
+vi.mock(import('../../src/core/dialogs.ts'), () => ({ showError: vi.fn(async () => true) }));
 
 startEmpty();
 

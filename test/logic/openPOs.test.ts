@@ -10,7 +10,7 @@ import { caseDetailService } from '../../src/synchronization/case/caseDetailsDow
 import { addCase, column, emptyTables } from './caseSample.ts';
 import { type Client, openCompany } from './devserverClient.ts';
 
-vi.mock(import('../../src/core/dialogs.ts'), () => ({ alert: vi.fn(async () => undefined) }));
+vi.mock(import('../../src/core/dialogs.ts'), () => ({ alert: vi.fn(async () => true) }));
 
 const me = 1007;
 let company: Client;

@@ -9,7 +9,7 @@ import { addCase, column } from './caseSample.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), async (load) => ({
   ...(await load()),
-  alert: vi.fn(async () => undefined),
+  alert: vi.fn(async () => true),
 }));
 
 /** The engine of the release that runs. The page asks for its engine only once. */

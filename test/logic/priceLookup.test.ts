@@ -25,8 +25,8 @@ import { type Client, openCompany } from './devserverClient.ts';
 import { me, onServer, open, prepareDevice } from './pricedCase.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), () => ({
-  alert: vi.fn(async () => undefined),
-  showError: vi.fn(async () => undefined),
+  alert: vi.fn(async () => true),
+  showError: vi.fn(async () => true),
 }));
 
 type Unit = SurgicalCase['usage'][0];

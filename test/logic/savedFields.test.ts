@@ -13,7 +13,7 @@ import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { company, me, startEmpty } from './emptyDevice.ts';
 
-vi.mock(import('../../src/core/dialogs.ts'), () => ({ showError: vi.fn(async () => undefined) }));
+vi.mock(import('../../src/core/dialogs.ts'), () => ({ showError: vi.fn(async () => true) }));
 
 const session = () => currentSession.select();
 

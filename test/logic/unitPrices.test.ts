@@ -25,8 +25,8 @@ import { sampleCase } from './openCaseSample.ts';
 import { download, onServer, open, prepareDevice, work } from './pricedCase.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), () => ({
-  alert: vi.fn(async () => undefined),
-  showError: vi.fn(async () => undefined),
+  alert: vi.fn(async () => true),
+  showError: vi.fn(async () => true),
 }));
 
 const reason = { id: 811, name: 'Contract price not loaded' };

@@ -6,6 +6,7 @@ import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCa
 import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { onScreen } from '../../src/bl/onScreen.ts';
+import { unreadNotices, WorkNotice } from '../../src/bl/unreadNotices.ts';
 import { caseEntries } from '../../src/database/case/caseEntries.ts';
 import { removeCases } from '../../src/database/case/deleteCases.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -18,7 +19,10 @@ async function signInAgain(userId = me): Promise<OpenCase | undefined> {
   currentCase.close();
   currentSession.save({ ...session(), userId });
   await interruptedVisit.signIn(session());
-  await interruptedVisit.resume(() => true);
+  const resumed = await interruptedVisit.resume(() => true);
+  const unread = await unreadNotices.read(session());
+  told.push(...[...unread, ...(resumed?.waits ?? [])].map(({ text }) => text));
+  await unreadNotices.remove(session(), new WorkNotice({ number: undefined, text: '' }, unread));
   return currentCase.get();
 }
 

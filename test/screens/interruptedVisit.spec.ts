@@ -151,6 +151,27 @@ test('what was entered, and what was only drawn, outlives an app that the phone 
   await expect(po(page)).toHaveValue('PO 80');
 });
 
+test('what was not read before a time-out is read after the next sign-in, once', async ({
+  page,
+  company,
+}) => {
+  await openCase(page, 2101);
+  await po(page).fill('PO 81');
+  await company.reply({ service: 'updateCaseHeaderNewV2', status: 500, times: 2 });
+  await page.locator('#btnCaseDetailListSaveCaseView').click();
+  await expect(dialog(page)).toContainText('1081');
+  await timeOut(page);
+  await enter(page);
+  await expect(dialog(page)).toContainText('Case #2101: ');
+  await answer(page, 'OK');
+  await expect(dialog(page)).toHaveCount(0);
+  await page.locator('#btnLogout').click();
+  await expectPage(page, 'login');
+  await enter(page);
+  await expectPage(page, 'home');
+  await expect(dialog(page)).toHaveCount(0);
+});
+
 test('a price that nobody had saved on the page of its unit is named', async ({ page }) => {
   await openCase(page, 2105);
   await page.locator('#caseDetailListPricing').click();

@@ -7,6 +7,7 @@ import { keptCases } from '../../database/case/keptCases.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { listedStamps } from '../../synchronization/case/listedStamps.ts';
 import { onScreen } from '../onScreen.ts';
+import type { OpenCase } from './openCase.ts';
 
 /** Those that the last upload has come upon. */
 const found = new Map<string, ReadonlySet<number>>();
@@ -18,29 +19,37 @@ export function noteDeletedCases(session: Session, caseIds: readonly number[]): 
   listedStamps.forget(session.customer, caseIds);
 }
 
+async function ask({ userId, sessionId }: Session, caseId: number): Promise<void> {
+  currentSession.require(sessionId);
+  const question = {
+    text: message('msgRemoveDeletedCase', caseId),
+    buttons: [label('lbl_yes'), label('lbl_no')],
+    isDestructive: true,
+  };
+  await onScreen.question.raise(question, async (position) => {
+    if (position > 0) return keptCases.add(userId, caseId);
+    await removeDeletedCase(userId, caseId);
+    await onScreen.casesRemoved.raise();
+  });
+}
+
 /**
- * At the end of a sync. Each is asked about once; the user of one that stays is only reminded. One that a list has named
- * since is there all the same: the server had merely failed to send it.
+ * At the end of a sync. Whoever wants to keep a case is asked again only when he leaves it. One that a list has named since
+ * is there all the same: the server had merely failed to send it.
  */
 export async function askAboutDeletedCases(session: Session): Promise<void> {
-  const { customer, userId, sessionId } = session;
   const caseIds = [...(found.get(key(session)) ?? [])];
   found.delete(key(session));
-  const deleted = caseIds.filter((id) => listedStamps.get(customer, id) === undefined);
+  const deleted = caseIds.filter((id) => listedStamps.get(session.customer, id) === undefined);
   if (deleted.length < caseIds.length) {
     await onScreen.notice.raise(failureError([1003, 'msgErrorPoorConnection'], undefined));
   }
-  for (const caseId of deleted) {
-    currentSession.require(sessionId);
-    const question = {
-      text: message('msgRemoveDeletedCase', caseId),
-      buttons: [label('lbl_yes'), label('lbl_no')],
-      isDestructive: true,
-    };
-    await onScreen.question.raise(question, async (position) => {
-      if (position > 0) return keptCases.add(userId, caseId);
-      await removeDeletedCase(userId, caseId);
-      await onScreen.casesRemoved.raise();
-    });
-  }
+  for (const caseId of deleted) await ask(session, caseId);
+}
+
+/** A save has come upon it, and leads out of it. */
+export const askWhenLeft = ({ userId, id }: OpenCase): Promise<void> => keptCases.add(userId, id);
+
+export async function askOnLeaving({ userId, id }: OpenCase): Promise<void> {
+  if (await keptCases.has(userId, id)) await ask(currentSession.select(), id);
 }

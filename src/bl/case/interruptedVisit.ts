@@ -5,14 +5,15 @@
  */
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
-import { NumberedError } from '../../core/NumberedError.ts';
 import { caseEntries } from '../../database/case/caseEntries.ts';
 import { unfinishedPages } from '../../database/case/unfinishedPages.ts';
+import { type UnreadNotice, unreadNotices } from '../../database/case/unreadNotices.ts';
+import { executeTransaction } from '../../database/commands.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { heldUsage } from '../../database/usage/heldUsage.ts';
 import { DeletedCase, requestCase } from '../../synchronization/case/requestCase.ts';
 import { nameUnit } from '../../synchronization/usage/nameUnits.ts';
-import { onScreen } from '../onScreen.ts';
+import { partOf } from '../unreadNotices.ts';
 import { downloadCase } from './downloadCase.ts';
 import { nameCase } from './nameCase.ts';
 import { resumeNewCase } from './newCase.ts';
@@ -71,12 +72,15 @@ async function reopen({ caseId, entries }: LeftCase, isStillHere: () => boolean)
   }
 }
 
-function tell(key: string, lines: readonly string[]): void {
-  if (lines.length === 0) return;
-  void onScreen.notice.raise(new NumberedError(undefined, message(key, lines.join('\n'))));
-}
+const noticeOf = (key: string, lines: readonly string[]): UnreadNotice[] =>
+  lines.length > 0 ? [partOf({ number: undefined, text: message(key, lines.join('\n')) })] : [];
 
 const nameLeft = ({ caseId, names }: LeftCase) => `${nameCase(caseId)}: ${names.join('; ')}`;
+
+interface Resumed {
+  readonly isOpen: boolean;
+  readonly waits: readonly UnreadNotice[];
+}
 
 let hasSignedIn = false;
 let isCaseLeft = false;
@@ -89,12 +93,14 @@ export const interruptedVisit = {
     hasSignedIn = true;
   },
 
+  isToResume: (): boolean => hasSignedIn,
+
   /** Nothing else may be opened before it. */
   hasCase: (): boolean => hasSignedIn && isCaseLeft,
 
-  /** Once after each sign-in. True when the user's case is open again. Others wait until he opens them. */
-  async resume(isStillHere: () => boolean): Promise<boolean> {
-    if (!hasSignedIn) return false;
+  /** Once after each sign-in. Opens the user's case again. Others wait until he does, and are named. */
+  async resume(isStillHere: () => boolean): Promise<Resumed | undefined> {
+    if (!hasSignedIn) return undefined;
     hasSignedIn = false;
     const { userId } = currentSession.select();
     const waiting: LeftCase[] = [];
@@ -105,7 +111,7 @@ export const interruptedVisit = {
       if (outcome === 'leftAgain') {
         // He finds it when he is at home again.
         hasSignedIn = true;
-        return false;
+        return undefined;
       }
       if (outcome === 'open') isOpen = true;
       else (outcome === 'gone' ? gone : waiting).push(left);
@@ -113,14 +119,20 @@ export const interruptedVisit = {
     const unfinished = await unfinishedPages.select(userId);
     const pages = unfinished?.names.split('\n') ?? [];
     const name = typeof unfinished?.caseId === 'number' ? `${nameCase(unfinished.caseId)}: ` : '';
-    tell('msgEntriesDropped', [...pages.map((page) => `${name}${page}`), ...gone.map(nameLeft)]);
-    tell('msgEntriesWait', waiting.filter(({ names }) => names.length > 0).map(nameLeft));
-    await unfinishedPages.remove(userId);
-    for (const { caseId } of gone) {
-      await caseEntries.remove(userId, caseId);
-      await heldUsage.removeByCaseId(userId, caseId);
-    }
+    const dropped = noticeOf('msgEntriesDropped', [
+      ...pages.map((page) => `${name}${page}`),
+      ...gone.map(nameLeft),
+    ]);
+    await executeTransaction('customer', [
+      ...unreadNotices.steps.add(userId, dropped),
+      ...unfinishedPages.steps.remove(userId),
+      ...gone.flatMap(({ caseId }) => [
+        ...caseEntries.steps.remove(userId, caseId),
+        ...heldUsage.steps.removeByCaseId(userId, caseId),
+      ]),
+    ]);
     unfinishedWork.begin();
-    return isOpen;
+    const waits = noticeOf('msgEntriesWait', waiting.filter(({ names }) => names.length > 0).map(nameLeft));
+    return { isOpen, waits };
   },
 };

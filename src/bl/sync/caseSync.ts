@@ -26,6 +26,7 @@ import { refreshChosenView } from '../case/caseView.ts';
 import { askAboutDeletedCases } from '../case/deletedCases.ts';
 import { knownDays } from '../case/knownDays.ts';
 import { isOnline } from '../connectivity.ts';
+import { onScreen } from '../onScreen.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
 import { casePurge } from './casePurge.ts';
 import { downloadItems } from './items.ts';
@@ -42,8 +43,6 @@ export interface CaseSyncResult {
   readonly outcome: 'done' | 'resetAll' | 'unsuccessful';
   /** Why a list that cases refer to has not come. Its old entries are still there, so the user can go on. */
   readonly listError?: unknown;
-  /** What the user is to know of the cases that were to be sent. */
-  readonly uploadError?: unknown;
 }
 
 /** What a page shows meanwhile: the texts of `lbl_loading_cases` and `loadingProgress`. */
@@ -126,16 +125,20 @@ async function subsequenLogins(
   showProgress: ShowProgress,
 ): Promise<CaseSyncResult> {
   const showStatus = (status: string) => showProgress({ status, progress: '' });
-  const uploadError = await uploadMarkedCases(session);
-  showStatus(message('msg.loading.salesrep'));
-  await setAppSettings().catch(log);
-  const listError = await getSalesRepList(showStatus).catch((error: unknown) => error);
-  await whileAwake(async () => {
-    await getCases(session, days, isSignIn, showProgress);
-    if (!isSignIn) await failingWith([1073, 'msgErrorLoadingCases'], () => refreshChosenView(days));
-  });
-  askAboutDeletedCases(session).catch(log);
-  return { outcome: 'done', listError, uploadError };
+  const notice = await uploadMarkedCases(session);
+  try {
+    showStatus(message('msg.loading.salesrep'));
+    await setAppSettings().catch(log);
+    const listError = await getSalesRepList(showStatus).catch((error: unknown) => error);
+    await whileAwake(async () => {
+      await getCases(session, days, isSignIn, showProgress);
+      if (!isSignIn) await failingWith([1073, 'msgErrorLoadingCases'], () => refreshChosenView(days));
+    });
+    askAboutDeletedCases(session).catch(log);
+    return { outcome: 'done', listError };
+  } finally {
+    if (notice) void onScreen.notice.raise(notice, session);
+  }
 }
 
 /** Rejects with a `NumberedError`. When it settles, nothing that belongs to the run is still under way. */

@@ -28,8 +28,8 @@ const caseError = (number: number) => [number, 'msgErrorLoadingCases'] as const;
 export const composedDownloads = {
   /** Every case anew, whether or not the server has changed it. Cases that are unsent stay as they are. */
   async cases(customer, userId, sessionId, onUpdate) {
-    const uploadError = await uploadMarkedCases(currentSession.select());
-    if (uploadError) void onScreen.notice.raise(uploadError);
+    const notice = await uploadMarkedCases(currentSession.select());
+    if (notice) void onScreen.notice.raise(notice);
     const { caseDownloads } = setUp.get() ?? defaultPreferences;
     const days = caseWindow();
     const listed = await failingWith(caseError(1083), () =>

@@ -1,11 +1,11 @@
 /** Sends every case that the server does not have as it is on the device, before the server's cases are downloaded. */
 import { failureError } from '../../core/failures.ts';
-import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { keptCases } from '../../database/case/keptCases.ts';
 import { preferenceWishes } from '../../database/case/preferenceWishes.ts';
+import type { UnreadNotice } from '../../database/case/unreadNotices.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
@@ -13,6 +13,7 @@ import { upperBorderId } from '../../database/unsentCases.ts';
 import { heldUsage } from '../../database/usage/heldUsage.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
+import type { UploadOutcome } from '../../synchronization/case/caseUpload.ts';
 import { DeletedCase, requestCase } from '../../synchronization/case/requestCase.ts';
 import { EndedSession } from '../../synchronization/endedSession.ts';
 import { Silence } from '../../synchronization/silence.ts';
@@ -22,6 +23,7 @@ import { currentCase } from '../case/openCase.ts';
 import { sendCase } from '../case/sendCase.ts';
 import { tellUnplacedPOs } from '../case/tellUnplacedPOs.ts';
 import { isOnline } from '../connectivity.ts';
+import { oneNotice, partOf } from '../unreadNotices.ts';
 
 /** What the user may still drop must not be on the server by then. The next save or sync sends it. */
 async function isBeingChanged({ userId }: Session, caseId: number): Promise<boolean> {
@@ -31,49 +33,36 @@ async function isBeingChanged({ userId }: Session, caseId: number): Promise<bool
   return openCase.usageCopy !== undefined && unchangedUsage.isOutdated(userId, caseId);
 }
 
-/** Resolves with what the user is to read of the case, if anything. */
-async function uploadCase(session: Session, caseId: number): Promise<NumberedError | undefined> {
+/** `notice`: what the user is to read of the case. */
+async function uploadCase(session: Session, caseId: number): Promise<UploadOutcome> {
   let rejected: string[];
   try {
     rejected = await validateUsageCatalogNumber(session, caseId);
   } catch (error) {
     const failure = failureError([1003, 'msgErrorPoorConnection'], error);
-    if (caseId < upperBorderId || Silence.isBehind(error)) return failure;
+    if (caseId < upperBorderId || Silence.isBehind(error)) return { result: 'notSent', notice: failure };
     // The server may refuse to speak of a case that it does not have any more.
-    return requestCase(session, caseId).then(
+    const notice = await requestCase(session, caseId).then(
       () => failure,
       (reason: unknown) =>
         reason instanceof DeletedCase || reason instanceof EndedSession ? reason : failure,
     );
+    return { result: 'notSent', notice };
   }
-  if (rejected.length > 0) return new NumberedError(2200, invalidCatalogText(rejected));
-  return (await sendCase(session, caseId, { withUsage: true })).notice;
-}
-
-/** One message, in which the cases stand by what is to be said of them. */
-function tellAll(notices: ReadonlyMap<number, NumberedError>): NumberedError | undefined {
-  const all = [...notices];
-  const different = [...new Map(all.map(([, notice]) => [notice.message, notice])).values()];
-  const [first, ...others] = different.map((notice) => {
-    const cases = all.filter(([, { message }]) => message === notice.message).map(([caseId]) => caseId);
-    const words = different.length > 1 ? notice.message : notice.text;
-    return `${label('lbl_case_number')}${cases.join(', ')}: ${words}`;
-  });
-  if (first === undefined) return undefined;
-  return new NumberedError(
-    others.length > 0 ? undefined : different[0]?.number,
-    [first, ...others].join('\n\n'),
-  );
+  if (rejected.length > 0) {
+    return { result: 'notSent', notice: new NumberedError(2200, invalidCatalogText(rejected)) };
+  }
+  return sendCase(session, caseId, { withUsage: true });
 }
 
 /**
  * Resolves with one message for all cases that were not sent, or not as the user had them. A case that the server
  * rejects every time does not keep the others back. Once a request gets no answer at all, the rest wait for the next
- * sync. A case that the company has deleted is left to `askAboutDeletedCases`, until its user keeps it.
+ * sync. A case that the company has deleted is left to `askAboutDeletedCases`.
  */
 export async function uploadMarkedCases(session: Session): Promise<NumberedError | undefined> {
   if (!isOnline()) return undefined;
-  const notices = new Map<number, NumberedError>();
+  const notices: UnreadNotice[] = [];
   const deleted: number[] = [];
   const states = await caseSyncStates.select(session.userId);
   const wishes = await preferenceWishes.selectAll(session.userId);
@@ -89,13 +78,13 @@ export async function uploadMarkedCases(session: Session): Promise<NumberedError
     if (!(await caseDetailFull.select(session.userId, id))) continue;
     if (await isBeingChanged(session, id)) continue;
     await heldUsage.hold(customer, userId, id);
-    const notice = await uploadCase(session, id);
-    const isAsked = notice instanceof DeletedCase && !(await keptCases.has(userId, id));
-    if (isAsked) deleted.push(id);
-    else if (notice) notices.set(id, notice);
+    const { result, notice } = await uploadCase(session, id);
+    if (notice instanceof DeletedCase) {
+      if (!(await keptCases.has(userId, id))) deleted.push(id);
+    } else if (notice) notices.push(partOf(notice, id, result === 'notSent'));
     if (Silence.isBehind(notice) || notice instanceof EndedSession) break;
   }
   noteDeletedCases(session, deleted);
   tellUnplacedPOs(session).catch(log);
-  return tellAll(notices);
+  return oneNotice(notices);
 }

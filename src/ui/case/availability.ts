@@ -12,6 +12,8 @@ import {
 import { currentCase, isNewCase, type OpenCase, sameChoices } from '../../bl/case/openCase.ts';
 import { saveCase } from '../../bl/case/saveCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
+import { onScreen } from '../../bl/onScreen.ts';
+import { noticeOfCase } from '../../bl/unreadNotices.ts';
 import { underOverlay } from '../../core/background.ts';
 import { showDate, showTime } from '../../core/dates.ts';
 import { showError } from '../../core/dialogs.ts';
@@ -49,7 +51,8 @@ async function saveForCheck(openCase: OpenCase): Promise<boolean> {
   if (currentCase.get() !== openCase) return false;
   if (obstacle && isNewCase(openCase)) throw notChecked(obstacle);
   const { result, notice } = await saveCase(openCase, 'check', obstacle);
-  if (notice) await showError(result === 'notSent' && isNewCase(openCase) ? notChecked(notice) : notice);
+  if (notice && result === 'notSent' && isNewCase(openCase)) throw notChecked(notice);
+  if (notice) await onScreen.notice.raise(noticeOfCase(notice, openCase.id, result));
   if (result !== 'sent') return false;
   if (!isNewCase(openCase)) toastMsg.caseUpdated(openCase.id);
   return true;

@@ -14,7 +14,6 @@ import { type DayRange, dayRangeRows } from '../dayRange.ts';
 import { withNews } from '../notices.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel } from '../rows.ts';
-import { showSyncNotices } from '../sync/syncNotices.ts';
 import { caseListPage } from './caseList.ts';
 
 const mostDays = 9;
@@ -52,7 +51,8 @@ async function viewRange(): Promise<void> {
     await withNews(
       () => '',
       async ({ notify }) => {
-        showSyncNotices(await refreshCases('daterange', days), notify);
+        const { listError } = await refreshCases('daterange', days);
+        if (listError) void notify(listError);
         if (isHere()) caseListPage.change({ days: allOrDays(days) });
       },
     );

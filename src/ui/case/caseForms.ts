@@ -14,7 +14,9 @@ import { currentCase, isNewCase, type OpenCase } from '../../bl/case/openCase.ts
 import { saveCase } from '../../bl/case/saveCase.ts';
 import { requireServerCase, unsavedCaseError } from '../../bl/case/serverCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
+import { onScreen } from '../../bl/onScreen.ts';
 import { signedIn } from '../../bl/session/signedIn.ts';
+import { noticeOfCase } from '../../bl/unreadNotices.ts';
 import { cover } from '../../core/background.ts';
 import { confirm, tryCatch } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
@@ -180,7 +182,7 @@ async function saveFirst(openCase: OpenCase): Promise<boolean> {
   // While the server was silent, its user may have signed out, and another one in.
   if (currentCase.get() !== openCase) return false;
   const { result, notice } = await saveCase(openCase, 'post', obstacle);
-  if (notice) throw notice;
+  if (notice) await onScreen.notice.raise(noticeOfCase(notice, openCase.id, result));
   return result === 'sent';
 }
 

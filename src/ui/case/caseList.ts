@@ -27,7 +27,6 @@ import { withNews } from '../notices.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel } from '../rows.ts';
 import { setPullActions, withPullStrips } from '../scrollLists.ts';
-import { showSyncNotices } from '../sync/syncNotices.ts';
 import { type CasePlace, findPlace, showCase, showDay } from './casePlace.ts';
 import { caseRows } from './caseRows.ts';
 import { postACase } from './postACase.ts';
@@ -228,7 +227,8 @@ async function refresh(): Promise<void> {
       () => '',
       async (news) => {
         const days = caseListPage.record.days ?? caseWindow();
-        showSyncNotices(await refreshCases('refresh', days), news.notify);
+        const { listError } = await refreshCases('refresh', days);
+        if (listError) void news.notify(listError);
       },
     );
     await showRefreshed();

@@ -14,6 +14,7 @@ import { tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import type { ShowLine } from '../notices.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 
 export interface Opened {
@@ -39,7 +40,7 @@ interface Description<Shown> {
   readonly shown?: () => unknown;
   readonly leave?: () => unknown;
   readonly unsaved?: (record: Readonly<NoInfer<Shown>>) => string | undefined;
-  readonly notice?: (text: string) => unknown;
+  readonly notice?: ShowLine;
 }
 
 export interface CasePage<Shown> extends Page<Shown & Opened> {

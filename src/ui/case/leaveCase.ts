@@ -1,9 +1,10 @@
 /** The ways out of a case, back to where it was opened. */
+import { askOnLeaving } from '../../bl/case/deletedCases.ts';
 import { currentCase, hasUnsavedEntries, type OpenCase } from '../../bl/case/openCase.ts';
 import { revertCase } from '../../bl/case/revertCase.ts';
 import { app } from '../../bl/settings/app.ts';
 import { selectDateTimeFormats } from '../../core/dates.ts';
-import { confirmDestruction } from '../../core/dialogs.ts';
+import { confirmDestruction, tryCatch } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 
@@ -11,7 +12,9 @@ export function closeCase(to: OpenCase['openedFrom']): void {
   // The branch of the case can write dates in another way.
   selectDateTimeFormats(app.customerSettings.isoDateTimeFormat);
   pageFramework.goToRight(to === 'calendar' ? '#caseCalendar' : '#caseView');
+  const openCase = currentCase.get();
   currentCase.close();
+  if (openCase) void tryCatch(() => askOnLeaving(openCase));
 }
 
 /**

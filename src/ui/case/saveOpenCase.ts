@@ -1,9 +1,11 @@
 /** What the Save button of a case does, and what the user hears of it. */
+import { askWhenLeft } from '../../bl/case/deletedCases.ts';
 import { downloadCase } from '../../bl/case/downloadCase.ts';
 import { nameCase } from '../../bl/case/nameCase.ts';
 import { currentCase, isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { type SaveResult, saveCase } from '../../bl/case/saveCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
+import { noticeOfCase } from '../../bl/unreadNotices.ts';
 import { underOverlay } from '../../core/background.ts';
 import { confirmCustomLabels } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
@@ -12,6 +14,7 @@ import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
+import { DeletedCase } from '../../synchronization/case/requestCase.ts';
 import { withNews } from '../notices.ts';
 import { closeCase } from './leaveCase.ts';
 import { showStoredCase } from './openCaseDetail.ts';
@@ -45,13 +48,14 @@ export function saveAndTell(openCase: OpenCase): Promise<SaveResult | undefined>
   const tellSuccess = isNewCase(openCase) ? toastMsg.casePosted : toastMsg.caseUpdated;
   return withNews(
     () => nameCase(openCase.id),
-    async ({ notify, isForPresentUser }) => {
+    async ({ notify, tellOfWork, isForPresentUser }) => {
       if (!(await askAboutShipments(openCase))) return undefined;
       const obstacle = await validate(openCase);
       // A silent server has uncovered the page: the user has left the case, and may have signed out.
       if (currentCase.get() !== openCase) return undefined;
       const { result, notice, refresh } = await saveCase(openCase, 'post', obstacle);
-      if (notice) await notify(notice);
+      if (notice instanceof DeletedCase) await askWhenLeft(openCase);
+      else if (notice) await tellOfWork(noticeOfCase(notice, openCase.id, result));
       refresh?.catch(notify);
       if (result === 'sent' && isForPresentUser()) tellSuccess(openCase.id);
       return openCase.record === openCase.original ? result : undefined;

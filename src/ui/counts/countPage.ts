@@ -225,7 +225,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     leave: fields.leave,
     // The next unit can be scanned at any moment, also off line.
     isEntering: () => true,
-    notice: (text) => fields.answer(text, 'news'),
+    notice: (text, onRead) => fields.answer(text, 'news', onRead),
   });
 
   return {

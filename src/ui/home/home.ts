@@ -22,6 +22,7 @@ import { currentSession } from '../../database/session/currentSession.ts';
 import { setUp } from '../../database/session/setUp.ts';
 import { customerFooter } from '../customerFooter.ts';
 import { icons } from '../icons.ts';
+import { showUnread } from '../notices.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { idLabel } from '../rows.ts';
 import { homeRows } from './homeRows.ts';
@@ -81,8 +82,10 @@ function arrive(): void {
   const resume = async () => {
     // The case has its own.
     await formats;
-    if ((await interruptedVisit.resume(isStillHere)) && isStillHere())
-      pageFramework.goToLeft('#caseDetailList');
+    const resumed = await interruptedVisit.resume(isStillHere);
+    if (!resumed) return;
+    if (resumed.isOpen && isStillHere()) pageFramework.goToLeft('#caseDetailList');
+    void tryCatch(() => showUnread(resumed.waits));
   };
   void (interruptedVisit.hasCase() ? underOverlay(resume) : tryCatch(resume));
 }

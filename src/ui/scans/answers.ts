@@ -7,6 +7,8 @@ export interface Answer {
   readonly text: string;
   /** News has nothing to do with a scan. */
   readonly kind: 'entered' | 'refusal' | 'news';
+  /** Once its user has tapped it away. */
+  readonly onRead?: (() => unknown) | undefined;
 }
 
 export type Written = Extract<ScanOutcome, { readonly result: 'written' }>;

@@ -76,7 +76,7 @@ interface ScanFields {
   field(name: Field, labelKey: string): TemplateResult;
   answers(): TemplateResult;
   /** Adds a line to them, for what came another way. */
-  answer(text: string, kind: Answer['kind']): void;
+  answer(text: string, kind: Answer['kind'], onRead?: Answer['onRead']): void;
   focus(name?: Field, options?: FocusOptions): void;
   /** What the fields hold, as it was typed: an item without a lot too. */
   submit(): Promise<void>;
@@ -103,8 +103,8 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
   }
 
   /** Only the last success is worth a line, and no text stands there twice. */
-  const answer = (text: string, kind: Answer['kind']) =>
-    change({ answers: [{ text, kind }, ...unseen().filter((one) => one.text !== text)] });
+  const answer = (text: string, kind: Answer['kind'], onRead?: Answer['onRead']) =>
+    change({ answers: [{ text, kind, onRead }, ...unseen().filter((one) => one.text !== text)] });
 
   const withdraw = (text: string) => change({ answers: state().answers.filter((one) => one.text !== text) });
 
@@ -300,7 +300,10 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     Object.assign(page().record, { scan: { ...state(), texts } });
   }
 
-  const dismiss = (seen: Answer) => change({ answers: state().answers.filter((one) => one !== seen) });
+  function dismiss(seen: Answer): void {
+    change({ answers: state().answers.filter((one) => one !== seen) });
+    seen.onRead?.();
+  }
 
   return {
     focus,

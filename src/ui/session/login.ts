@@ -46,7 +46,7 @@ import { defaultPreferences, setUp, summarisePreferences } from '../../database/
 import type { SignOnWindow } from '../../platform/signOnWindow.ts';
 import { showCustomerLogo } from '../customerLogo.ts';
 import { textField } from '../fields.ts';
-import { notify } from '../notices.ts';
+import { tellOfWork } from '../notices.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel, tapRow } from '../rows.ts';
 import { caseSyncRow } from './caseSyncSwitch.ts';
@@ -253,7 +253,7 @@ function beginAnew(): void {
 
 onScreen.timedOut.listen((number) => returnToSignIn(number, message('msgAppWasInactive')));
 onScreen.askForCustomer.listen(beginAnew);
-onScreen.notice.listen(notify);
+onScreen.notice.listen(tellOfWork);
 onScreen.question.listen(async (question, answered) => {
   // It is for the user who has just signed out, and whoever comes next must not answer it.
   if (pageFramework.currentPage === loginPage.id) return;

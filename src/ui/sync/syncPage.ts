@@ -15,7 +15,6 @@ import { showRefreshed } from '../case/caseList.ts';
 import { customerFooter } from '../customerFooter.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { settingsScr } from './localData.ts';
-import { showSyncNotices } from './syncNotices.ts';
 
 interface Syncing extends CaseSyncProgress {
   /** Nothing has been heard for some time. A silent server can take minutes to fail, so the user may go back. */
@@ -54,7 +53,7 @@ export function syncPage({ id, title, status, run, onSuccess, onError, leave }: 
       if (!isHere()) return void showRefreshed();
       if (result.outcome === 'done') onSuccess();
       else settingsScr[result.outcome]('home');
-      showSyncNotices(result);
+      if (result.listError) void showError(result.listError);
     } catch (error) {
       if (!isHere()) {
         void showRefreshed();

@@ -197,5 +197,5 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
     entries++;
     scanPage.change({ quantity: 1 });
   },
-  notice: (text) => fields.answer(text, 'news'),
+  notice: (text, onRead) => fields.answer(text, 'news', onRead),
 });

@@ -1,0 +1,71 @@
+/**
+ * What is raised through `onScreen.notice` while its user is at work stays on the device until he has tapped OK: a time-out
+ * and a lost network close every dialog. What he has not read by then he finds after his next sign-in, in one list, and
+ * only if it is still true.
+ */
+import { label } from '../core/labels.ts';
+import { NumberedError } from '../core/NumberedError.ts';
+import { unreadNotices as table, type UnreadNotice } from '../database/case/unreadNotices.ts';
+import { executeTransaction } from '../database/commands.ts';
+import { requireOpen } from '../database/customerDatabase.ts';
+import type { Session } from '../database/session/currentSession.ts';
+import type { SaveResult } from './case/saveCase.ts';
+
+export type User = Pick<Session, 'customer' | 'userId'>;
+
+/** One message, which says of which cases it is made up. */
+export class WorkNotice extends NumberedError {
+  constructor(
+    { number, text }: Pick<NumberedError, 'number' | 'text'>,
+    readonly parts: readonly UnreadNotice[],
+  ) {
+    super(number, text);
+  }
+}
+
+export const partOf = (
+  { number, text }: Pick<NumberedError, 'number' | 'text'>,
+  caseId = 0,
+  isOfUnsent = false,
+): UnreadNotice => ({ caseId, number: number ?? null, text, isOfUnsent: isOfUnsent ? 1 : 0 });
+
+/** What became of a case that was saved. */
+export const noticeOfCase = (notice: NumberedError, caseId: number, result: SaveResult): WorkNotice =>
+  new WorkNotice(notice, [partOf(notice, caseId, result === 'offLine' || result === 'notSent')]);
+
+/** The cases stand by what is to be said of them. */
+export function oneNotice(parts: readonly UnreadNotice[]): WorkNotice | undefined {
+  const wordsOf = ({ number, text }: UnreadNotice) => new NumberedError(number ?? undefined, text);
+  const all = new Map(parts.map((part) => [wordsOf(part).message, part]));
+  const texts = [...all].map(([words, first]) => {
+    const ids = parts.filter((part) => wordsOf(part).message === words).map(({ caseId }) => caseId);
+    const cases = ids.filter((id) => id !== 0).join(', ');
+    const text = all.size > 1 ? words : first.text;
+    return cases ? `${label('lbl_case_number')}${cases}: ${text}` : text;
+  });
+  if (texts.length === 0) return undefined;
+  const number = all.size > 1 ? undefined : (parts[0]?.number ?? undefined);
+  return new WorkNotice({ number, text: texts.join('\n\n') }, parts);
+}
+
+const partsOf = (notice: NumberedError): readonly UnreadNotice[] =>
+  notice instanceof WorkNotice ? notice.parts : [partOf(notice)];
+
+export const unreadNotices = {
+  keep: ({ customer, userId }: User, notice: NumberedError): Promise<void> =>
+    executeTransaction('customer', () => {
+      requireOpen(customer);
+      return table.steps.add(userId, partsOf(notice));
+    }),
+
+  remove: ({ customer, userId }: User, notice: NumberedError): Promise<void> =>
+    executeTransaction('customer', () => {
+      requireOpen(customer);
+      return table.steps.remove(userId, partsOf(notice));
+    }),
+
+  async read({ userId }: User): Promise<readonly UnreadNotice[]> {
+    await table.removeUntrue(userId);
+    return table.selectAll(userId);
+  },
+};

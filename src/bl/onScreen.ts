@@ -38,6 +38,9 @@ export const onScreen = {
   /** Something was entered into the open case, it was saved, or another is open. */
   caseChanged: signal(),
 
+  /** Used units were stored only once their user had gone on to another page of the case. */
+  enteredLate: signal(),
+
   /** The download list has changed. */
   downloadsChanged: signal(),
 };

@@ -3,6 +3,7 @@ import {
   addUsagesById,
   changeLine,
   getEntries,
+  getFreeKitItems,
   insertUsage,
   newPrices,
   removeByIds,
@@ -40,7 +41,7 @@ test.each([
   expect(await column(`SELECT ${values} FROM usage`)).toEqual(Array(after).fill('5/5/6/31/left'));
 });
 
-test('of more units than the kits hold, each takes an item of its own or none', async () => {
+const addKit = async () => {
   await executeNonQuery(
     'customer',
     `INSERT INTO assignedKits (userId, caseId, id, name) VALUES (7, 5001, 80, 'K')`,
@@ -49,6 +50,17 @@ test('of more units than the kits hold, each takes an item of its own or none', 
     'customer',
     `INSERT INTO kitItems (userId, id, kitId, catNum, lotCode) VALUES (7, 90, 80, 'AB-1', 'L1'), (7, 91, 80, 'AB-1', 'L1')`,
   );
+};
+
+test('a kit that is assigned late does not offer what was scanned before', async () => {
+  const openCase = sampleCase();
+  await insertUsage(openCase, screw);
+  await addKit();
+  expect(await getFreeKitItems(openCase, [{ id: 90 }, { id: 91 }])).toEqual([{ id: 91 }]);
+});
+
+test('of more units than the kits hold, each takes an item of its own or none', async () => {
+  await addKit();
   const openCase = sampleCase();
   await insertUsage(openCase, screw);
   await changeLine(openCase, await onlyLine(), { ...edit, quantity: 3 });

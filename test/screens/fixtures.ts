@@ -168,7 +168,7 @@ export async function signInWithData(page: Page, userName = 'rep7'): Promise<voi
 /** The message or question that lies on top. */
 export const dialog = (page: Page) => page.getByRole('alertdialog').last();
 
-export async function answer(page: Page, button: 'OK' | 'Cancel'): Promise<void> {
+export async function answer(page: Page, button: 'OK' | 'Cancel' | 'Yes' | 'No'): Promise<void> {
   await dialog(page).getByRole('button', { name: button, exact: true }).click();
 }
 

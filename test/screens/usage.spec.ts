@@ -96,7 +96,7 @@ test.describe('a lost network asks for nothing, and leaves the user at', () => {
   }
 });
 
-test('what was typed and not submitted is entered when the page is left, or named with its reason', async ({
+test('what was typed and not submitted can be entered when the page is left, or is named with its reason', async ({
   page,
   company,
 }) => {
@@ -105,6 +105,10 @@ test('what was typed and not submitted is entered when the page is left, or name
   await page.keyboard.press('Enter');
   await page.locator('#txtUsageLotCode').pressSequentially('TYPED');
   await page.getByRole('button', { name: '<< Case' }).click();
+  const used = page.locator('#caseDetailListUsage .usageCartCount');
+  const before = Number(await used.textContent());
+  await answer(page, 'Yes');
+  await expect(used).toHaveText(String(before + 1));
   await expect(page.locator('.toast', { hasText: 'TYPED' })).toBeVisible();
   await page.locator('#caseDetailListUsage').click();
   await page.locator('#lnkUsageAddItems').click();
@@ -220,6 +224,36 @@ test('a plain number is no lot and no tag, and is never written behind another t
   await scan(page, 'LOT3');
   await unit(third, 'LOT3');
   await expect(page.locator('#ulUsageCatalogs li')).toHaveCount(3);
+});
+
+test('typed text that its user has left is entered only when he says so, and named when no item has it', async ({
+  page,
+}) => {
+  await openScanPage(page);
+  const before = Number(await cartCount(page).textContent());
+  const leaveWith = async (catalog: string, lot: string) => {
+    await page.locator('#txtUsageCatalog').fill(catalog);
+    await page.locator('#txtUsageLotCode').fill(lot);
+    await page.locator('#backBtnCaseDetailList_usage_addItems').click();
+  };
+  await leaveWith('VPK', 'L');
+  await expect(dialog(page)).toContainText('VPK, L was not entered: the catalog has no such item.');
+  await answer(page, 'OK');
+
+  for (const [reply, entered] of [
+    ['No', 0],
+    ['Yes', 2],
+  ] as const) {
+    await page.locator('#btnAddItems').click();
+    await expectPage(page, 'caseDetailList_usage_addItems');
+    await page.locator('#btnUsageAddQtyPlus').click();
+    await leaveWith('vpk-f01', 'L7');
+    await expect(dialog(page)).toContainText('VPK-F01, Lot Code L7');
+    await answer(page, reply);
+    await page.locator('#btnAddItems').click();
+    await expect(cartCount(page)).toHaveText(String(before + entered));
+    await page.locator('#backBtnCaseDetailList_usage_addItems').click();
+  }
 });
 
 test('an item that is refused when its user has gone on is named, and leaves no quantity behind', async ({

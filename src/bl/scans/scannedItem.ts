@@ -1,6 +1,7 @@
 /** Which item was scanned, for the usage of a case and for counts alike. */
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
+import { searchText } from '../../core/searchText.ts';
 import type { CatalogItem } from '../../database/lists/inventoryItem.ts';
 import {
   type ItemTexts,
@@ -102,6 +103,13 @@ export async function identify(
   const { gtin, catalog, lot, expirationDate } = readItem(texts, settings);
   const known = gtin ? await findItem(gtin, number) : { catNum: catalog, description: '' };
   return { catalog: known.catNum, lotCode: lot, description: known.description, gtin, expirationDate };
+}
+
+/** The typed item with its description; nothing when the catalog has no such number. */
+export async function findInCatalog(item: ScannedItem): Promise<ScannedItem | undefined> {
+  const [found] = (item.catalog && (await inventoryItem.getPage(item.catalog, '', 0, 1))) || [];
+  const [typed, known] = [item.catalog, found?.catNum ?? ''].map((text) => searchText(text).toUpperCase());
+  return found && typed === known ? { ...item, description: found.description } : undefined;
 }
 
 /** "|" would shift the fields of the line in which an item is sent. */

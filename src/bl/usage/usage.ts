@@ -5,7 +5,7 @@
 import type { Id } from '../../core/id.ts';
 import { log } from '../../core/log.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
-import { KitItems } from '../../database/case/KitItems.ts';
+import { type KitItem, KitItems } from '../../database/case/KitItems.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import type { Steps } from '../../database/steps.ts';
 import { removedUsage } from '../../database/usage/removedUsage.ts';
@@ -13,7 +13,7 @@ import { hasCappedPrice } from '../../database/usage/unitChanges.ts';
 import { type NewUsage, usage as table } from '../../database/usage/usage.ts';
 import type { UsageLine, UsageRow } from '../../database/usage/usageReads.ts';
 import { markCaseAsNotSaved, type OpenCase, type ViewGroup } from '../case/openCase.ts';
-import { findKitLinks } from './kitLinks.ts';
+import { findKitLinks, getAvailableAssignedItems } from './kitLinks.ts';
 
 /** The server knows the prices. As texts they are compared, so all new units have the same. */
 export const newPrices = { unitListPrice: '0.00', unitActualPrice: '0.00', priceException: '' };
@@ -121,4 +121,13 @@ export async function removeByCaseId(openCase: OpenCase): Promise<void> {
 /** The lines of the case, in which units that are alike stand together. */
 export function getEntries({ userId, id }: OpenCase): Promise<UsageLine[]> {
   return table.selectGroup(userId, id);
+}
+
+/** Those that no unit of the case is. Its kits may have been assigned after the units were scanned. */
+export async function getFreeKitItems<I extends Pick<KitItem, 'id'>>(
+  openCase: OpenCase,
+  items: readonly I[],
+): Promise<I[]> {
+  await relink(openCase);
+  return getAvailableAssignedItems(items, await getEntries(openCase));
 }

@@ -6,12 +6,13 @@ import './scans.css';
 import { html, type TemplateResult } from 'lit-html';
 import {
   type EnteredTexts,
+  findInCatalog,
   identify,
   isWholeItem,
   type ScannedItem,
   type ScanOutcome,
 } from '../../bl/scans/scannedItem.ts';
-import { tryCatch } from '../../core/dialogs.ts';
+import { ask, tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -52,6 +53,8 @@ const entryText = ({ catalog, lot, rfid }: EnteredTexts) =>
 
 const invalidSound = 'audio/beep-invalid.mp3';
 
+type Submit<Subject> = (subject: Subject, entry: EnteredTexts) => Promise<ScanOutcome>;
+
 interface Description<Subject> {
   /** A page that takes no tags has two fields. */
   readonly fieldIds: Readonly<Partial<Record<Field, string>>>;
@@ -69,10 +72,10 @@ interface Description<Subject> {
   /** The number of the message about a GTIN that the catalog lacks, where it is not that of usage. */
   readonly unknownItem?: number;
   /** Entries are stored in the order in which they are handed over. */
-  readonly submit: (subject: Subject, entry: EnteredTexts) => Promise<ScanOutcome>;
+  readonly submit: Submit<Subject>;
 }
 
-interface ScanFields {
+interface ScanFields<Subject> {
   field(name: Field, labelKey: string): TemplateResult;
   answers(): TemplateResult;
   /** Adds a line to them, for what came another way. */
@@ -80,11 +83,14 @@ interface ScanFields {
   focus(name?: Field, options?: FocusOptions): void;
   /** What the fields hold, as it was typed: an item without a lot too. */
   submit(): Promise<void>;
-  /** Enters what the fields hold, if it is whole, and empties them. What cannot be entered is named. */
-  leave(): void;
+  /**
+   * Empties the fields. A whole barcode in them is entered, and of what was typed the user is asked. What cannot be entered
+   * is named. `store` takes the place of `submit`, which may go by a page that has gone.
+   */
+  leave(store?: Submit<Subject>): void;
 }
 
-export function scanFields<Subject>(description: Description<Subject>): ScanFields {
+export function scanFields<Subject>(description: Description<Subject>): ScanFields<Subject> {
   const { fieldIds, page, subject, nameOf, settings, unknownItem, submit: store } = description;
   const state = () => page().record.scan;
   /** How many have come. */
@@ -280,8 +286,30 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     await enter(typedEntry(state()));
   }
 
+  /** Whoever leaves in the middle of a text need not have meant an item by it. */
+  async function isMeant(entered: Subject, entry: EnteredTexts): Promise<boolean> {
+    const { catalog, lot, rfid } = entry;
+    const texts = [catalog, lot, rfid].filter(Boolean);
+    if (texts.every((text) => isBarcode(text, settings()))) return true;
+    const item = await identify(entry, settings(), unknownItem).catch(() => undefined);
+    const isTag = rfid !== '' && !catalog && !lot;
+    const known = isTag ? item : item && (await findInCatalog(item));
+    const isHere = pageFramework.currentPage !== 'login';
+    const buttons = [label('lbl_yes'), label('lbl_no')];
+    const named = known && writtenText({ result: 'written', item: known, quantity: 1 }, rfid);
+    const answer = named && isHere ? await ask({ text: message('msgEnterTyped', named), buttons }) : -1;
+    // No item has it, or its user was signed out.
+    if (answer < 0)
+      refuse(entered, message(known ? 'msgTypedNotEntered' : 'msgNotInCatalog', entryText(entry)));
+    return answer === 0;
+  }
+
   /** What was typed or scanned last, and the user has gone on: he reads of it on the page that he is on now. */
-  async function enterLast(entered: Subject, entry: EnteredTexts): Promise<void> {
+  async function enterLast(
+    entered: Subject,
+    entry: EnteredTexts,
+    submitLast: Submit<Subject>,
+  ): Promise<void> {
     const { catalog, lot, rfid } = entry;
     if (!lot && !rfid && !isWholeItem(catalog, settings())) {
       const number = await numberOf(entry);
@@ -289,7 +317,8 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
       playBeside(invalidSound);
       return refuse(entered, message('msgItemWithoutLot', number));
     }
-    const outcome = await store(entered, entry);
+    if (!(await isMeant(entered, entry))) return;
+    const outcome = await submitLast(entered, entry);
     if (outcome.result === 'written') toastMsg.showMsg(writtenText(outcome, rfid));
     else tell(entered, entry, outcome);
   }
@@ -324,13 +353,13 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
 
     answers: () => answerLines(state().answers, dismiss),
 
-    leave() {
+    leave(submitLast = store) {
       const entered = subject();
       const isTold = isKnown(state());
       const entry = typedEntry(state());
       // A unit that was entered last may be deleted on the page that comes now.
       change({ ...emptyFields, answers: unseen() });
-      if (entered !== undefined && !isTold) void tryCatch(() => enterLast(entered, entry));
+      if (entered !== undefined && !isTold) void tryCatch(() => enterLast(entered, entry, submitLast));
     },
   };
 }

@@ -1,8 +1,7 @@
 /** Used items picked from a list: those of the assigned kits, and those of the catalog. A tap is one unit. */
 import { inventoryItem } from '../../bl/lists/inventoryItem.ts';
 import { addUnits } from '../../bl/usage/addUnits.ts';
-import { getAvailableAssignedItems } from '../../bl/usage/kitLinks.ts';
-import { getEntries } from '../../bl/usage/usage.ts';
+import { getEntries, getFreeKitItems } from '../../bl/usage/usage.ts';
 import { usageChoices } from '../../bl/usage/usageChoices.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
@@ -48,7 +47,7 @@ export const assignedKitsPicker = itemSearch({
       page,
       pageSize,
     );
-    return getAvailableAssignedItems(items, await getEntries(openCase));
+    return getFreeKitItems(openCase, items);
   },
   line: ({ catNum, lotCode, desc, rfid }) => ({
     catalog: catNum ?? '',

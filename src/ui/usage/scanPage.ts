@@ -9,6 +9,7 @@
 import { html, nothing } from 'lit-html';
 import { nameCase } from '../../bl/case/nameCase.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
+import { onScreen } from '../../bl/onScreen.ts';
 import {
   type EnteredTexts,
   type ScanOutcome,
@@ -192,7 +193,12 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
   // Whoever comes back from a line goes on from there. The next scan brings the fields into sight.
   shown: () => focusNext({ preventScroll: true }),
   leave() {
-    fields.leave();
+    const { quantity } = scanPage.record;
+    fields.leave(async (openCase, texts) => {
+      const outcome = await submitScan(openCase, { ...texts, quantity });
+      await onScreen.enteredLate.raise();
+      return outcome;
+    });
     // What is refused from now on brings its quantity back to no later entry.
     entries++;
     scanPage.change({ quantity: 1 });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { packProductSystems, storedStatus } from '../../src/bl/case/caseValues.ts';
-import type { CaseRecord } from '../../src/bl/case/openCase.ts';
+import { packProductSystems } from '../../src/bl/case/caseValues.ts';
+import { storedStatus } from '../../src/database/case/caseDetailFull.ts';
 import { sampleCase } from './openCaseSample.ts';
 
 const knee = { id: 11, name: 'Knee', categoryId: 5, categoryName: 'Knees', quantity: 2 };
@@ -18,13 +18,13 @@ test.each([
 });
 
 test.each([
-  [7, '', false, 7],
-  [7, stored, false, 1],
-  [7, '', true, 1],
-  [4, stored, true, 4],
+  [7, '', '80||Kit', 7],
+  [7, stored, '', 1],
+  [7, '', '80||TEMP-1', 1],
+  [4, stored, '80||TEMP-1', 4],
 ])(
   'a case of status %i with the systems "%s" is stored as new or as it is',
-  (caseStatusID, systems, hasKits, to) => {
-    expect(storedStatus({ caseStatusID } as CaseRecord, systems, hasKits)).toBe(to);
+  (caseStatusID, assignedProdSystems, assignedKits, to) => {
+    expect(storedStatus({ caseStatusID, assignedProdSystems, assignedKits })).toBe(to);
   },
 );

@@ -18,6 +18,7 @@ startEmpty();
 const colleague = 1008;
 const service = 'updateCaseUsageItemsV2';
 
+type Line = SurgicalCase['usage'][0];
 let onServer: SurgicalCase;
 let sessions = 0;
 
@@ -209,6 +210,19 @@ test('whoever has removed a tagged unit is told when it stays, since a colleague
   await remove('A');
   expect(await save()).toMatch(new RegExp(`${doubt}:\nvpk-f01, A$`));
   expect(lotsOnServer()).toBe('A');
+});
+
+test('whoever has removed a unit is told when a colleague has sent the same again since, under another id', async () => {
+  await scan('A', 'B');
+  await save();
+  await remove('A');
+  const [first, second] = onServer.usage as [Line, Line];
+  Object.assign(onServer, {
+    usage: [{ ...first, id: company.company.sample.nextId() }, second],
+    usageTimestamp: 'later',
+  });
+  expect(await save()).toMatch(/they still count.*\nVPK-F01, A$/i);
+  expect(lotsOnServer()).toBe('A B');
 });
 
 test('a unit is there once when the server refuses to take it again', async () => {

@@ -15,7 +15,7 @@ import {
   updatePricingUsageItems,
 } from '../../src/bl/pricing/pricing.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
-import { insertUsage } from '../../src/bl/usage/usage.ts';
+import { addUsagesById, insertUsage } from '../../src/bl/usage/usage.ts';
 import { USER_PERMISSION } from '../../src/core/enums.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import type { UsageLine } from '../../src/database/usage/usageReads.ts';
@@ -76,6 +76,17 @@ test('saved on line, prices are those of the server, and stand in lines of their
   );
   expect((await saveCase(openCase)).result).toBe('sent');
   expect(serverPrices()).toEqual(agreed);
+});
+
+test('one more of a unit that was given away is given away, too', async () => {
+  const openCase = await open();
+  await agree(openCase);
+  await saveCase(openCase);
+  const again = await open();
+  const free = (await getEntriesCommitted(again)).find(({ unitActualPrice }) => unitActualPrice === '0.00');
+  await addUsagesById(again, free?.id ?? '');
+  expect(await saveCase(again)).toMatchObject({ result: 'sent', notice: undefined });
+  expect(serverPrices()).toEqual([...agreed, [0, reason.id]]);
 });
 
 test('another reason for the same price is sent, and with it the note that was changed before', async () => {

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { executeNonQuery } from '../../src/database/commands.ts';
+import { changeUsage } from '../../src/database/usage/changeUsage.ts';
 import { unchangedUsage } from '../../src/database/usage/unchangedUsage.ts';
+import { findUnsaved, takeBackSteps } from '../../src/database/usage/unsavedUsage.ts';
 import { usage } from '../../src/database/usage/usage.ts';
 import { addUnit, column, emptyTables, unit } from './caseSample.ts';
 
@@ -50,25 +52,27 @@ test('the lines of the server keep their ids there, and lack neither currency no
 
 test('leaving a case unsaved brings back its usage, prices as they were written, or changes nothing', async () => {
   await addUnit({ unitActualPrice: '12.50', committedToServer: 1 });
-  await addUnit({ unitActualPrice: '12' });
+  const changed = await addUnit({ unitActualPrice: '12' });
   await addUnit({ userId: 8 });
   await unchangedUsage.renew(7, 5001);
-  await usage.removeByCaseId(7, 5001);
-  const edited = await addUnit({ catalog: 'edited' });
+  await usage.removeByIds(changed - 1);
+  await usage.updateUsage({ ...unit, notes: 'edited' }, changed);
+  const added = await addUnit();
+  const leave = () =>
+    changeUsage('north', 7, 5001, (parts) => {
+      const unsaved = findUnsaved(parts);
+      return [...usage.steps.removeByIds(unsaved.added.map(({ id }) => id)), ...takeBackSteps(unsaved)];
+    });
+  const rows = () => column('SELECT unitActualPrice || notes FROM usage WHERE userId = 7 ORDER BY id');
 
   await executeNonQuery(
     'customer',
-    `CREATE TRIGGER full BEFORE INSERT ON usage WHEN NEW.unitActualPrice = '12'
-     BEGIN SELECT RAISE(ABORT, 'full'); END`,
+    "CREATE TRIGGER full BEFORE INSERT ON usage BEGIN SELECT RAISE(ABORT, 'full'); END",
   );
-  await expect(unchangedUsage.restore(7, 5001)).rejects.toThrow('full');
-  expect(await usage.selectUsagesByCaseId(7, 5001)).toMatchObject([{ id: edited }]);
-
+  await expect(leave()).rejects.toThrow('full');
+  expect(await usage.selectUsagesById(added)).toHaveLength(1);
   await executeNonQuery('customer', 'DROP TRIGGER full');
-  await unchangedUsage.restore(7, 5001);
-  expect(await usage.selectUsagesByCaseId(7, 5001)).toMatchObject([
-    { unitActualPrice: '12.50', committedToServer: 1 },
-    { unitActualPrice: '12', committedToServer: 0 },
-  ]);
+  await leave();
+  expect(await rows()).toEqual(['12', '12.50']);
   expect(await usage.count(8, 5001)).toBe(1);
 });

@@ -76,3 +76,25 @@ test.each<[string, UsageRow[], DownloadedUsage[], number[], number]>([
   expect([...plan.links, ...plan.changed, ...units.slice(-1)][0]?.kitItemId).toBe(ofUnit);
   expect(plan.changed).toHaveLength(ofLines.includes(ofUnit) ? 1 : 0);
 });
+
+test('of equal units whose ids have not come, the one that is removed goes with its own price', () => {
+  const [cheap, dear] = ['100.00', '210.50'].map((unitActualPrice) => ({
+    unitActualPrice,
+    priceException: 811,
+  }));
+  const lines = [dear, dear, cheap, cheap].map((price, index) => ({
+    ...line,
+    ...price,
+    id: 500 + index,
+    kitItemId: 0,
+  }));
+  const sent = { ...accepted, usageItemId: 0, kitItemId: '' } as const;
+  const units = [dear, dear, cheap].map((price, index) => ({ ...sent, ...price, id: index + 1 }));
+  const removed = [{ ...sent, ...cheap, id: 1, isStored: 1 as const }];
+  const plan = planUsage({ lines, units, removed, kitItems: [], isOvertaken: false });
+  expect(plan.staying.map(({ unitActualPrice }) => unitActualPrice).sort()).toEqual([
+    '100.00',
+    '210.50',
+    '210.50',
+  ]);
+});

@@ -245,6 +245,21 @@ test('a unit that was saved off line stays while its removal is not saved, and i
   expect(onServer.usage.filter(({ lotCode }) => lotCode === 'MINE')).toHaveLength(1);
 });
 
+test('a removal that was broken off is for its own unit, also when the office has corrected the lot of that', async () => {
+  const openCase = await download(onServer);
+  const twins = onServer.usage.filter(({ catalog }) => catalog === '700089');
+  const { id } = await lineOf(openCase, 3);
+  await removeByIds(openCase, id.split(',')[0] ?? '');
+  const removed = twins[0] as (typeof twins)[0];
+  currentCase.close();
+  await interruptedVisit.signIn(session());
+  Object.assign(removed, { lotCode: 'CORRECTED' });
+  await uploadMarkedCases(session());
+  await caseDetailService('north', me, session().sessionId, undefined, onServer.id);
+  await save(await open(onServer), 'onLine');
+  expect(onServer.usage.filter(({ catalog }) => catalog === '700089')).toEqual(twins.slice(1));
+});
+
 test('a tag that is picked from a list again is refused', async () => {
   const openCase = await download(onServer);
   const tagged = { ...scanned, rfid: '255' };

@@ -4,8 +4,9 @@ import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { type Signer, caseSignatures as table } from '../../database/case/caseSignatures.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
 import { executeTransaction } from '../../database/commands.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
 import { login } from '../../database/session/login.ts';
-import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
+import { hasUnsavedChanges } from '../../database/usage/unsavedUsage.ts';
 import { markCaseAsNotSaved, type OpenCase } from './openCase.ts';
 
 export interface Signature {
@@ -45,7 +46,9 @@ export async function acceptSignature(
   strokes: string,
 ): Promise<void> {
   const { userId, id } = openCase;
-  const isForUnsaved = openCase.usageCopy !== undefined && (await unchangedUsage.isOutdated(userId, id));
+  const isForUnsaved =
+    openCase.usageCopy !== undefined &&
+    (await hasUnsavedChanges(currentSession.select().customer, userId, id));
   await failingWith([1078, 'msgErrorCaseNotSavedLocal'], async () => {
     const write = writes[signer][(await table.select(userId, id)) ? 'update' : 'insert'];
     await executeTransaction('customer', () => [

@@ -1,9 +1,8 @@
 /** The open case's record in the form in which the tables keep it, and from which it is sent. */
-import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { isSameId } from '../../core/id.ts';
 import { unpackRecords } from '../../core/packedTexts.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
-import type { CaseRecord, OpenCase } from './openCase.ts';
+import type { OpenCase } from './openCase.ts';
 import { packRecord } from './recordFields.ts';
 
 /** The chosen product systems, each with the description under which the server knows it in this case. */
@@ -20,16 +19,6 @@ export function packProductSystems({ record, original, assignedProdSystems }: Op
       [id, descriptions.get(String(id)) || 'null', categoryId, quantity].join('||'),
     )
     .join('~~');
-}
-
-/** A reconciled case for which something is still to come counts as new. */
-export function storedStatus(
-  { caseStatusID }: CaseRecord,
-  productSystems: string,
-  hasTempKits: boolean,
-): number {
-  const isOpenAgain = caseStatusID === CASE_STATUS_CODE.RECONCILED && (productSystems !== '' || hasTempKits);
-  return isOpenAgain ? CASE_STATUS_CODE.NEW : caseStatusID;
 }
 
 /** What the case's own pages can change in its two rows. */

@@ -14,6 +14,7 @@ import { heldUsage } from '../../database/usage/heldUsage.ts';
 import { DeletedCase, requestCase } from '../../synchronization/case/requestCase.ts';
 import { nameUnit } from '../../synchronization/usage/nameUnits.ts';
 import { partOf } from '../unreadNotices.ts';
+import { holdUsage } from '../usage/takeUpUsage.ts';
 import { downloadCase } from './downloadCase.ts';
 import { nameCase } from './nameCase.ts';
 import { resumeNewCase } from './newCase.ts';
@@ -87,8 +88,9 @@ let isCaseLeft = false;
 
 export const interruptedVisit = {
   /** Before anything is sent for the user who has signed in. */
-  async signIn({ customer, userId }: Session): Promise<void> {
-    for (const caseId of await heldUsage.selectLeft(userId)) await heldUsage.hold(customer, userId, caseId);
+  async signIn(session: Session): Promise<void> {
+    const { userId } = session;
+    for (const caseId of await heldUsage.selectLeft(userId)) await holdUsage(session, caseId);
     isCaseLeft = (await selectLeft(userId)).length > 0;
     hasSignedIn = true;
   },

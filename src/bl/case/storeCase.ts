@@ -2,7 +2,7 @@
 import { USAGE_STATUS } from '../../core/enums.ts';
 import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
-import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
+import { caseDetailFull, storedStatus } from '../../database/case/caseDetailFull.ts';
 import { caseEntries } from '../../database/case/caseEntries.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
@@ -19,7 +19,7 @@ import { usage } from '../../database/usage/usage.ts';
 import { askedSystems } from '../../synchronization/case/loanerBankOrder.ts';
 import { inTurn as oneByOne } from '../inTurn.ts';
 import { decidesArrival, shippingToStore } from './arrival.ts';
-import { packEdited, packProductSystems, storedStatus } from './caseValues.ts';
+import { packEdited, packProductSystems } from './caseValues.ts';
 import { changedFields, formerValues } from './changedFields.ts';
 import type { CaseRecord, OpenCase } from './openCase.ts';
 import { packNotes } from './recordFields.ts';
@@ -62,30 +62,33 @@ interface StoredState {
   readonly isStored: boolean;
   /** The server has it only for the check of its kits. */
   readonly isUnposted: boolean;
-  readonly hasTempKits: boolean;
+  readonly assignedKits: string;
   readonly hasUsage: boolean;
   readonly usageTimestamp: string;
 }
 
 async function readState(userId: Id, caseId: Id): Promise<StoredState> {
-  const [stored, hasTempKits, units] = await Promise.all([
+  const [stored, units] = await Promise.all([
     caseDetailFull.selectUnConfirmed(userId, caseId),
-    caseDetailFull.checkIfCaseWithTempKits(userId, caseId),
     usage.count(userId, caseId),
   ]);
   return {
     isStored: stored !== null,
     isUnposted: stored?.isConfirmed === 0,
-    hasTempKits,
+    // Here a temporary kit counts in small letters, too.
+    assignedKits: (stored?.assignedKits ?? '').toUpperCase(),
     hasUsage: units !== null,
     usageTimestamp: stored?.usageTimestamp ?? '',
   };
 }
 
 /** With what follows from the user's entries. */
-function completeRecord(openCase: OpenCase, caseId: number, hasTempKits: boolean): CaseRecord {
+function completeRecord(openCase: OpenCase, caseId: number, assignedKits: string): CaseRecord {
   const { record } = openCase;
-  const caseStatusID = storedStatus(record, packProductSystems(openCase), hasTempKits);
+  const assignedProdSystems = packProductSystems(openCase);
+  const caseStatusID = Number(
+    storedStatus({ caseStatusID: record.caseStatusID, assignedProdSystems, assignedKits }),
+  );
   const usesOwnNumber = record.manufacturerCaseId === String(openCase.id);
   return {
     ...record,
@@ -139,7 +142,7 @@ async function store(openCase: OpenCase): Promise<void> {
   await inTurn('customer', async () => {
     const { id: formerId, record: entered } = openCase;
     const caseId = newId ?? formerId;
-    const stored = { ...openCase, id: caseId, record: completeRecord(openCase, caseId, state.hasTempKits) };
+    const stored = { ...openCase, id: caseId, record: completeRecord(openCase, caseId, state.assignedKits) };
     const changed = changedFields(stored);
     const { shippingInstructions } = stored.record;
     const hasOtherShipping = state.isStored ? changed.has('shippingInstructions') : shippingInstructions;

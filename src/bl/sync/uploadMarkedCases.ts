@@ -10,8 +10,7 @@ import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
-import { heldUsage } from '../../database/usage/heldUsage.ts';
-import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
+import { hasUnsavedChanges } from '../../database/usage/unsavedUsage.ts';
 import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
 import type { UploadOutcome } from '../../synchronization/case/caseUpload.ts';
 import { DeletedCase, requestCase } from '../../synchronization/case/requestCase.ts';
@@ -24,13 +23,14 @@ import { sendCase } from '../case/sendCase.ts';
 import { tellUnplacedPOs } from '../case/tellUnplacedPOs.ts';
 import { isOnline } from '../connectivity.ts';
 import { oneNotice, partOf } from '../unreadNotices.ts';
+import { holdUsage } from '../usage/takeUpUsage.ts';
 
 /** What the user may still drop must not be on the server by then. The next save or sync sends it. */
-async function isBeingChanged({ userId }: Session, caseId: number): Promise<boolean> {
+async function isBeingChanged({ customer, userId }: Session, caseId: number): Promise<boolean> {
   const openCase = currentCase.get();
   if (openCase?.id !== caseId) return false;
   if (openCase.record !== openCase.original) return true;
-  return openCase.usageCopy !== undefined && unchangedUsage.isOutdated(userId, caseId);
+  return openCase.usageCopy !== undefined && hasUnsavedChanges(customer, userId, caseId);
 }
 
 /** `notice`: what the user is to read of the case. */
@@ -77,7 +77,7 @@ export async function uploadMarkedCases(session: Session): Promise<NumberedError
     // Stored only to ask whether its kits are free.
     if (!(await caseDetailFull.select(session.userId, id))) continue;
     if (await isBeingChanged(session, id)) continue;
-    await heldUsage.hold(customer, userId, id);
+    await holdUsage(session, id);
     const { result, notice } = await uploadCase(session, id);
     if (notice instanceof DeletedCase) {
       if (!(await keptCases.has(userId, id))) deleted.push(id);

@@ -1,13 +1,20 @@
-/** What the user had removed and changed of the used units, and not saved: he goes on with it when he opens the case again. */
+/** What a user has removed and changed of the used units, and not saved: he goes on with it when he opens the case again. */
 import { isUsagePassedOn } from '../../core/enums.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
-import { currentSession } from '../../database/session/currentSession.ts';
+import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { heldUsage } from '../../database/usage/heldUsage.ts';
 import { tellNotTaken } from '../../synchronization/case/settledPlan.ts';
 import { nameChanges } from '../../synchronization/usage/nameUnits.ts';
 import { nameCase } from '../case/nameCase.ts';
 import type { OpenCase } from '../case/openCase.ts';
 import { onScreen } from '../onScreen.ts';
+import { relink } from './usage.ts';
+
+/** For a case that nobody works on, before it is sent. A unit that comes back has its kit item again. */
+export async function holdUsage({ customer, userId }: Session, caseId: number): Promise<void> {
+  await heldUsage.hold(customer, userId, caseId);
+  await relink({ userId, id: caseId });
+}
 
 /** For a case that is about to be shown, and whose usage has been copied: going back without saving ends it. */
 export async function takeUpUsage(openCase: OpenCase): Promise<void> {

@@ -42,7 +42,7 @@ async function updateCaseUsages({ userId, id }: Pick<OpenCase, 'userId' | 'id'>)
 }
 
 /** The units are stored by then. A link that fails now comes with the next change, and nobody enters them twice. */
-const relink = (openCase: OpenCase) => updateCaseUsages(openCase).catch(log);
+export const relink = (openCase: Pick<OpenCase, 'userId' | 'id'>) => updateCaseUsages(openCase).catch(log);
 
 const insertSteps = ({ userId, id: caseId }: OpenCase, entries: readonly UsageEntry[]): Steps =>
   table.steps.insertMultiple(entries.map((entry) => ({ ...entry, userId, caseId, committedToServer: 0 })));

@@ -12,7 +12,7 @@ import { keepOwnRow } from './fullCaseRows.ts';
 
 export type FullCaseValues = CaseValues<FullCase>;
 
-const { change, changeOwn, selectColumn } = caseRow<FullCase>('caseDetailFull');
+const { change, changeOwn } = caseRow<FullCase>('caseDetailFull');
 
 /** The row's own `noSave` is always empty; the header has the mark. */
 const storedColumns = columnNames('caseDetailFull').filter(
@@ -28,15 +28,13 @@ function replaceRow(userId: Id, record: FullCaseValues): Steps {
   return [replaceRows('caseDetailFull', { userId }, storedColumns, [row])];
 }
 
-/** A reconciled case for which something is still to come counts as new. */
-function isOpenAgain({ caseStatusID, assignedProdSystems, assignedKits }: FullCaseValues): boolean {
-  if (Number(caseStatusID) !== CASE_STATUS_CODE.RECONCILED) return false;
-  return Boolean(assignedProdSystems) || String(assignedKits ?? '').includes('TEMP-');
+/** The status under which the device keeps a case: a reconciled one for which something is still to come counts as new. */
+export function storedStatus({ caseStatusID, assignedProdSystems, assignedKits }: CaseColumns): SqlValue {
+  const isAwaited = Boolean(assignedProdSystems) || String(assignedKits ?? '').includes('TEMP-');
+  return isAwaited && Number(caseStatusID) === CASE_STATUS_CODE.RECONCILED
+    ? CASE_STATUS_CODE.NEW
+    : caseStatusID;
 }
-
-/** The status under which the device keeps a case of the server's. */
-export const storedStatus = (record: FullCaseValues): SqlValue =>
-  isOpenAgain(record) ? CASE_STATUS_CODE.NEW : record.caseStatusID;
 
 const changes = tableChanges({
   /**
@@ -44,11 +42,12 @@ const changes = tableChanges({
    * steps that write the header.
    */
   save(userId: Id, record: FullCaseValues): Steps {
-    const isOpen = isOpenAgain(record);
-    const stored = isOpen ? { ...record, caseStatusID: CASE_STATUS_CODE.NEW } : record;
+    const caseStatusID = storedStatus(record);
     return [
-      ...replaceRow(userId, stored),
-      ...(isOpen ? caseHeaders.steps.updateCaseHeaderStatus(userId, record.id) : []),
+      ...replaceRow(userId, { ...record, caseStatusID }),
+      ...(caseStatusID !== record.caseStatusID
+        ? caseHeaders.steps.updateCaseHeaderStatus(userId, record.id)
+        : []),
       ...caseHeaders.steps.changeUpdateDetail(userId, record.id, 0),
     ];
   },
@@ -132,8 +131,4 @@ export const caseDetailFull = {
   ...changes,
   select,
   selectUnConfirmed,
-
-  async checkIfCaseWithTempKits(userId: Id, caseId: Id): Promise<boolean> {
-    return /TEMP-/i.test((await selectColumn('assignedKits', userId, caseId)) ?? '');
-  },
 };

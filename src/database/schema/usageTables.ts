@@ -73,6 +73,7 @@ export const heldUsageTable = `CREATE TABLE IF NOT EXISTS heldUsage (
   lotCode TEXT,
   rfid TEXT,
   usageItemId INTEGER,
+  chosen TEXT DEFAULT '{}' NOT NULL,
   wish TEXT
 )`;
 

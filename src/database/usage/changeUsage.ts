@@ -6,16 +6,19 @@ import type { RemovedUnit } from './removedUsage.ts';
 import type { CopiedUnit } from './unchangedUsage.ts';
 import type { UsageRow } from './usageReads.ts';
 
+/** All that the device has of a case's usage. */
+export interface UsageParts {
+  readonly units: readonly UsageRow[];
+  readonly removed: readonly RemovedUnit[];
+  readonly copies: readonly CopiedUnit[];
+}
+
 /** For steps that depend on the units of a case: nobody changes these before the steps have run. */
 export function changeUsage(
   customer: string,
   userId: Id,
   caseId: Id,
-  makeSteps: (
-    units: readonly UsageRow[],
-    removed: readonly RemovedUnit[],
-    copies: readonly CopiedUnit[],
-  ) => Steps,
+  makeSteps: (parts: UsageParts) => Steps,
 ): Promise<void> {
   const read = <R>(table: 'usage' | 'removedUsage' | 'unchangedUsage') =>
     runReader<R>('customer', `SELECT * FROM ${table} WHERE userId = ? AND caseId = ? ORDER BY id`, [
@@ -24,11 +27,11 @@ export function changeUsage(
     ]);
   return inTurn('customer', async () => {
     requireOpen(customer);
-    const steps = makeSteps(
-      await read<UsageRow>('usage'),
-      await read<RemovedUnit>('removedUsage'),
-      await read<CopiedUnit>('unchangedUsage'),
-    );
+    const steps = makeSteps({
+      units: await read<UsageRow>('usage'),
+      removed: await read<RemovedUnit>('removedUsage'),
+      copies: await read<CopiedUnit>('unchangedUsage'),
+    });
     await runTransaction('customer', steps);
   });
 }

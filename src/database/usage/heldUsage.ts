@@ -8,34 +8,31 @@ import { caseHeaders } from '../case/caseHeaders.ts';
 import { caseInUse } from '../case/caseInUse.ts';
 import { executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
-import { changeUsage } from './changeUsage.ts';
-import { type RemovedUnit, removedUsage } from './removedUsage.ts';
-import { type CopiedUnit, unchangedUsage } from './unchangedUsage.ts';
-import { choicesSince, pickChoices, takeBack, withChoices } from './unitChanges.ts';
-import { type ReplacedUnit, usage } from './usage.ts';
+import { isSameItem, takeMostAlike } from './alikeUnits.ts';
+import { changeUsage, type UsageParts } from './changeUsage.ts';
+import { removedUsage } from './removedUsage.ts';
+import { unchangedUsage } from './unchangedUsage.ts';
+import { type Choices, choicesSince, pickChoices, withChoices } from './unitChanges.ts';
+import { findUnsaved, takeBackSteps } from './unsavedUsage.ts';
+import { usage } from './usage.ts';
 import type { UsageRow } from './usageReads.ts';
 
 export interface HeldUnit extends Pick<UsageRow, 'caseId' | 'catalog' | 'lotCode' | 'rfid' | 'usageItemId'> {
+  /** What was chosen for it before, by which it is told from others of its lot. */
+  readonly chosen: string;
   /** The columns that he has changed, with their values; nothing for a removal. */
   readonly wish: string | null;
-}
-
-/** All that the device has of the case's usage. */
-interface Parts {
-  readonly units: readonly UsageRow[];
-  readonly removed: readonly RemovedUnit[];
-  readonly copies: readonly CopiedUnit[];
 }
 
 const { steps, ...operations } = tableChanges({
   add: (userId: Id, caseId: Id, units: readonly HeldUnit[]): Steps => [
     {
       sql: `
-        INSERT INTO heldUsage (userId, caseId, catalog, lotCode, rfid, usageItemId, wish)
-        VALUES (?, ?, ?, ?, ?, ?, ?)`,
+        INSERT INTO heldUsage (userId, caseId, catalog, lotCode, rfid, usageItemId, chosen, wish)
+        VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
       data: units,
       params: [userId, caseId],
-      properties: ['catalog', 'lotCode', 'rfid', 'usageItemId', 'wish'],
+      properties: ['catalog', 'lotCode', 'rfid', 'usageItemId', 'chosen', 'wish'],
     },
   ],
 
@@ -44,54 +41,20 @@ const { steps, ...operations } = tableChanges({
   ],
 });
 
-type Item = Pick<UsageRow, 'catalog' | 'lotCode' | 'rfid'>;
-
-const isSameItem = (one: Item, other: Item) =>
-  one.catalog.toUpperCase() === other.catalog.toUpperCase() &&
-  (one.lotCode ?? '').toUpperCase() === (other.lotCode ?? '').toUpperCase() &&
-  (one.rfid || '') === (other.rfid || '');
-
-const isUnsent = ({ usageItemId, committedToServer }: UsageRow) =>
-  usageItemId === null && committedToServer !== 1;
-
-/** The copies of units that were removed since. What the server knows has also left a removal. */
-function findRemoved({ units, removed, copies }: Parts) {
-  const present = new Set(units.map(({ id }) => id));
-  const missing = copies.filter(({ unitId }) => unitId !== null && !present.has(unitId));
-  const known = missing.filter((copy) => !isUnsent(copy));
-  const removals = removed.flatMap((removal) => {
-    if (removal.isStored) return [];
-    const place = known.findIndex(
-      (copy) => copy.usageItemId === removal.usageItemId && isSameItem(removal, copy),
-    );
-    return known.splice(place, place < 0 ? 0 : 1).map((copy) => ({ removal, copy }));
+function holdSteps(userId: Id, caseId: Id, parts: UsageParts): Steps {
+  const unsaved = findUnsaved(parts);
+  const { changed, removed } = unsaved;
+  const toHeld = (before: UsageRow, wish: Partial<Choices> | null): HeldUnit => ({
+    ...before,
+    chosen: JSON.stringify(pickChoices(before)),
+    wish: wish && JSON.stringify(wish),
   });
-  return {
-    removals: removals.map(({ removal }) => removal),
-    copies: [...removals.map(({ copy }) => copy), ...missing.filter(isUnsent)],
-  };
-}
-
-function holdSteps(userId: Id, caseId: Id, parts: Parts): Steps {
-  const { units, copies } = parts;
-  const restored = findRemoved(parts);
-  const held: HeldUnit[] = restored.copies.map((copy) => ({ ...copy, wish: null }));
-  const takenBack: ReplacedUnit[] = [];
-  const before = new Map(copies.map((copy) => [copy.unitId, copy]));
-  for (const unit of units) {
-    const copy = before.get(unit.id);
-    const changed = copy && unit.committedToServer !== 1 ? choicesSince(copy, unit) : [];
-    if (!copy || changed.length === 0) continue;
-    const { committedToServer } = copy;
-    takenBack.push({ ...unit, ...takeBack(unit, copy), id: unit.id, committedToServer });
-    const wish = JSON.stringify(pickChoices(unit, changed));
-    held.push({ ...unit, wish });
-  }
   return [
-    ...usage.steps.replaceUnits(takenBack),
-    ...unchangedUsage.steps.restoreUnits(restored.copies),
-    ...removedUsage.steps.removeAccepted(restored.removals),
-    ...steps.add(userId, caseId, held),
+    ...takeBackSteps(unsaved),
+    ...steps.add(userId, caseId, [
+      ...removed.map((unit) => toHeld(unit, null)),
+      ...changed.map(({ unit, before }) => toHeld(before, pickChoices(unit, choicesSince(before, unit)))),
+    ]),
     // A download may bring the case another usage, with which the copy has nothing to do.
     ...unchangedUsage.steps.removeByCaseId(userId, caseId),
   ];
@@ -99,13 +62,12 @@ function holdSteps(userId: Id, caseId: Id, parts: Parts): Steps {
 
 function findUnits(units: readonly UsageRow[], held: readonly HeldUnit[]) {
   const free = [...units];
-  return held.flatMap((one) => {
-    const place = free.findIndex((unit) =>
-      one.usageItemId ? unit.usageItemId === one.usageItemId : isSameItem(one, unit),
-    );
+  return held.flatMap(({ wish, chosen, ...one }) => {
+    const isIt = (unit: UsageRow) =>
+      one.usageItemId ? unit.usageItemId === one.usageItemId : isSameItem(one, unit);
+    const unit = takeMostAlike(free, isIt, JSON.parse(chosen));
     // Somebody else has deleted it.
-    if (place < 0) return [];
-    return free.splice(place, 1).map((unit) => ({ unit, wish: one.wish }));
+    return unit ? { unit, wish } : [];
   });
 }
 
@@ -126,15 +88,13 @@ export const heldUsage = {
 
   /** For a case that nobody works on. */
   hold: (customer: string, userId: Id, caseId: number): Promise<void> =>
-    changeUsage(customer, userId, caseId, (units, removed, copies) =>
-      caseInUse.id() === caseId || copies.length === 0
-        ? []
-        : holdSteps(userId, caseId, { units, removed, copies }),
+    changeUsage(customer, userId, caseId, (parts) =>
+      caseInUse.id() === caseId || parts.copies.length === 0 ? [] : holdSteps(userId, caseId, parts),
     ),
 
   /** Makes the removals and changes again in the usage that the case has by now. */
   takeUp: (customer: string, userId: Id, caseId: number, held: readonly HeldUnit[]): Promise<void> =>
-    changeUsage(customer, userId, caseId, (units) => {
+    changeUsage(customer, userId, caseId, ({ units }) => {
       const found = findUnits(units, held);
       const removedIds = found.filter(({ wish }) => wish === null).map(({ unit }) => unit.id);
       const changed = found.flatMap(({ unit, wish }) =>

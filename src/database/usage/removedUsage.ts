@@ -38,25 +38,6 @@ const changes = tableChanges({
     { sql: 'UPDATE removedUsage SET isStored = 1 WHERE userId = ? AND caseId = ?', values: [userId, caseId] },
   ],
 
-  /** Goes back to what was there at the last `keep`. */
-  revert: (userId: Id, caseId: Id): Steps => [
-    {
-      sql: 'DELETE FROM removedUsage WHERE userId = ? AND caseId = ? AND isStored = 0',
-      values: [userId, caseId],
-    },
-  ],
-
-  /** The units themselves come back as well. */
-  undo: (userId: Id, caseId: Id): Steps => [
-    {
-      sql: `
-        INSERT INTO usage (${columns}) SELECT ${columns} FROM removedUsage
-        WHERE userId = ? AND caseId = ? AND isStored = 0 ORDER BY id`,
-      values: [userId, caseId],
-    },
-    ...changes.steps.revert(userId, caseId),
-  ],
-
   /** Null for units that the server never had. They stay for going back. */
   setServerIds: (units: readonly { readonly id: number; readonly usageItemId: Id | null }[]): Steps => [
     {
@@ -66,7 +47,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** The server has accepted these removals. */
+  /** The server has accepted these removals, or the units are there again. */
   removeAccepted: (units: readonly RemovedUnit[]): Steps => [
     { sql: 'DELETE FROM removedUsage WHERE id = ?', data: units, properties: ['id'] },
   ],

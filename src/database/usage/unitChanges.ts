@@ -58,13 +58,27 @@ const isSame = (column: Choice, one: Choices, other: Choices): boolean =>
     ? notesOf(one) === notesOf(other)
     : (Number(one[column]) || 0) === (Number(other[column]) || 0);
 
+/** What the user has made of the unit since it was like `before`. */
+export const choicesSince = (before: Choices, unit: Choices): readonly Choice[] =>
+  choices.filter((group) => group.some((column) => !isSame(column, before, unit))).flat();
+
 /** The columns in which the unit is another one than on the server. */
 export function changedChoices(unit: UsageRow): readonly Choice[] {
   const { committedToServer, serverValues } = unit;
   if (committedToServer === 1) return [];
-  if (serverValues === null) return choices.flat();
-  const former: Choices = JSON.parse(serverValues);
-  return choices.filter((group) => group.some((column) => !isSame(column, former, unit))).flat();
+  return serverValues === null ? choices.flat() : choicesSince(JSON.parse(serverValues), unit);
+}
+
+/** As the server may have the unit: before it was changed here, or as it was sent since without an answer. */
+const valuesOnServer = ({ serverValues, sentValues }: UsageRow): readonly Choices[] => [
+  ...(serverValues === null ? [] : [JSON.parse(serverValues)]),
+  ...JSON.parse(sentValues ?? '[]'),
+];
+
+/** Of several lines alike this one may be the unit's by its price and reason, note and places, too. */
+export function hasSameChoices(line: Choices, unit: UsageRow): boolean {
+  const known = valuesOnServer(unit);
+  return (known.length > 0 ? known : [unit]).some((values) => choicesSince(values, line).length === 0);
 }
 
 /**
@@ -105,8 +119,7 @@ interface Judged {
 
 /** What was changed in a unit, beside the server's line of it. */
 export function judgeChoices(line: Choices, unit: UsageRow): Judged {
-  const before: readonly Choices[] = unit.serverValues === null ? [] : [JSON.parse(unit.serverValues)];
-  const known = [...before, ...JSON.parse(unit.sentValues ?? '[]')] as readonly Choices[];
+  const known = valuesOnServer(unit);
   const claims = choices.map((columns): Claim => {
     const read = (values: Choices) =>
       columns.map((column) => (column === 'notes' ? notesOf(values) : Number(values[column]) || 0)).join('|');
@@ -135,10 +148,6 @@ export function judgeChoices(line: Choices, unit: UsageRow): Judged {
     ),
   };
 }
-
-/** What the user has made of the unit since it was copied. */
-export const choicesSince = (before: UsageRow, unit: UsageRow): readonly Choice[] =>
-  choices.filter((group) => group.some((column) => !isSame(column, before, unit))).flat();
 
 /** The unit with these values in the place of its own, as if its user had just entered them. */
 export function withChoices(unit: UsageRow, wish: Partial<Choices>) {
@@ -171,7 +180,3 @@ export function layChanges<
     sentValues: null,
   };
 }
-
-/** The unit as it was when `before` was copied, but for what the server has changed in it since. */
-export const takeBack = (unit: UsageRow, before: UsageRow) =>
-  unit.serverValues === null ? before : layChanges({ ...unit, ...JSON.parse(unit.serverValues) }, before);

@@ -2,6 +2,7 @@
 import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';
 import { idList } from '../idList.ts';
+import { columnNames } from '../schema/tables.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { writeTime } from '../writeTime.ts';
 import { keepSentValues, keepServerValues } from './unitChanges.ts';
@@ -96,6 +97,10 @@ const insert = `
   INSERT INTO usage (${insertedColumns.join(', ')}, date)
   VALUES (${insertedColumns.map(() => '?').join(', ')}, ?)`;
 
+const allColumns = columnNames('usage').filter((column) => column !== 'id') as readonly (keyof UsageRow)[];
+const insertAgain = `
+  INSERT INTO usage (${allColumns.join(', ')}) VALUES (${allColumns.map(() => '?').join(', ')})`;
+
 const edit = `
   UPDATE usage
   SET ${editedColumns.map((column) => `${column} = ?`).join(', ')}, externalInventoryLoc = ?, committedToServer = 0,
@@ -142,6 +147,11 @@ const changes = tableChanges({
     return [{ sql: insert, data: units, properties: insertedColumns, customParams: [timeOf] }];
   },
 
+  /** Removed units come back as they were. Only their rows' own ids are new. */
+  insertAgain: (units: readonly UsageRow[]): Steps => [
+    { sql: insertAgain, data: units, properties: allColumns },
+  ],
+
   /** Makes units those of items of the case's kits, and leaves all else in them as it is. */
   linkToKits: (links: readonly KitLink[]): Steps => [
     {
@@ -187,6 +197,18 @@ const changes = tableChanges({
       sql: `UPDATE usage SET committedToServer = ${state} = ?, serverValues = ?, sentValues = NULL WHERE id = ?`,
       data: rows,
       properties: ['state', 'state', 'id'],
+    },
+  ],
+
+  /** Units that the server has accepted just now, and of which only the price is still to be sent. */
+  setListPriceOnServer: (units: readonly Pick<UsageRow, 'id'>[]): Steps => [
+    {
+      sql: `
+        UPDATE usage
+        SET committedToServer = 0, serverValues = json_set(serverValues, '$.unitActualPrice', unitListPrice)
+        WHERE id = ?`,
+      data: units,
+      properties: ['id'],
     },
   ],
 

@@ -6,10 +6,10 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { cleanCSV } from '../../core/text.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
+import { plain } from '../../database/usage/alikeUnits.ts';
 import { usage } from '../../database/usage/usage.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { requestData } from '../download.ts';
-import { plain } from './usageMapping.ts';
 
 /** One text for each unit that no assigned kit covers. */
 function packUncoveredUnits(lines: readonly UsageLine[]): string[] {

@@ -35,7 +35,7 @@ export async function takeOverUsage(
   const { rows: lines } = mapUsage(reply.caseUsageFull, assignedInventoryItems);
   const kitItems = await KitItems.selectByCaseId(userId, caseId);
   let plan: UsagePlan | undefined;
-  await changeUsage(customer, userId, caseId, (units, removed) => {
+  await changeUsage(customer, userId, caseId, ({ units, removed }) => {
     plan = planUsage({ lines, units, removed, kitItems, isOvertaken });
     return [
       ...usage.steps.setSent(plan.neverThere, null),

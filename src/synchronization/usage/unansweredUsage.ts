@@ -3,10 +3,11 @@
  * colleague has recorded the same items: no line says whose it is. But the server takes a request only while nobody else
  * has changed the usage. So if one has arrived, it is there whole, and nothing new on the server is older than its units.
  */
+import { itemOf, numberOf } from '../../database/usage/alikeUnits.ts';
 import { isUnanswered } from '../../database/usage/unitChanges.ts';
 import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
-import { findLines, itemOf, numberOf } from './unitLines.ts';
+import { findLines } from './unitLines.ts';
 
 /** By the requests in which they first went out, the first one first. */
 function groupBySending(units: readonly UsageRow[]): UsageRow[][] {

@@ -1,20 +1,13 @@
 /** Which unit of this device is which line of the server's. */
 import { isSameId } from '../../core/id.ts';
-import { isSameRFID } from '../../core/text.ts';
+import { isSameItem, itemOf } from '../../database/usage/alikeUnits.ts';
+import { hasSameChoices } from '../../database/usage/unitChanges.ts';
 import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
-import { plain } from './usageMapping.ts';
-
-/** Letter case does not count, nor in the lot. */
-export const numberOf = ({ catalog }: Pick<DownloadedUsage, 'catalog'>): string =>
-  plain(catalog).toUpperCase();
-
-export const itemOf = (one: Pick<DownloadedUsage, 'catalog' | 'lotCode'>): string =>
-  `${numberOf(one)}|${plain(one.lotCode).toUpperCase()}`;
 
 /** A tag goes along with its unit, so a line without it is another one's, however alike. */
-const isSameItem = (line: DownloadedUsage, unit: UsageRow): boolean =>
-  itemOf(line) === itemOf(unit) && (!unit.rfid || isSameRFID(String(line.rfid ?? ''), unit.rfid));
+const isLineOf = (line: DownloadedUsage, unit: UsageRow): boolean =>
+  unit.rfid ? isSameItem(line, unit) : itemOf(line) === itemOf(unit);
 
 /** Two kit items are two things. */
 function isSameKitItem(line: DownloadedUsage, unit: UsageRow): boolean {
@@ -46,9 +39,12 @@ export function findLines(
     }
   };
   const isFree = (line: DownloadedUsage, unit: UsageRow) =>
-    !taken.has(Number(line.id)) && isSameItem(line, unit);
+    !taken.has(Number(line.id)) && isLineOf(line, unit);
+  const isAlike = (line: DownloadedUsage, unit: UsageRow) =>
+    isFree(line, unit) && isSameKitItem(line, unit) && isSameKind(line, unit);
   find(({ id }, { usageItemId }) => isSameId(id, usageItemId));
-  find((line, unit) => isFree(line, unit) && isSameKitItem(line, unit) && isSameKind(line, unit));
+  find((line, unit) => isAlike(line, unit) && hasSameChoices(line, unit));
+  find(isAlike);
   // Without a tag it gives way to one that has the tag of its kit item, and has another one alike since.
   find((line, unit) => isFree(line, unit) && !unit.rfid && isSameKind(line, unit));
   find((line, unit) => isFree(line, unit) && isSameKitItem(line, unit));

@@ -3,9 +3,6 @@ import { unpackRecords } from '../../core/packedTexts.ts';
 import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageReply } from '../case/caseReply.ts';
 
-/** Characters that would end a field, or the text in which it travels, become blanks. */
-export const plain = (text: unknown): string => String(text ?? '').replace(/[\\"|]/g, ' ');
-
 const externalFields = [
   'id',
   'catalog',

@@ -42,6 +42,8 @@ export interface UsagePlan {
   readonly changed: readonly ReplacedUnit[];
   /** They were changed here, and the server does not have them any more. */
   readonly deleted: readonly UsageRow[];
+  /** They were removed here, and somebody else has one alike by now: nobody knows whether it is the same. */
+  readonly stillThere: readonly UsageRow[];
   /** Nobody knows whether the server had these, or the same from a colleague. */
   readonly doubtful: readonly UsageRow[];
   /** A colleague has recorded the same kit item, or another one of its number and lot. They count once. */
@@ -80,11 +82,10 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
   );
   const used = new Set([...left, ...unsent].map(({ kitItemId }) => Number(kitItemId)));
   const isKnown = ({ id }: DownloadedUsage) => known.has(Number(id));
-  const findDouble = doubleFinder(
-    left.filter((line) => !isKnown(line)),
-    used,
-    kitItems,
-  );
+  const foreign = left.filter((line) => !isKnown(line));
+  const ids = new Set(lines.map(({ id }) => Number(id)));
+  const gone = removed.filter(({ usageItemId }) => usageItemId && !ids.has(Number(usageItemId)));
+  const findDouble = doubleFinder(foreign, used, kitItems);
   // Of this phone's own lines none is the same unit, but one may hold its kit item, as it came first or gave way to a tag.
   const findHolder = doubleFinder(left.filter(isKnown), used, kitItems);
 
@@ -129,6 +130,7 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
     staying: left.map((line) => ({ ...line, kitItemId: moved.get(line) ?? line.kitItemId })),
     changed,
     deleted,
+    stillThere: [...findLines(foreign, [], gone).keys()],
     doubtful: unanswered.doubtful.filter((unit) => !usedTwice.includes(unit)),
     usedTwice,
     capped,

@@ -13,6 +13,7 @@ import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
+import { plain } from '../../database/usage/alikeUnits.ts';
 import { removedUsage } from '../../database/usage/removedUsage.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { isUnanswered } from '../../database/usage/unitChanges.ts';
@@ -23,7 +24,6 @@ import { methods } from '../methods.ts';
 import { Silence } from '../silence.ts';
 import { nameUnit, nameUnits } from './nameUnits.ts';
 import { storeTimestamp, takeOverUsage } from './takeOverUsage.ts';
-import { plain } from './usageMapping.ts';
 import type { ContestedValue, UsagePlan } from './usagePlan.ts';
 
 const usageBatchSize = 5000;
@@ -126,6 +126,10 @@ const warnings: Readonly<Record<string, readonly [number: number, key: string]>>
   order: [2093, 'msgErrorOccurredSavingOrderItem'],
 };
 
+/** In a new line a price of 0 stands for none, and it gets its list price. One that the server has keeps it. */
+const isGivenAway = ({ usageItemId, unitActualPrice, unitListPrice, priceException }: SentUsage): boolean =>
+  !usageItemId && Number(unitActualPrice) === 0 && Number(unitListPrice) > 0 && priceException !== '';
+
 /** The server may give the new stamp as its message. */
 function newTimestamp({ usageTimestamp, errorMessage }: UsageReply): string {
   return String(usageTimestamp || (/^\d+(\.\d+)?$/.test(errorMessage ?? '') ? errorMessage : ''));
@@ -190,18 +194,21 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
   }
   requireOpen(customer);
   const isStored = warning?.number !== notStored;
+  const givenAway = rows.filter(isGivenAway);
   await executeTransaction('customer', [
     ...storeTimestamp(userId, caseId, timestamp),
     ...(isStored
       ? [
           ...usage.steps.commitSent(rows),
+          ...usage.steps.setListPriceOnServer(givenAway),
           ...unchangedUsage.steps.commitSent(userId, caseId),
           ...removedUsage.steps.removeAccepted(removed),
         ]
       : []),
   ]);
   if (warning && !isStored) throw warning;
-  return warning;
+  if (givenAway.length === 0) return warning;
+  return (await sendMerged(session, caseId, await takeOverUsage(session, caseId, false))) ?? warning;
 }
 
 /** Also removals alone. */
@@ -218,12 +225,13 @@ const nameValues = (values: readonly ContestedValue[]): string =>
 async function sendMerged(
   session: Session,
   caseId: number,
-  { deleted, doubtful, usedTwice, capped, replaced, kept }: UsagePlan,
+  { deleted, stillThere, doubtful, usedTwice, capped, replaced, kept }: UsagePlan,
 ): Promise<NumberedError | undefined> {
   // Without changes of its own the device has now what the server has.
   const isSent = !(await hasUnsentUsage(session.userId, caseId));
   const told = [
     ['msgUsageDeletedByOthers', nameUnits(deleted)],
+    ['msgUsageStillThere', nameUnits(stillThere)],
     ['msgUsageInDoubt', nameUnits(doubtful)],
     ['msgUsageUsedTwice', nameUnits(usedTwice)],
     ['msgPriceCapped', nameUnits(capped)],

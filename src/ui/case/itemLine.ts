@@ -19,6 +19,8 @@ interface ItemLine {
   readonly description?: string;
   /** In decimal digits. */
   readonly rfid?: string;
+  /** Where it tells the item from others of its lot. */
+  readonly price?: string | undefined;
   /** A word about it that stands beside the number. */
   readonly mark?: string | undefined;
 }
@@ -28,7 +30,7 @@ const refused = (fault: string | undefined) =>
 
 /** What the server refuses in an item stands beside the value. */
 export const itemText = (
-  { catalog, lotCode, description, rfid, mark }: ItemLine,
+  { catalog, lotCode, price, description, rfid, mark }: ItemLine,
   faults: UnitFaults = {},
 ): TemplateResult => html`
   <span><span class="item">${catalog || '\u2013'}</span>${refused(faults.catalog)}${
@@ -39,6 +41,7 @@ export const itemText = (
       ? nothing
       : html`<span>${label('lbl_lot_code')} ${lotCode || '\u2013'}${refused(faults.lotCode)}</span>`
   }
+  ${price ? html`<span>${label('lbl_unit_actual_price')} ${price}</span>` : nothing}
   ${description ? html`<span class="quiet">${description}</span>` : nothing}
   ${
     rfid

@@ -10,7 +10,9 @@ import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { number_to_currency } from '../../core/text.ts';
 import type { Signer } from '../../database/case/caseSignatures.ts';
+import { itemOf } from '../../database/usage/alikeUnits.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { backToCaseButton, cartButton, cartOfUsage } from '../case/caseLinks.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';
@@ -95,8 +97,16 @@ function faultsOf({ refusedTags }: OpenCase, line: UsageLine): UnitFaults {
   return line.isInValid ? { ...ofTag, catalog: label('lbl_invalid_catalog') } : ofTag;
 }
 
+/** Lines of one item can stand side by side because of their prices. What has none yet gets it from the server. */
+function distinctPrice(line: UsageLine): string | undefined {
+  const price = (one: UsageLine) => number_to_currency(one.unitActualPrice);
+  const hasPrice = Number(line.unitListPrice) > 0;
+  const isOther = (one: UsageLine) => itemOf(one) === itemOf(line) && price(one) !== price(line);
+  return hasPrice && cartPage.record.lines.some(isOther) ? price(line) : undefined;
+}
+
 function cartLine(openCase: OpenCase, line: UsageLine, isSelected: boolean) {
-  const item = itemOfLine(line);
+  const item = { ...itemOfLine(line), price: distinctPrice(line) };
   const faults = faultsOf(openCase, line);
   if (isCaseLocked(openCase)) {
     return html`<li class="line" role="listitem">

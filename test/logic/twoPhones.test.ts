@@ -171,19 +171,16 @@ test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
 });
 
 test.each([
-  [['A'], ['A', 'X']],
-  [
-    ['A', 'B'],
-    ['A', 'B', 'X'],
-  ],
-  [
-    ['A', 'B'],
-    ['A', 'B'],
-  ],
-])('whoever may have lost %j to a colleague, who has recorded %j, is told', async (lots, theirs) => {
+  [['A'], ['A', 'X'], 'at once'],
+  [['A', 'B'], ['A', 'B', 'X'], 'at once'],
+  [['A', 'B'], ['A', 'B'], 'at once'],
+  [['A', 'B'], ['A', 'B'], 'once he has signed in anew'],
+])('whoever may have lost %j to a colleague, who has recorded %j, is told %s', async (lots, theirs, when) => {
   await scan(...lots);
   await save('request');
   await record(...theirs);
+  if (when !== 'at once') signIn(me);
+  take(me);
   const named = lots.map((lot) => `\nvpk-f01, ${lot}`).join('');
   expect(await save()).toMatch(new RegExp(`${doubt}:${named}$`));
 });

@@ -27,7 +27,7 @@ export const storeTimestamp = (
 export async function takeOverUsage(
   session: Session,
   caseId: number,
-  isOvertaken: boolean,
+  isOvertaken: boolean | undefined,
 ): Promise<UsagePlan> {
   const { customer, userId } = session;
   const reply = await requestCase(session, caseId);

@@ -20,14 +20,15 @@ const isRemoved = (unit: UsageRow): boolean => 'isStored' in unit;
 
 /**
  * `units` ends with the removed ones, which take no line from a unit that is still there. `accepted` has the lines of those
- * that the server is known to have. `isOvertaken`: the server's last change is not that of a lost request. Gives the lines
- * that are most likely the unanswered units', and the units of which that is in doubt.
+ * that the server is known to have. `isOvertaken`: the server's last change is not that of a lost request; nothing when that
+ * cannot be told, as the user has signed in anew. Gives the lines that are most likely the unanswered units', and the units
+ * of which that is in doubt.
  */
 export function findUnanswered(
   lines: readonly DownloadedUsage[],
   units: readonly UsageRow[],
   accepted: ReadonlyMap<UsageRow, DownloadedUsage>,
-  isOvertaken: boolean,
+  isOvertaken: boolean | undefined,
 ) {
   const unanswered = units.filter(isUnanswered);
   const acceptedIds = [...accepted.values()].map(({ id }) => id);
@@ -52,7 +53,7 @@ export function findUnanswered(
   const doubtful: UsageRow[] = [];
   // Whoever has overtaken the requests has changed something, perhaps by recording the same item.
   const isAllThatIsNew = isOvertaken && firstOther < 0;
-  const isColleagueAtWork = isOvertaken || firstOther >= 0;
+  const isColleagueAtWork = isOvertaken !== false || firstOther >= 0;
   let hasArrived = true;
   for (const group of groupBySending(unanswered)) {
     const present = group.filter(isThere);

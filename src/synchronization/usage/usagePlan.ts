@@ -26,7 +26,7 @@ interface UsageParts {
   /** Those of the case's kits. */
   readonly kitItems: readonly KitItemKeys[];
   /** See `findUnanswered`. */
-  readonly isOvertaken: boolean;
+  readonly isOvertaken: boolean | undefined;
 }
 
 /** A price or a note that two have changed, as the server has it. */

@@ -94,7 +94,7 @@ async function sendBatch(
 
 /** Somebody else has changed the usage since this device got it. */
 class UsageConflict extends Error {
-  constructor(readonly isOvertaken: boolean) {
+  constructor(readonly isOvertaken: boolean | undefined) {
     super();
   }
 }
@@ -111,7 +111,9 @@ function refusal(
   isSameSession: boolean,
 ): NumberedError {
   const isConflict = String(errorCode) === '1';
-  const options = isConflict ? { cause: new UsageConflict(sends === 1 && isSameSession) } : undefined;
+  const options = isConflict
+    ? { cause: new UsageConflict(sends === 1 && (isSameSession || undefined)) }
+    : undefined;
   if (sends === 2 && !isConflict) {
     return new NumberedError(1067, `${message('msgErrorUsageNotSaved')} ${errorMessage ?? ''}`);
   }

@@ -32,6 +32,7 @@ export const caseTables = {
   unchangedUsage: 'caseId',
   removedUsage: 'caseId',
   heldUsage: 'caseId',
+  unsavedSignatures: 'caseId',
   caseEntries: 'caseId',
   unfinishedPages: 'caseId',
   unreadNotices: 'caseId',
@@ -62,6 +63,7 @@ const ofCases = Object.fromEntries(
 export const unsentByItself = {
   caseHeaders: header,
   heldUsage: 'true',
+  unsavedSignatures: 'true',
   caseEntries: 'true',
   unfinishedPages: 'true',
   unreadNotices: 'true',

@@ -4,10 +4,12 @@
  */
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
+import { acceptSignature, readSignature } from '../../src/bl/case/caseSignatures.ts';
 import { interruptedVisit } from '../../src/bl/case/interruptedVisit.ts';
 import { currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
+import { onScreen } from '../../src/bl/onScreen.ts';
 import { unitsOf, updatePricingUsageItems } from '../../src/bl/pricing/pricing.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { addUnits } from '../../src/bl/usage/addUnits.ts';
@@ -17,6 +19,11 @@ import type { UsageLine } from '../../src/database/usage/usageReads.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { company, download, me, open, session, startAnew, takeNextDevice, work } from './nextDevice.ts';
+
+// Only a browser can draw.
+vi.mock(import('../../src/platform/signaturePicture.ts'), () => ({
+  signaturePicture: async () => 'cGljdHVyZQ==',
+}));
 
 startAnew();
 
@@ -258,6 +265,31 @@ test('a removal that was broken off is for its own unit, also when the office ha
   await caseDetailService('north', me, session().sessionId, undefined, onServer.id);
   await save(await open(onServer), 'onLine');
   expect(onServer.usage.filter(({ catalog }) => catalog === '700089')).toEqual(twins.slice(1));
+});
+
+test.each([
+  ['stands in the case again with the removal for which it was given', false],
+  ['goes when a colleague has recorded another unit since, and a new one is asked for', true],
+])('a signature that nobody has saved %s', async (_, isOther) => {
+  Object.assign(onServer, { accountSignature: undefined });
+  const openCase = await download(onServer);
+  const { length } = onServer.usage;
+  await removeByIds(openCase, (await lineOf(openCase, 3)).id);
+  await acceptSignature(openCase, 'account', 'Dr. Hart', '[]');
+  currentCase.close();
+  await interruptedVisit.signIn(session());
+  await uploadMarkedCases(session());
+  expect([onServer.usage.length, onServer.accountSignature]).toEqual([length, undefined]);
+  if (isOther) recordTheirs();
+  await caseDetailService('north', me, session().sessionId, undefined, onServer.id);
+  const told: string[] = [];
+  onScreen.notice.listen(({ text }) => told.push(text));
+  await interruptedVisit.resume(() => true);
+  const again = currentCase.get() as OpenCase;
+  expect((await readSignature(again, 'account')).name).toBe(isOther ? '' : 'Dr. Hart');
+  expect(told).toEqual(isOther ? [expect.stringContaining('Dr. Hart has signed for other items')] : []);
+  await saveCase(again);
+  expect(onServer.accountSignature?.name).toBe(isOther ? undefined : 'Dr. Hart');
 });
 
 test('a tag that is picked from a list again is refused', async () => {

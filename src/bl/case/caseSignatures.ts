@@ -2,6 +2,7 @@
 import { failingWith } from '../../core/failures.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { type Signer, caseSignatures as table } from '../../database/case/caseSignatures.ts';
+import { unsavedSignatures } from '../../database/case/unsavedSignatures.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
@@ -55,9 +56,9 @@ export async function acceptSignature(
       ...caseHeaders.steps.updateNoSave(userId, openCase.id, openCase.id, '*'),
       ...unsentFields.steps.add(userId, openCase.id, [`${signer}Signature`]),
       ...write(userId, openCase.id, name, strokes),
+      ...(isForUnsaved ? unsavedSignatures.steps.add(userId, openCase.id, signer) : []),
     ]);
   });
-  if (isForUnsaved) openCase.signersOfUnsaved = [...(openCase.signersOfUnsaved ?? []), signer];
-  else openCase.wasUnsaved = true;
+  if (!isForUnsaved) openCase.wasUnsaved = true;
   markCaseAsNotSaved(openCase);
 }

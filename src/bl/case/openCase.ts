@@ -7,7 +7,6 @@ import type { Id } from '../../core/id.ts';
 import { caseInUse } from '../../database/case/caseInUse.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
-import type { Signer } from '../../database/case/caseSignatures.ts';
 import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { onScreen } from '../onScreen.ts';
 import type { Currency } from '../pricing/currencies.ts';
@@ -138,8 +137,6 @@ export interface OpenCase {
   updateUsages: boolean;
   /** Made when its usage is first opened. */
   usageChoices?: UsageChoices;
-  /** Who has signed for usage that going back would take away, and the signatures with it. */
-  signersOfUnsaved?: readonly Signer[] | undefined;
   /** What the server knows of its tags, after a save that failed for them. */
   refusedTags?: readonly Tag[] | undefined;
 }

@@ -2,9 +2,8 @@
 import { failingWith } from '../../core/failures.ts';
 import { caseEntries } from '../../database/case/caseEntries.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
-import { caseSignatures } from '../../database/case/caseSignatures.ts';
 import { dropSteps } from '../../database/case/deleteCases.ts';
-import { unsentFields } from '../../database/case/unsentFields.ts';
+import { unsavedSignatures } from '../../database/case/unsavedSignatures.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { changeUsage } from '../../database/usage/changeUsage.ts';
@@ -24,13 +23,14 @@ import { usageTimestamp } from './usageCopy.ts';
 export async function revertCase(openCase: OpenCase): Promise<void> {
   // One that is still on its way would come after the old usage, and stay without a mark.
   await scansSettled();
-  const { userId, id, wasUnsaved, usageCopy, updateUsages, signersOfUnsaved = [] } = openCase;
+  const { userId, id, wasUnsaved, usageCopy, updateUsages } = openCase;
   if (isNewCase(openCase)) {
     // First, or what is still to be written of it would come back.
     Object.assign(openCase, { id: 0, isConfirmed: true, wasUnsaved: false, record: openCase.original });
     await executeTransaction('customer', dropSteps(userId, id));
   } else {
     const { customer } = currentSession.select();
+    const hasSignatures = (await unsavedSignatures.select(userId, id)).length > 0;
     const isAsCopied = usageCopy !== undefined && usageCopy === (await usageTimestamp(openCase));
     let isUnsent = wasUnsaved || (updateUsages && !isAsCopied);
     await failingWith([1078, 'msgErrorCaseNotSavedLocal'], () =>
@@ -38,15 +38,13 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
         const unsaved = usageCopy !== undefined && updateUsages ? findUnsaved(parts) : undefined;
         // A unit that was deleted again by hand is no reason to take away what was signed meanwhile.
         const goesWithSignatures = isAsCopied && unsaved !== undefined && isAnyUnsaved(unsaved);
-        isUnsent ||= signersOfUnsaved.length > 0 && !goesWithSignatures;
+        isUnsent ||= hasSignatures && !goesWithSignatures;
         return [
           ...(unsaved
             ? [...usage.steps.removeByIds(unsaved.added.map((unit) => unit.id)), ...takeBackSteps(unsaved)]
             : []),
-          ...(goesWithSignatures ? signersOfUnsaved : []).flatMap((signer) => [
-            ...caseSignatures.steps.removeSignature(userId, id, signer),
-            ...unsentFields.steps.remove(userId, id, `${signer}Signature`),
-          ]),
+          ...(goesWithSignatures ? unsavedSignatures.steps.takeFromCase(userId, id) : []),
+          ...unsavedSignatures.steps.settle(userId, id),
           ...unchangedUsage.steps.removeByCaseId(userId, id),
           ...caseEntries.steps.remove(userId, id),
           ...caseHeaders.steps.updateNoSave(userId, id, id, isUnsent ? '*' : ''),
@@ -60,7 +58,6 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
     if (stored) Object.assign(openCase, surroundingsOf(stored), { needsOrigin: stored.needsOrigin });
   }
   openCase.usageCopy = undefined;
-  openCase.signersOfUnsaved = undefined;
   openCase.updateUsages = false;
   openCase.record = openCase.original;
   markCaseAsSaved(openCase);

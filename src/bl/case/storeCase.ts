@@ -10,6 +10,7 @@ import { caseShippingInstructions } from '../../database/case/caseShippingInstru
 import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { nextLocalId } from '../../database/case/localCaseIds.ts';
 import { preferenceWishes } from '../../database/case/preferenceWishes.ts';
+import { unsavedSignatures } from '../../database/case/unsavedSignatures.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
 import { inTurn, runTransaction } from '../../database/commands.ts';
 import type { Steps } from '../../database/steps.ts';
@@ -154,7 +155,6 @@ async function store(openCase: OpenCase): Promise<void> {
       isUnsaved: true,
       wasUnsaved: true,
       usageCopy: state.usageTimestamp,
-      signersOfUnsaved: undefined,
       updateUsages: false,
     } satisfies Partial<OpenCase>;
     await runTransaction('customer', [
@@ -170,6 +170,7 @@ async function store(openCase: OpenCase): Promise<void> {
         : []),
       ...(!state.isStored || changed.has('requestedItems') ? requestedItemSteps(stored, caseId) : []),
       ...unchangedUsage.steps.renew(userId, caseId),
+      ...unsavedSignatures.steps.settle(userId, caseId),
       ...caseEntries.steps.remove(userId, formerId),
       // One that is only to be checked is still to be saved.
       ...entriesSteps({ ...openCase, ...next, unsavedGroups: new Set() }),

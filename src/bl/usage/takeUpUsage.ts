@@ -1,6 +1,10 @@
 /** What a user has removed and changed of the used units, and not saved: he goes on with it when he opens the case again. */
 import { isUsagePassedOn } from '../../core/enums.ts';
+import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
+import { caseSignatures } from '../../database/case/caseSignatures.ts';
+import { unsavedSignatures } from '../../database/case/unsavedSignatures.ts';
+import { executeTransaction } from '../../database/commands.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { heldUsage } from '../../database/usage/heldUsage.ts';
 import { tellNotTaken } from '../../synchronization/case/settledPlan.ts';
@@ -22,16 +26,31 @@ export async function takeUpUsage(openCase: OpenCase): Promise<void> {
   const held = (await heldUsage.selectAll(userId)).filter(({ caseId }) => caseId === id);
   if (held.length === 0) return;
   if (isUsagePassedOn(usageStatus)) {
-    await heldUsage.removeByCaseId(userId, id);
+    const signatures = await unsavedSignatures.select(userId, id);
+    await executeTransaction('customer', [
+      ...heldUsage.steps.removeByCaseId(userId, id),
+      ...signatures.flatMap(({ signer }) => unsavedSignatures.steps.remove(userId, id, signer)),
+    ]);
     const changes = held.map((unit) => ({
       unit,
       chosen: unit.wish === null ? undefined : JSON.parse(unit.wish),
     }));
-    const [text] = tellNotTaken(await nameChanges(userId, changes));
-    void onScreen.notice.raise(new NumberedError(undefined, `${nameCase(id)}: ${text}`));
+    const texts = [
+      ...tellNotTaken(await nameChanges(userId, changes)),
+      ...signatures.flatMap(({ name }) => (name ? message('msgSignatureNotTaken', name) : [])),
+    ];
+    void onScreen.notice.raise(new NumberedError(undefined, `${nameCase(id)}: ${texts.join('\n')}`));
     return;
   }
-  await heldUsage.takeUp(currentSession.select().customer, userId, id, held);
+  const lost = await heldUsage.takeUp(currentSession.select().customer, userId, id);
+  if (lost.length > 0) {
+    const present = await caseSignatures.select(userId, id);
+    const texts = lost.map(({ signer, name }) => {
+      const other = present?.[`${signer}SignatureName`];
+      return other ? message('msgSignedByOthers', name, other) : message('msgSignedForOtherUsage', name);
+    });
+    void onScreen.notice.raise(new NumberedError(undefined, `${nameCase(id)}: ${texts.join('\n')}`));
+  }
   openCase.updateUsages = true;
   openCase.isUnsaved = true;
   unsavedGroups.add('usages');

@@ -86,16 +86,6 @@ const changes = tableChanges({
     ...updateUrl(userId, caseId, signer, by.url),
   ],
 
-  /** For a signature that the server does not have. */
-  removeSignature: (userId: Id, caseId: Id, signer: Signer): Steps => [
-    {
-      sql: `
-        UPDATE caseSignatures SET ${signer}SignatureName = NULL, ${signer}SignatureData = NULL
-        WHERE userId = ? AND caseId = ?`,
-      values: [userId, caseId],
-    },
-  ],
-
   /** Takes names and addresses from the server. Strokes stay, to be seen off line, until another has signed. */
   saveSignaturePath: (
     userId: Id,

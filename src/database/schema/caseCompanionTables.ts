@@ -16,6 +16,20 @@ export const caseSignaturesTable = `CREATE TABLE IF NOT EXISTS caseSignatures (
   PRIMARY KEY (userId, caseId)
 )`;
 
+/**
+ * Who has signed for usage that is not saved. While that waits for its user, the signature waits with it, and with the
+ * units for which it was given.
+ */
+export const unsavedSignaturesTable = `CREATE TABLE IF NOT EXISTS unsavedSignatures (
+  userId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  signer TEXT NOT NULL,
+  name TEXT,
+  strokes TEXT,
+  units TEXT,
+  PRIMARY KEY (userId, caseId, signer)
+)`;
+
 /** A kit assigned to a case. */
 export const assignedKitsTable = `CREATE TABLE IF NOT EXISTS assignedKits (
   userId INTEGER NOT NULL,

@@ -27,6 +27,7 @@ import {
   unfinishedPagesTable,
   unplacedPOsTable,
   unreadNoticesTable,
+  unsavedSignaturesTable,
   unsentFieldsTable,
 } from './caseCompanionTables.ts';
 import { caseDetailFullIndex, caseDetailFullTable, caseHeadersTable } from './caseTables.ts';
@@ -140,6 +141,7 @@ export const customerTables = {
   preferenceWishes: preferenceWishesTable,
   unplacedPOs: unplacedPOsTable,
   keptCases: keptCasesTable,
+  unsavedSignatures: unsavedSignaturesTable,
   caseEntries: caseEntriesTable,
   unfinishedPages: unfinishedPagesTable,
   unreadNotices: unreadNoticesTable,

@@ -1,14 +1,16 @@
 /**
  * Removals and changes of used units whose case was not saved: its user was signed out, or the phone has ended the app.
  * They wait here until he opens the case again, and meanwhile the units are as he has saved them. What he has added
- * stays in the case, and is sent.
+ * stays in the case, and is sent. Who has signed since has signed for another list: the signature waits as well.
  */
 import type { Id } from '../../core/id.ts';
 import { caseHeaders } from '../case/caseHeaders.ts';
 import { caseInUse } from '../case/caseInUse.ts';
+import { caseSignatures } from '../case/caseSignatures.ts';
+import { type UnsavedSignature, unsavedSignatures } from '../case/unsavedSignatures.ts';
 import { executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
-import { isSameItem, takeMostAlike } from './alikeUnits.ts';
+import { isSameItem, itemOf, takeMostAlike } from './alikeUnits.ts';
 import { changeUsage, type UsageParts } from './changeUsage.ts';
 import { removedUsage } from './removedUsage.ts';
 import { unchangedUsage } from './unchangedUsage.ts';
@@ -41,6 +43,10 @@ const { steps, ...operations } = tableChanges({
   ],
 });
 
+/** By these a signer knows what he has signed for. */
+const listOf = (units: readonly UsageRow[]): string =>
+  JSON.stringify(units.map((unit) => `${itemOf(unit)}|${unit.rfid || ''}`).sort());
+
 function holdSteps(userId: Id, caseId: Id, parts: UsageParts): Steps {
   const unsaved = findUnsaved(parts);
   const { changed, removed } = unsaved;
@@ -49,12 +55,16 @@ function holdSteps(userId: Id, caseId: Id, parts: UsageParts): Steps {
     chosen: JSON.stringify(pickChoices(before)),
     wish: wish && JSON.stringify(wish),
   });
+  const isWaiting = changed.length + removed.length > 0;
   return [
     ...takeBackSteps(unsaved),
     ...steps.add(userId, caseId, [
       ...removed.map((unit) => toHeld(unit, null)),
       ...changed.map(({ unit, before }) => toHeld(before, pickChoices(unit, choicesSince(before, unit)))),
     ]),
+    ...(isWaiting
+      ? unsavedSignatures.steps.hold(userId, caseId, listOf(parts.units))
+      : unsavedSignatures.steps.settle(userId, caseId)),
     // A download may bring the case another usage, with which the copy has nothing to do.
     ...unchangedUsage.steps.removeByCaseId(userId, caseId),
   ];
@@ -92,20 +102,43 @@ export const heldUsage = {
       caseInUse.id() === caseId || parts.copies.length === 0 ? [] : holdSteps(userId, caseId, parts),
     ),
 
-  /** Makes the removals and changes again in the usage that the case has by now. */
-  takeUp: (customer: string, userId: Id, caseId: number, held: readonly HeldUnit[]): Promise<void> =>
-    changeUsage(customer, userId, caseId, ({ units }) => {
+  /**
+   * Makes the removals and changes again in the usage that the case has by now. Gives the signatures that were not given
+   * for what comes of it.
+   */
+  async takeUp(customer: string, userId: Id, caseId: number): Promise<readonly UnsavedSignature[]> {
+    const [all, signatures, present] = await Promise.all([
+      heldUsage.selectAll(userId),
+      unsavedSignatures.select(userId, caseId),
+      caseSignatures.select(userId, caseId),
+    ]);
+    const held = all.filter((unit) => unit.caseId === caseId);
+    let lost: readonly UnsavedSignature[] = [];
+    await changeUsage(customer, userId, caseId, ({ units }) => {
       const found = findUnits(units, held);
       const removedIds = found.filter(({ wish }) => wish === null).map(({ unit }) => unit.id);
       const changed = found.flatMap(({ unit, wish }) =>
         wish === null ? [] : [withChoices(unit, JSON.parse(wish))],
       );
+      const list = listOf(units.filter(({ id }) => !removedIds.includes(id)));
+      lost = signatures.filter(
+        ({ signer, units: signed }) =>
+          signed !== null && (signed !== list || present?.[`${signer}SignatureName`]),
+      );
+      const isUnsaved = found.length > 0 || signatures.length > lost.length;
       return [
-        ...(found.length > 0 ? caseHeaders.steps.updateNoSave(userId, caseId, caseId, '*') : []),
+        ...(isUnsaved ? caseHeaders.steps.updateNoSave(userId, caseId, caseId, '*') : []),
         ...removedUsage.steps.add(removedIds),
         ...usage.steps.removeByIds(removedIds),
         ...usage.steps.replaceUnits(changed),
         ...steps.removeByCaseId(userId, caseId),
+        ...signatures.flatMap((signature) =>
+          lost.includes(signature)
+            ? unsavedSignatures.steps.remove(userId, caseId, signature.signer)
+            : unsavedSignatures.steps.putBack(userId, caseId, signature.signer),
+        ),
       ];
-    }),
+    });
+    return lost;
+  },
 };

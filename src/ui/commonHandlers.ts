@@ -10,7 +10,7 @@ import {
   replaceBrokenJSON,
 } from '../core/inputFilters.ts';
 import { openExternal } from '../platform/browser.ts';
-import { type Field, filterText, keepRefusedInSight } from './fields.ts';
+import { type Field, filterText, keepRefusedInSight, keepTyped } from './fields.ts';
 import { keepScansInFields } from './scannerKeys.ts';
 import { keepSecondTaps } from './secondTaps.ts';
 
@@ -108,5 +108,6 @@ export function setupCommonHandlers(): void {
   document.addEventListener('focusin', onFocus);
   keepSecondTaps();
   keepRefusedInSight();
+  keepTyped();
   document.addEventListener('click', onClick);
 }

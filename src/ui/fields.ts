@@ -104,10 +104,12 @@ class TextDirective extends Directive {
     this.written = this.field.value;
   }
 
-  handOver(): void {
+  /** `isLeft`: otherwise the user may type on, and nothing is refused yet. */
+  handOver(isLeft = true): void {
     const { field, text } = this;
     if (!field || !this.isChanged) return;
     const typed = field.value;
+    if (!isLeft && text.read && text.read(typed) === undefined) return;
     const { value, onType, onEnter, read } = text;
     if (!onEnter) {
       this.write(typed);
@@ -130,6 +132,14 @@ export const textField = directive(TextDirective);
 /** Hands over what is being typed, as if its user had left the field. */
 export function settleText(): void {
   if (document.activeElement) texts.get(document.activeElement)?.handOver();
+}
+
+/** The phone may end an app that is hidden. */
+export function keepTyped(): void {
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'hidden' && document.activeElement)
+      texts.get(document.activeElement)?.handOver(false);
+  });
 }
 
 interface Mark {

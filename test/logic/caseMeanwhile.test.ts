@@ -139,14 +139,15 @@ test('a case that the company has deleted goes, with unsent work once its user h
   // What a list names is there, though the server sends nothing of it. Silence, and what is no answer, say nothing.
   await company.dev('reply', { service: 'getCaseService', times: 2, body: [] });
   await loadingCaseFromTheServer('refresh');
+  const headers = () => column('SELECT id FROM caseHeaders ORDER BY id');
+  const all = await headers();
   for (const { id } of company.company.sample.cases.values()) await company.dev('dropCase', { caseId: id });
   for (const order of [{ drop: 'before' }, { text: '<html>Sign in to the network</html>' }]) {
     await company.dev('reply', { service: 'getCaseService', times: 3, ...order });
     await loadingCaseFromTheServer('refresh').catch(() => undefined);
     await company.dev('reply', { service: 'getCaseService', times: 0 });
   }
-  const headers = () => column('SELECT id FROM caseHeaders ORDER BY id');
-  expect([(await headers()).length, asked.mock.calls.length]).toEqual([5, 0]);
+  expect([await headers(), asked.mock.calls.length]).toEqual([all, 0]);
 
   await loadingCaseFromTheServer('refresh');
   expect(await headers()).toEqual([second.id, third.id]);

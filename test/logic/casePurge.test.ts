@@ -1,8 +1,9 @@
 import dayjs from 'dayjs';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { casePurge } from '../../src/bl/sync/casePurge.ts';
 import { packDate } from '../../src/core/dates.ts';
+import { caseEntries } from '../../src/database/case/caseEntries.ts';
 import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { callEngine } from '../../src/database/connection.ts';
@@ -80,6 +81,27 @@ test('the window keeps whole days, unsent cases, and the items of a kit that is 
     kits: cases,
     items: [52, 53, 55, 56, 57],
   });
+});
+
+test('cases of the night before stay until noon, and those with unsaved entries until these are saved', async () => {
+  setUp.set(defaultPreferences);
+  await store(2001, at(0, 22 * 60), 51);
+  await store(2002, at(0, 23 * 60), 52);
+  await caseEntries.save(me, 2002, '{}');
+  const purgeAt = async (hour: number) => {
+    vi.setSystemTime(today.add(1, 'day').add(hour, 'hour').toDate());
+    await casePurge.removeOldCases();
+    return (await remaining()).headers;
+  };
+  vi.useFakeTimers({ toFake: ['Date'] });
+  try {
+    expect(await purgeAt(0.1)).toEqual([2001, 2002]);
+    expect(await purgeAt(12)).toEqual([2002]);
+    await caseEntries.remove(me, 2002);
+    expect(await purgeAt(12)).toEqual([]);
+  } finally {
+    vi.useRealTimers();
+  }
 });
 
 test('no deletion touches the case that has been opened by then, and work without a case is refused', async () => {

@@ -212,7 +212,7 @@ test('a look at the calendar keeps the headers of any week, and changes nothing 
     surgeryTime: `${onServer?.surgeryTime.slice(0, 12)}||21||30`,
     hospitalId: 3,
   });
-  const week = caseWindow(dayjs(), dayjs().add(13, 'day'));
+  const week = caseWindow(caseWindow().start, dayjs().add(13, 'day'));
   const schedule = await caseHeadersSelectCalendarSchedule('north', me, 'S1007-1', 'mine', week);
   await syncCaseDetailsCaseHeader('north', me, schedule);
   expect(await headers()).toEqual(schedule.map(({ id }) => id).sort());

@@ -25,14 +25,16 @@ async function search(page: Page, text: string): Promise<void> {
 
 test("the day's cases stand there, and a few letters find one", async ({ page }) => {
   await openCaseList(page);
-  await expect(rows(page)).toHaveCount(5);
-  await expect(rows(page).first()).toContainText('Returned');
+  // Until noon those of yesterday lie above.
+  const count = dayjs().hour() < 12 ? 7 : 5;
+  await expect(rows(page)).toHaveCount(count);
+  await expect(page.locator('[data-case="2105"]')).toContainText('Returned');
   await search(page, '2103');
   await expect(rows(page)).toHaveCount(1);
   await search(page, 'nobody');
   await expect(page.locator('#caseView .empty')).toHaveText('Nothing found to display');
   await page.locator('#caseView .searchInput').getByRole('button').click();
-  await expect(rows(page)).toHaveCount(5);
+  await expect(rows(page)).toHaveCount(count);
 });
 
 test('a search, a case of it and the way back leave the list where it was; another order begins anew', async ({

@@ -2,24 +2,20 @@
  * Removes from the device the cases outside the days that the user chose. What the server does not have yet stays,
  * with everything that hangs on it.
  */
-import dayjs from 'dayjs';
 import { purgeCases } from '../../database/case/deleteCases.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
-import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
 import { localEntries } from '../../platform/localStorage.ts';
-import type { CaseWindow } from '../../synchronization/case/caseWindow.ts';
+import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
 import { isOnline } from '../connectivity.ts';
 
 const calendarKey = 'caseViewCalendar';
 
 export const casePurge = {
-  /** Leaves the user's cases from `caseRangeStart` days before today to `caseRangeEnd` days after, and of `spared`. */
+  /** Leaves the user's cases of the days of his preferences, and of `spared`. */
   removeOldCases(spared?: CaseWindow): Promise<void> {
-    const { caseRangeStart, caseRangeEnd } = setUp.get() ?? defaultPreferences;
-    const today = dayjs();
-    const lastBefore = today.subtract(caseRangeStart + 1, 'day');
-    const firstAfter = today.add(caseRangeEnd + 1, 'day');
-    return purgeCases(currentSession.select().userId, lastBefore, firstAfter, spared);
+    const { start, end } = caseWindow();
+    const { userId } = currentSession.select();
+    return purgeCases(userId, start.subtract(1, 'day'), end.add(1, 'day'), spared);
   },
 
   /** From now on the device may hold cases of any week. */

@@ -34,7 +34,9 @@ export function outsideDays(
 const isTimeOutside = (time: string) =>
   `ifnull(${time}, '') NOT BETWEEN ?2 AND ?3 AND ifnull(${time}, '') NOT BETWEEN ?4 AND ?5`;
 
-export const isOutside = `(id <> ?6 AND ${isTimeOutside('procDateTime')})`;
+/** A case in which its user has something unsaved is as good as open. */
+export const isOutside = `(id <> ?6 AND ${isTimeOutside('procDateTime')}
+  AND id NOT IN (SELECT caseId FROM caseEntries WHERE userId = ?1))`;
 
 /** Nobody can say of these any more what cases they have. */
 export const removeLoadedDays = `DELETE FROM loadedDays WHERE userId = ?1 AND ${isTimeOutside('day')}`;

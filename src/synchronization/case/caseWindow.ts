@@ -9,11 +9,17 @@ export interface CaseWindow {
   readonly end: Dayjs;
 }
 
-/** From and to the days given, as dates or as texts such as "20300115"; those of the preferences if one is missing. */
+/** A surgery of the night before is still to be recorded. */
+const daysBefore = (chosen: number): number => Math.max(chosen, dayjs().hour() < 12 ? 1 : 0);
+
+/**
+ * From and to the days given, as dates or as texts such as "20300115"; those of the preferences if one is missing, with
+ * yesterday until noon.
+ */
 export function caseWindow(dateStart?: ConfigType, dateEnd?: ConfigType): CaseWindow {
   const { caseRangeStart, caseRangeEnd } = setUp.get() ?? defaultPreferences;
   const given = dateStart && dateEnd;
-  const first = given ? dayjs(dateStart) : dayjs().subtract(caseRangeStart, 'day');
+  const first = given ? dayjs(dateStart) : dayjs().subtract(daysBefore(caseRangeStart), 'day');
   const last = given ? dayjs(dateEnd) : dayjs().add(caseRangeEnd, 'day');
   return { start: first.startOf('day'), end: last.endOf('day').startOf('minute') };
 }

@@ -56,6 +56,7 @@ export const caseIdentifierPage = casePage({
                 name: label('lbl_case_identifier'),
                 value: id,
                 isLocked: locked.has('caseIdentifier'),
+                onType: (typed) => change(openCase, { id: typed }),
                 onChange: (entered) => change(openCase, { id: entered }),
               })
             : nothing

@@ -40,7 +40,7 @@ export const caseNotesPage = casePage({
     <textarea id=${fieldId} maxlength=${noteLength} rows="5" autocorrect="off" aria-labelledby="a_notes"
       placeholder=${label('lbl_privacy_warning_message')}
       ?disabled=${lockedFields(openCase).has('notes')}
-      ${textField({ value: openCase.record.notes, onEnter: (notes) => changeCase(openCase, { notes }) })}></textarea>
+      ${textField({ value: openCase.record.notes, onType: (notes) => changeCase(openCase, { notes }) })}></textarea>
     <ul id="ulCaseDetailListNotes" class="list">${history.map(pastNote)}</ul>
   </div>`,
   read: async (openCase) => ({ history: await readNotesHistory(openCase) }),

@@ -17,6 +17,7 @@ const withoutSeparator = (text: string) => text.replace(/\|{2,}/g, '|');
 export function poRow(openCase: OpenCase, { companies }: CaseSummary): TemplateResult | typeof nothing {
   const { record, original } = openCase;
   if (companies || original.caseStatusID === CASE_STATUS_CODE.CANCELLED) return nothing;
+  const enter = (po: string) => changeCase(openCase, { po });
   return fieldRow({
     id: 'txtCaseDetailListPO',
     maxLength,
@@ -24,20 +25,23 @@ export function poRow(openCase: OpenCase, { companies }: CaseSummary): TemplateR
     name: label('lbl_po'),
     value: readSinglePO(record.po),
     isLocked: lockedFields(openCase).has('po'),
-    onChange: (po) => changeCase(openCase, { po }),
+    onType: enter,
+    onChange: enter,
   });
 }
 
 export function companyPORows(openCase: OpenCase, { companies = [] }: CaseSummary): TemplateResult {
   const orders = new Map(readCompanyPOs(openCase.record.po).map(({ companyId, po }) => [companyId, po]));
-  return html`${companies.map(({ id, name }) =>
-    fieldRow({
+  return html`${companies.map(({ id, name }) => {
+    const enter = (po: string) => changeCase(openCase, { po: changeCompanyPO(openCase.record.po, id, po) });
+    return fieldRow({
       id: `PO${id}`,
       maxLength,
       filter: (text) => withoutSeparator(replaceBrokenJSON(text)),
       name: `${label('lbl_po_number')} - ${name}`,
       value: orders.get(id) ?? '',
-      onChange: (po) => changeCase(openCase, { po: changeCompanyPO(openCase.record.po, id, po) }),
-    }),
-  )}`;
+      onType: enter,
+      onChange: enter,
+    });
+  })}`;
 }

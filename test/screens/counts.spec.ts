@@ -4,6 +4,7 @@ import {
   answer,
   type CompanyControl,
   dialog,
+  endApp,
   enter,
   expect,
   expectPage,
@@ -52,8 +53,7 @@ test('a count outlives the app between two requests, and every unit arrives once
 
   await page.locator('#lnkInventoryCountNotes').click();
   await page.locator('#txtInventoryCountNotes').fill('Top shelf');
-  // The phone ends the app on this page.
-  await page.reload();
+  await endApp(page);
   await enter(page);
   await openCount(page);
   await company.reply({ service: 'postInventoryCountWarehouse', times: 2 });

@@ -79,6 +79,7 @@ test('another passphrase harms no data, not even those of a page that was closed
   context,
 }) => {
   const first = await emptyPage(context);
+  expect(await start(first)).toBe('wiped');
   await writeUntilHalfway(first);
   await first.close();
 

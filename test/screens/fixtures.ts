@@ -202,3 +202,10 @@ export async function setHidden(page: Page, isHidden: boolean): Promise<void> {
     isHidden ? 'hidden' : 'visible',
   );
 }
+
+/** A phone ends only apps that nobody sees, and not in the moment of a touch. */
+export async function endApp(page: Page): Promise<void> {
+  await setHidden(page, true);
+  await page.waitForTimeout(1000);
+  await page.reload();
+}

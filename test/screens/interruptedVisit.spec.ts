@@ -1,6 +1,6 @@
 /** Nobody has touched the app for half an hour, with a case open. */
 import type { Page } from '@playwright/test';
-import { answer, dialog, enter, expect, expectPage, signInWithData, test } from './fixtures.ts';
+import { answer, dialog, endApp, enter, expect, expectPage, signInWithData, test } from './fixtures.ts';
 import { cartCount } from './scanPage.ts';
 
 const header = (page: Page) => page.locator('#caseDetailList .caseBar');
@@ -141,9 +141,7 @@ test('what was entered, and what was only drawn, outlives an app that the phone 
   await page.mouse.move(120, 260, { steps: 5 });
   await page.mouse.up();
   await expect(page.locator('#btnSignatureAccept')).toBeEnabled();
-  // No phone ends an app in the moment of a touch.
-  await page.waitForTimeout(1000);
-  await page.reload();
+  await endApp(page);
   await enter(page);
   await expect(dialog(page)).toContainText('Case #2103: Account Signature R. Hartwell');
   await answer(page, 'OK');

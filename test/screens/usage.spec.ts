@@ -460,8 +460,7 @@ test('very large letters on a small phone cover neither the field for the next l
   await expect(lot).toBeFocused();
   // A finger would reach it, too.
   await lot.click({ trial: true, timeout: 5000 });
-  await page.reload();
-  await enter(page);
+  await signInWithData(page);
   await page.locator('#btnPostACase').click();
   await page.locator('#lbl_loaner_case').click();
   await page.locator('#caseDetailListSurgeryDate').click();

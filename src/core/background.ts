@@ -65,14 +65,21 @@ export function cover(waitText?: string, onGivenUp = () => {}): () => void {
 
 /**
  * Runs work that the user waits for. A failure is shown, ends here, and gives nothing. So does work that takes longer than
- * the overlay stays: it goes on, and the user with it.
+ * the overlay stays: it goes on, and the user with it. `goOn` lets him do so when he need not wait for the rest.
  */
-export function underOverlay<T>(work: () => Promise<T>, waitText?: string): Promise<T | undefined> {
+export function underOverlay<T>(
+  work: (goOn: () => void) => Promise<T>,
+  waitText?: string,
+): Promise<T | undefined> {
   return new Promise((resolve) => {
     const uncover = cover(waitText, () => resolve(undefined));
+    const goOn = () => {
+      uncover();
+      resolve(undefined);
+    };
     const run = async () => {
       try {
-        resolve(await work());
+        resolve(await work(goOn));
       } catch (error) {
         void showError(error);
         resolve(undefined);

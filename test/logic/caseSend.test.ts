@@ -602,7 +602,8 @@ test('a send that the server never answers holds up no later one', async () => {
   const save = saveCase(openCase);
   await untilUnderWay();
   vi.mocked(within).mockRejectedValueOnce(new Error('Too late.'));
-  expect(String(await uploadMarkedCases(session()))).toContain('1081');
+  // Whoever has begun it is told.
+  expect(await uploadMarkedCases(session())).toBeUndefined();
   expect(await local()).toMatchObject([{ noSave: '*' }]);
   expect(await save).toMatchObject({ result: 'sent' });
   expect(await local()).toMatchObject([{ noSave: '' }]);

@@ -56,8 +56,8 @@ test.each([
   ['a case', 'sent', () => saveOpenCase(openCase)],
   ['a case', 'notSent', () => saveOpenCase(openCase)],
   ['a case', 'refused', () => saveOpenCase(openCase)],
-  ['a new case', 'sent', () => postCase(openCase, 'list')],
-  ['a new case, before the next one', 'sent', () => postCase(openCase, 'other')],
+  ['a new case', 'sent', () => postCase(openCase, 'list', () => undefined)],
+  ['a new case, before the next one', 'sent', () => postCase(openCase, 'other', () => undefined)],
 ] as const)('what is entered during a slow save of %s stays on the page (%s)', async (_, result, save) => {
   vi.mocked(saveCase).mockImplementationOnce(async () => {
     changeCase(openCase, { po: 'later' });
@@ -85,4 +85,23 @@ test('a case that the user has left during its checks is not saved', async () =>
   });
   await saveOpenCase(openCase);
   expect(saveCase).not.toHaveBeenCalled();
+});
+
+test('once a case is stored its user can go on, and of two saves the last one tells that all is sent', async () => {
+  const ends: (() => void)[] = [];
+  vi.mocked(saveCase).mockImplementation(async (_, __, ___, goOn) => {
+    goOn?.();
+    await new Promise<void>((resolve) => ends.push(resolve));
+    return { result: 'sent', notice: undefined };
+  });
+  await saveOpenCase(openCase);
+  expect(document.querySelector('.toast')?.textContent).toContain('is sent by itself');
+  await saveOpenCase(openCase);
+  ends[0]?.();
+  await Promise.resolve();
+  expect(toastMsg.caseUpdated).not.toHaveBeenCalled();
+  ends[1]?.();
+  await vi.waitFor(() => expect(showStoredCase).toHaveBeenCalledOnce());
+  expect(toastMsg.caseUpdated).toHaveBeenCalledOnce();
+  vi.mocked(saveCase).mockReset();
 });

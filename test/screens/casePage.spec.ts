@@ -126,17 +126,24 @@ test('a sign-out ends the questions about deleted cases, and the next user hears
   await expect(dialog(page)).toHaveCount(0);
 });
 
-test('after a time-out the case can be saved again, and a late answer counts', async ({ page, company }) => {
+test('once a case is stored its user can go on, save again and leave, and all of it is sent', async ({
+  page,
+  company,
+}) => {
   await openCase(page, 2101);
   await enterPO(page, 'PO 80');
-  await company.reply({ service: 'updateCaseHeaderNewV2', delay: 5 });
-  await page.clock.install();
+  await company.reply({ service: 'updateCaseHeaderNewV2', delay: 3 });
   const button = page.locator('#btnCaseDetailListSaveCaseView');
   await button.click();
-  await expect.poll(() => company.requests('updateCaseHeaderNewV2')).toHaveLength(1);
-  await page.clock.runFor(60_000);
-  await expect(dialog(page)).toContainText('2096');
-  await answer(page, 'OK');
-  await expect(button).toBeEnabled();
-  await expect(header(page)).not.toContainText('*');
+  await expect(page.locator('.toast')).toContainText('sent by itself');
+  await expect(page.locator('#caseDetailList_save_background')).toHaveCount(0);
+  await enterPO(page, 'PO 81');
+  await button.click();
+  await expect(page.locator('.toast')).toContainText('sent by itself');
+  await page.locator('#btnCaseDetailListBack').click();
+  await expectPage(page, 'caseView');
+  await expect(page.locator('.toast')).toContainText('2101 updated successfully', { timeout: 20_000 });
+  await expect(dialog(page)).toHaveCount(0);
+  const sent = await company.requests('updateCaseHeaderNewV2');
+  expect(sent.map(({ parameters }) => parameters.po)).toEqual(['PO 80', 'PO 81']);
 });

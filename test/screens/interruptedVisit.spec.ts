@@ -81,19 +81,13 @@ test('a new case comes back whole', async ({ page }) => {
 });
 
 test('a late answer says of which case it is', async ({ page, company }) => {
-  const saveSlowly = async (caseId: number) => {
-    await openCase(page, caseId);
-    await po(page).fill('PO 79');
-    await company.reply({ service: 'updateCaseHeaderNewV2', delay: 8, status: 500 });
-    await page.locator('#btnCaseDetailListSaveCaseView').click();
-    await expect.poll(() => company.requests('updateCaseHeaderNewV2')).not.toHaveLength(0);
-    await page.clock.runFor(60_000);
-    await expect(dialog(page)).toContainText('2096');
-    await answer(page, 'OK');
-    await page.locator('#btnCaseDetailListBack').click();
-    await expectPage(page, 'caseView');
-  };
-  await saveSlowly(2101);
+  await openCase(page, 2101);
+  await po(page).fill('PO 79');
+  await company.reply({ service: 'updateCaseHeaderNewV2', delay: 5, status: 500 });
+  await page.locator('#btnCaseDetailListSaveCaseView').click();
+  await expect.poll(() => company.requests('updateCaseHeaderNewV2')).not.toHaveLength(0);
+  await page.locator('#btnCaseDetailListBack').click();
+  await expectPage(page, 'caseView');
   await page.locator('[data-case="2103"]').click();
   await expect(dialog(page)).toContainText('Case #2101: ');
   await answer(page, 'OK');

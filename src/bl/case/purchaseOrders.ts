@@ -26,7 +26,8 @@ export async function selectOrderingCompanies(openCase: OpenCase): Promise<Compa
       return company ? [{ id: companyId, name: company.companyName }] : [];
     }),
   );
-  return companies.flat();
+  // The server has no order of its own.
+  return companies.flat().sort((one, other) => one.name.localeCompare(other.name));
 }
 
 const isNumber = (po = '') => !['', 'null'].includes(po.replaceAll('"', '').trim());

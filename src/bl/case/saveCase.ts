@@ -8,7 +8,14 @@ import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { syncNewPhysician, syncSalesReps } from '../../synchronization/lists/peopleRefresh.ts';
 import { isOnline } from '../connectivity.ts';
-import { correctRecord, isNewCase, markCaseAsNotSaved, markCaseAsSaved, type OpenCase } from './openCase.ts';
+import {
+  correctRecord,
+  currentCase,
+  isNewCase,
+  markCaseAsNotSaved,
+  markCaseAsSaved,
+  type OpenCase,
+} from './openCase.ts';
 import { type SendOutcome, sendCase } from './sendCase.ts';
 import { storeCase } from './storeCase.ts';
 import { tellUnplacedPOs } from './tellUnplacedPOs.ts';
@@ -65,12 +72,14 @@ async function updateMarks(openCase: OpenCase): Promise<void> {
 /**
  * Stores the case and, on line, sends it. Rejects with a `NumberedError` when it could not even be stored. For the check
  * whether its kits are free a new case is sent without being posted: it stays new and unsaved to its user. With an
- * obstacle, which its user then reads, the case is only stored.
+ * obstacle, which its user then reads, the case is only stored. `goOn` is called when he need not wait any longer, since the
+ * stored case is sent by itself.
  */
 export async function saveCase(
   openCase: OpenCase,
   purpose: 'post' | 'check' = 'post',
   obstacle?: NumberedError,
+  goOn?: () => void,
 ): Promise<SaveOutcome> {
   const session = currentSession.select();
   const { userId, id, isConfirmed } = openCase;
@@ -84,15 +93,14 @@ export async function saveCase(
   });
   if (!isOnline())
     return { result: 'offLine', notice: failureError([1002, 'msgCaseInOfflineMode'], undefined) };
-  if (obstacle) {
-    openCase.updateUsages = withUsage;
-    return { result: 'notSent', notice: obstacle };
-  }
+  if (obstacle) return { result: 'notSent', notice: obstacle };
+  goOn?.();
 
   let refresh = Promise.resolve();
   const outcome = await sendCase(session, openCase.id, {
     withUsage,
     isForCheck,
+    isInBackground: goOn !== undefined,
     openCase,
     onAccepted(accepted) {
       refresh = refreshPeople(session, accepted);
@@ -100,9 +108,11 @@ export async function saveCase(
     },
   });
   tellUnplacedPOs(session).catch(log);
-  if (outcome.result === 'notSent') openCase.updateUsages = withUsage;
-  await lockLoanerBankRequest(openCase);
-  await updateMarks(openCase);
+  // He may have left the case meanwhile, and opened it again.
+  const open = currentCase.get();
+  const shown = open?.id === openCase.id ? open : openCase;
+  await lockLoanerBankRequest(shown);
+  await updateMarks(shown);
   if (isForCheck) markCaseAsNotSaved(openCase);
   return { result: outcome.result, notice: saveNotice(outcome), refresh };
 }

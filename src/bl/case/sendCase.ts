@@ -71,11 +71,16 @@ interface SendRequest {
   readonly withUsage: boolean;
   /** The server keeps a new case out of all lists, and only tells whether its kits are free. */
   readonly isForCheck?: boolean;
+  /** Nobody waits for it: it can follow an earlier one that takes its time. */
+  readonly isInBackground?: boolean;
   /** The case as it lies open, if whoever asks has it. */
   readonly openCase?: OpenCase;
   /** Resolves when the people of the case are on the device. */
   readonly onAccepted?: (accepted: AcceptedCase) => Promise<unknown>;
 }
+
+/** Whoever has begun the earlier one hears what becomes of it. */
+export class StillSending extends Error {}
 
 const connectionIssue = (cause: unknown) => failureError([1081, 'msgErrorConnectionIssue'], cause);
 
@@ -84,9 +89,9 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
   const key = (id: number) => `${session.customer}/${session.userId}/${id}`;
   const earlier = sends.get(key(caseId));
   if (earlier) {
-    const ended = await within(patience, earlier).catch(() => undefined);
+    const ended = await (request.isInBackground ? earlier : within(patience, earlier).catch(() => undefined));
     if (ended) return sendCase(session, ended.caseId, request);
-    return { result: 'notSent', notice: connectionIssue(new Silence()), caseId };
+    return { result: 'notSent', notice: connectionIssue(new StillSending()), caseId };
   }
 
   const { withUsage, isForCheck = false, openCase, onAccepted } = request;

@@ -49,9 +49,11 @@ async function requireKnownItems(session: Session, openCase: OpenCase): Promise<
 }
 
 /** Somebody who is no sales representative cannot have a case of his own. */
-async function requireSalesRep({ userId, record, updateUsages }: OpenCase): Promise<void> {
+async function requireSalesRep({ userId, record, updateUsages, wasUnsaved }: OpenCase): Promise<void> {
   const isOnlyUsage =
-    updateUsages && record.caseStatusID === CASE_STATUS_CODE.SHIPPED && Number(record.survey) === 0;
+    (updateUsages || wasUnsaved) &&
+    record.caseStatusID === CASE_STATUS_CODE.SHIPPED &&
+    Number(record.survey) === 0;
   if (isOnlyUsage || !isSameId(record.salesRep.id, userId)) return;
   const reps = await salesReps.selectAllSalesReps(userId);
   // A list that has not come refuses nobody.

@@ -19,7 +19,7 @@ import { Silence } from '../../synchronization/silence.ts';
 import { invalidCatalogText, validateUsageCatalogNumber } from '../../synchronization/usage/catalogCheck.ts';
 import { noteDeletedCases } from '../case/deletedCases.ts';
 import { currentCase } from '../case/openCase.ts';
-import { sendCase } from '../case/sendCase.ts';
+import { StillSending, sendCase } from '../case/sendCase.ts';
 import { tellUnplacedPOs } from '../case/tellUnplacedPOs.ts';
 import { isOnline } from '../connectivity.ts';
 import { oneNotice, partOf } from '../unreadNotices.ts';
@@ -79,6 +79,7 @@ export async function uploadMarkedCases(session: Session): Promise<NumberedError
     if (await isBeingChanged(session, id)) continue;
     await holdUsage(session, id);
     const { result, notice } = await uploadCase(session, id);
+    if (notice?.cause instanceof StillSending) continue;
     if (notice instanceof DeletedCase) {
       if (!(await keptCases.has(userId, id))) deleted.push(id);
     } else if (notice) notices.push(partOf(notice, id, result === 'notSent'));

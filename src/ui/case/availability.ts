@@ -146,7 +146,7 @@ async function showAnswer(openCase: OpenCase, answer: Answer): Promise<void> {
   if (next.isToPost) {
     const { surgeryDate, surgeryTime } = next;
     moveSurgery(openCase, { surgeryDate, surgeryTime });
-    await underOverlay(() => postCase(openCase, 'list'), message('msgCancellingRefresh'));
+    await underOverlay((goOn) => postCase(openCase, 'list', goOn), message('msgCancellingRefresh'));
     return;
   }
   const isSame = sameChoices(openCase);

@@ -13,9 +13,9 @@ import { postACase } from './postACase.ts';
 import { saveAndTell } from './saveOpenCase.ts';
 
 /** The case after this one most likely has the same hospital, physician and procedure. */
-export async function postCase(openCase: OpenCase, next: 'other' | 'list'): Promise<void> {
+export async function postCase(openCase: OpenCase, next: 'other' | 'list', goOn: () => void): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
-  const result = await saveAndTell(openCase);
+  const result = await saveAndTell(openCase, goOn);
   if (!result || !isStillHere()) return;
   if (next === 'other' && result === 'sent') {
     postACase(openCase.openedFrom, { like: openCase, isCopy: false });
@@ -45,5 +45,5 @@ export async function openSaveMenu(openCase: OpenCase): Promise<void> {
   );
   const next = await showDialog(dialog);
   if (next !== 'list' && next !== 'other') return;
-  await underOverlay(() => postCase(openCase, next), message('msgCancellingRefresh'));
+  await underOverlay((goOn) => postCase(openCase, next, goOn), message('msgCancellingRefresh'));
 }

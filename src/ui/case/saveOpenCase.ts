@@ -2,11 +2,13 @@
 import { askWhenLeft } from '../../bl/case/deletedCases.ts';
 import { downloadCase } from '../../bl/case/downloadCase.ts';
 import { nameCase } from '../../bl/case/nameCase.ts';
-import { currentCase, isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { currentCase, hasUnsavedEntries, isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
+import { renewOpenCase } from '../../bl/case/renewOpenCase.ts';
 import { type SaveResult, saveCase } from '../../bl/case/saveCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
 import { noticeOfCase } from '../../bl/unreadNotices.ts';
-import { underOverlay } from '../../core/background.ts';
+import { afterAwake } from '../../core/awakeTime.ts';
+import { patienceAfter, underOverlay } from '../../core/background.ts';
 import { confirmCustomLabels } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
@@ -40,12 +42,31 @@ async function validate(openCase: OpenCase): Promise<NumberedError | undefined> 
   }
 }
 
+/** Of each case the save that was stored last, and sends all that is unsent by then: it takes its toast away. */
+const lastSaves = new WeakMap<OpenCase, () => void>();
+
 /**
  * Checks, stores and sends the case, and tells the user what came of it. Gives nothing when he has gone on: a case that he
- * has left is not saved, and what he has entered during a slow save is still to be.
+ * has left is not saved, and what he has entered during a slow save is still to be. With `goOn`, which is called as soon as
+ * the case is stored, he is not led anywhere either by what ends late.
  */
-export function saveAndTell(openCase: OpenCase): Promise<SaveResult | undefined> {
-  const tellSuccess = isNewCase(openCase) ? toastMsg.casePosted : toastMsg.caseUpdated;
+export function saveAndTell(openCase: OpenCase, goOn?: () => void): Promise<SaveResult | undefined> {
+  const isNew = isNewCase(openCase);
+  const tellSuccess = isNew ? toastMsg.casePosted : toastMsg.caseUpdated;
+  const isStillHere = pageFramework.thisVisit();
+  let isAwaited = true;
+  let isFollowed = () => false;
+  let removeToast = () => {};
+  const tellStored = () => {
+    goOn?.();
+    lastSaves.get(openCase)?.();
+    removeToast = toastMsg.showWhile(message('msgCaseStored', nameCase(isNew ? 0 : openCase.id)));
+    lastSaves.set(openCase, removeToast);
+    isFollowed = () => lastSaves.get(openCase) !== removeToast;
+    afterAwake(patienceAfter, () => {
+      isAwaited = false;
+    });
+  };
   return withNews(
     () => nameCase(openCase.id),
     async ({ notify, tellOfWork, isForPresentUser }) => {
@@ -53,20 +74,25 @@ export function saveAndTell(openCase: OpenCase): Promise<SaveResult | undefined>
       const obstacle = await validate(openCase);
       // A silent server has uncovered the page: the user has left the case, and may have signed out.
       if (currentCase.get() !== openCase) return undefined;
-      const { result, notice, refresh } = await saveCase(openCase, 'post', obstacle);
+      const { result, notice, refresh } = await saveCase(openCase, 'post', obstacle, goOn && tellStored);
+      removeToast();
+      refresh?.catch(notify);
+      if (isFollowed() && (result === 'notSent' || !notice)) return undefined;
       if (notice instanceof DeletedCase) await askWhenLeft(openCase);
       else if (notice) await tellOfWork(noticeOfCase(notice, openCase.id, result));
-      refresh?.catch(notify);
       if (result === 'sent' && isForPresentUser()) tellSuccess(openCase.id);
-      return openCase.record === openCase.original ? result : undefined;
+      if (isFollowed() || hasUnsavedEntries(openCase)) return undefined;
+      if (isAwaited) return result;
+      if (isStillHere()) await renewOpenCase(openCase);
+      return undefined;
     },
   );
 }
 
-async function save(openCase: OpenCase): Promise<void> {
+async function save(openCase: OpenCase, goOn: () => void): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
   const formerId = openCase.id;
-  const result = await saveAndTell(openCase);
+  const result = await saveAndTell(openCase, goOn);
   if (!result || !isStillHere()) return;
   if (result === 'offLine' || result === 'notSent') {
     closeCase('list');
@@ -82,5 +108,6 @@ async function save(openCase: OpenCase): Promise<void> {
   else await showStoredCase(openCase.id, openCase.openedFrom);
 }
 
+/** Resolves when the user can go on. */
 export const saveOpenCase = (openCase: OpenCase): Promise<void> =>
-  underOverlay(() => save(openCase), message('msgCancellingRefresh'));
+  underOverlay((goOn) => save(openCase, goOn), message('msgCancellingRefresh'));

@@ -1,9 +1,9 @@
 /**
  * What must never be deleted while the server does not have it. A case is unsent while its header carries "*", or
  * its id is one of the device's own; then everything that hangs on the case is unsent too. So are counted units
- * that the server has not accepted, all that a user has entered and not saved, every message that he has not read, every
- * preference card that is still to be made, also of a case that was sent, and every PO number that found no place in its
- * case.
+ * that the server has not accepted, all that a user has entered and not saved, photos that wait, messages that he has not
+ * read, every preference card that is still to be made, also of a case that was sent, and every PO number that found no
+ * place in its case.
  * Whoever deletes rows in bulk adds the table's condition:
  * `AND NOT (${unsent.usage})`.
  */
@@ -34,6 +34,7 @@ export const caseTables = {
   heldUsage: 'caseId',
   unsavedSignatures: 'caseId',
   caseEntries: 'caseId',
+  waitingPhotos: 'caseId',
   unfinishedPages: 'caseId',
   unreadNotices: 'caseId',
   caseItemPriceUsage: 'caseId',
@@ -65,6 +66,7 @@ export const unsentByItself = {
   heldUsage: 'true',
   unsavedSignatures: 'true',
   caseEntries: 'true',
+  waitingPhotos: 'true',
   unfinishedPages: 'true',
   unreadNotices: 'true',
   preferenceWishes: 'true',

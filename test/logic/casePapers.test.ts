@@ -16,11 +16,13 @@ import {
   dropPhoto,
   endSent,
   preparePhoto,
+  sendWaitingPhotos,
   updatePhoto,
   waitingPhotos,
 } from '../../src/bl/case/waitingPhotos.ts';
 import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
 import { KitItems } from '../../src/database/case/KitItems.ts';
+import { waitingPhotos as table } from '../../src/database/case/waitingPhotos.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { keepOnStage, turnBy, wholePicture, zoomBy } from '../../src/ui/case/photoViewer.ts';
@@ -152,6 +154,27 @@ test.each([
   currentSession.save(own);
   endSent();
   expect(waitingPhotos(openCase)).toHaveLength(earlier - 1 + left);
+});
+
+test('what was left by an app that the phone has ended goes with the next sync, once', async () => {
+  const before = photos().length;
+  const size = atob(jpeg).length;
+  const leave = () => table.add(1007, { caseId, thumbnail: 'small', size }, jpeg);
+  await leave();
+  await sendWaitingPhotos(currentSession.select());
+  await imagingFromTheServer(openCase);
+  expect([photos().length, await table.select(1007)]).toEqual([before + 1, []]);
+  // Its answer was lost with the app.
+  const id = await leave();
+  const others = JSON.stringify(
+    photos()
+      .slice(0, before)
+      .map(({ id }) => id),
+  );
+  await table.update({ id, others, isSent: 0, isDropped: 0 });
+  await sendWaitingPhotos(currentSession.select());
+  await imagingFromTheServer(openCase);
+  expect([photos().length, await table.select(1007)]).toEqual([before + 1, []]);
 });
 
 test('photos that come late do not take the place of those of the next case', async () => {

@@ -184,6 +184,7 @@ const onlyWork: Record<keyof typeof unsentByItself, string> = {
   caseHeaders: "(userId, id, modifiedDate, branchId, noSave) VALUES (7, 5001, '', 1, '*')",
   heldUsage: "(userId, caseId, catalog) VALUES (7, 5001, 'A')",
   unsavedSignatures: "(userId, caseId, signer) VALUES (7, 5001, 'account')",
+  waitingPhotos: "(userId, caseId, picture, thumbnail, size) VALUES (7, 5001, '', '', 0)",
   caseEntries: "(userId, caseId, entries) VALUES (7, 0, '{}')",
   unfinishedPages: "(userId, names) VALUES (7, 'Signature')",
   unreadNotices: "(userId, caseId, text) VALUES (7, 5001, 'Not sent')",

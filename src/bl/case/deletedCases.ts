@@ -47,6 +47,11 @@ export async function askAboutDeletedCases(session: Session): Promise<void> {
   for (const caseId of deleted) await ask(session, caseId);
 }
 
+/** Something else that waits for it has come upon it. */
+export async function askAboutDeletedCase(session: Session, caseId: number): Promise<void> {
+  if (!(await keptCases.has(session.userId, caseId))) await ask(session, caseId);
+}
+
 /** A save has come upon it, and leads out of it. */
 export const askWhenLeft = ({ userId, id }: OpenCase): Promise<void> => keptCases.add(userId, id);
 

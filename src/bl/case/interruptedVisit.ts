@@ -21,6 +21,7 @@ import { resumeNewCase } from './newCase.ts';
 import { openStoredCase, readCase } from './openStoredCase.ts';
 import { unfinishedWork } from './unfinishedWork.ts';
 import { nameEntries, readEntries } from './unsavedEntries.ts';
+import { loadWaitingPhotos } from './waitingPhotos.ts';
 
 interface LeftCase {
   readonly caseId: number;
@@ -92,6 +93,7 @@ export const interruptedVisit = {
     const { userId } = session;
     for (const caseId of await heldUsage.selectLeft(userId)) await holdUsage(session, caseId);
     isCaseLeft = (await selectLeft(userId)).length > 0;
+    await loadWaitingPhotos(session);
     hasSignedIn = true;
   },
 

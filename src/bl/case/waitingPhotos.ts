@@ -1,6 +1,6 @@
 /**
- * The photos that were taken here and are not among the server's yet. Each waits in memory, for its user and its case,
- * until the server's list names it or the user gives it up.
+ * The photos that were taken here and are not among the server's yet. Each waits on the device, for its user and its case,
+ * until the server's list names it or the user gives it up. Every sync sends those that are not there.
  */
 import { failingWith } from '../../core/failures.ts';
 import { isSameId } from '../../core/id.ts';
@@ -9,6 +9,8 @@ import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { casePhotoData } from '../../database/case/casePhotoData.ts';
 import { type CasePhoto, casePhotoList } from '../../database/case/casePhotoList.ts';
+import { waitingPhotos as table } from '../../database/case/waitingPhotos.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { whileAwake } from '../../platform/keepAwake.ts';
 import { compressUntilSizeAndResolutionLimit, jpegUrl, thumbnail } from '../../platform/pictures.ts';
@@ -17,7 +19,10 @@ import {
   requestPhotoList,
   updatePhoto as sendToServer,
 } from '../../synchronization/case/casePhotos.ts';
+import { DeletedCase, requestCase } from '../../synchronization/case/requestCase.ts';
 import { EndedSession } from '../../synchronization/endedSession.ts';
+import { Silence } from '../../synchronization/silence.ts';
+import { askAboutDeletedCase } from './deletedCases.ts';
 import type { OpenCase } from './openCase.ts';
 
 /** As long as the text may be that holds the picture. */
@@ -31,9 +36,13 @@ export interface WaitingPhoto {
   readonly customer: string;
   readonly userId: OpenCase['userId'];
   readonly caseId: number;
+  /** Of its row; nothing on a device that has no room for it. */
+  readonly rowId: number | undefined;
   /** A JPEG in base64. */
-  readonly picture: string;
+  readonly readPicture: () => Promise<string>;
   readonly thumbnail: string;
+  /** In bytes. */
+  readonly size: number;
   /** The server's photos that are not this one; nothing as long as it was never sent. */
   others: Set<number> | undefined;
   /** The server has said that it has the photo. */
@@ -59,13 +68,59 @@ const ofCase = ({ customer, userId }: Pick<Session, 'customer' | 'userId'>, case
 export const waitingPhotos = ({ userId, id }: OpenCase): readonly WaitingPhoto[] =>
   ofCase({ customer: currentSession.select().customer, userId }, id).filter(({ isDropped }) => !isDropped);
 
-function endWaiting(photo: WaitingPhoto): void {
-  waiting = waiting.filter((other) => other !== photo);
+/** The database of another customer may be open by now. */
+async function changeRows(
+  photos: readonly WaitingPhoto[],
+  change: (rowId: number, photo: WaitingPhoto) => Promise<void>,
+): Promise<void> {
+  for (const photo of photos) {
+    if (photo.rowId === undefined) continue;
+    requireOpen(photo.customer);
+    await change(photo.rowId, photo);
+  }
+}
+
+/** Before anything is sent, or another start of the app would send it again. */
+const note = (...photos: readonly WaitingPhoto[]): Promise<void> =>
+  changeRows(photos, (id, { others, isSent, isDropped }) =>
+    table.update({
+      id,
+      others: others ? JSON.stringify([...others]) : null,
+      isSent: Number(isSent),
+      isDropped: Number(isDropped),
+    }),
+  );
+
+function endWaiting(...ended: readonly WaitingPhoto[]): void {
+  waiting = waiting.filter((photo) => !ended.includes(photo));
+  changeRows(ended, (id) => table.remove([id])).catch(log);
 }
 
 /** Nobody looks at the case any more, and its next list names them. */
 export function endSent(): void {
-  waiting = waiting.filter(({ isSent, isDropped }) => isDropped || !isSent);
+  endWaiting(...waiting.filter(({ isSent, isDropped }) => isSent && !isDropped));
+}
+
+/** Those that have waited on the device since the app was last open. */
+export async function loadWaitingPhotos({ customer, userId }: Session): Promise<void> {
+  const rows = await table.select(userId);
+  const known = new Set(waiting.map(({ rowId }) => rowId));
+  const loaded = rows
+    .filter(({ id }) => !known.has(id))
+    .map(
+      ({ id, others, isSent, isDropped, ...row }): WaitingPhoto => ({
+        ...row,
+        customer,
+        userId,
+        rowId: id,
+        readPicture: () => table.selectPicture(id),
+        others: others === null ? undefined : new Set(JSON.parse(others) as number[]),
+        isSent: isSent === 1,
+        id: undefined,
+        isDropped: isDropped === 1,
+      }),
+    );
+  waiting = [...waiting, ...loaded];
 }
 
 /**
@@ -76,12 +131,12 @@ function findArrived(session: Session, caseId: number, listed: readonly CasePhot
   const sent = ofCase(session, caseId).filter(({ others }) => others);
   for (const photo of sent.sort((one, other) => Number(other.isSent) - Number(one.isSent))) {
     if (photo.id !== undefined) continue;
-    const size = atob(photo.picture).length;
     photo.id = listed.find(
-      ({ photoID, imageSize }) => imageSize === size && !photo.others?.has(photoID),
+      ({ photoID, imageSize }) => imageSize === photo.size && !photo.others?.has(photoID),
     )?.photoID;
     if (photo.id !== undefined) for (const { others } of sent) others?.add(photo.id);
   }
+  note(...sent).catch(log);
 }
 
 /** With a new list, the photos that the server has stand in it, and their pictures need not come back from there. */
@@ -92,21 +147,24 @@ export async function endArrived(
 ): Promise<void> {
   findArrived(session, caseId, listed);
   for (const photo of ofCase(session, caseId)) {
-    if (photo.id !== undefined) await casePhotoData.save(session.userId, photo.id, photo.picture);
+    if (photo.id !== undefined) await casePhotoData.save(session.userId, photo.id, await photo.readPicture());
     if (photo.id !== undefined || (photo.isSent && !photo.isDropped)) endWaiting(photo);
   }
 }
 
 async function send(session: Session, photo: WaitingPhoto): Promise<void> {
-  const { caseId, picture } = photo;
+  const { caseId } = photo;
   try {
+    const picture = await photo.readPicture();
     const listed = (await requestPhotoList(session, caseId)) ?? [];
     if (photo.others) findArrived(session, caseId, listed);
     else photo.others = new Set(listed.map(({ photoID }) => photoID));
+    await note(photo);
     if (photo.id === undefined) {
       await sendToServer(session, caseId, casePhotoList.categories.PRE_OP, picture);
     }
     photo.isSent = true;
+    await note(photo).catch(log);
   } catch (cause) {
     if (cause instanceof EndedSession) throw cause;
     const reason = cause instanceof NumberedError ? `${cause.text}\n\n${cause.number}` : '';
@@ -124,6 +182,7 @@ async function takeBack(session: Session, photo: WaitingPhoto): Promise<void> {
     });
   } catch (error) {
     photo.isDropped = false;
+    note(photo).catch(log);
     throw error;
   }
   endWaiting(photo);
@@ -161,6 +220,7 @@ export async function updatePhoto(photo: WaitingPhoto): Promise<boolean> {
 /** The user sees it no more. Resolves once it is not on the server either. */
 export async function dropPhoto(photo: WaitingPhoto): Promise<void> {
   photo.isDropped = true;
+  note(photo).catch(log);
   await updatePhoto(photo);
 }
 
@@ -176,12 +236,19 @@ export async function preparePhoto(openCase: OpenCase, file: Blob): Promise<Wait
     URL.revokeObjectURL(url),
   );
   if (picture === undefined) return undefined;
+  const row = {
+    caseId,
+    thumbnail: await thumbnail(jpegUrl(picture), thumbnailLength),
+    size: atob(picture).length,
+  };
+  requireOpen(customer);
+  const rowId = await table.add(userId, row, picture).catch(log);
   const photo: WaitingPhoto = {
+    ...row,
     customer,
     userId,
-    caseId,
-    picture,
-    thumbnail: await thumbnail(jpegUrl(picture), thumbnailLength),
+    rowId: rowId ?? undefined,
+    readPicture: rowId ? () => table.selectPicture(rowId) : async () => picture,
     others: undefined,
     isSent: false,
     id: undefined,
@@ -189,4 +256,22 @@ export async function preparePhoto(openCase: OpenCase, file: Blob): Promise<Wait
   };
   waiting = [...waiting, photo];
   return isOfPresentUser(photo) ? photo : undefined;
+}
+
+/** One after the other. What is wrong with one says nothing of the next, but a silent server takes none. */
+export async function sendWaitingPhotos(session: Session): Promise<void> {
+  await loadWaitingPhotos(session);
+  const isOwn = ({ customer, userId }: WaitingPhoto) =>
+    customer === session.customer && isSameId(userId, session.userId);
+  for (const photo of waiting.filter((one) => isOwn(one) && (one.isDropped || !one.isSent))) {
+    currentSession.require(session.sessionId);
+    try {
+      await updatePhoto(photo);
+    } catch (error) {
+      if (Silence.isBehind(error) || error instanceof EndedSession) return;
+      log(error);
+      const reason = await requestCase(session, photo.caseId).catch((failure: unknown) => failure);
+      if (reason instanceof DeletedCase) await askAboutDeletedCase(session, photo.caseId);
+    }
+  }
 }

@@ -25,6 +25,7 @@ import { getSalesRepList } from '../../synchronization/lists/salesRepRefresh.ts'
 import { refreshChosenView } from '../case/caseView.ts';
 import { askAboutDeletedCases } from '../case/deletedCases.ts';
 import { knownDays } from '../case/knownDays.ts';
+import { sendWaitingPhotos } from '../case/waitingPhotos.ts';
 import { isOnline } from '../connectivity.ts';
 import { onScreen } from '../onScreen.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
@@ -135,6 +136,7 @@ async function subsequenLogins(
       if (!isSignIn) await failingWith([1073, 'msgErrorLoadingCases'], () => refreshChosenView(days));
     });
     askAboutDeletedCases(session).catch(log);
+    sendWaitingPhotos(session).catch(log);
     return { outcome: 'done', listError };
   } finally {
     if (notice) void onScreen.notice.raise(notice, session);

@@ -81,6 +81,19 @@ export const casePhotoDataTable = `CREATE TABLE IF NOT EXISTS casePhotoData (
   PRIMARY KEY (userId, photoID)
 )`;
 
+/** A photo that was taken here and is not in the server's list yet. `others`: those that are in it, and are not this one. */
+export const waitingPhotosTable = `CREATE TABLE IF NOT EXISTS waitingPhotos (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  userId INTEGER NOT NULL,
+  caseId INTEGER NOT NULL,
+  picture TEXT NOT NULL,
+  thumbnail TEXT NOT NULL,
+  size INTEGER NOT NULL,
+  others TEXT,
+  isSent BOOLEAN DEFAULT 0 NOT NULL,
+  isDropped BOOLEAN DEFAULT 0 NOT NULL
+)`;
+
 /** A field of a case that the user has changed, and the server has not accepted, with the values that it may have. */
 export const unsentFieldsTable = `CREATE TABLE IF NOT EXISTS unsentFields (
   userId INTEGER NOT NULL,

@@ -29,6 +29,7 @@ import {
   unreadNoticesTable,
   unsavedSignaturesTable,
   unsentFieldsTable,
+  waitingPhotosTable,
 } from './caseCompanionTables.ts';
 import { caseDetailFullIndex, caseDetailFullTable, caseHeadersTable } from './caseTables.ts';
 import {
@@ -142,6 +143,7 @@ export const customerTables = {
   unplacedPOs: unplacedPOsTable,
   keptCases: keptCasesTable,
   unsavedSignatures: unsavedSignaturesTable,
+  waitingPhotos: waitingPhotosTable,
   caseEntries: caseEntriesTable,
   unfinishedPages: unfinishedPagesTable,
   unreadNotices: unreadNoticesTable,

@@ -10,6 +10,7 @@ import { countSystems } from '../../bl/case/productSystems.ts';
 import { countItems } from '../../bl/case/requestedItems.ts';
 import type { RequiredField, UsageAnswer } from '../../bl/case/requiredFields.ts';
 import { type CaseField, isLoanerCase, takesUsage } from '../../bl/case/statusRules.ts';
+import { waitingPhotos } from '../../bl/case/waitingPhotos.ts';
 import { app } from '../../bl/settings/app.ts';
 import { showDate, showTime } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
@@ -58,6 +59,13 @@ const answer = (isYes: boolean | null) => (isYes === null ? '' : label(isYes ? '
 export function usageState(openCase: OpenCase, { usage, isSigned }: CaseSummary) {
   const signatures = html`&nbsp;/&nbsp;<span class="usageSignaturesYN">${isSigned ? 'Y' : 'N'}</span>`;
   return html`<span class="usageCartCount">${usage}</span>${requiredSigners(openCase).length > 0 ? signatures : nothing}`;
+}
+
+/** Those that the server has, and whether others are still to be sent. */
+function photoState(openCase: OpenCase, { photos }: CaseSummary) {
+  const count = photos > 0 ? `(${photos})` : '';
+  const isWaiting = waitingPhotos(openCase).some(({ isSent }) => !isSent);
+  return isWaiting ? html`${count} <span class="due">Not sent</span>` : count;
 }
 
 export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
@@ -251,7 +259,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       id: 'lnkCaseDetailListImaging',
       name: 'lbl_imaging',
       valueId: 'lbl_imaging_count',
-      value: (_, { photos }) => (photos > 0 ? `(${photos})` : ''),
+      value: photoState,
       isShown: isPosted,
       field: 'imaging',
       opens: openCasePhotos,

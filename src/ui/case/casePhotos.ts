@@ -171,7 +171,7 @@ async function openWaitingPhoto(openCase: OpenCase, photo: WaitingPhoto): Promis
   const { isSent } = photo;
   const sendButton = { id: 'btnSendImg', value: 'send', text: label('btnMultiBarcodeUpload') };
   const buttons = [closeButton(), ...(isSent ? [] : [sendButton]), deleteButton()];
-  const answer = await showViewerFull(jpegUrl(photo.picture), buttons);
+  const answer = await showViewerFull(jpegUrl(await photo.readPicture()), buttons);
   if (answer === 'send') await sendPhoto(openCase, photo, false);
   if (answer !== 'delete' || !(await isToBeDeleted())) return;
   await withNews(

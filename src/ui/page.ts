@@ -7,13 +7,13 @@
  * At a sign-out every page forgets its record; what a module keeps beside it goes with `onScreen.signedOut`.
  */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { unfinishedWork } from '../bl/case/unfinishedWork.ts';
 import { onScreen } from '../bl/onScreen.ts';
 import { tryCatch } from '../core/dialogs.ts';
 import { label } from '../core/labels.ts';
 import { pageFramework } from '../core/pageFramework.ts';
 import { settleText } from './fields.ts';
 import { type ShowLine, setNoticeLine } from './notices.ts';
+import { namePage, noteUnsaved } from './unsaved.ts';
 
 interface Description<Shown> {
   readonly id: string;
@@ -46,18 +46,12 @@ export interface Page<Shown = unknown> {
   setUp(pages: HTMLElement): void;
 }
 
-const unsavedOf = new Map<string, () => string | undefined>();
-
-/** What nobody has saved on the page that is shown, and on those from which it was opened. */
-const noteUnsaved = (): void =>
-  unfinishedWork.note(pageFramework.openPages.flatMap((id) => unsavedOf.get(id)?.() ?? []));
-
 /** A strip at the end of a list is no way to its rows. */
 const focusable = 'button:not(.pullStrip), input, select, textarea, a[href]';
 
 export function page<Shown extends object>(description: Description<Shown>): Page<Shown> {
   const { id, record, view, arrive, shown, leave, isEntering, unsaved, notice } = description;
-  if (unsaved) unsavedOf.set(id, () => unsaved(record));
+  if (unsaved) namePage(id, () => unsaved(record));
   const start = { ...record };
   let element: HTMLElement | undefined;
   let isShown = false;

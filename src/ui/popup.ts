@@ -2,6 +2,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { showDialog } from '../core/dialogs.ts';
 import { label } from '../core/labels.ts';
+import { namePopup, noteUnsaved } from './unsaved.ts';
 
 interface Popup<Shown> {
   readonly id: string;
@@ -18,11 +19,13 @@ interface Popup<Shown> {
   readonly cancelText?: string;
   /** OK waits until this holds. */
   readonly isReady?: (record: Readonly<Shown>) => boolean;
+  /** Names what only OK saves, for when its user is signed out before. */
+  readonly unsaved?: (record: Readonly<Shown>) => string | undefined;
 }
 
 /** Gives the record as it stands at OK; nothing when the user leaves it at that. */
 export async function popup<Shown extends object>(description: Popup<Shown>): Promise<Shown | undefined> {
-  const { id, title, record, view, isReady } = description;
+  const { id, title, record, view, isReady, unsaved } = description;
   const { okId, okText = 'lbl_OK', cancelId, cancelText = 'lbl_cancel' } = description;
   const dialog = document.createElement('dialog');
   dialog.id = id;
@@ -31,7 +34,8 @@ export async function popup<Shown extends object>(description: Popup<Shown>): Pr
     Object.assign(record, values);
     draw();
   };
-  const draw = () =>
+  const draw = () => {
+    noteUnsaved();
     render(
       html`<form method="dialog">
         <h2 id="${id}_title">${title}</h2>
@@ -44,6 +48,8 @@ export async function popup<Shown extends object>(description: Popup<Shown>): Pr
       </form>`,
       dialog,
     );
+  };
+  const close = unsaved ? namePopup(() => unsaved(record)) : () => undefined;
   draw();
-  return (await showDialog(dialog)) === 'ok' ? record : undefined;
+  return (await showDialog(dialog).finally(close)) === 'ok' ? record : undefined;
 }

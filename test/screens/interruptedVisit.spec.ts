@@ -1,7 +1,8 @@
 /** Nobody has touched the app for half an hour, with a case open. */
 import type { Page } from '@playwright/test';
 import { answer, dialog, endApp, enter, expect, expectPage, signInWithData, test } from './fixtures.ts';
-import { cartCount } from './scanPage.ts';
+import { scan } from './handScanner.ts';
+import { cartCount, openScanPage } from './scanPage.ts';
 
 const header = (page: Page) => page.locator('#caseDetailList .caseBar');
 const po = (page: Page) => page.locator('#txtCaseDetailListPO');
@@ -162,6 +163,18 @@ test('what was not read before a time-out is read after the next sign-in, once',
   await enter(page);
   await expectPage(page, 'home');
   await expect(dialog(page)).toHaveCount(0);
+});
+
+test('a scan that was refused is named, though its line goes with the visit', async ({ page }) => {
+  await openScanPage(page, 2103);
+  await scan(page, '0100999999999993172901011077X');
+  await expect(page.locator('.answer')).toBeVisible();
+  const refused = (await page.locator('.answer').textContent()) ?? '';
+  await timeOut(page);
+  await enter(page);
+  await expect(dialog(page)).toContainText(refused.split('\n')[0] ?? '');
+  await answer(page, 'OK');
+  await expectPage(page, 'caseDetailList');
 });
 
 test('a price that nobody had saved on the page of its unit is named', async ({ page }) => {

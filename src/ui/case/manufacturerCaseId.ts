@@ -19,6 +19,8 @@ export async function openManufacturerCaseId(openCase: OpenCase): Promise<void> 
       usesCaseNumber: false,
       externalId: record.manufacturerCaseId === String(id) ? '' : record.manufacturerCaseId,
     },
+    unsaved: ({ externalId }) =>
+      externalId && externalId !== record.manufacturerCaseId ? `${name}: ${externalId}` : undefined,
     okId: 'btnManufacturerCaseIdPopupOk',
     cancelId: 'btnManufacturerCaseIdPopupCancel',
     view: ({ usesCaseNumber, externalId }, change) => {

@@ -23,7 +23,7 @@ import { type Page, page, pageHeader } from '../page.ts';
 import { emptyRow } from '../rows.ts';
 import { scanWithCamera } from '../scans/cameraScan.ts';
 import { scanFields } from '../scans/scanFields.ts';
-import { nothingScanned, type ScanRecord } from '../scans/scanRecord.ts';
+import { nothingScanned, refusedScans, type ScanRecord } from '../scans/scanRecord.ts';
 import { type PullListId, scrollList, setPullActions, withPullStrips } from '../scrollLists.ts';
 import { expirySound, unitRow } from './countedUnit.ts';
 
@@ -225,6 +225,10 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     leave: fields.leave,
     // The next unit can be scanned at any moment, also off line.
     isEntering: () => true,
+    unsaved({ place, scan }) {
+      const refused = refusedScans(scan);
+      return refused && `${place.name}: ${refused}`;
+    },
     notice: (text, onRead) => fields.answer(text, 'news', onRead),
   });
 

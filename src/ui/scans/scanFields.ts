@@ -18,6 +18,7 @@ import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
 import {
   type ItemTexts,
   isBarcode,
@@ -29,7 +30,7 @@ import {
 } from '../../external/barcodes.ts';
 import { playAudioWithValidation, playBeside } from '../../platform/sounds.ts';
 import { textField } from '../fields.ts';
-import { notify } from '../notices.ts';
+import { tellOfWork } from '../notices.ts';
 import { type Answer, answerLines, writtenText } from './answers.ts';
 import {
   begunItem,
@@ -120,7 +121,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
   function refuse(entered: Subject, text: string, number?: number): void {
     playBeside(invalidSound);
     if (isShown(entered)) answer(new NumberedError(number, text).message, 'refusal');
-    else void notify(new NumberedError(number, `${nameOf(entered)}\n${text}`));
+    else void tellOfWork(new NumberedError(number, `${nameOf(entered)}\n${text}`), currentSession.select());
   }
 
   /** The user can mend what was refused, unless the next scan has begun. */

@@ -49,3 +49,10 @@ export const isKnown = ({ texts, written, waiting }: ScanRecord): boolean =>
 /** It was refused with the item that stands beside it, and is no part of the next. */
 export const isTagLeft = ({ texts, written, waiting }: ScanRecord): boolean =>
   waiting === undefined && texts.rfid !== '' && texts.rfid === written.rfid;
+
+/** What was refused, and its user has not tapped away: the visit may end before he has seen it. */
+export const refusedScans = ({ answers }: ScanRecord): string | undefined =>
+  answers
+    .filter(({ kind }) => kind === 'refusal')
+    .map(({ text }) => text.replaceAll('\n', ' '))
+    .join('; ') || undefined;

@@ -29,6 +29,11 @@ function count({ entries }: StickerGroups): string[] {
   ];
 }
 
+const nameItems = ({ entries }: StickerGroups): string | undefined =>
+  entries
+    .map(({ texts, catalog, lotCode }) => [catalog || texts.rfid, lotCode].filter(Boolean).join(', '))
+    .join('; ') || undefined;
+
 const row = ({ texts, catalog, lotCode }: StickerEntry, onRemove: () => void): TemplateResult => html`<li>
   <span>${catalog || texts.rfid}<br />${lotCode}</span>
   <button class="icon" type="button" aria-label="${label('lbl_delete')} ${catalog || texts.rfid} ${lotCode}"
@@ -59,6 +64,7 @@ export async function confirmSheetItems(
     id: 'multiBarcodeScannerResultModalId',
     title: html`<span id="multiBarCodeScannerResultHeader">${label('multiBarCodeScannerResultHeader')}</span>`,
     record,
+    unsaved: nameItems,
     okId: 'btnSaveBarcodeList',
     okText: 'save',
     cancelId: 'btnCloseBarcodeListPopup',

@@ -33,7 +33,7 @@ import { itemOfLine, itemText } from '../case/itemLine.ts';
 import { icons } from '../icons.ts';
 import { scanTagsWithCamera, scanWithCamera } from '../scans/cameraScan.ts';
 import { scanFields } from '../scans/scanFields.ts';
-import { nothingScanned, type ScanRecord } from '../scans/scanRecord.ts';
+import { nothingScanned, refusedScans, type ScanRecord } from '../scans/scanRecord.ts';
 import { stepper } from '../stepper.ts';
 import { usageCart } from './itemPickers.ts';
 import { openLine } from './lineEdit.ts';
@@ -203,5 +203,6 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
     entries++;
     scanPage.change({ quantity: 1 });
   },
+  unsaved: ({ scan }) => refusedScans(scan),
   notice: (text, onRead) => fields.answer(text, 'news', onRead),
 });

@@ -22,6 +22,7 @@ import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { usage } from '../../src/database/usage/usage.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
+import { countSteps, death } from './appDeath.ts';
 import { addCase, column, emptyTables, unit } from './caseSample.ts';
 import { type Client, openClient } from './devserverClient.ts';
 
@@ -49,13 +50,6 @@ const other = 1008;
 const session = () => currentSession.select();
 
 let company: Client;
-
-/** The app is closed before its next step number `left`: a change of a database, a request, or a reply. */
-const death = { left: Number.POSITIVE_INFINITY, inTransaction: false };
-
-function takeStep(): void {
-  if (--death.left <= 0) throw new Error('The app is closed.');
-}
 
 function signIn(userId = me, appMode: 'onLine' | 'offLine' = 'onLine'): void {
   const record = { customer: 'north', userId, sessionId: `S${userId}-1`, timeZone: 'EST' };
@@ -100,25 +94,12 @@ let rejected = '';
 beforeAll(async () => {
   company = await openClient();
   const { fetch } = globalThis;
-  vi.stubGlobal('fetch', async (url: string, options: RequestInit) => {
-    takeStep();
-    if (rejected && decodeURIComponent(String(options?.body)).includes(rejected)) {
-      return Response.json({ faultstring: 'Out of order' });
-    }
-    const reply = await fetch(new URL(url || '/proxy', company.url), options);
-    takeStep();
-    return reply;
-  });
-  const engine = vi.mocked(callEngine);
-  const real = engine.getMockImplementation() as typeof callEngine;
-  engine.mockImplementation((async (method: 'run', ...values: [never, string, never]) => {
-    const [, sql] = values;
-    // Half a transaction is none, so between its statements there is nothing to try.
-    if (/^\s*(BEGIN|UPDATE)/.test(sql) && !death.inTransaction) takeStep();
-    if (sql === 'BEGIN IMMEDIATE') death.inTransaction = true;
-    if (sql === 'COMMIT' || sql === 'ROLLBACK') death.inTransaction = false;
-    return real(method, ...values);
-  }) as never);
+  vi.stubGlobal('fetch', async (url: string, options: RequestInit) =>
+    rejected && decodeURIComponent(String(options?.body)).includes(rejected)
+      ? Response.json({ faultstring: 'Out of order' })
+      : fetch(new URL(url || '/proxy', company.url), options),
+  );
+  countSteps(callEngine);
 });
 
 afterAll(() => company.close());

@@ -49,9 +49,12 @@ export function drawToasts(texts: readonly string[]): void {
   if (typeof document === 'undefined') return;
   const element = host('toasts');
   element.popover = 'manual';
-  // The way back and the title stay in sight.
-  const header = document.querySelector('.page.current > header');
-  element.style.top = `${header?.getBoundingClientRect().bottom ?? 0}px`;
+  // Above the buttons at the foot of the page, and above a phone's keyboard.
+  const footer = document.querySelector<HTMLElement>('.page.current > footer');
+  const below = footer?.offsetHeight
+    ? footer.getBoundingClientRect().top
+    : document.getElementById('pages')?.getBoundingClientRect().bottom;
+  element.style.bottom = `${innerHeight - (below ?? innerHeight)}px`;
   // Shown anew each time, so that it also lies above a dialog that was opened since.
   // An iPhone before iOS 17 cannot do that.
   element.hidePopover?.();

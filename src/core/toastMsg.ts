@@ -1,4 +1,4 @@
-/** Short messages at the top of the screen, which go away by themselves. */
+/** Short messages above the foot of the page, which go away by themselves. */
 import type { Id } from './id.ts';
 import { label } from './labels.ts';
 import { drawToasts } from './overlays.ts';

@@ -57,9 +57,6 @@ export const icons = {
   stickers: drawn(svg`
     <rect x="3.500" y="4" width="17" height="16" rx="2.500" />
     <path d="M7.500 8v8M10 8v8M13 8v8M15 8v8M17 8v8" />`),
-  addPhoto: drawn(svg`
-    <path d="M4 8.500h3.500L9 6h6l1.500 2.500H20V19H4z" />
-    <path d="M12 11v5M9.500 13.500h5" />`),
   zoomIn: drawn(svg`
     <circle cx="10.500" cy="10.500" r="6.500" />
     <path d="M15.500 15.500 21 21M10.500 8v5M8 10.500h5" />`),
@@ -75,9 +72,6 @@ export const icons = {
     <path d="M19.500 9A8 8 0 1 0 20 13" />`),
   flipSideways: drawn(svg`<path d="M12 3v18M9 7v10H3zM15 7v10h6z" />`),
   flipOver: drawn(svg`<path d="M3 12h18M7 9h10V3zM7 15h10v6z" />`),
-  priceLookup: drawn(svg`
-    <path d="M12.500 4H20v7.500L11.500 20 4 12.500z" />
-    <circle cx="16" cy="8" r="1.200" />`),
   refresh: drawn(svg`
     <path d="M20 12a8 8 0 1 1-2.600-5.900L20 8.500" />
     <path d="M20 3.500v5h-5" />`),

@@ -122,11 +122,14 @@ interface HeaderParts {
   readonly action?: TemplateResult | undefined;
 }
 
+/** With more letters a title has no room between two buttons. */
+const longTitle = 24;
+
 /** The strip above the bar shows the customer's logo when the customer has one. */
 export function pageHeader({ title, back, action }: HeaderParts): TemplateResult {
   return html`<header>
     <div class="background"><div class="trelvologo"></div></div>
-    <div class="bar">
+    <div class=${typeof title === 'string' && title.length > longTitle ? 'bar long' : 'bar'}>
       ${
         back
           ? html`<button id=${back.id} class="back" type="button" @click=${back.onTap}>${back.text ?? label('backCustom')}</button>`

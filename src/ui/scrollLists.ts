@@ -166,9 +166,13 @@ function pullStrip(wrapperId: PullListId, side: Side): TemplateResult {
   </button>`;
 }
 
-/** The content of a pull list's wrapper. On the first page there may be nothing before it to load. */
-export function withPullStrips(wrapperId: PullListId, rows: unknown, hasPrevious = true): TemplateResult {
-  return html`${hasPrevious ? pullStrip(wrapperId, 'down') : ''}${rows}${pullStrip(wrapperId, 'up')}`;
+/** The content of a pull list's wrapper. Nothing may be left to load before its first page, or behind an empty one. */
+export function withPullStrips(
+  wrapperId: PullListId,
+  rows: unknown,
+  { hasPrevious = true, hasNext = true } = {},
+): TemplateResult {
+  return html`${hasPrevious ? pullStrip(wrapperId, 'down') : ''}${rows}${hasNext ? pullStrip(wrapperId, 'up') : ''}`;
 }
 
 /** What a pull loads. The strip shows that it loads until the action has settled. */

@@ -209,3 +209,14 @@ export async function endApp(page: Page): Promise<void> {
   await page.waitForTimeout(1000);
   await page.reload();
 }
+
+/** As a phone does, which tells the page alone how much it leaves: that height is given. */
+export async function openKeyboard(page: Page): Promise<number> {
+  const seen = 480;
+  await page.evaluate((height) => {
+    const view = window.visualViewport as VisualViewport;
+    Object.defineProperty(view, 'height', { get: () => height });
+    view.dispatchEvent(new Event('resize'));
+  }, seen);
+  return seen;
+}

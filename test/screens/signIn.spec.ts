@@ -12,6 +12,7 @@ import {
   expectPage,
   loseNetwork,
   openApp,
+  openKeyboard,
   signIn,
   signInWithData,
   test,
@@ -485,12 +486,7 @@ test('without Case Sync the cases on the device stay, also after a restart', asy
 test('the keyboard of a phone covers neither the field nor the button', async ({ page }) => {
   await openApp(page);
   await page.locator('#txtPassword').focus();
-  const seen = 480;
-  await page.evaluate((height) => {
-    const view = window.visualViewport as VisualViewport;
-    Object.defineProperty(view, 'height', { get: () => height });
-    view.dispatchEvent(new Event('resize'));
-  }, seen);
+  const seen = await openKeyboard(page);
   for (const part of ['#txtPassword', '#btnSignIn']) {
     const box = await page.locator(part).boundingBox();
     expect((box?.y ?? seen) + (box?.height ?? 0)).toBeLessThanOrEqual(seen);

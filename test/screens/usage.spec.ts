@@ -9,6 +9,7 @@ import {
   enter,
   expect,
   expectPage,
+  openKeyboard,
   signInWithData,
   test,
 } from './fixtures.ts';
@@ -165,6 +166,22 @@ test('a scan neither answers a question nor presses a button', async ({ page }) 
   await page.keyboard.press('Tab');
   await page.locator('#lnkUsageDeleteAllEntries').press('Space');
   await expect(dialog(page)).toContainText('2006');
+});
+
+test('the keyboard of a phone leaves the fields and one answer in sight', async ({ page }) => {
+  await openScanPage(page);
+  await scan(page, '0100999999999993');
+  await expect(page.locator('.answer.refusal')).toBeVisible();
+  await scan(page, barcode(1));
+  await expect(page.locator('.answer').first()).toContainText('L1');
+  await page.locator('#txtUsageCatalog').click();
+  await openKeyboard(page);
+  // There is one.
+  const line = await page.locator('.answer:visible').boundingBox();
+  for (const field of ['#txtUsageCatalog', '#txtUsageLotCode']) {
+    const box = await page.locator(field).boundingBox();
+    expect((box?.y ?? 0) + (box?.height ?? 0)).toBeLessThanOrEqual(line?.y ?? 0);
+  }
 });
 
 test('a label that is scanned after a tag is no tag', async ({ page }) => {
@@ -381,6 +398,8 @@ test('the cart is changed, signed, and sent with its case', async ({ page, compa
   await cartCount(page).click();
   await expectPage(page, 'caseDetailList_usage_list');
   const line = page.locator('#ulUsageList li', { hasText: 'ZZ' });
+  // Whoever signs reads what it is, though the server has still to say so.
+  await expect(line).toContainText(items[4]?.description ?? 'no description');
   await line.locator('.itemText').click();
   for (let tap = 0; tap < 3; tap++) await page.locator('#btnUsageQtyPlus').click();
   await page.locator('#btnUsageQtyMinus').click();
@@ -431,7 +450,7 @@ test('a long list stands still under the finger, and is where it was when the us
     }, goal);
   await scrollTo(4000);
   // Where rows that were seen before get another height, those below them jump on an iPhone.
-  expect(await scrollTo(1500)).toHaveLength(1);
+  expect(await scrollTo(2300)).toHaveLength(1);
 
   const line = page.locator('#ulUsageCatalogs .line', { hasText: 'L40' });
   const place = () => line.evaluate((element) => Math.round(element.getBoundingClientRect().top));

@@ -2,6 +2,7 @@
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
+import { catalogDescription } from '../lists/inventoryItem.ts';
 import type { Steps } from '../steps.ts';
 import { unsent } from '../unsentCases.ts';
 
@@ -12,6 +13,8 @@ export interface CountedUnit {
   readonly id: number;
   readonly catalog: string;
   readonly lotCode: string;
+  /** What the catalog says of the item. */
+  readonly description: string | null;
   readonly committedToServer: CommittedMark;
   /** 1 once the server may have the unit, whatever became of the answer. */
   readonly wasSent: 0 | 1;
@@ -47,7 +50,8 @@ export function countTable(
         offset: number,
       ): Promise<Unit[]> {
         const sql = `
-          SELECT rowid AS id, * FROM ${table} WHERE ${ofPlace} ORDER BY rowid DESC LIMIT ? OFFSET ?`;
+          SELECT rowid AS id, *, ${catalogDescription(table)} AS description FROM ${table}
+          WHERE ${ofPlace} ORDER BY rowid DESC LIMIT ? OFFSET ?`;
         return executeReader('customer', sql, [userId, placeId, pageSize, offset]);
       },
 

@@ -45,6 +45,11 @@ export interface CatalogItem {
   readonly businessUnitId: number | null;
 }
 
+/** For rows of items that were recorded here, which have no description of their own before the server has them. */
+export const catalogDescription = (table: string): string => `
+  (SELECT description FROM inventoryItem
+    WHERE userId = ${table}.userId AND catNum IN (${table}.catalog, upper(${table}.catalog)) LIMIT 1)`;
+
 /** A description that is not form-encoded after all stays as it came. */
 function decodeForm(text: string): string {
   try {

@@ -4,6 +4,7 @@
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
+import { catalogDescription } from '../lists/inventoryItem.ts';
 
 interface UsageColumns {
   readonly userId: number;
@@ -73,6 +74,8 @@ export interface UsageLine extends UsageColumns, AddressNames {
   readonly id: string;
   /** The number of units. */
   readonly quantity: number;
+  /** What the catalog says of the item. */
+  readonly catalogDescription: string | null;
 }
 
 const changeable = [
@@ -92,7 +95,8 @@ const lines = (condition: string, order: string) => `
     group_concat(id, ',' ORDER BY id) AS id, count(*) AS quantity, max(date) AS date,
     userId, caseId, catalog, lotCode, description, kitItemId, inventoryLoc, externalInventoryLoc, shipTo,
     replShipMethod, notes, unitListPrice, unitActualPrice, total, priceException, externalQuantity, warehouseId,
-    externalWarehouseId, committedToServer, currencyCode, isInValid, rfid, ${addressNames}
+    externalWarehouseId, committedToServer, currencyCode, isInValid, rfid, ${addressNames},
+    ${catalogDescription('usage')} AS catalogDescription
   FROM usage
   WHERE userId = ? AND caseId = ? ${condition}
   GROUP BY

@@ -31,7 +31,6 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { hasCamera, pickPicture } from '../../platform/photoSource.ts';
 import { jpegUrl } from '../../platform/pictures.ts';
-import { icons } from '../icons.ts';
 import { type CasePage, casePage } from './casePage.ts';
 import { showViewerFull } from './photoViewer.ts';
 
@@ -45,6 +44,8 @@ interface CasePhotos {
   readonly photos: readonly Thumbnail[];
   /** The server's list is on its way. */
   readonly isLoading: boolean;
+  /** The server has said which photos the case has. */
+  readonly isKnown: boolean;
   /** The choice where a new photo comes from lies open. */
   readonly isAdding: boolean;
 }
@@ -88,12 +89,14 @@ async function loadPhotoList(openCase: OpenCase, values: Partial<CasePhotos> = {
 async function reloadGallery(openCase: OpenCase): Promise<void> {
   if (!isShown(openCase)) return;
   casePhotosPage.change({ isLoading: true });
+  let isKnown = false;
   try {
     await imagingFromTheServer(openCase);
+    isKnown = true;
   } catch (error) {
     if (isShown(openCase)) throw error;
   } finally {
-    void tryCatch(() => loadPhotoList(openCase, { isLoading: false }));
+    void tryCatch(() => loadPhotoList(openCase, { isLoading: false, isKnown }));
   }
 }
 
@@ -218,18 +221,18 @@ const sheet = (openCase: OpenCase) => html`<footer class="bottom photoSheet">
 
 export const casePhotosPage: CasePage<CasePhotos> = casePage<CasePhotos>({
   id: 'caseDetailList_imaging',
-  record: { photos: [], isLoading: false, isAdding: false },
+  record: { photos: [], isLoading: false, isKnown: false, isAdding: false },
   backId: 'btnCaseDetailListImagingBack',
-  action:
-    () => html`<button id="btnAddImg" class="action" type="button" aria-label=${label('uploadImageMBScanning')}
-    @click=${() => casePhotosPage.change({ isAdding: true })}>${icons.addPhoto}</button>`,
-  body: (openCase, { photos, isLoading, isAdding }) => html`
+  action: () => html`<button id="btnAddImg" class="action" type="button" 
+    @click=${() => casePhotosPage.change({ isAdding: true })}>${label('lbl_add_photo')}</button>`,
+  body: (openCase, { photos, isLoading, isKnown, isAdding }) => html`
     <div class="content">
       <h2 id="a_imaging">${label('a_imaging')}</h2>
       <p class="hint">${label('lbl_privacy_warning_message')}</p>
       ${waitingPhotos(openCase).some(({ isSent }) => !isSent) ? html`<p class="hint">${label('lbl_photo_not_sent')}</p>` : nothing}
       ${grid(openCase, photos)}
       ${isLoading ? html`<p class="hint" role="status">${label('lbl_loading')}</p>` : nothing}
+      ${isKnown && photos.length + waitingPhotos(openCase).length === 0 ? html`<p class="hint">${label('lbl_no_photos')}</p>` : nothing}
     </div>
     ${isAdding ? sheet(openCase) : nothing}
   `,
@@ -240,6 +243,6 @@ export const casePhotosPage: CasePage<CasePhotos> = casePage<CasePhotos>({
   },
   leave() {
     endSent();
-    casePhotosPage.change({ photos: [], isLoading: false, isAdding: false });
+    casePhotosPage.change({ photos: [], isLoading: false, isKnown: false, isAdding: false });
   },
 });

@@ -82,7 +82,7 @@ function caseRow(one: RowCase, { from, isByDay }: Shown): TemplateResult {
       <span class="spread">
         <span class="branch">${one.branchName}</span>
         <span class="marks">
-          ${noSave ? html`<span class="mark warn">${label('lbl_not_sent_yet')}</span>` : nothing}
+          ${noSave ? html`<span class="mark open">${label('lbl_not_sent_yet')}</span>` : nothing}
           ${usageMark(one)}
           ${hasPO(one.po ?? null) ? html`<span class="mark">${classLabel('lbl_po')}</span>` : nothing}
         </span>

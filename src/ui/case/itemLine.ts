@@ -16,7 +16,7 @@ interface ItemLine {
   readonly catalog: string;
   /** Left out where an item is shown without its lot. */
   readonly lotCode?: string;
-  readonly description?: string;
+  readonly description?: string | null;
   /** In decimal digits. */
   readonly rfid?: string;
   /** Where it tells the item from others of its lot. */
@@ -61,10 +61,16 @@ interface ItemButton extends ItemLine {
 }
 
 /** What one line of a case's usage shows of its item. */
-export const itemOfLine = ({ catalog, lotCode, description, rfid }: UsageLine): ItemLine => ({
+export const itemOfLine = ({
+  catalog,
+  lotCode,
+  description,
+  catalogDescription,
+  rfid,
+}: UsageLine): ItemLine => ({
   catalog: catalog.toUpperCase(),
   lotCode: (lotCode ?? '').toUpperCase(),
-  description: description ?? '',
+  description: description || catalogDescription || '',
   rfid,
 });
 

@@ -203,7 +203,10 @@ export function itemSearch<Item extends object>(description: Description<Item>):
         <h2 class="lbl_available_invent_items">${label('lbl_available_invent_items')}</h2>
         ${
           items
-            ? withPullStrips(wrapperId, rows(openCase, items, inCart), page > 0)
+            ? withPullStrips(wrapperId, rows(openCase, items, inCart), {
+                hasPrevious: page > 0,
+                hasNext: items.length > 0,
+              })
             : html`<p class="hint flowing">${message('msgSelectFromInstructions')}</p>`
         }
       </div>

@@ -188,9 +188,8 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
         <div id=${wrapperId} class="content scanning">
           <div class="headed">
             <h2 class="lbl_new_entry">${label('lbl_new_entry')}</h2>
-            <button id="i${name.slice(1)}_newEntry_Camera_Cat" class="icon" type="button"
-              aria-label=${label('lbl_new_entry')} @click=${() => tryCatch(() => openCamera(place))}
-              >${icons.camera}</button>
+            <button id="i${name.slice(1)}_newEntry_Camera_Cat" class="scanner" type="button"
+              @click=${() => tryCatch(() => openCamera(place))}>${icons.camera}${label('lbl_camera')}</button>
           </div>
           <div class="scan">
             ${fields.field('catalog', 'lbl_catalog_number')}
@@ -200,7 +199,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
           <div class="headed">
             <h2 class="lbl_counted_items">${label('lbl_counted_items')}</h2>
             <p class="total">${label('lbl_total_inventory_count')}: <output>${totals.count}</output></p>
-            <button id=${deleteAllId} class="icon" type="button" aria-label=${message('msgAgreeToRemoveEntries')}
+            <button id=${deleteAllId} class="icon" type="button" aria-label=${label('lbl_delete_all_items')}
               ?disabled=${isLocked || totals.count === 0} @click=${() => tryCatch(() => deleteAll(place))}
               >${icons.trash}</button>
           </div>
@@ -209,7 +208,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
               ? html`${list}
                   <button id="btn${name}ShowAll" class="secondary" type="button" @click=${() => tryCatch(() => load(0))}
                     >${label('btnInventoryCountShowAll')}</button>`
-              : withPullStrips(wrapperId, list, offset > 0)
+              : withPullStrips(wrapperId, list, { hasPrevious: offset > 0, hasNext: units.length > 0 })
           }
           ${links?.(place) ?? nothing}
         </div>

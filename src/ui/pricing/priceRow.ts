@@ -46,7 +46,7 @@ function codeRow({ row, isLocked, isLacking, isCodeDue, onCode }: ShownPrice): T
     id: `priceLookupDiscrepancyCode_${id}`,
     name: classLabel('lbl_discrepancy_code'),
     value: isDue
-      ? html`<span class="due">${label('msgErrorDiscrepancyCodeNotSelected')}</span>`
+      ? html`<span class=${isLacking ? 'due' : 'open'}>${label('msgErrorDiscrepancyCodeNotSelected')}</span>`
       : row.code.name,
     valueId: `priceLookupDiscrepancyCodeValue_${id}`,
   };

@@ -20,7 +20,6 @@ import { inParts } from '../../core/lists.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { type CasePage, casePage } from '../case/casePage.ts';
 import { itemOfLine, itemText } from '../case/itemLine.ts';
-import { icons } from '../icons.ts';
 import { inSight } from '../inSight.ts';
 import { amountRow, classLabel, emptyRow, tapRow, valueRow } from '../rows.ts';
 import { openPriceLookup } from './openPricing.ts';
@@ -94,12 +93,12 @@ export const pricingPage: CasePage<PricingList> = casePage<PricingList>({
     openCase.settings.isPriceLookupEnabled && !isCaseLocked(openCase)
       ? html`<button id="btnPriceUpdate" type="button" class="action" ?disabled=${isOpening}
           aria-label=${label('lbl_PriceLookupandCapEdit')} @click=${() => lookUpPrices(openCase)}
-          >${icons.priceLookup}</button>`
+          >${label('lbl_price_lookup')}</button>`
       : undefined,
   body(openCase, { lines, hasUnsaved, typedFreight }) {
     if (!lines) return html`<div class="content"></div>`;
     return html`<div class="content">
-      ${hasUnsaved ? html`<p id="pricingUnsavedUsage" class="hint due">${label('pricingUnsavedUsage')}</p>` : nothing}
+      ${hasUnsaved ? html`<p id="pricingUnsavedUsage" class="hint open">${label('pricingUnsavedUsage')}</p>` : nothing}
       <h2 class="lbl_pricing">${label('lbl_pricing')}</h2>
       <div id="ulPricingUsageItemsList" class="list priced">
         ${inParts(lines, 30).map(

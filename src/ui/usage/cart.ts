@@ -140,7 +140,7 @@ const signatureRows = {
 
 function signatureRow(openCase: OpenCase, signer: Signer, name: string | undefined) {
   const { id, name: labelKey } = signatureRows[signer];
-  const value = name || html`<span class="due">${label('lbl_no')}</span>`;
+  const value = name || html`<span class="open">${label('lbl_no')}</span>`;
   const row = { id, name: classLabel(labelKey), value };
   return isCaseLocked(openCase)
     ? valueRow(row)

@@ -143,13 +143,14 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
           <span class="scanners">
             ${
               openCase.settings.multiBarcodeScanEnabled && scannerOptions.takesSheets
-                ? html`<button id="usage_newEntry_Document_Scan" class="icon" type="button"
-                    aria-label=${label('multiBarCodeScannerHeader')}
-                    @click=${() => tryCatch(() => openSheetScanner(openCase))}>${icons.stickers}</button>`
+                ? html`<button id="usage_newEntry_Document_Scan" class="scanner" type="button"
+                    @click=${() => tryCatch(() => openSheetScanner(openCase))}
+                    >${icons.stickers}${label('lbl_sticker_sheet')}</button>`
                 : nothing
             }
-            <button id="usage_newEntry_Camera_Cat" class="icon" type="button" aria-label=${label('a_add_items')}
-              @pointerdown=${noteField} @click=${() => tryCatch(() => openCamera(openCase))}>${icons.camera}</button>
+            <button id="usage_newEntry_Camera_Cat" class="scanner" type="button"
+              @pointerdown=${noteField} @click=${() => tryCatch(() => openCamera(openCase))}
+              >${icons.camera}${label('lbl_camera')}</button>
           </span>
         </div>
         <div class="scan">
@@ -175,7 +176,7 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
           ${
             lines.length > 0
               ? html`<button id="lnkUsageDeleteAllEntries" class="icon" type="button"
-                  aria-label=${message('msgClearAllItems')} @click=${() => tryCatch(() => removeAll(openCase))}
+                  aria-label=${label('lbl_delete_all_items')} @click=${() => tryCatch(() => removeAll(openCase))}
                   >${icons.trash}</button>`
               : nothing
           }

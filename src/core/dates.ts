@@ -83,6 +83,10 @@ export function unpackDate(text: string | null | undefined): Dayjs | undefined {
   return date.getMonth() === month - 1 && date.getDate() === day ? dayjs(date) : undefined;
 }
 
+/** The day of a packed date, "YYYY-MM-DD"; empty when the text is none. */
+export const packedDay = (text: string | null | undefined): string =>
+  unpackDate(text)?.format('YYYY-MM-DD') ?? '';
+
 /** Whether the United States have daylight-saving time on this day, counted in whole days. */
 export function dst(today = new Date()): boolean {
   const month = today.getMonth() + 1;

@@ -2,8 +2,8 @@
  * What must never be deleted while the server does not have it. A case is unsent while its header carries "*", or
  * its id is one of the device's own; then everything that hangs on the case is unsent too. So are counted units
  * that the server has not accepted, all that a user has entered and not saved, photos that wait, messages that he has not
- * read, every preference card that is still to be made, also of a case that was sent, and every PO number that found no
- * place in its case.
+ * read, every preference card that is still to be made and every request that the loaner bank does not have, also of a
+ * case that was sent, and every PO number that found no place in its case.
  * Whoever deletes rows in bulk adds the table's condition:
  * `AND NOT (${unsent.usage})`.
  */
@@ -71,6 +71,7 @@ export const unsentByItself = {
   unreadNotices: 'true',
   preferenceWishes: 'true',
   unplacedPOs: 'true',
+  loanerBankRequest: 'id IS NULL',
   inventoryCount: uncounted,
   inventoryCountWarehouse: uncounted,
 } as const satisfies Partial<Record<CustomerTable, string>>;
@@ -82,4 +83,5 @@ export const unsent = {
   inventoryCountBatch: `(userId, warehouseId) IN
     (SELECT userId, warehouseID FROM inventoryCountWarehouse WHERE ${uncounted})`,
   ...unsentByItself,
+  loanerBankRequest: `${unsentByItself.loanerBankRequest} OR ${ofCases.loanerBankRequest}`,
 } as const satisfies Partial<Record<CustomerTable, string>>;

@@ -128,7 +128,7 @@ const texts = () => told.mock.calls.map(([error]) => error.text);
 
 test.each([
   ['untouched', 'LATEX ALLERGY\nLeft side\nTourniquet off', 'LATEX ALLERGY\nRight', []],
-  ['taken out', 'LATEX ALLERGY', 'LATEX ALLERGY\nRight', []],
+  ['replaced', 'LATEX ALLERGY\nCall the office', 'LATEX ALLERGY\nCall the office\nRight', []],
   [
     'written on',
     'LATEX ALLERGY\nLeft side\nTourniquet off. Call Ann!',

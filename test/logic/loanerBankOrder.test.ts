@@ -2,11 +2,13 @@
 import { expect, test } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { chooseHospital } from '../../src/bl/case/caseChoices.ts';
-import { changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
+import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
+import { readCase } from '../../src/bl/case/openStoredCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { hospital } from '../../src/bl/lists/referenceLookUps.ts';
+import { casePurge } from '../../src/bl/sync/casePurge.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
-import { company, download, findCase, me, open, session, startAnew, work } from './nextDevice.ts';
+import { company, download, findCase, me, session, startAnew, work } from './nextDevice.ts';
 
 startAnew();
 
@@ -39,6 +41,14 @@ const takeOut = (openCase: OpenCase) =>
     productSystems: openCase.record.productSystems.filter(({ id }) => String(id) !== '401'),
   });
 const cancel = (openCase: OpenCase) => changeCase(openCase, { caseStatusID: 9, caseCanceledCode: 5 });
+const toNextDoor = (_: OpenCase, onServer: SurgicalCase) => {
+  const { hospitals } = company.company.sample;
+  const present = hospitals.find(({ id }) => id === onServer.hospitalId);
+  const next = hospitals.find(({ id, branchId }) => branchId === present?.branchId && id !== present?.id);
+  Object.assign(onServer, { hospitalId: next?.id });
+};
+const toWeekBefore = (_: OpenCase, onServer: SurgicalCase) =>
+  Object.assign(onServer, { surgeryTime: '2031||01||08||08||00' });
 const byOffice = (_: OpenCase, onServer: SurgicalCase) => Object.assign(onServer, { systems: [knee(402)] });
 
 async function moveToNextHospital(openCase: OpenCase): Promise<void> {
@@ -62,6 +72,8 @@ test.each<[string, Change, readonly number[] | undefined, string | undefined]>([
     `shipping information is missing. Please open the case and save it:\n${primary}\n${revision}`,
   ],
   ['a surgery in another house', moveToNextHospital, undefined, 'shipping information is missing'],
+  ['a surgery that the office has moved there', toNextDoor, undefined, 'shipping information is missing'],
+  ['a surgery that the office has moved up', toWeekBefore, undefined, 'shipping information is missing'],
 ])('a request not yet sent, and %s', async (_, change, asked, told) => {
   const [openCase, onServer] = await begin(false);
   await change(openCase, onServer);
@@ -72,10 +84,26 @@ test.each<[string, Change, readonly number[] | undefined, string | undefined]>([
   expect(onServer.loanerBankRequest?.productSystemIds).toEqual(asked);
   if (told) expect(notice?.text).toContain(told);
   else expect(notice).toBeUndefined();
-  // One that lacks something waits with the case.
+  // One that lacks something waits, also while the case is not on the device.
   const isWaiting = told?.startsWith('shipping') ?? false;
-  const { loanerBankRequest } = (await open(onServer)).record;
+  currentCase.close();
+  await casePurge.removeOldCases();
+  expect(await readCase(onServer.id)).toBeUndefined();
+  const { loanerBankRequest } = (await download(onServer)).record;
   expect(Boolean(loanerBankRequest && !loanerBankRequest.id)).toBe(isWaiting);
+});
+
+test.each<[string, Change, object, string]>([
+  ['house', toNextDoor, { shipToAddressId: 0, arriveByDate: '2031||01||14||00||00' }, 'Ship To: '],
+  ['day', toWeekBefore, { shipToAddressId: 4003, arriveByDate: '' }, 'Arrive By: 2031-Jan-14'],
+])("the case's own kits, when the office has chosen another %s meanwhile", async (_, move, sent, told) => {
+  const [openCase, onServer] = await begin(false);
+  const { loanerBankRequest, ...record } = openCase.record;
+  changeCase(openCase, { ...record, loanerBankRequest: undefined, shippingInstructions: loanerBankRequest });
+  await move(openCase, onServer);
+  const { notice } = await saveCase(openCase);
+  expect(onServer.shippingInstructions).toMatchObject(sent);
+  expect(notice?.text).toContain(`no longer fits it. Please open the case and choose again:\n${told}`);
 });
 
 test.each<[string, Change, boolean]>([

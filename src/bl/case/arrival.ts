@@ -3,7 +3,7 @@
  * in time by itself, unless it is too late for that.
  */
 import dayjs from 'dayjs';
-import { packDate, unpackDate } from '../../core/dates.ts';
+import { packDate, packedDay, unpackDate } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { asksLoanerBank } from './loanerBank.ts';
@@ -13,8 +13,6 @@ export type SurgeryTime = Pick<OpenCase['record'], 'surgeryDate' | 'surgeryTime'
 
 /** By whom something is shipped, as the case's record names it. */
 export type Shipment = 'loanerBankRequest' | 'shippingInstructions';
-
-const dayOf = (arrival: string | null | undefined) => unpackDate(arrival)?.format('YYYY-MM-DD') ?? '';
 
 /** From today up to the surgery. When that is today, over, or not known, only today is left. */
 export function arrivalDays({ record }: OpenCase): { readonly first: string; readonly last: string } {
@@ -70,7 +68,7 @@ export function impossibleArrivals(openCase: OpenCase): readonly Shipment[] {
   const { loanerBankRequest: request, shippingInstructions: shipping } = record;
   const { first, last } = arrivalDays(openCase);
   const isImpossible = (arrival: string | null | undefined) => {
-    const day = dayOf(arrival);
+    const day = packedDay(arrival);
     return day !== '' && !isAtOnce(arrival) && (day < first || day > last);
   };
   // A day that has passed since is no reason to ask whoever changes something else.
@@ -85,7 +83,7 @@ export function impossibleArrivals(openCase: OpenCase): readonly Shipment[] {
 }
 
 export const arrivalDay = ({ record }: OpenCase, shipment: Shipment): string =>
-  dayOf(record[shipment]?.arriveByDate);
+  packedDay(record[shipment]?.arriveByDate);
 
 export const chooseArrival = (openCase: OpenCase, shipment: Shipment, day: string): void =>
   changeCase(openCase, {

@@ -159,6 +159,14 @@ async function readCard(openCase: OpenCase, cardId: Id): Promise<Needs> {
   };
 }
 
+const wordsOf = (line: string): ReadonlySet<string> => new Set(line.toUpperCase().match(/[\p{L}\p{N}]+/gu));
+
+/** Whether it still has at least half of the words that stood in the other. */
+function isLeftOf(line: string, former: string): boolean {
+  const [words, sought] = [wordsOf(line), [...wordsOf(former)]];
+  return sought.length > 0 && 2 * sought.filter((word) => words.has(word)).length >= sought.length;
+}
+
 /**
  * A card's note stands in lines of its own, which go with the card. A line in which the user has written stays, and he is
  * to read it.
@@ -171,8 +179,7 @@ function exchangeNote(notes: string, former: string, next: string) {
     if (place >= 0) lines.splice(place, 1);
     return place < 0;
   });
-  const words = changed.flatMap((line) => line.split(/[^\p{L}\p{N}]+/u)).filter(Boolean);
-  const writtenOn = lines.filter((line) => words.some((word) => line.includes(word)));
+  const writtenOn = lines.filter((line) => changed.some((one) => isLeftOf(line, one)));
   const own = lines.join('\n');
   const both = [own, next].filter(Boolean).join('\n');
   const hasRoom = both.length <= noteLength;

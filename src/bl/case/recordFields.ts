@@ -9,7 +9,7 @@
  * `devserver/services/` give it to the sample company. The compiler names what is missing, down to the entry in
  * `test/logic/caseRoad.test.ts` that follows the field onto the next device.
  */
-import { packDate, unpackDate } from '../../core/dates.ts';
+import { packDate, packedDay, unpackDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import { unpackRecords } from '../../core/packedTexts.ts';
 import { substitudeAmpersands } from '../../core/text.ts';
@@ -40,7 +40,7 @@ interface Field<Value> {
 const named = (id: Id | null, name: string | null): Named => ({ id: id ?? '', name: name ?? '' });
 
 const readDay = (stored: UnconfirmedCase) => {
-  const day = unpackDate(stored.procDateTime)?.format('YYYY-MM-DD') ?? '';
+  const day = packedDay(stored.procDateTime);
   return day === noDate ? '' : day;
 };
 

@@ -2,7 +2,7 @@
  * What a case asks of the loaner bank, compared before each sending with the case as it is by then. Once the loaner bank
  * has accepted a request, only a call can change it.
  */
-import { showDate, unpackDate } from '../../core/dates.ts';
+import { packedDay, showDate } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { type Id, isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
@@ -64,11 +64,10 @@ async function tellStanding(
   const { shipToAddressId, arriveByDate } = request;
   const asked = askedSystems(request);
   const before = (field: keyof StoredCase) => String(known.get(field)?.[0] ?? stored[field] ?? '');
-  const day = (time: string | null) => unpackDate(time)?.format('YYYY-MM-DD') ?? '';
   const former = systemsOf(before('assignedProdSystems'));
   const present = systemsOf(merged.assignedProdSystems);
   const isAffected =
-    day(before('procDateTime')) !== day(merged.procDateTime) ||
+    packedDay(before('procDateTime')) !== packedDay(merged.procDateTime) ||
     isCancelled(before('caseStatusID')) !== isCancelled(merged.caseStatusID) ||
     asked.some((id) => former.includes(id) && !present.includes(id)) ||
     (await addresses.isLeft(userId, shipToAddressId, before('hospitalID'), merged.hospitalID));
@@ -76,7 +75,7 @@ async function tellStanding(
   const address = await addresses.selectName(userId, shipToAddressId ?? '');
   const lines = [
     await nameSystems(userId, asked),
-    ...(arriveByDate ? [`${label('lbl_local_arriveBy')}: ${showDate(day(arriveByDate))}`] : []),
+    ...(arriveByDate ? [`${label('lbl_local_arriveBy')}: ${showDate(packedDay(arriveByDate))}`] : []),
     ...(address ? [`${label('lbl_local_shipTo')}: ${address}`] : []),
   ];
   return [message('msgCallLoanerBank', lines.join('\n'))];

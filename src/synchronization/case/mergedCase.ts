@@ -7,7 +7,10 @@ import { caseDetailFull, storedStatus } from '../../database/case/caseDetailFull
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
-import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
+import {
+  caseShippingInstructions,
+  type ShippingInstructions,
+} from '../../database/case/caseShippingInstructions.ts';
 import { caseSignatures, type Signer, signers } from '../../database/case/caseSignatures.ts';
 import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { unplacedPOs } from '../../database/case/unplacedPOs.ts';
@@ -19,6 +22,7 @@ import { usage } from '../../database/usage/usage.ts';
 import { nameUnits } from '../usage/nameUnits.ts';
 import type { CaseReply } from './caseReply.ts';
 import { comparePlans, type FindLocked } from './comparedPlans.ts';
+import { fitShipment } from './fittingShipment.ts';
 import { type KnownPlan, knownPlan } from './knownPlan.ts';
 import { isSameName, presentSignatures } from './presentSignatures.ts';
 import { tellNotTaken } from './settledPlan.ts';
@@ -96,6 +100,14 @@ export async function mergeCase(
   const signing = mergeSignatures(stored, isUnsent, reply);
   const recorded = isCancelled ? nameUnits(units.filter(isOwnUnit)) : '';
   const hasOwnShipping = isOwn('shippingInstructions');
+  const planned = { ...stored, ...(columns as Partial<StoredCase>) };
+  const adapt = <S extends ShippingInstructions>(shipment: S | undefined) =>
+    fitShipment(userId, shipment, stored.hospitalID, planned);
+  const [shipping, lent] = await Promise.all([
+    adapt(hasOwnShipping ? stored.shippingInstructions : undefined),
+    adapt(ownRequest),
+  ]);
+  const unfit = [...new Set([...shipping.unfit, ...lent.unfit])];
   const isSameStatus = isOwn('caseStatusID') || Number(fullCase.caseStatusID) === stored.caseStatusID;
   const caseCanceledCode = isSameStatus ? stored.caseCanceledCode : '';
   const shown = isOwn('caseStatusID')
@@ -103,13 +115,12 @@ export async function mergeCase(
     : { ...columns, caseStatusID: storedStatus(fullCase), caseCanceledCode };
   return {
     merged: {
-      ...stored,
-      ...(columns as Partial<StoredCase>),
+      ...planned,
       caseCanceledCode,
       signatures: signing.signatures,
       requestedItems,
-      loanerBankRequest: ownRequest,
-      shippingInstructions: hasOwnShipping ? stored.shippingInstructions : undefined,
+      loanerBankRequest: lent.shipment,
+      shippingInstructions: shipping.shipment,
     },
     known: knownPlan(stored, known, plan.replaced),
     steps: [
@@ -130,6 +141,7 @@ export async function mergeCase(
         ...(recorded ? [message('msgUsedInCancelledCase', recorded)] : []),
         ...tellNotTaken(plan.notTaken),
         ...plan.notices,
+        ...(unfit.length > 0 ? [message('msgShipmentUnfit', unfit.join('\n'))] : []),
         ...signing.notices,
       ]),
     ],

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { arrivalDays } from '../../bl/case/arrival.ts';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';
 import { readShippingLists, type ShippingLists } from '../../bl/case/shippingLists.ts';
-import { i18nDateFormatDisplayOnly, packDate, unpackDate } from '../../core/dates.ts';
+import { i18nDateFormatDisplayOnly, packDate, packedDay, unpackDate } from '../../core/dates.ts';
 import { type Id, isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
@@ -43,7 +43,7 @@ const chosenOf = (list: readonly Named[], id: Id | null | undefined) =>
   list.find((one) => isSameId(one.id, id));
 
 async function pickArrival(openCase: OpenCase, { values, labels, onChange }: ShippingRows): Promise<void> {
-  const day = unpackDate(values.arriveByDate)?.format('YYYY-MM-DD') ?? '';
+  const day = packedDay(values.arriveByDate);
   const chosen = await pickDay(label(`${labels}_arriveBy`), day, arrivalDays(openCase));
   if (chosen && chosen !== day) onChange({ arriveByDate: packDate(chosen) });
 }

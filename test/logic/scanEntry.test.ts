@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { OpenCase } from '../../src/bl/case/openCase.ts';
 import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { copyUsage } from '../../src/bl/case/usageCopy.ts';
+import { findInCatalog } from '../../src/bl/scans/scannedItem.ts';
 import type { StickerEntry } from '../../src/bl/scans/stickers.ts';
 import { postUsageList } from '../../src/bl/usage/postUsageList.ts';
 import { type ScanEntry, submitScan } from '../../src/bl/usage/scanEntry.ts';
@@ -84,6 +85,20 @@ test.each([
   );
   expect('left' in outcome ? outcome.left : undefined).toEqual(givenBack);
   expect(await units()).toEqual([]);
+});
+
+test('a typed number is known to the catalog, though a longer one stands before it', async () => {
+  const item = { catalog: '7001', lotCode: 'L7', description: '', gtin: '', expirationDate: '' };
+  const add = (id: number, catNum: string) =>
+    executeNonQuery(
+      'customer',
+      "INSERT INTO inventoryItem (userId, id, catNum, description, unitListPrice, capItem) VALUES (7, ?, ?, '', 1, 0)",
+      [id, catNum],
+    );
+  await add(3, '70-01-5');
+  expect(await findInCatalog(item)).toBeUndefined();
+  await add(4, '7001');
+  expect(await findInCatalog(item)).toMatchObject({ catalog: '7001', lotCode: 'L7' });
 });
 
 test('scans that come faster than they are written are all recorded, in their order', async () => {

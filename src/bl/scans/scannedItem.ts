@@ -107,9 +107,11 @@ export async function identify(
 
 /** The typed item with its description; nothing when the catalog has no such number. */
 export async function findInCatalog(item: ScannedItem): Promise<ScannedItem | undefined> {
-  const [found] = (item.catalog && (await inventoryItem.getPage(item.catalog, '', 0, 1))) || [];
-  const [typed, known] = [item.catalog, found?.catNum ?? ''].map((text) => searchText(text).toUpperCase());
-  return found && typed === known ? { ...item, description: found.description } : undefined;
+  const read = (text: string) => searchText(text).toUpperCase();
+  // Longer numbers that begin like it can stand before it.
+  const alike = (item.catalog && (await inventoryItem.getPage(item.catalog, '', 0, 100))) || [];
+  const found = alike.find(({ catNum }) => read(catNum) === read(item.catalog));
+  return found && { ...item, description: found.description };
 }
 
 /** "|" would shift the fields of the line in which an item is sent. */

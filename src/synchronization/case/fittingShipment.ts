@@ -1,7 +1,6 @@
 /** Where and until when kits are to come, when somebody else has moved the surgery since their user chose that. */
 import dayjs from 'dayjs';
 import { packedDay, showDate } from '../../core/dates.ts';
-import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { addresses } from '../../database/lists/addresses.ts';
@@ -9,15 +8,16 @@ import type { StoredCase } from './uploadedCase.ts';
 
 /** Leaves out an address of the former hospital, and a day after the surgery. `unfit` names them for the user. */
 export async function fitShipment<S extends ShippingInstructions>(
-  userId: Id,
   shipment: S | undefined,
-  formerHospital: Id | null,
-  surgery: Pick<StoredCase, 'hospitalID' | 'procDateTime'>,
+  { userId, ...former }: StoredCase,
+  present: Pick<StoredCase, 'hospitalID' | 'procDateTime'>,
 ): Promise<{ readonly shipment: S | undefined; readonly unfit: readonly string[] }> {
   const { shipToAddressId: address, arriveByDate } = shipment ?? {};
-  const isLeft = await addresses.isLeft(userId, address, formerHospital ?? '', surgery.hospitalID);
+  const isLeft = await addresses.isLeft(userId, address, former.hospitalID ?? '', present.hospitalID);
   const day = packedDay(arriveByDate);
-  const isLate = day > packedDay(surgery.procDateTime) && day > dayjs().format('YYYY-MM-DD');
+  const surgeryDay = packedDay(present.procDateTime);
+  const isMoved = surgeryDay !== packedDay(former.procDateTime);
+  const isLate = isMoved && day > surgeryDay && day > dayjs().format('YYYY-MM-DD');
   return {
     shipment: shipment && {
       ...shipment,

@@ -102,7 +102,7 @@ export async function mergeCase(
   const hasOwnShipping = isOwn('shippingInstructions');
   const planned = { ...stored, ...(columns as Partial<StoredCase>) };
   const adapt = <S extends ShippingInstructions>(shipment: S | undefined) =>
-    fitShipment(userId, shipment, stored.hospitalID, planned);
+    fitShipment(shipment, stored, planned);
   const [shipping, lent] = await Promise.all([
     adapt(hasOwnShipping ? stored.shippingInstructions : undefined),
     adapt(ownRequest),

@@ -154,6 +154,18 @@ export function parseAllBarcodes(
   return [parseBarCode(catalog, modification), parseBarCode(withoutSeparators(lotText), modification)];
 }
 
+/** YYMMDD, where day 00 is the last of the month. */
+function isDate(text: string): boolean {
+  const [year = 0, month = 0, day = 0] = (text.match(/\d\d/g) ?? []).map(Number);
+  return month > 0 && month < 13 && day <= new Date(Date.UTC(2000 + year, month, 0)).getUTCDate();
+}
+
+/** Then it was misread: a blurred barcode can pass for another one. */
+export function hasImpossibleDate(text: string, settings: ScanSettings): boolean {
+  const elements = readGS1(text, settings);
+  return ['11', '17'].some((field) => !isDate(elements?.get(field) ?? '000100'));
+}
+
 const expirationOf = (scan: Scan) => ('expirationDate' in scan ? scan.expirationDate : '');
 
 /** Whether a scan says which item it is, so that it cannot be the lot of the one before. A lot can be "240115". */

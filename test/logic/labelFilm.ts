@@ -48,11 +48,14 @@ export async function play(pictures: readonly Frame[], ownSettings = settings) {
   );
   const entries: { readonly now: number; readonly unit: string }[] = [];
   const reasons = new Set<string>();
+  const words: { readonly now: number; readonly text: string }[] = [];
   for (const { now, codes } of pictures) {
     const texts = await watch.see({ ...size, codes }, now);
     const found = texts && (await identify(texts, ownSettings));
     if (found) entries.push({ now, unit: `${found.catalog}/${found.lotCode}` });
-    if (watch.reason()) reasons.add(watch.reason());
+    const { reason, counted } = watch.advice();
+    if (reason) reasons.add(reason);
+    if (reason || counted) words.push({ now, text: `${reason} ${counted}` });
   }
-  return { entries, reasons: [...reasons], ...watch.leave() };
+  return { entries, words, reasons: [...reasons], ...watch.leave() };
 }

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { groupCatalogLotcode } from '../../src/bl/scans/stickers.ts';
 import type { FoundCode } from '../../src/external/reader/findings.ts';
-import { foundAt, item, type Label, lot, plain, showings, whole } from '../labels.ts';
+import { foundAt, gtinOf, item, type Label, lot, plain, showings, whole } from '../labels.ts';
 import { type Frame, fillCatalog, play, settings } from './labelFilm.ts';
 
 beforeAll(fillCatalog);
@@ -54,6 +54,12 @@ const [itemAlone = [], lotAlone = []] = label.map((code) => [code]);
 const code = lay([[whole('VPK-F03', 'LA')]]);
 const other = lay([[], [item('VPK-F06'), lot('LB')]]);
 const otherLot = other.slice(1);
+const next = lay([[item('VPK-F06'), lot('LB')]]);
+const otherLotAlone = next.slice(1);
+const misread = lay([[['gs1datamatrix', `(01)${gtinOf('VPK-F03')}(17)302300(10)L`]]]);
+
+/** Side by side, before a phone that leans by 7 degrees. */
+const askew = [foundAt(item('VPK-F03'), 330, 340), foundAt(lot('LA'), 665, 302)];
 
 test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: string]>([
   ['once, as long as it is in sight', [[5000, code]], ['VPK-F03/LA']],
@@ -104,9 +110,20 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
     'with no lot that was beside it',
     [
       [500, [...itemAlone, ...otherLot]],
-      [2500, otherLot],
+      [2500, otherLotAlone],
     ],
     [],
+    'VPK-F03',
+  ],
+  [
+    'with no lot of the next one, whose number is in glare',
+    [
+      [1500, itemAlone],
+      [700, []],
+      [800, otherLotAlone],
+      [500, next],
+    ],
+    ['VPK-F06/LB'],
     'VPK-F03',
   ],
   [
@@ -117,6 +134,41 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
     ],
     [],
     'VPK-F03',
+  ],
+  ['with its lot beside it, though the phone leans', [[500, askew]], ['VPK-F03/LA']],
+  [
+    'with no lot that is as near to the next item',
+    [[2500, lay([[item('VPK-F07'), lot('LB'), item('VPK-F03')]])]],
+    [],
+    'Lot',
+  ],
+  [
+    'and so does another box of the article, though only one barcode fits into the picture',
+    [
+      [500, itemAlone],
+      [500, lotAlone],
+      [800, []],
+      [500, itemAlone],
+      [500, otherLotAlone],
+    ],
+    ['VPK-F03/LA', 'VPK-F03/LB'],
+  ],
+  [
+    'not again at the edge, where another one is in glare',
+    [
+      [500, code],
+      [1900, []],
+      [2500, lay([[], [], [whole('VPK-F03', 'LA')]])],
+    ],
+    ['VPK-F03/LA'],
+  ],
+  [
+    'once it is not misread any more: a date that there is not',
+    [
+      [500, misread],
+      [500, code],
+    ],
+    ['VPK-F03/LA'],
   ],
   [
     'as soon as its lot can be read',
@@ -132,9 +184,22 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
   expect(shown.missed.map((words) => words.split(' ')[0]).join()).toBe(missed);
 });
 
-test('none of several labels is taken that lie away from the middle, and the user is told', async () => {
-  const { entries, reasons } = await play(
-    film([2500, lay([[], [whole('VPK-F01', 'LA')], [whole('VPK-F03', 'LB')]])]),
-  );
-  expect([entries, reasons.join()]).toEqual([[], expect.stringContaining('Several labels')]);
+test.each<[string, sight: readonly FoundCode[], words: string]>([
+  [
+    'several away from the middle',
+    lay([[], [whole('VPK-F01', 'LA')], [whole('VPK-F03', 'LB')]]),
+    'Several labels',
+  ],
+  ['one at the edge', lay([[], [], [whole('VPK-F03', 'LB')]]), 'to the middle'],
+  ['one whose date cannot be', misread, 'cannot be read'],
+])('the user is told why no label is taken: %s', async (_, sight, words) => {
+  const { entries, reasons } = await play(film([2500, sight]));
+  expect([entries, reasons.join()]).toEqual([[], expect.stringContaining(words)]);
+});
+
+test('until an equal label counts, the user is told to take away the one that was counted', async () => {
+  const { entries, words } = await play(film([500, code], [500, []], [1500, code], [2000, []], [500, code]));
+  expect(entries).toHaveLength(2);
+  const toldAt = words.filter(({ text }) => text.includes('VPK-F03 is counted')).map(({ now }) => now);
+  expect([toldAt[0], toldAt.findLast((now) => now < 4500)]).toEqual([100, 3800]);
 });

@@ -13,6 +13,8 @@ import type { EnteredTexts } from './scannedItem.ts';
 
 /** Then a label that was entered counts again. */
 const outOfSightAfter = 1500;
+/** What comes into sight after this can be another label. */
+const shortestSwap = 600;
 /** Time in which nobody looked, because the last label was being worked off, is no time out of sight. */
 const longestPause = 250;
 /** So long must be seen what a barcode that is hidden now would change. */
@@ -25,15 +27,26 @@ const shortestLook = 1000;
 interface Held {
   readonly label: Label;
   readonly since: number;
+  /** When it was last in sight. */
+  seen: number;
   /** Of the barcodes that were in sight beside it, and are not its own. */
   readonly strangeTexts: Set<string>;
+  /** It can also be a part of the label that was entered. Then its lot will tell. */
+  readonly isDoubtful: boolean;
+}
+
+/** What the view says besides what became of each label. Empty where there is nothing to say. */
+export interface Advice {
+  /** The item that waits for its lot. */
+  readonly waiting: string;
+  /** Why nothing is entered, for a user who would wait in vain. */
+  readonly reason: string;
+  /** Why what he shows now does not count once more. */
+  readonly counted: string;
 }
 
 export interface LabelWatch {
-  /** The item that waits for its lot. */
-  waiting(): string;
-  /** Why nothing is entered, for a user who would wait in vain. */
-  reason(): string;
+  advice(): Advice;
   /** Gives what is to be entered now. */
   see(picture: Picture, now: number): Promise<EnteredTexts | undefined>;
   /** What was looked at in vain. A label can have nothing else than the number that its maker gives the item. */
@@ -43,16 +56,25 @@ export interface LabelWatch {
 const isItem = ({ says }: Label) => says === 'item' || says === 'text';
 const wordsFor = ({ leftOut, catalog }: Label) => leftOut ?? message('msgItemWithoutLot', catalog);
 
-/** The one at the mark in the middle. Anywhere, where it is the only one. */
+/**
+ * The one at the mark in the middle. One that is alone may lie beside it, but not at the edge: there the box that is meant
+ * is another one, whose label is in glare.
+ */
 function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | undefined {
-  function gapTo({ allCodes }: Label): number {
+  const sidesOf = ({ allCodes }: Label) => {
     const points = allCodes.flatMap(({ found }) => Object.values(found.corners));
     const [xs, ys] = [points.map(({ x }) => x - width / 2), points.map(({ y }) => y - height / 2)];
-    return Math.max(Math.min(...xs), -Math.max(...xs), Math.min(...ys), -Math.max(...ys));
-  }
+    return { left: Math.min(...xs), right: Math.max(...xs), top: Math.min(...ys), bottom: Math.max(...ys) };
+  };
+  const gapTo = (label: Label) => {
+    const { left, right, top, bottom } = sidesOf(label);
+    return Math.max(left, -right, top, -bottom);
+  };
   const [first] = labels.toSorted((one, other) => gapTo(one) - gapTo(other));
-  const isAlone = labels.every((label) => label === first || label.says === 'lot');
-  return first && (isAlone || gapTo(first) < Math.min(width, height) / 25) ? first : undefined;
+  if (!first || gapTo(first) < Math.min(width, height) / 25) return first;
+  const { left, right, top, bottom } = sidesOf(first);
+  const isInMiddle = Math.abs(left + right) < width / 2 && Math.abs(top + bottom) < height / 2;
+  return isInMiddle && labels.every((label) => label === first || label.says === 'lot') ? first : undefined;
 }
 
 const canBeLot = ({ says }: Label) => says === 'lot' || says === 'text';
@@ -64,11 +86,14 @@ export function createLabelWatch(
   const look = createSight();
   let clock = 0;
   let lastPicture = Number.NEGATIVE_INFINITY;
-  let entered: { readonly label: Label; seen: number }[] = [];
+  let entered: { readonly label: Label; seen: number; isBack: boolean }[] = [];
   let held: Held | undefined;
   let missed: readonly Label[] = [];
-  /** When it was last clear which label is meant. */
+  /** The entered label that is in the middle. */
+  let shownAgain: Label | undefined;
+  /** When it was last clear which label is meant, and what is wrong since. */
   let clearAt = 0;
+  let misaim = '';
   let agreed = { name: '', since: 0, seen: 0, pictures: 0 };
 
   const kindOfLabel = ({ allCodes }: Label) =>
@@ -87,8 +112,8 @@ export function createLabelWatch(
     );
   }
 
-  /** Whether it has been seen long enough. */
-  function agree(label: Label, isDoubtful = false): boolean {
+  /** Whether it has been seen long enough: in two pictures, and for that time. */
+  function agree(label: Label, time = 0): boolean {
     const name = [label.catalog || label.texts.catalog || label.texts.rfid, label.lotCode].join('/');
     const isNew = name !== agreed.name || clock - agreed.seen > outOfSightAfter;
     const { since, pictures } = isNew ? { since: clock, pictures: 0 } : agreed;
@@ -96,8 +121,8 @@ export function createLabelWatch(
     const fields = label.codes.map(({ text }) => fieldsOf(text, settings)).join();
     const lacksSerial = fields.includes('lot') && !fields.includes('serial');
     const isPlain = kindOfLabel(label) === 'plain' && !label.texts.rfid;
-    const isLate = isDoubtful || isPlain || (settings.useSerialNumberAsLotCode && lacksSerial);
-    return pictures > 0 && (!isLate || clock - since >= doubtfulFor);
+    const isDoubtful = isPlain || (settings.useSerialNumberAsLotCode && lacksSerial);
+    return pictures > 0 && clock - since >= Math.max(time, isDoubtful ? doubtfulFor : 0);
   }
 
   function drop(): void {
@@ -135,24 +160,36 @@ export function createLabelWatch(
 
   function enter(label: Label): EnteredTexts {
     drop();
-    entered = [...entered, { label, seen: clock }];
+    entered = [...entered, { label, seen: clock, isBack: false }];
     missed = missed.filter((one) => !isSame(label, one));
     return label.texts;
   }
 
-  function hold(label: Label): void {
+  function hold(label: Label, isDoubtful = false): void {
     const isHeld = held && (isSame(held.label, label) || (isItem(held.label) && canBeLot(label)));
     if (isHeld || !agree(label)) return;
     drop();
-    held = { label, since: agreed.since, strangeTexts: new Set() };
+    held = { label, since: agreed.since, seen: clock, strangeTexts: new Set(), isDoubtful };
+  }
+
+  /** Nothing where it is clear which label is meant, or where none is new. */
+  function misaimOf(labels: readonly Label[], middle: Label | undefined): string {
+    if (shownAgain || labels.every(findEntered)) return '';
+    if (labels.filter(({ says }) => says !== 'lot').length > 1) return 'msgSeveralLabels';
+    return middle ? '' : 'msgLabelAside';
   }
 
   return {
-    waiting: () => (held && isItem(held.label) ? held.label.catalog : ''),
-    reason() {
+    advice() {
+      const waiting = held && isItem(held.label) ? held.label.catalog : '';
       const missing = held && clock - held.since >= patience ? wordsFor(held.label) : '';
-      const crowd = clock - clearAt >= patience ? message('msgSeveralLabels') : '';
-      return `${missing} ${crowd}`.trim();
+      const misplaced = clock - clearAt >= patience ? message(misaim) : '';
+      const counted = shownAgain ?? entered.at(-1)?.label;
+      return {
+        waiting,
+        reason: `${missing} ${misplaced}`.trim(),
+        counted: counted && !waiting ? message('msgCounted', counted.catalog) : '',
+      };
     },
 
     async see(picture, now) {
@@ -162,20 +199,41 @@ export function createLabelWatch(
       const isShown = ({ found }: ReadCode) => picture.codes.includes(found);
       for (const label of labels.filter(({ allCodes }) => allCodes.some(isShown))) {
         // While an item waits, the lot can be its own.
-        const before = held && label.says === 'lot' ? undefined : findEntered(label);
-        if (before) before.seen = clock;
+        const isAwaited = held && !held.isDoubtful && label.says === 'lot';
+        const before = isAwaited ? undefined : findEntered(label);
+        if (!before) continue;
+        before.isBack ||= clock - before.seen > shortestSwap;
+        before.seen = clock;
       }
       entered = entered.filter(({ seen }) => clock - seen < outOfSightAfter);
+      if (held?.isDoubtful && !findEntered(held.label)) drop();
       const isOwn = (label: Label) => held !== undefined && isSame(held.label, label);
-      const strangers = labels.some(isOwn) ? labels.filter((label) => !isOwn(label)) : [];
-      for (const { text } of strangers.flatMap(({ allCodes }) => allCodes)) held?.strangeTexts.add(text);
+      if (held && labels.some(isOwn)) {
+        held.seen = clock;
+        const strangers = labels.filter((label) => !isOwn(label));
+        for (const { text } of strangers.flatMap(({ allCodes }) => allCodes)) held.strangeTexts.add(text);
+      }
 
       const middle = aimedAt(labels, picture);
-      const isOnly = labels.filter(({ says }) => says !== 'lot').length < 2;
-      if (isOnly || (middle && findEntered(middle))) clearAt = clock;
-      if (!middle?.codes.every(isShown) || findEntered(middle)) return undefined;
-      const whole = middle.says === 'whole' ? middle : withLot(middle, labels);
-      if (whole) return agree(whole, whole !== middle) ? enter(whole) : undefined;
+      const before = middle && findEntered(middle);
+      shownAgain = before?.label;
+      misaim = misaimOf(labels, middle);
+      if (!misaim) clearAt = clock;
+      if (!middle?.codes.every(isShown)) return undefined;
+      if (before) {
+        if (isItem(middle) && isSameNumber(before.label, middle)) {
+          if (before.isBack) hold(middle, true);
+        } else {
+          before.isBack = false;
+          if (held?.isDoubtful) held = undefined;
+        }
+        return undefined;
+      }
+      if (middle.says === 'whole') return agree(middle) ? enter(middle) : undefined;
+      const whole = withLot(middle, labels);
+      // After a pause it can be the lot of the next box, whose number is in glare.
+      const isLater = held && clock - held.seen > shortestSwap;
+      if (whole) return agree(whole, isLater ? shortestLook : doubtfulFor) ? enter(whole) : undefined;
       hold(middle);
       return undefined;
     },

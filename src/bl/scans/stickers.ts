@@ -11,6 +11,7 @@ import { readRFID } from '../../core/text.ts';
 import {
   type BarcodeKind,
   hasBetterLot,
+  hasImpossibleDate,
   isBarcode,
   kindOf,
   readLot,
@@ -38,6 +39,12 @@ export interface StickerGroups {
   readonly leftOut: readonly string[];
 }
 
+/**
+ * A hand holds the phone up to 8 degrees askew. Then a code that is beside another one lies so much higher or lower for
+ * each pixel between their middles. And the readers find less of the height of a code: only the lines that cross all bars.
+ */
+const handLean = Math.tan((8 * Math.PI) / 180);
+
 /** For a plain text that is a number or a lot. */
 const isTooLong = (text: string) => withoutSeparators(text).length > 25;
 
@@ -63,13 +70,19 @@ const withSeparators = (text: string) =>
 /** Number and lot in two lines are a whole item too. */
 const twoLines = /^([^\r]+)\r([^\r]+)$/;
 
-async function roleOf(text: string, { kind }: FoundCode, settings: ScanSettings): Promise<Role> {
+async function roleOf(
+  text: string,
+  { kind }: FoundCode,
+  { isReviewed }: Grouping,
+  settings: ScanSettings,
+): Promise<Role> {
   if (twoLines.test(text)) return 'whole';
   if (kind === 'QR' && !isBarcode(text, settings)) return readRFID(text) === undefined ? 'other' : 'RFID';
   if (!isBarcode(text, settings)) {
     return (await inventoryItem.hasCatalogNumber(withoutSeparators(text))) ? 'item' : 'text';
   }
   const scan = readScan(text, settings);
+  if (!isReviewed && hasImpossibleDate(text, settings)) return 'gtin' in scan ? 'unreadable' : 'other';
   if (scan.kind === 'lot' || scan.kind === 'unreadable' || scan.kind === 'other') return scan.kind;
   return isWholeItem(text, settings) ? 'whole' : 'item';
 }
@@ -81,7 +94,7 @@ function signed({ text, kind, isGS1, isPlain }: FoundCode): string {
   return isPlain && kind !== 'QR' && printed === text ? withOtherSign(text) : printed;
 }
 
-async function toSticker(found: FoundCode, settings: ScanSettings): Promise<Sticker> {
+async function toSticker(found: FoundCode, grouping: Grouping, settings: ScanSettings): Promise<Sticker> {
   const { topLeft, topRight, bottomRight, bottomLeft } = found.corners;
   const turns = Math.round(Math.atan2(topRight.y - topLeft.y, topRight.x - topLeft.x) / (Math.PI / 2)) & 3;
   const [along, down] = [
@@ -96,7 +109,7 @@ async function toSticker(found: FoundCode, settings: ScanSettings): Promise<Stic
   return {
     found,
     text,
-    role: await roleOf(text, found, settings),
+    role: await roleOf(text, found, grouping, settings),
     kind: kindOf(text, settings),
     turns,
     left: Math.min(...points.map(along)),
@@ -115,6 +128,8 @@ const isNumber = ({ role }: Sticker) => role === 'item' || role === 'text';
 const isLot = ({ role }: Sticker) => role === 'lot' || role === 'text';
 const gapOf = (one: Sticker, other: Sticker) => gapBetween(one.found.corners, other.found.corners);
 
+const isInColumn = (one: Sticker, other: Sticker) => one.left < other.right && other.left < one.right;
+
 /** The nearest first, but those of one kind before all others. */
 function findPairs(
   stickers: readonly Sticker[],
@@ -123,38 +138,47 @@ function findPairs(
 ): Pair[] {
   const isSure = ({ item, lot }: Pair) => item.kind === lot.kind && item.role !== 'text';
 
+  /** What a code seems to be farther from the one below than it is. */
+  const lostHeight = ({ left, right }: Sticker) => (right - left) * handLean;
+
   /** So close that it can be of no other label. */
   const isUpperLot = (item: Sticker, lot: Sticker) =>
     !isReviewed &&
     lot.role === 'lot' &&
     stickers.filter(({ kind }) => kind === item.kind).length === 2 &&
     gapOf(item, lot) <
-      lengthOf({ from: item.found.corners.topLeft, to: item.found.corners.bottomLeft }) * 0.7;
+      lengthOf({ from: item.found.corners.topLeft, to: item.found.corners.bottomLeft }) * 0.7 +
+        lostHeight(item);
 
   function canBelong(item: Sticker, lot: Sticker): boolean {
     if (item === lot || item.turns !== lot.turns) return false;
-    const isStraight =
-      (lot.left < item.right && item.left < lot.right) || lot.middle < item.middle + proximity / 3;
+    // A sheet has been turned straight.
+    const lean = isReviewed ? 0 : (Math.abs(lot.left + lot.right - item.left - item.right) / 2) * handLean;
+    const slack = Math.max(proximity / 10, lean);
+    const isStraight = isInColumn(item, lot) || lot.middle < item.middle + Math.max(proximity / 3, lean);
     if (!isReviewed && !(isStraight && item.kind === lot.kind)) return false;
     if (item.role === 'whole' && !hasBetterLot(item.text, lot.text, settings)) return false;
     // The lot lies below, or beside and hardly higher.
-    if (lot.middle < item.middle - proximity / 10) return isUpperLot(item, lot);
+    if (lot.middle < item.middle - slack) return isUpperLot(item, lot);
     if (item.role !== 'text' || lot.role !== 'text') return true;
     // Nothing but their order tells which of two plain texts is the lot.
-    const isBehind = lot.middle > item.middle + proximity / 10 || lot.left > item.left;
+    const isBehind = lot.middle > item.middle + slack || lot.left > item.left;
     return isBehind && item.text !== lot.text && !isTooLong(item.text) && !isTooLong(lot.text);
   }
 
-  /** Some makers print the lot above its item. Where labels lie close, a lot can then be of either item. */
-  const isClear = ({ item, lot, distance }: Pair) =>
-    stickers
+  /** Some makers print the lot above its item, or beside. Where labels lie close, a lot can then be of either item. */
+  function isClear({ item, lot, distance }: Pair): boolean {
+    const isAsNear = (one: Sticker, other: Sticker) => {
+      const lost = !isInColumn(item, lot) && isInColumn(one, other) ? lostHeight(one) : 0;
+      return gapOf(one, other) < distance * 1.1 + lost;
+    };
+    return stickers
       .filter((other) => other !== item && other !== lot && other.kind === lot.kind)
       .every((other) => {
-        const isRival =
-          (isNumber(other) && gapOf(other, lot) < distance * 1.1) ||
-          (isLot(other) && gapOf(item, other) < distance * 1.1);
+        const isRival = (isNumber(other) && isAsNear(other, lot)) || (isLot(other) && isAsNear(item, other));
         return !isRival || hasBetterLot(other.text, lot.text, settings);
       });
+  }
 
   const lots = stickers.filter(isLot);
   const pairs = stickers
@@ -219,7 +243,7 @@ export async function readLabels(
   grouping: Grouping,
   settings: ScanSettings,
 ): Promise<Label[]> {
-  const all = await Promise.all(codes.map((code) => toSticker(code, settings)));
+  const all = await Promise.all(codes.map((code) => toSticker(code, grouping, settings)));
   const stickers = all
     .filter(({ role }) => role !== 'other')
     .sort((one, other) => one.middle - other.middle || one.left - other.left);

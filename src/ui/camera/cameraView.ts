@@ -25,11 +25,19 @@ export interface CameraAnswer {
 export const soundOf = ({ sound, isRefusal }: CameraAnswer): Sound =>
   sound ?? (isRefusal ? 'audio/beep-invalid.mp3' : 'audio/beep-success.wav');
 
-interface CameraScan {
-  /** What is awaited now. Asked again after each picture. */
-  readonly prompt: () => string;
+/** What the view says besides its answers. Empty where there is nothing to say. */
+export interface CameraWords {
+  /** What is awaited. */
+  readonly prompt: string;
   /** Why nothing is taken, if the user would wait in vain. */
-  readonly reason?: () => string;
+  readonly reason: string;
+  /** What has been taken, as long as that does not count again. */
+  readonly counted: string;
+}
+
+interface CameraScan {
+  /** Asked again after each picture. */
+  readonly words: () => CameraWords;
   /** Gives what became of a label. No other picture is read until this has settled. A failure closes the view. */
   readonly onPicture: (picture: Picture, now: number) => Promise<CameraAnswer | undefined>;
 }
@@ -38,18 +46,23 @@ interface CameraScan {
  * Opened by a tap, which lets the app make sounds. Resolves once the user has closed the view and the camera is off;
  * rejects with the failure that has closed it, of the camera or of `onPicture`.
  */
-export async function openCameraView({ prompt, reason, onPicture }: CameraScan): Promise<void> {
+export async function openCameraView({ words, onPicture }: CameraScan): Promise<void> {
   const dialog = document.createElement('dialog');
   dialog.setAttribute('aria-labelledby', 'cameraPrompt');
   let answers: readonly CameraAnswer[] = [];
   const draw = () => {
-    const words = reason?.() ?? '';
+    const { prompt, reason, counted } = words();
+    const [last, ...others] = answers.map(
+      ({ text, isRefusal }) => html`<div class="answer ${isRefusal ? 'refusal' : ''}">${text}</div>`,
+    );
     render(
       html`<div class="picture"><video muted playsinline></video></div>
-        <div class="reason" role="status">${words && html`<p>${words}</p>`}</div>
-        <p id="cameraPrompt">${prompt()}</p>
+        <div class="reason" role="status">${reason && html`<p>${reason}</p>`}</div>
+        <p id="cameraPrompt">${prompt}</p>
         <div class="answers" role="status">
-          ${answers.map(({ text, isRefusal }) => html`<div class="answer ${isRefusal ? 'refusal' : ''}">${text}</div>`)}
+          ${last}
+          <p class="takeAway">${answers[0]?.isRefusal ? '' : counted}</p>
+          ${others}
         </div>
         <form method="dialog"><button id="btnCameraClose" class="secondary">${label('txt_close')}</button></form>`,
       dialog,

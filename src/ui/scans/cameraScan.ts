@@ -60,9 +60,11 @@ export async function scanWithCamera(scans: CameraScans): Promise<void> {
   }
 
   await openCameraView({
-    prompt: () =>
-      watch.waiting() ? `${label('lbl_lot_code')}: ${watch.waiting()}` : label('lbl_catalog_number'),
-    reason: watch.reason,
+    words() {
+      const { waiting, ...advice } = watch.advice();
+      const prompt = waiting ? `${label('lbl_lot_code')}: ${waiting}` : label('lbl_catalog_number');
+      return { prompt, ...advice };
+    },
     async onPicture(picture, now) {
       const texts = await watch.see(picture, now);
       return texts && enter(texts);
@@ -89,7 +91,7 @@ export async function scanTagsWithCamera({ settings, submit }: TagScans): Promis
   const watch = createLabelWatch((codes) => readTags(codes, settings), settings);
 
   await openCameraView({
-    prompt: () => label('txt_rfid'),
+    words: () => ({ ...watch.advice(), prompt: label('txt_rfid') }),
     async onPicture(picture, now) {
       const texts = await watch.see(picture, now);
       if (!texts) return undefined;

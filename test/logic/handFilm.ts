@@ -1,0 +1,207 @@
+/**
+ * What a camera sees in the hand of somebody who holds one box after the other before it: leaning and shaking, with a
+ * barcode in glare, among other boxes or beside those that he has put aside. The same film for each seed.
+ */
+import type { FoundCode } from '../../src/external/reader/findings.ts';
+import type { Corners, Point } from '../../src/external/reader/places.ts';
+import { type Barcode, foundAt, inOneLine, item, lot, plain, whole } from '../labels.ts';
+import { type Frame, size } from './labelFilm.ts';
+import { randomNumbers } from './randomNumbers.ts';
+
+const numbers = ['F01', 'F02', 'F03', 'F04', 'F05', 'F06', 'T01', 'T02', 'T03'].map((end) => `VPK-${end}`);
+
+/** Row by row: what stands in one lies side by side. */
+type Print = readonly (readonly Barcode[])[];
+
+const prints: readonly ((number: string, lotCode: string) => Print)[] = [
+  (number, lotCode) => [[whole(number, lotCode)]],
+  (number, lotCode) => [[whole(number, lotCode)], [plain(number)]],
+  (number, lotCode) => [[whole(number, lotCode)], [plain(number)], [plain(lotCode)]],
+  (number, lotCode) => [[whole(number, lotCode)], [['qrcode', 'https://example.com/ifu']]],
+  (number, lotCode) => [[inOneLine(number, lotCode)]],
+  (number, lotCode) => [[item(number)], [lot(lotCode)]],
+  (number, lotCode) => [[item(number), lot(lotCode)]],
+  (number, lotCode) => [[lot(lotCode)], [item(number)]],
+  (number, lotCode) => [[plain(number)], [item(number)], [lot(lotCode)]],
+  (number, lotCode) => [[plain('40718823')], [item(number)], [lot(lotCode)]],
+  (number, lotCode) => [[item(number)], [lot(lotCode)], [whole(number, lotCode, '(21)S1')]],
+  (number, lotCode) => [[item(number), whole(number, lotCode)], [lot(lotCode)]],
+  (number, lotCode) => [[['gs1-128', `(240)${number}`]], [lot(lotCode)]],
+  (number, lotCode) => [[['gs1-128', `(240)${number}`], lot(lotCode)]],
+  (number, lotCode) => [[plain(`+H123${number.replace('-', '')}1C`)], [plain(`+$${lotCode}LC`)]],
+  (number, lotCode) => [[plain(`+H123${number.replace('-', '')}1C`), plain(`+$${lotCode}LC`)]],
+  (number, lotCode) => [[plain(number)], [plain(lotCode)]],
+  (number, lotCode) => [[plain(number), plain(lotCode)]],
+];
+
+/** A box on which the camera was held, and since when all of its label could have been read. */
+export interface Shown {
+  readonly unit: string;
+  readonly start: number;
+  readonly end: number;
+  readonly wholeAt: number;
+}
+
+/** HIBC has no room for the sign in the number. */
+export const unitName = (unit: string): string => unit.replace('-', '');
+
+const mapCorners = (
+  { topLeft, topRight, bottomRight, bottomLeft }: Corners,
+  map: (point: Point) => Point,
+) => ({
+  topLeft: map(topLeft),
+  topRight: map(topRight),
+  bottomRight: map(bottomRight),
+  bottomLeft: map(bottomLeft),
+});
+
+const moved = (code: FoundCode, x: number, y: number): FoundCode => ({
+  ...code,
+  corners: mapCorners(code.corners, (point) => ({ x: point.x + x, y: point.y + y })),
+});
+
+/** A reader goes through line codes row by row, and knows those rows alone that cross all of the bars. */
+function turned(code: FoundCode, degrees: number): FoundCode[] {
+  const [sin, cos] = [Math.sin((degrees * Math.PI) / 180), Math.cos((degrees * Math.PI) / 180)];
+  const corners = mapCorners(code.corners, ({ x, y }) => ({ x: x * cos - y * sin, y: x * sin + y * cos }));
+  if (code.kind !== 'line') return [{ ...code, corners }];
+  const { topLeft, topRight, bottomRight, bottomLeft } = corners;
+  const top = Math.max(topLeft.y, topRight.y);
+  const bottom = Math.min(bottomLeft.y, bottomRight.y);
+  const at = (upper: Point, lower: Point, y: number): Point => ({
+    x: upper.x + ((y - upper.y) / (lower.y - upper.y)) * (lower.x - upper.x),
+    y,
+  });
+  const rows = {
+    topLeft: at(topLeft, bottomLeft, top),
+    topRight: at(topRight, bottomRight, top),
+    bottomRight: at(topRight, bottomRight, bottom),
+    bottomLeft: at(topLeft, bottomLeft, bottom),
+  };
+  return bottom - top < 3 ? [] : [{ ...code, corners: rows }];
+}
+
+const isInPicture = ({ corners }: FoundCode) =>
+  Object.values(corners).every(({ x, y }) => Math.abs(x) < size.width / 2 && Math.abs(y) < size.height / 2);
+
+/** A blurred barcode can be read as another one, with a date that there is not. */
+const misread = (code: FoundCode): FoundCode => ({
+  ...code,
+  text: code.text.replace(/17300100(10L\d\d)\d/, '17302300$1'),
+});
+
+/** Its size, and its barcodes from its upper left corner on. */
+interface Box {
+  readonly codes: readonly FoundCode[];
+  readonly width: number;
+  readonly height: number;
+}
+
+function lay(print: Print, bars: number, gap: number): Box {
+  const codes: FoundCode[] = [];
+  let top = 0;
+  for (const row of print) {
+    let left = 0;
+    for (const code of row) {
+      codes.push(foundAt(code, left, top, bars));
+      left = (codes.at(-1)?.corners.topRight.x ?? 0) + bars * 0.6;
+    }
+    top = Math.max(...codes.map(({ corners }) => corners.bottomLeft.y)) + gap;
+  }
+  return { codes, width: Math.max(...codes.map(({ corners }) => corners.topRight.x)), height: top - gap };
+}
+
+const putAt = ({ codes }: Box, left: number, top: number) => codes.map((code) => moved(code, left, top));
+
+/** Six boxes come into the middle one after the other. Places are measured from there. */
+export function makeFilm(seed: number) {
+  const random = randomNumbers(seed);
+  const between = (from: number, to: number) => from + random() * (to - from);
+  const pick = <Value>(list: readonly Value[]): Value => list[Math.floor(random() * list.length)] as Value;
+  const frames: Frame[] = [];
+  const shown: Shown[] = [];
+  const printed = new Set<string>();
+  const pause = between(70, 220);
+  const hiddenShare = pick([0, 0.1, 0.3]);
+  const onlyPrint = random() < 0.5 ? pick(prints) : undefined;
+  // Most hold a phone nearly straight.
+  const lean = 8 * between(-1, 1) ** 3;
+  /** Where he puts the boxes that he has shown, or has the next ones, if that is within sight. */
+  const aside = pick([undefined, undefined, [-1, -1], [1, 0], [0, 1]] as const);
+  /** So close that one barcode fits into the picture. */
+  const isClose = random() < 0.1;
+  let now = 0;
+
+  function print(number: string) {
+    const lotCode = `L${100 + printed.size}`;
+    const unit = unitName(`${number}/${lotCode}`);
+    printed.add(unit);
+    return { unit, print: (onlyPrint ?? pick(prints))(number, lotCode) };
+  }
+
+  /** The other boxes in sight. */
+  function layOthers({ width, height }: Box, bars: number, gap: number): FoundCode[] {
+    const [left, top] = [-width / 2, -height / 2];
+    const margin = gap * between(1.2, 3);
+    const another = () => lay(print(pick(numbers)).print, bars, gap);
+    if (before && aside) {
+      const last = random() < 0.3 ? another() : lay(before.print, bars, gap);
+      const x = (aside[0] * (size.width - last.width - 80) - last.width) / 2;
+      const y = (aside[1] * (size.height - last.height - 80) - last.height) / 2;
+      const isFree =
+        Math.abs(x + last.width / 2) > (width + last.width) / 2 + margin ||
+        Math.abs(y + last.height / 2) > (height + last.height) / 2 + margin;
+      return isFree ? putAt(last, x, y) : [];
+    }
+    if (random() < 0.5) return [];
+    const above = another();
+    return [
+      ...putAt(above, left, top - margin - above.height),
+      ...putAt(another(), left, top + height + margin),
+      ...(random() < 0.5 ? putAt(another(), left + width + margin, top) : []),
+    ];
+  }
+
+  let number = pick(numbers);
+  let label = print(number);
+  let before: typeof label | undefined;
+  for (let count = 0; count < 6; count++) {
+    const bars = between(35, 70);
+    const gap = bars * between(0.25, 0.8);
+    const box = lay(label.print, bars, gap);
+    const own = putAt(box, -box.width / 2, -box.height / 2);
+    const others = layOthers(box, bars, gap);
+    const start = now;
+    const end = start + between(900, 3500);
+    const inGlare = random() < 0.25 ? (random() < 0.5 ? own : [pick(own)]) : [];
+    const glareEnd = start + between(500, 2500);
+    const blurEnd = random() < 0.05 ? start + 500 : 0;
+    const seenOwn = new Set<FoundCode>();
+    let wholeAt = Number.POSITIVE_INFINITY;
+    for (; now < end; now += pause * between(0.8, 1.3)) {
+      const closeTo = own[Math.floor((now - start) / 900) % own.length];
+      const degrees = lean + 0.7 * Math.sin(now / 250);
+      const codes = [...own, ...others].flatMap((code) => {
+        if (random() < hiddenShare || (now < glareEnd && inGlare.includes(code))) return [];
+        if (isClose && code !== closeTo) return [];
+        const read = turned(now < blurEnd && own.includes(code) ? misread(code) : code, degrees)
+          .map((one) => moved(one, 30 * Math.sin(now / 400), 25 * Math.cos(now / 300)))
+          .filter(isInPicture);
+        if (own.includes(code) && read.length > 0 && now >= blurEnd) seenOwn.add(code);
+        return read;
+      });
+      if (seenOwn.size === own.length) wholeAt = Math.min(wholeAt, now);
+      frames.push({ now, codes: codes.map((code) => moved(code, size.width / 2, size.height / 2)) });
+    }
+    shown.push({ unit: label.unit, start, end, wholeAt });
+    for (const until = now + pick([0, 200, 600, 1700]); now < until; now += pause) {
+      frames.push({ now, codes: [] });
+    }
+
+    before = label;
+    if (random() < 0.7) number = pick(numbers);
+    // Many a box is one of several equal ones.
+    if (random() < 0.85) label = print(number);
+  }
+  return { frames, shown, printed };
+}

@@ -70,20 +70,15 @@ test('a PO of a company whose only implant a colleague has taken out is named wi
   const openCase = await download(onServer);
   changeCase(openCase, { po: changeCompanyPO(openCase.record.po, '12', 'B-83') });
   onServer.companyOrders.delete(12);
-  const isAsked = vi.fn();
-  onScreen.question.listen(isAsked);
-  await saveCase(openCase);
-  await vi.waitFor(() => expect(isAsked).toHaveBeenCalled());
-  const [question, answered] = isAsked.mock.lastCall ?? [];
-  expect(question.text).toMatch(/PO B-83 was not saved, because the case has no used items of .* any more/);
-  await answered(0);
+  const { notice } = await saveCase(openCase);
+  expect(notice?.text).toMatch(/PO B-83 was not saved, because the case has no used items of .* any more/);
   vi.restoreAllMocks();
 });
 
 test.each([
   ['each company', true],
   ['the case', false],
-])('a PO that was typed before %s got one of its own is named until it is read', async (_, isByCompany) => {
+])('a PO that was typed before %s got one of its own is named', async (_, isByCompany) => {
   const enter = async (businessUnitIOEnabled: boolean) => {
     await company.dev('settings', { businessUnitIOEnabled });
     await settingsDownloads.defaultManufacturer('north', me, session().sessionId);
@@ -105,16 +100,8 @@ test.each([
   work('onLine');
 
   await company.dev('settings', { businessUnitIOEnabled: isByCompany });
-  const unplaced = () => column('SELECT po FROM unplacedPOs');
-  const isAsked = vi.fn();
-  onScreen.question.listen(isAsked);
-  expect(await saveCase(await open(onServer))).toMatchObject({ result: 'sent' });
-  await vi.waitFor(() => expect(isAsked).toHaveBeenCalled());
-  const [question, answered] = isAsked.mock.lastCall ?? [];
-  expect(question.text).toContain('PO MINE');
-  expect(await unplaced()).toEqual(['MINE']);
-  await answered(0);
-  expect(await unplaced()).toEqual([]);
+  const { result, notice } = await saveCase(await open(onServer));
+  expect([result, notice?.text]).toEqual(['sent', expect.stringContaining('PO MINE was not saved')]);
   expect(onServer.notes.at(-1)?.text).toBe('Call me');
   expect((await open(onServer)).record.po).toBe(isByCompany ? pack() : '');
   // The other cases take the new form as well.

@@ -189,7 +189,6 @@ const onlyWork: Record<keyof typeof unsentByItself, string> = {
   unfinishedPages: "(userId, names) VALUES (7, 'Signature')",
   unreadNotices: "(userId, caseId, text) VALUES (7, 5001, 'Not sent')",
   preferenceWishes: "(userId, caseId, createPreference, newPreferenceName) VALUES (7, 5001, 'All', 'Knee')",
-  unplacedPOs: "(userId, caseId, po) VALUES (7, 5001, 'A-1')",
   loanerBankRequest: '(userId, caseId, branchId) VALUES (7, 5001, 1)',
   inventoryCount: '(userId, hospitalID) VALUES (7, 1)',
   inventoryCountWarehouse: '(userId, warehouseID) VALUES (7, 1)',

@@ -1,6 +1,11 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { sendCase } from '../../src/bl/case/sendCase.ts';
-import { casePOReportRequest, type OpenPO, updateCasePO } from '../../src/bl/reports/openPOs.ts';
+import {
+  casePOReportRequest,
+  findReplacedPO,
+  type OpenPO,
+  updateCasePO,
+} from '../../src/bl/reports/openPOs.ts';
 import { packCompanyPO } from '../../src/core/companyPOs.ts';
 import { caseDetailFull } from '../../src/database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
@@ -87,6 +92,24 @@ test.each([
   expect(company.company.sample.cases.get(caseId)?.purchaseOrder).toBe('NEW');
   expect(await storedPOs(caseId)).toEqual(['NEW']);
 });
+
+test.each(['byCase', 'byOrder'] as const)(
+  'a PO that replaces that of a colleague (%s) names it, and no earlier attempt',
+  async (kind) => {
+    const [row] = (await casePOReportRequest(kind, ...days)) as [OpenPO];
+    const onServer = company.company.sample.cases.get(row.caseId);
+    expect(await findReplacedPO(kind, row, 'A-1')).toBe('');
+    await company.dev('reply', {
+      service: kind === 'byCase' ? 'updateCasePO' : 'updateCasePOByOrder',
+      drop: 'after',
+    });
+    await updateCasePO(kind, row, 'A-1');
+    expect(await findReplacedPO(kind, row, 'A-2')).toBe('');
+    onServer?.companyOrders.set(Number(row.businessUnitId), 'THEIRS');
+    Object.assign(onServer ?? {}, { purchaseOrder: 'THEIRS' });
+    expect(await findReplacedPO(kind, row, 'A-2')).toBe('THEIRS');
+  },
+);
 
 test('a PO that is accepted late changes no case of another customer', async () => {
   await createCustomer('south');

@@ -80,6 +80,19 @@ test('a count outlives the app between two requests, and every unit arrives once
   await expect(dialog(again)).toContainText('The server has it');
 });
 
+test('a newcomer who has counted a shelf learns that only Commit sends it', async ({ page }) => {
+  await openCount(page);
+  await scan(page, barcode(1, 'L1'));
+  await expect(total(page)).toHaveText('1');
+  await page.getByRole('button', { name: 'Submit', exact: true }).click();
+  await expect(page.locator('.answer', { hasText: 'Commit sends the count.' })).toBeVisible();
+  await expect(total(page)).toHaveText('1');
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
+  await expect(
+    page.locator('.toast', { hasText: '1 not committed yet. Commit sends the count.' }),
+  ).toBeVisible();
+});
+
 test('what cannot be counted stays in sight, and the scanner goes on during a commit', async ({
   page,
   company,

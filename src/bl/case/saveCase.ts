@@ -1,6 +1,5 @@
 /** What the Save button does once the case has passed its checks. */
 import { failureError } from '../../core/failures.ts';
-import { log } from '../../core/log.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import type { AcceptedCase } from '../../database/case/caseSending.ts';
@@ -18,7 +17,6 @@ import {
 } from './openCase.ts';
 import { type SendOutcome, sendCase } from './sendCase.ts';
 import { storeCase } from './storeCase.ts';
-import { tellUnplacedPOs } from './tellUnplacedPOs.ts';
 import { copyUsage } from './usageCopy.ts';
 
 /**
@@ -107,7 +105,6 @@ export async function saveCase(
       return refresh;
     },
   });
-  tellUnplacedPOs(session).catch(log);
   // He may have left the case meanwhile, and opened it again.
   const open = currentCase.get();
   const shown = open?.id === openCase.id ? open : openCase;

@@ -3,16 +3,18 @@
  * order of one company where companies have POs of their own.
  */
 import dayjs from 'dayjs';
-import { packCompanyPO, readCompanyPOs } from '../../core/companyPOs.ts';
+import { packCompanyPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
 import { i18nDateFormatDisplayOnly, packDate } from '../../core/dates.ts';
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
+import { within } from '../../core/timeLimit.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { settings } from '../../database/settings/settings.ts';
+import { requestCase } from '../../synchronization/case/requestCase.ts';
 import { requestData } from '../../synchronization/download.ts';
 import { refuseReport } from './refuseReport.ts';
 
@@ -151,13 +153,30 @@ async function send(key: string, entry: Entry): Promise<boolean> {
   return true;
 }
 
+const keyOf = ({ customer, userId }: Session, kind: POReport, { caseId, businessUnitId }: OpenPO) =>
+  [customer, userId, kind, caseId, businessUnitId].join('/');
+
+/** Milliseconds. Nobody waits longer for what is only to be told. */
+const patience = 10_000;
+
+/** The number that somebody else has entered since the report came, and that this one will replace; empty for none. */
+export async function findReplacedPO(kind: POReport, row: OpenPO, po: string): Promise<string> {
+  const session = currentSession.select();
+  const reply = await within(patience, requestCase(session, row.caseId)).catch(log);
+  const order = reply?.caseOrderPOWS.find(({ businessUnitId }) => businessUnitId === row.businessUnitId);
+  const present = readSinglePO((kind === 'byCase' ? reply?.caseServiceEntityWS.po : order?.poNumber) ?? '');
+  // An earlier attempt may have arrived without an answer.
+  const own = ['', 'null', po, lastEntries.get(keyOf(session, kind, row))?.po];
+  return own.includes(present) ? '' : present;
+}
+
 /**
  * False when the server has not accepted the PO, or has not answered, or another one was entered meanwhile. Otherwise the
  * device has it too: the next send of the case would take the PO away from the server again.
  */
 export async function updateCasePO(kind: POReport, row: OpenPO, po: string): Promise<boolean> {
   const session = currentSession.select();
-  const key = [session.customer, session.userId, kind, row.caseId, row.businessUnitId].join('/');
+  const key = keyOf(session, kind, row);
   const entry = { session, kind, row, po, before: await readStoredPO(session, kind, row) };
   lastEntries.set(key, entry);
   return send(key, entry);

@@ -20,7 +20,6 @@ import { invalidCatalogText, validateUsageCatalogNumber } from '../../synchroniz
 import { noteDeletedCases } from '../case/deletedCases.ts';
 import { currentCase } from '../case/openCase.ts';
 import { StillSending, sendCase } from '../case/sendCase.ts';
-import { tellUnplacedPOs } from '../case/tellUnplacedPOs.ts';
 import { isOnline } from '../connectivity.ts';
 import { oneNotice, partOf } from '../unreadNotices.ts';
 import { holdUsage } from '../usage/takeUpUsage.ts';
@@ -86,6 +85,5 @@ export async function uploadMarkedCases(session: Session): Promise<NumberedError
     if (Silence.isBehind(notice) || notice instanceof EndedSession) break;
   }
   noteDeletedCases(session, deleted);
-  tellUnplacedPOs(session).catch(log);
   return oneNotice(notices);
 }

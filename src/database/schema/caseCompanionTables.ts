@@ -134,15 +134,6 @@ export const keptCasesTable = `CREATE TABLE IF NOT EXISTS keptCases (
   PRIMARY KEY (userId, caseId)
 )`;
 
-/** A PO number for which the case has no place any more, until its user has read that. */
-export const unplacedPOsTable = `CREATE TABLE IF NOT EXISTS unplacedPOs (
-  userId INTEGER NOT NULL,
-  caseId INTEGER NOT NULL,
-  po TEXT NOT NULL,
-  companyId TEXT,
-  PRIMARY KEY (userId, caseId, po)
-)`;
-
 /** The preference card that is to be made of a case, once the server has the case. */
 export const preferenceWishesTable = `CREATE TABLE IF NOT EXISTS preferenceWishes (
   userId INTEGER NOT NULL,

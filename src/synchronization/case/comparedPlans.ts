@@ -88,11 +88,10 @@ export async function comparePlans(
   const { po, unplaced } = mergePOs(stored.po ?? '', String(fullCase.po ?? ''), plan.isOwn);
   return {
     plan: { ...plan, notTaken, columns: { ...plan.columns, po } },
-    unplacedPOs: unplaced.map((one) => ({
-      po: one.po,
-      // By company as before, it is the company's order that has gone.
-      companyId: (hasCompanyPOs && one.companyId) || null,
-    })),
+    // By company as before, it is the company's order that has gone.
+    unplacedPOs: hasCompanyPOs
+      ? unplaced
+      : unplaced.map(({ po: number }) => ({ po: number, companyId: undefined })),
     ...{ isUnsent, known, notices, fullCase, request },
     ownRequest: isRequestTaken ? ownRequest : undefined,
     /** Somebody else has cancelled the case meanwhile. */

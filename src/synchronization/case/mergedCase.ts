@@ -2,6 +2,7 @@
  * A known case as it is sent: the server's, with what the user has changed in it. The company goes on planning while a
  * case lies on a device, and a save must not take that back.
  */
+import type { Id } from '../../core/id.ts';
 import { message } from '../../core/messages.ts';
 import { caseDetailFull, storedStatus } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
@@ -13,9 +14,9 @@ import {
 } from '../../database/case/caseShippingInstructions.ts';
 import { caseSignatures, type Signer, signers } from '../../database/case/caseSignatures.ts';
 import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
-import { unplacedPOs } from '../../database/case/unplacedPOs.ts';
 import type { IsUnsent } from '../../database/case/unsentFields.ts';
 import type { Session } from '../../database/session/currentSession.ts';
+import { settings } from '../../database/settings/settings.ts';
 import type { Steps } from '../../database/steps.ts';
 import { isOwn as isOwnUnit } from '../../database/usage/unitChanges.ts';
 import { usage } from '../../database/usage/usage.ts';
@@ -24,6 +25,7 @@ import type { CaseReply } from './caseReply.ts';
 import { comparePlans, type FindLocked } from './comparedPlans.ts';
 import { fitShipment } from './fittingShipment.ts';
 import { type KnownPlan, knownPlan } from './knownPlan.ts';
+import type { EnteredPO } from './mergedPOs.ts';
 import { isSameName, presentSignatures } from './presentSignatures.ts';
 import { tellNotTaken } from './settledPlan.ts';
 import type { StoredCase } from './uploadedCase.ts';
@@ -65,6 +67,16 @@ function mergeSignatures({ userId, id, signatures }: StoredCase, isUnsent: IsUns
     notices: late.map((signer) => message('msgSignedByOthers', nameOf(signer), present[signer].name)),
   };
 }
+
+/** The customer has another form for POs by now, or nothing of the company is left in the case. */
+const tellUnplaced = (userId: Id, unplaced: readonly EnteredPO[]): Promise<string[]> =>
+  Promise.all(
+    unplaced.map(async ({ po, companyId }) => {
+      if (companyId === undefined) return message('msgPOWithoutPlace', po);
+      const [company] = await settings.selectCompanyNameById(userId, companyId);
+      return message('msgPOWithoutUsage', po, company?.companyName ?? '');
+    }),
+  );
 
 interface MergedCase {
   readonly merged: StoredCase;
@@ -132,7 +144,6 @@ export async function mergeCase(
         ? []
         : caseShippingInstructions.steps.updateMultiple(userId, id, reply.caseShippingInstructionsWS)),
       ...loanerBankRequest.steps.replaceAccepted(userId, id, request),
-      ...unplacedPOs.steps.add(userId, id, compared.unplacedPOs),
       ...signing.steps,
     ],
     notices: [
@@ -140,6 +151,7 @@ export async function mergeCase(
         ...notices,
         ...(recorded ? [message('msgUsedInCancelledCase', recorded)] : []),
         ...tellNotTaken(plan.notTaken),
+        ...(await tellUnplaced(userId, compared.unplacedPOs)),
         ...plan.notices,
         ...(unfit.length > 0 ? [message('msgShipmentUnfit', unfit.join('\n'))] : []),
         ...signing.notices,

@@ -2,7 +2,7 @@
 import { changeCompanyPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
 import type { IsUnsent } from '../../database/case/unsentFields.ts';
 
-interface EnteredPO {
+export interface EnteredPO {
   /** Nothing for that of the whole case. */
   readonly companyId: string | undefined;
   readonly po: string;

@@ -3,7 +3,7 @@
  * first. A wrong scan is the top row: a tap on it leads to where it is deleted.
  */
 import { NumberedError } from '../../core/NumberedError.ts';
-import { withNews } from '../notices.ts';
+import { tellInPassing, withNews } from '../notices.ts';
 import './counts.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type CountedPlace, isCommitting } from '../../bl/counts/commits.ts';
@@ -62,6 +62,8 @@ interface Description<Unit> {
   /** What leads on from the page. */
   readonly links?: (place: CountedPlace) => TemplateResult;
 }
+
+const howToSend = () => message('msgCommitSendsCount', label('commit'));
 
 /** Until the user has chosen a place. */
 export const nowhere: CountedPlace = { kind: 'warehouse', id: 0, name: '' };
@@ -162,6 +164,24 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
       },
     );
 
+  /** The large button is for a unit that was typed. Without one it may be taken for that which sends the count. */
+  async function submitTyped(): Promise<void> {
+    const isEmpty = Object.values(self.record.scan.texts).every((text) => text.trim() === '');
+    await fields.submit();
+    if (isEmpty) fields.answer(howToSend(), 'news');
+  }
+
+  /** For whoever is done with the place, and not only on a page of one of its units. */
+  async function tellUnsent(place: CountedPlace): Promise<void> {
+    const isLeft = !pageFramework.openPages.includes(id) && pageFramework.currentPage !== 'login';
+    if (!isLeft || isCommitting(place)) return;
+    const { unsent } = await getTotals(place.id);
+    if (unsent > 0) tellInPassing(`${message('msgCountNotCommitted', place.name, unsent)} ${howToSend()}`);
+  }
+  pageFramework.onPageEnd(id, (direction) => {
+    if (direction === 'out') void tryCatch(() => tellUnsent(self.record.place));
+  });
+
   async function deleteAll(place: CountedPlace): Promise<void> {
     if (!(await confirmDestruction(2004, message('msgAgreeToRemoveEntries')))) return;
     await failingWith([1044, 'msgErrorRemovingEntries'], () => removeAll(place.id));
@@ -214,7 +234,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
         </div>
         <footer class="bottom">
           ${batch && html`<span id="lblInventoryScanBatch">${batch}</span>`}
-          <button id="btn${name}Submit" class="primary" type="button" @click=${() => tryCatch(fields.submit)}
+          <button id="btn${name}Submit" class="primary" type="button" @click=${() => tryCatch(submitTyped)}
             >${label('btnInventoryCountSubmit')}</button>
         </footer>
       `;

@@ -4,7 +4,13 @@ import '../case/caseRows.css';
 import './reports.css';
 import dayjs from 'dayjs';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { casePOReportRequest, type OpenPO, type POReport, updateCasePO } from '../../bl/reports/openPOs.ts';
+import {
+  casePOReportRequest,
+  findReplacedPO,
+  type OpenPO,
+  type POReport,
+  updateCasePO,
+} from '../../bl/reports/openPOs.ts';
 import { app } from '../../bl/settings/app.ts';
 import { underOverlay } from '../../core/background.ts';
 import { addMonths, selectDateTimeFormats, showDate } from '../../core/dates.ts';
@@ -89,8 +95,9 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
     if (po.includes('||')) throw new NumberedError(2090, about('A PO cannot contain "||".'));
     await withNews(
       () => caseText(row),
-      async ({ notify }) => {
+      async ({ notify, tellOfWork }) => {
         const update = async () => {
+          const replaced = await findReplacedPO(kind, row, po);
           if (!(await updateCasePO(kind, row, po))) throw new Error('The PO was not accepted.');
           const { rows, openRow, po: typed } = self.record;
           const isOpen = isSame(row, openRow);
@@ -100,7 +107,9 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
             rows: rows?.filter((other) => !isSame(other, row)),
             ...(isOpen && { openRow: undefined, po: '' }),
           });
-          void notify(new NumberedError(2089, about(message('msgPOUpdatedSuccessfully'))));
+          const text = [message('msgPOUpdatedSuccessfully'), replaced && message('msgPOReplaced', replaced)];
+          const notice = new NumberedError(2089, about(text.filter(Boolean).join(' ')));
+          void (replaced ? tellOfWork : notify)(notice);
         };
         try {
           await within(patience, update());

@@ -227,6 +227,16 @@ test('prices that come without a list, or too late, take the place of nothing', 
   expect(await selectChanged(openCase)).toHaveLength(1);
 });
 
+test('prices that the server has already are sent all the same, as that locks the case', async () => {
+  const server = onServer(company);
+  const [first, ...others] = server.usage as [Unit, ...Unit[]];
+  server.usage = [{ ...first, price: 0 }, ...others];
+  await load();
+  await choosePrice(find(400001), 'zero');
+  await send();
+  expect(server.usageStatus).toBe(3);
+});
+
 test('prices that arrive after all are not sent again', async () => {
   await choosePrice(find(400001), 'zero');
   await company.dev('reply', { service: 'updateCaseUsagePricing', drop: 'before' });

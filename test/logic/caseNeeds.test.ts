@@ -224,11 +224,14 @@ test('a card that is chosen takes the place of all kits and items; a change by h
     { id: 902, name: 'Here' },
     { id: 901, name: 'Usual' },
   ]);
+  told.mockClear();
   await chooseCard(openCase, { id: 901, name: 'Usual' });
   expect([systems(openCase), openCase.record.notes]).toEqual([['15 9 1'], 'Mine']);
   const here = { id: 902, name: 'Here' };
   await chooseCard(openCase, here);
   expect([systems(openCase), items(openCase), openCase.record.preference.id]).toEqual([[], ['501 1'], 902]);
+  // What was chosen by hand is named, and not what came with the last card.
+  expect(texts()).toEqual([expect.stringMatching(/:\nStem \u00D72$/)]);
   setItemQuantity(openCase, 501, 4);
   expect([items(openCase), openCase.record.preference.id]).toEqual([['501 4'], '']);
   await chooseCard(openCase, noChoice);

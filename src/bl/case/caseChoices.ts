@@ -2,7 +2,6 @@
 import { selectDateTimeFormats } from '../../core/dates.ts';
 import { type Id, isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
-import { message } from '../../core/messages.ts';
 import { addresses } from '../../database/lists/addresses.ts';
 import type { Hospital } from '../../database/lists/hospitals.ts';
 import type { ProcedureChoice } from '../lists/referenceLookUps.ts';
@@ -17,13 +16,8 @@ import {
   type OpenCase,
   type Surroundings,
 } from './openCase.ts';
-import { followCard, tellOfNeeds } from './preferenceCards.ts';
+import { followCard, lostNeeds, needsOf, tellOfNeeds } from './preferenceCards.ts';
 import { clearProductSystem } from './productSystems.ts';
-
-const needsOf = ({ productSystems, requestedItems }: CaseRecord): readonly string[] => [
-  ...productSystems.map(({ name, quantity }) => `${name} \u00D7${quantity}`),
-  ...requestedItems.map(({ catNum, qty }) => `${catNum} \u00D7${qty}`),
-];
 
 const shipments = ['shippingInstructions', 'loanerBankRequest'] as const;
 
@@ -33,7 +27,6 @@ async function findLost(
   before: CaseRecord,
   hasOwnNeeds: boolean,
 ): Promise<readonly string[]> {
-  const needs = needsOf(record);
   const lostOf = (field: 'shipToAddressId' | 'shippingMethodId') =>
     [
       ...new Set(
@@ -43,7 +36,7 @@ async function findLost(
   const places = await Promise.all(lostOf('shipToAddressId').map((id) => addresses.selectName(userId, id)));
   const isUncovered = Number(before.coverageRep.id) > 0 && record.coverageRep === noChoice;
   return [
-    ...(hasOwnNeeds ? needsOf(before).filter((need) => !needs.includes(need)) : []),
+    ...(hasOwnNeeds ? lostNeeds(before, record) : []),
     ...(isUncovered ? [before.coverageRep.name] : []),
     ...places.map((place) => `${label('lbl_local_shipTo')}: ${place}`),
     ...(lostOf('shippingMethodId').length > 0 ? [label('lbl_local_shipVia')] : []),
@@ -73,7 +66,7 @@ async function applyChoice(
   changeCase(openCase, values);
   const texts = await followCard(openCase, isAnew);
   const lost = await findLost(openCase, before, needsOrigin.isByHand);
-  tellOfNeeds(openCase, [...(lost.length > 0 ? [message('msgTakenOut', lost.join('\n'))] : []), ...texts]);
+  tellOfNeeds(openCase, lost, texts);
 }
 
 /** The same choice again. */

@@ -46,6 +46,17 @@ type Needs = Pick<CaseRecord, 'productSystems' | 'requestedItems' | 'notes'>;
 
 const noNeeds: Needs = { productSystems: [], requestedItems: [], notes: '' };
 
+/** As the user reads them. */
+export const needsOf = ({ productSystems, requestedItems }: CaseRecord): readonly string[] => [
+  ...productSystems.map(({ name, quantity }) => `${name} \u00D7${quantity}`),
+  ...requestedItems.map(({ catNum, qty }) => `${catNum} \u00D7${qty}`),
+];
+
+export function lostNeeds(before: CaseRecord, now: CaseRecord): readonly string[] {
+  const needs = needsOf(now);
+  return needsOf(before).filter((need) => !needs.includes(need));
+}
+
 /** A record can hold several entries of `size` fields. One without its quantity says nothing. */
 function readEntries(text: string, size: number): string[][] {
   return unpackRecords(text)
@@ -205,8 +216,9 @@ function exchangeNeeds(openCase: OpenCase, needs: Needs, card = noChoice): reado
   return texts;
 }
 
-/** Of what a choice has changed beside it. */
-export function tellOfNeeds(openCase: OpenCase, texts: readonly string[]): void {
+/** Of what a choice has taken out, and has changed beside it. */
+export function tellOfNeeds(openCase: OpenCase, lost: readonly string[], others: readonly string[]): void {
+  const texts = [...(lost.length > 0 ? [message('msgTakenOut', lost.join('\n'))] : []), ...others];
   if (texts.length === 0 || currentCase.get() !== openCase) return;
   void onScreen.notice.raise(new NumberedError(undefined, texts.join('\n\n')));
 }
@@ -216,7 +228,12 @@ export async function chooseCard(openCase: OpenCase, card: Named): Promise<void>
   if (isSameId(card.id, openCase.record.preference.id)) return;
   const isSame = sameChoices(openCase);
   const needs = await readCard(openCase, card.id || usualCard);
-  if (isSame()) tellOfNeeds(openCase, exchangeNeeds(openCase, needs, card));
+  if (!isSame()) return;
+  const { record: before, needsOrigin } = openCase;
+  const texts = exchangeNeeds(openCase, needs, card);
+  // Another card takes the place of the last one without a word.
+  const lost = needsOrigin.isByHand && !before.preference.id ? lostNeeds(before, openCase.record) : [];
+  tellOfNeeds(openCase, lost, texts);
 }
 
 /** After a choice. Gives what its user is to read. */

@@ -22,12 +22,13 @@ import {
 
 test.use({ serviceWorkers: 'allow' });
 
-/** The versions that are on the device with all their files. */
+/** The titles of the versions that are on the device with all their files, the oldest first. */
 const versions = (page: Page) =>
   page.evaluate(async () => {
     const names = await caches.keys();
     const pages = await Promise.all(names.map((cacheName) => caches.match('./', { cacheName })));
-    return pages.filter(Boolean);
+    const texts = await Promise.all(pages.map((found) => found?.text()));
+    return texts.flatMap((text) => /<title>([^<]*)/.exec(text ?? '')?.[1] ?? []);
   });
 
 /** The service worker has all files, and the page gets them from it. */
@@ -147,6 +148,18 @@ test.describe('a new version', () => {
     await expect(page.locator('#lblCustomer')).toHaveText('north');
     await expect(dialog(page)).toBeHidden();
 
+    const chooseMode = async (mode: 'Offline' | 'Online') => {
+      await page.locator('#btnSetUp').click();
+      await page.locator(`#setUp .btn${mode}`).click();
+      await page.locator('#setUp .back').click();
+      await expectPage(page, 'login');
+    };
+    await chooseMode('Offline');
+    await start(page);
+    await expect(page.locator('#preferenceSelections')).toContainText('Off-line');
+    await expect(dialog(page)).toBeHidden();
+    await chooseMode('Online');
+
     await start(page);
     await expect(dialog(page)).toContainText('It needs one sign-in with a network.');
     // In the basement by now.
@@ -160,22 +173,25 @@ test.describe('a new version', () => {
     await expectPage(page, 'home');
     await expect(page).toHaveTitle('Trelvo');
 
+    // Whoever waits goes from the first version to the newest in one step.
     await context.setOffline(false);
+    await release('Release 3');
+    await start(page);
+    await dialog(page).getByRole('button', { name: 'Later' }).click();
+    await expect.poll(async () => (await versions(page)).at(-1)).toBe('Release 3');
     await start(page);
     await dialog(page).getByRole('button', { name: 'Now' }).click();
-    await expect(page).toHaveTitle('Release 2');
+    await expect(page).toHaveTitle('Release 3');
     const hint = page.getByText('Please sign in once with a network.');
     await expect(hint).toBeVisible();
     await expect.poll(() => versions(page)).toHaveLength(1);
 
     // Its sign-in may be what fails, so it holds up nobody.
-    await release('Release 3');
-    await page.reload();
-    await expect.poll(() => versions(page)).toHaveLength(2);
-    await context.setOffline(true);
-    await start(page);
-    await expect(page).toHaveTitle('Release 3');
-    await context.setOffline(false);
+    await release('Release 4');
+    await expect(async () => {
+      await start(page);
+      await expect(page).toHaveTitle('Release 4', { timeout: 1000 });
+    }).toPass();
     await chooseCustomer(page);
     await enterFirst(page);
     await page.locator('#btnLogout').click();

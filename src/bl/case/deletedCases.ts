@@ -42,7 +42,7 @@ export async function askAboutDeletedCases(session: Session): Promise<void> {
   found.delete(key(session));
   const deleted = caseIds.filter((id) => listedStamps.get(session.customer, id) === undefined);
   if (deleted.length < caseIds.length) {
-    await onScreen.notice.raise(failureError([1003, 'msgErrorPoorConnection'], undefined));
+    await onScreen.notice.raise(failureError([1003, 'msgErrorPoorConnection'], undefined), session);
   }
   for (const caseId of deleted) await ask(session, caseId);
 }

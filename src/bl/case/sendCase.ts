@@ -10,7 +10,7 @@ import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { within } from '../../core/timeLimit.ts';
 import type { AcceptedCase } from '../../database/case/caseSending.ts';
-import { currentSession, type Session } from '../../database/session/currentSession.ts';
+import type { Session } from '../../database/session/currentSession.ts';
 import { watchSleep } from '../../platform/sleep.ts';
 import { type UploadOutcome, uploadCaseDetail } from '../../synchronization/case/caseUpload.ts';
 import { requireSession } from '../../synchronization/endedSession.ts';
@@ -113,8 +113,10 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
         people.catch(() => undefined);
       },
       onTwin(id, twin) {
-        currentSession.require(session.sessionId);
-        return onScreen.notice.raise(new NumberedError(undefined, message('msgCaseIsThereTwice', id, twin)));
+        return onScreen.notice.raise(
+          new NumberedError(undefined, message('msgCaseIsThereTwice', id, twin)),
+          session,
+        );
       },
     });
 

@@ -28,8 +28,9 @@ const caseError = (number: number) => [number, 'msgErrorLoadingCases'] as const;
 export const composedDownloads = {
   /** Every case anew, whether or not the server has changed it. Cases that are unsent stay as they are. */
   async cases(customer, userId, sessionId, onUpdate) {
-    const notice = await uploadMarkedCases(currentSession.select());
-    if (notice) void onScreen.notice.raise(notice);
+    const session = currentSession.select();
+    const notice = await uploadMarkedCases(session);
+    if (notice) void onScreen.notice.raise(notice, session);
     const { caseDownloads } = setUp.get() ?? defaultPreferences;
     const days = caseWindow();
     const listed = await failingWith(caseError(1083), () =>

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import dayjs from 'dayjs';
 import type { ReplyOrder } from '../../devserver/devSwitches.ts';
 import {
   answer,
@@ -480,7 +481,8 @@ test('without Case Sync the cases on the device stay, also after a restart', asy
   await page.locator('#btnSettings').click();
   await page.locator('#settings .btnOffline').click();
   await page.locator('#btnSettingsLocalStorage').click();
-  await expect(page.locator('#lblSettingsCases')).toHaveText('5');
+  // Until noon, the cases of the night before are there too.
+  await expect(page.locator('#lblSettingsCases')).toHaveText(dayjs().hour() < 12 ? '7' : '5');
 });
 
 test('the keyboard of a phone covers neither the field nor the button', async ({ page }) => {

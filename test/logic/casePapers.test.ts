@@ -15,16 +15,21 @@ import { type Tracking, trackingLink } from '../../src/bl/case/shipmentTracking.
 import {
   dropPhoto,
   endSent,
+  loadWaitingPhotos,
   preparePhoto,
   sendWaitingPhotos,
   updatePhoto,
   waitingPhotos,
 } from '../../src/bl/case/waitingPhotos.ts';
+import { composedDownloads } from '../../src/bl/sync/composedDownloads.ts';
 import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
 import { KitItems } from '../../src/database/case/KitItems.ts';
 import { waitingPhotos as table } from '../../src/database/case/waitingPhotos.ts';
+import { clearDatabase } from '../../src/database/clearing.ts';
+import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
+import { startDatabases } from '../../src/database/start.ts';
 import { keepOnStage, turnBy, wholePicture, zoomBy } from '../../src/ui/case/photoViewer.ts';
 import { addCase, emptyTables } from './caseSample.ts';
 import { type Client, openCompany } from './devserverClient.ts';
@@ -57,7 +62,7 @@ beforeEach(async () => {
   await imagingFromTheServer(openCase);
 });
 
-const photos = () => company.company.sample.cases.get(caseId)?.photos ?? [];
+const photos = (id = caseId) => company.company.sample.cases.get(id)?.photos ?? [];
 
 async function take() {
   const photo = await preparePhoto(openCase, new Blob());
@@ -175,6 +180,35 @@ test('what was left by an app that the phone has ended goes with the next sync, 
   await sendWaitingPhotos(currentSession.select());
   await imagingFromTheServer(openCase);
   expect([photos().length, await table.select(1007)]).toEqual([before + 1, []]);
+});
+
+test('a photo that waited when the app was updated goes with the first download', async () => {
+  const before = photos().length;
+  await table.add(1007, { caseId, thumbnail: 'small', size: 9 }, jpeg);
+  await composedDownloads.cases('north', 1007, currentSession.select().sessionId, undefined);
+  await vi.waitFor(() => expect(photos()).toHaveLength(before + 1));
+});
+
+test('a photo that went with a reset takes no other with it, into another case', async () => {
+  const session = currentSession.select();
+  const startAfresh = async () => {
+    await startDatabases();
+    await clearDatabase();
+    await startDatabases();
+    await createCustomer('north');
+    currentSession.save(session);
+  };
+  await startAfresh();
+  await take();
+  await startAfresh();
+  const next = 2103;
+  await addCase(1007, next);
+  const before = photos().length;
+  // As the first sign-in afterwards.
+  await loadWaitingPhotos(currentSession.select());
+  await preparePhoto({ ...openCase, id: next }, new Blob());
+  await sendWaitingPhotos(currentSession.select());
+  expect([photos().length, photos(next).length]).toEqual([before, 1]);
 });
 
 test('photos that come late do not take the place of those of the next case', async () => {

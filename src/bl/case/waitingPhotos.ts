@@ -55,15 +55,15 @@ export interface WaitingPhoto {
 
 let waiting: readonly WaitingPhoto[] = [];
 
-function isOfPresentUser({ customer, userId }: WaitingPhoto): boolean {
-  const present = currentSession.select();
-  return present.customer === customer && isSameId(present.userId, userId);
-}
+type User = Pick<Session, 'customer' | 'userId'>;
 
-const ofCase = ({ customer, userId }: Pick<Session, 'customer' | 'userId'>, caseId: number) =>
-  waiting.filter(
-    (photo) => photo.customer === customer && isSameId(photo.userId, userId) && photo.caseId === caseId,
-  );
+const isOf = (user: User) => (photo: WaitingPhoto) =>
+  photo.customer === user.customer && isSameId(photo.userId, user.userId);
+
+const isOfPresentUser = (photo: WaitingPhoto): boolean => isOf(currentSession.select())(photo);
+
+const ofCase = (user: User, caseId: number) =>
+  waiting.filter(isOf(user)).filter((photo) => photo.caseId === caseId);
 
 export const waitingPhotos = ({ userId, id }: OpenCase): readonly WaitingPhoto[] =>
   ofCase({ customer: currentSession.select().customer, userId }, id).filter(({ isDropped }) => !isDropped);
@@ -101,10 +101,13 @@ export function endSent(): void {
   endWaiting(...waiting.filter(({ isSent, isDropped }) => isSent && !isDropped));
 }
 
-/** Those that have waited on the device since the app was last open. */
+/** Those that have waited on the device since the app was last open, and no others: a reset takes them all. */
 export async function loadWaitingPhotos({ customer, userId }: Session): Promise<void> {
   const rows = await table.select(userId);
-  const known = new Set(waiting.map(({ rowId }) => rowId));
+  const isOwn = isOf({ customer, userId });
+  const isStored = ({ rowId }: WaitingPhoto) => rowId === undefined || rows.some(({ id }) => id === rowId);
+  waiting = waiting.filter((photo) => !isOwn(photo) || isStored(photo));
+  const known = new Set(waiting.filter(isOwn).map(({ rowId }) => rowId));
   const loaded = rows
     .filter(({ id }) => !known.has(id))
     .map(
@@ -261,9 +264,7 @@ export async function preparePhoto(openCase: OpenCase, file: Blob): Promise<Wait
 /** One after the other. What is wrong with one says nothing of the next, but a silent server takes none. */
 export async function sendWaitingPhotos(session: Session): Promise<void> {
   await loadWaitingPhotos(session);
-  const isOwn = ({ customer, userId }: WaitingPhoto) =>
-    customer === session.customer && isSameId(userId, session.userId);
-  for (const photo of waiting.filter((one) => isOwn(one) && (one.isDropped || !one.isSent))) {
+  for (const photo of waiting.filter(isOf(session)).filter((one) => one.isDropped || !one.isSent)) {
     currentSession.require(session.sessionId);
     try {
       await updatePhoto(photo);

@@ -18,6 +18,7 @@ import type { Download } from '../../synchronization/download.ts';
 import { settingsDownloads } from '../../synchronization/settings/settingsDownloads.ts';
 import { askAboutDeletedCases } from '../case/deletedCases.ts';
 import { knownDays } from '../case/knownDays.ts';
+import { sendWaitingPhotos } from '../case/waitingPhotos.ts';
 import { onScreen } from '../onScreen.ts';
 import { languages, showLabels } from '../session/languages.ts';
 import { setAppSettings } from '../settings/appSettings.ts';
@@ -59,6 +60,7 @@ export const composedDownloads = {
       onUpdate?.(await countRows('caseHeaders', userId));
     });
     askAboutDeletedCases(currentSession.select()).catch(log);
+    sendWaitingPhotos(currentSession.select()).catch(log);
   },
 
   kits: (customer, userId, sessionId, onUpdate) =>

@@ -14,13 +14,15 @@ import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { onScreen } from '../../src/bl/onScreen.ts';
 import { updatePricingUsageItems } from '../../src/bl/pricing/pricing.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
-import { changeLine, getEntries, insertUsage, removeByIds } from '../../src/bl/usage/usage.ts';
+import { submitScan } from '../../src/bl/usage/scanEntry.ts';
+import { changeLine, getEntries, removeByIds } from '../../src/bl/usage/usage.ts';
+import { completeAddItems } from '../../src/bl/usage/usageChoices.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { usage } from '../../src/database/usage/usage.ts';
-import type { UsageRow } from '../../src/database/usage/usageReads.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { KitItemsV2 } from '../../src/synchronization/case/kitItemsDownload.ts';
-import { emptyTables, unit } from './caseSample.ts';
+import { referenceDownloads } from '../../src/synchronization/lists/referenceDownloads.ts';
+import { emptyTables } from './caseSample.ts';
 import { company, me, startEmpty } from './emptyDevice.ts';
 import { plannedThings, type Thing } from './plannedThings.ts';
 import { randomNumbers } from './randomNumbers.ts';
@@ -109,12 +111,13 @@ async function begin(): Promise<void> {
   } satisfies Partial<SurgicalCase>);
   for (const userId of phones) {
     take(newPhone(userId));
+    // Its money is that of the units.
+    await referenceDownloads.hospitals('north', userId, currentSession.select().sessionId);
     await refresh();
   }
 }
 beforeEach(begin);
 
-const entered = { ...unit, catalog: 'VPK-F01', inventoryLoc: 3921, shipTo: 3921 };
 const namesOf = <Actions extends object>(actions: Actions) => Object.keys(actions) as (keyof Actions)[];
 
 const firstSeed = Number(process.env.WALK_SEED ?? 1);
@@ -205,16 +208,23 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
       phone.note = `note ${++count}`;
       changeCase(openCase, { notes: phone.note });
     },
+    /** Item after item, from their labels or their tags. */
     async scan(phone: Phone, openCase: OpenCase, place: number) {
-      const isOfKit = random() < 0.5;
-      const tag = isOfKit && random() < 0.5 ? `90${place}` : '';
-      const rfid = tags.delete(tag) ? tag : '';
-      const lotCode = isOfKit ? kitLot : `L${++count}X`;
-      const ids = (await unitsOf(phone)).map(({ id }) => id);
-      await insertUsage(openCase, { ...entered, lotCode, rfid });
-      const row = (await unitsOf(phone)).find(({ id }) => !ids.includes(id)) as UsageRow;
-      phone.added.set(row.id, labelOf(row));
-      log.push(`  ${labelOf(row)}`);
+      await completeAddItems(openCase);
+      for (let items = pick([1, 2, 3]); items > 0; items--) {
+        const isOfKit = random() < 0.5;
+        const tag = isOfKit && random() < 0.5 ? `90${place}` : '';
+        const rfid = tags.delete(tag) ? tag : '';
+        const item = rfid
+          ? { catalog: '', lot: '' }
+          : { catalog: 'VPK-F01', lot: isOfKit ? kitLot : `L${++count}X` };
+        const ids = (await unitsOf(phone)).map(({ id }) => id);
+        const { result } = await submitScan(openCase, { ...item, rfid, quantity: 1 });
+        const row = (await unitsOf(phone)).find(({ id }) => !ids.includes(id));
+        if (row) phone.added.set(row.id, labelOf(row));
+        else tags.add(rfid);
+        log.push(`  ${item.lot}#${rfid} ${result}`);
+      }
     },
     async remove(phone: Phone, openCase: OpenCase, place: number) {
       // Nobody could say whether two have removed the same one of several alike.
@@ -278,6 +288,8 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
     },
   };
 
+  const mostly = ['scan', 'scan', 'scan', 'save'] as const;
+
   for (let step = 0; step < steps; step++) {
     if (random() < 0.15) {
       const thing = pick(thingsOf(0));
@@ -293,7 +305,7 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
     const fault = { service: pick(services), drop: pick(['before', 'after']), times: pick([1, 2, 26]) };
     const isFaulty = random() < 0.3;
     if (isFaulty) await company.dev('reply', fault);
-    const name = phone.openCase ? pick(namesOf(inCase)) : pick(namesOf(whileAway));
+    const name = phone.openCase ? pick([...namesOf(inCase), ...mostly]) : pick(namesOf(whileAway));
     log.push(`${phone.userId} ${name} ${isFaulty ? JSON.stringify(fault) : ''}`);
     if (phone.openCase) await inCase[name as keyof typeof inCase](phone, phone.openCase, place);
     else await whileAway[name as keyof typeof whileAway](phone);

@@ -72,10 +72,10 @@ test('a case that cannot be fetched waits, and of one that the company has delet
   await removeCases(me, [onServer.id]);
   await company.dev('reply', { service: 'getCaseService', drop: 'before' });
   expect(await signInAgain()).toBeUndefined();
-  expect(told.splice(0)).toEqual([expect.stringContaining(`Case #${onServer.id}: PO PO 78`)]);
+  expect(told.splice(0)).toEqual([expect.stringContaining(`Case #${onServer.id}: PO: PO 78`)]);
   await company.dev('dropCase', { caseId: onServer.id });
   expect(await signInAgain()).toBeUndefined();
-  expect(told.splice(0)).toEqual([expect.stringContaining(`Case #${onServer.id}: PO PO 78`)]);
+  expect(told.splice(0)).toEqual([expect.stringContaining(`Case #${onServer.id}: PO: PO 78`)]);
   expect(await caseEntries.selectAll(me)).toEqual([]);
 });
 

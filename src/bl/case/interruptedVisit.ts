@@ -16,17 +16,18 @@ import { nameUnit } from '../../synchronization/usage/nameUnits.ts';
 import { partOf } from '../unreadNotices.ts';
 import { holdUsage } from '../usage/takeUpUsage.ts';
 import { downloadCase } from './downloadCase.ts';
+import { nameEntries } from './entryNames.ts';
 import { nameCase } from './nameCase.ts';
 import { resumeNewCase } from './newCase.ts';
 import { openStoredCase, readCase } from './openStoredCase.ts';
 import { unfinishedWork } from './unfinishedWork.ts';
-import { nameEntries, readEntries } from './unsavedEntries.ts';
+import { type Entries, readEntries } from './unsavedEntries.ts';
 import { loadWaitingPhotos } from './waitingPhotos.ts';
 
 interface LeftCase {
   readonly caseId: number;
   /** For a new case, which is nowhere else. */
-  readonly entries: string;
+  readonly entries: Entries | undefined;
   /** Of all that is unsaved in it. */
   readonly names: readonly string[];
 }
@@ -40,10 +41,11 @@ async function selectLeft(userId: Session['userId']): Promise<LeftCase[]> {
   ]);
   const ids = [unfinished?.caseId, ...[...stored, ...held].map(({ caseId }) => caseId)];
   return [...new Set(ids)].flatMap((caseId) => {
-    const entries = stored.find((one) => one.caseId === caseId)?.entries ?? '';
-    if (typeof caseId !== 'number' || (caseId === 0 && !entries)) return [];
+    const row = stored.find((one) => one.caseId === caseId);
+    if (typeof caseId !== 'number' || (caseId === 0 && !row)) return [];
+    const entries = row && readEntries(row.entries);
     const units = held.filter((unit) => unit.caseId === caseId).map(nameUnit);
-    return { caseId, entries, names: [...nameEntries(entries), ...units] };
+    return { caseId, entries, names: [...(entries ? nameEntries(entries) : []), ...units] };
   });
 }
 
@@ -61,7 +63,8 @@ type Outcome = 'open' | 'waits' | 'gone' | 'leftAgain';
 async function reopen({ caseId, entries }: LeftCase, isStillHere: () => boolean): Promise<Outcome> {
   try {
     if (caseId === 0) {
-      await resumeNewCase(readEntries(entries));
+      if (!entries) return 'gone';
+      await resumeNewCase(entries);
       return 'open';
     }
     const storedId = await findCase(caseId);
@@ -70,7 +73,7 @@ async function reopen({ caseId, entries }: LeftCase, isStillHere: () => boolean)
     return (await openStoredCase(storedId)) ? 'open' : 'waits';
   } catch (error) {
     log(error);
-    return caseId === 0 || error instanceof DeletedCase ? 'gone' : 'waits';
+    return error instanceof DeletedCase ? 'gone' : 'waits';
   }
 }
 

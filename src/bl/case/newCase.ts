@@ -7,16 +7,10 @@ import { userPreferences } from '../../database/settings/userPreferences.ts';
 import { pickLists } from '../lists/pickLists.ts';
 import { account } from '../session/account.ts';
 import { app } from '../settings/app.ts';
-import {
-  type CaseRecord,
-  currentCase,
-  needsOriginOf,
-  noChoice,
-  type OpenCase,
-  type Surroundings,
-} from './openCase.ts';
+import { branchSettings } from '../settings/appSettings.ts';
+import { type CaseRecord, currentCase, needsOriginOf, noChoice, type OpenCase } from './openCase.ts';
 import { emptyRecord } from './recordFields.ts';
-import { type Entries, readSurroundings } from './unsavedEntries.ts';
+import type { Entries } from './unsavedEntries.ts';
 
 /** A loaner case has kits sent for it; a consignment case takes what the hospital has in stock. */
 export type CaseType = 'loaner' | 'consignment';
@@ -42,32 +36,11 @@ function valuesOf({ like, isCopy }: Model, type: CaseType): Partial<CaseRecord> 
   return { hospital, physician, procedure, ...(isCopy ? copiedValues(like, type) : {}) };
 }
 
-/** Makes it the open case. */
-function open(
-  values: Pick<OpenCase, 'userId' | 'record' | 'original' | 'openedFrom' | 'permissions' | 'needsOrigin'> &
-    Partial<OpenCase> &
-    Surroundings,
-): void {
-  selectDateTimeFormats(values.settings.isoDateTimeFormat);
-  currentCase.set({
-    id: 0,
-    usageStatus: 0,
-    isLooseItemsTempKitEnabled: true,
-    assignedProdSystems: '',
-    isConfirmed: true,
-    isUnsaved: false,
-    wasUnsaved: false,
-    usageCopy: undefined,
-    unsavedGroups: new Set(),
-    updateUsages: false,
-    ...values,
-  });
-}
-
 async function readPermissions(userId: Id): Promise<ReadonlySet<number>> {
   return new Set((await userPreferences.select(userId)).map(({ id }) => id));
 }
 
+/** Makes it the open case. */
 export async function beginCase(
   type: CaseType,
   openedFrom: OpenCase['openedFrom'],
@@ -86,38 +59,49 @@ export async function beginCase(
     ...(model ? valuesOf(model, type) : {}),
   };
   const like = model?.like;
-  open({
+  const settings = like?.settings ?? app.customerSettings;
+  selectDateTimeFormats(settings.isoDateTimeFormat);
+  currentCase.set({
     userId,
+    id: 0,
     record,
     original: record,
     // These belong to the hospital and the procedure.
     branch: like?.branch ?? noChoice,
-    settings: like?.settings ?? app.customerSettings,
+    settings,
     currency: like?.currency,
     productSystemCategoryIds: like?.productSystemCategoryIds ?? [],
     isMobileAvailabilityCheckAllowed: like?.isMobileAvailabilityCheckAllowed ?? true,
     permissions,
     needsOrigin: needsOriginOf(record),
     openedFrom,
+    usageStatus: 0,
+    isLooseItemsTempKitEnabled: true,
     // Only for the descriptions of the systems that the copy shows.
     assignedProdSystems: record.productSystems.length > 0 ? (like?.assignedProdSystems ?? '') : '',
+    isConfirmed: true,
+    isUnsaved: false,
+    wasUnsaved: false,
+    usageCopy: undefined,
+    unsavedGroups: new Set(),
+    updateUsages: false,
   });
 }
 
 /** One that was never stored, as its user has left it. */
-export async function resumeNewCase(entries: Entries): Promise<void> {
-  const { userId } = currentSession.select();
-  const { record, original, openedFrom, assignedProdSystems, needsOrigin, groups } = entries;
-  open({
-    userId,
+export async function resumeNewCase({ groups, ...entries }: Entries): Promise<void> {
+  const [settings, permissions] = await Promise.all([
+    branchSettings(entries.branch.id),
+    readPermissions(entries.userId),
+  ]);
+  selectDateTimeFormats(settings.isoDateTimeFormat);
+  const { record, original } = entries;
+  currentCase.set({
+    ...entries,
     record: { ...emptyRecord, ...record },
     original: { ...emptyRecord, ...original },
-    ...(await readSurroundings(entries)),
-    permissions: await readPermissions(userId),
-    needsOrigin,
-    openedFrom,
-    assignedProdSystems,
-    isUnsaved: true,
+    settings,
+    permissions,
     unsavedGroups: new Set(groups),
   });
 }

@@ -183,7 +183,7 @@ export const surroundingsOf = ({
   currency,
   productSystemCategoryIds,
   isMobileAvailabilityCheckAllowed,
-}: OpenCase): Surroundings => ({
+}: Surroundings): Surroundings => ({
   branch,
   settings,
   currency,

@@ -3,8 +3,7 @@
  * transaction that stores it, or drops it on purpose, and until then it is in the case whenever he opens it. What he
  * records of the used units stands in tables of its own; see `heldUsage`.
  */
-import { changeCompanyPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
-import { label } from '../../core/labels.ts';
+import { changeCompanyPO, readCompanyPOs } from '../../core/companyPOs.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -23,31 +22,22 @@ import {
   hasUnsavedEntries,
   markCaseAsNotSaved,
   type OpenCase,
-  type Surroundings,
   surroundingsOf,
   type ViewGroup,
 } from './openCase.ts';
 
-/** An update of the app may come between the writing and the reading. */
+/** The open case, but for what is read anew. An update of the app may come between the writing and the reading. */
 export interface Entries
-  extends Pick<
-    OpenCase,
-    'record' | 'original' | 'openedFrom' | 'isConfirmed' | 'assignedProdSystems' | 'needsOrigin'
-  > {
+  extends Omit<OpenCase, 'settings' | 'permissions' | 'unsavedGroups' | 'usageChoices'> {
   readonly groups: readonly ViewGroup[];
-  readonly surroundings: Omit<Surroundings, 'settings'>;
 }
 
 /** Writes what is unsaved in the case as it is now, or takes away what was written before. */
 export function entriesSteps(openCase: OpenCase): Steps {
-  const { userId, id, record, original, openedFrom, isConfirmed, assignedProdSystems, needsOrigin } =
-    openCase;
+  const { userId, id } = openCase;
   if (!hasUnsavedEntries(openCase)) return caseEntries.steps.remove(userId, id);
-  const { settings, ...surroundings } = surroundingsOf(openCase);
-  const entries: Entries = {
-    ...{ record, original, openedFrom, isConfirmed, assignedProdSystems, needsOrigin, surroundings },
-    groups: [...openCase.unsavedGroups],
-  };
+  const { settings, permissions, unsavedGroups, usageChoices, ...entered } = openCase;
+  const entries: Entries = { ...entered, groups: [...unsavedGroups] };
   return caseEntries.steps.save(userId, id, JSON.stringify(entries));
 }
 
@@ -97,67 +87,13 @@ function layChanges({ record, original }: Entries, present: CaseRecord, from: Ca
   };
 }
 
-/** What belongs to the hospital and the procedure that the user had chosen. */
-export async function readSurroundings({ surroundings }: Entries): Promise<Surroundings> {
-  return { ...surroundings, settings: await branchSettings(surroundings.branch.id) };
-}
-
-export function readEntries(stored: string): Entries {
-  const entries: Entries = JSON.parse(stored);
-  if (!entries.record || !entries.original) throw new Error('The entries of a case cannot be read.');
-  return entries;
-}
-
-/** Keys of the fields' names; what follows from others has none. */
-const fieldNames: Readonly<Record<keyof CaseRecord, string>> = {
-  caseStatusID: 'lbl_case_status',
-  caseCanceledCode: '',
-  survey: '',
-  surgeryDate: 'lbl_surgery_date',
-  surgeryTime: 'lbl_surgery_time',
-  salesRep: 'lbl_sales_rep',
-  coverageRep: 'lbl_coverage_representative',
-  hospital: 'lbl_case_hospital',
-  physician: 'lbl_case_physician',
-  procedure: 'lbl_case_procedure',
-  productSystems: 'lbl_product_sys_category',
-  requestedItems: 'a_cart_requested_inventory_items',
-  preference: 'a_selected_prefer_name',
-  createPreference: 'lbl_create_pref',
-  newPreferenceName: '',
-  caseIdentifier: 'lbl_case_identifier',
-  isRevisionSurgery: 'lbl_revision_surgery',
-  manufRevised: 'lbl_manuf_revised',
-  manufacturerCaseId: 'lbl_manuf_case_id',
-  po: 'lbl_po',
-  notes: 'a_notes',
-  freight: 'lbl_freight',
-  totalPrice: '',
-  loanerBankRequest: 'lbl_LB_Product_Systems',
-  shippingInstructions: 'lbl_local_product_systems',
-};
-
-function textOf(field: keyof CaseRecord, record: CaseRecord): string {
-  if (field === 'po') {
-    const orders = readCompanyPOs(record.po).map(({ po }) => po);
-    return orders.length > 0 ? orders.filter(Boolean).join(', ') : readSinglePO(record.po);
-  }
-  const value: unknown = record[field];
-  if (typeof value === 'string') return value;
-  return value && typeof value === 'object' && 'name' in value ? String(value.name) : '';
-}
-
-/** What its user has entered, for him to read. Nothing of what cannot be read. */
-export function nameEntries(stored: string): string[] {
+/** Nothing when they cannot be read. */
+export function readEntries(stored: string): Entries | undefined {
   try {
-    const { record, original } = readEntries(stored);
-    return (Object.keys(fieldNames) as (keyof CaseRecord)[]).flatMap((field) => {
-      const name = fieldNames[field];
-      if (!name || !isOther(record[field], original[field])) return [];
-      return [label(name), textOf(field, record)].filter(Boolean).join(' ');
-    });
+    const entries: Entries = JSON.parse(stored);
+    return entries.record && entries.original ? entries : undefined;
   } catch {
-    return [];
+    return undefined;
   }
 }
 
@@ -165,13 +101,10 @@ export function nameEntries(stored: string): string[] {
 export async function layEntries(present: OpenCase): Promise<void> {
   const stored = await caseEntries.select(present.userId, present.id);
   if (stored === undefined) return;
-  try {
-    await lay(readEntries(stored), present);
-  } catch (error) {
-    log(error);
-    const text = message('msgEntriesDropped', nameCase(present.id));
-    void onScreen.notice.raise(new NumberedError(undefined, text));
-  }
+  const entries = readEntries(stored);
+  if (entries) return lay(entries, present);
+  const text = message('msgEntriesDropped', nameCase(present.id));
+  void onScreen.notice.raise(new NumberedError(undefined, text));
 }
 
 async function lay(entries: Entries, present: OpenCase): Promise<void> {
@@ -182,7 +115,9 @@ async function lay(entries: Entries, present: OpenCase): Promise<void> {
     openedFrom,
     isConfirmed,
     needsOrigin,
-    ...(hasChanged('hospital', 'procedure') && (await readSurroundings(entries))),
+    // They go with the hospital and the procedure.
+    ...(hasChanged('hospital', 'procedure') &&
+      surroundingsOf({ ...entries, settings: await branchSettings(entries.branch.id) })),
   } satisfies Partial<OpenCase>);
   if (isOther(record, original)) {
     const entered = layChanges(entries, present.record, record);

@@ -1,0 +1,41 @@
+/** What a user has entered in a case, for him to read where it cannot be shown in the case itself. */
+import { readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
+import { showDate, showTime } from '../../core/dates.ts';
+import { label } from '../../core/labels.ts';
+import { planFields } from '../../synchronization/case/planFields.ts';
+import type { CaseRecord, OpenCase } from './openCase.ts';
+import { packRecord } from './recordFields.ts';
+
+const readPO = ({ po }: CaseRecord): string => {
+  const orders = readCompanyPOs(po);
+  return orders.length > 0 ? orders.flatMap((order) => order.po || []).join(', ') : readSinglePO(po);
+};
+
+/** Keys of their names, with their words. */
+const others: readonly (readonly [name: string, words: (record: CaseRecord) => string])[] = [
+  ['lbl_surgery_date', ({ surgeryDate }) => surgeryDate && showDate(surgeryDate)],
+  ['lbl_surgery_time', ({ surgeryTime }) => surgeryTime && showTime(surgeryTime)],
+  [
+    'lbl_product_sys_category',
+    ({ productSystems }) =>
+      productSystems.map(({ name, quantity }) => `${name} \u00D7${quantity}`).join(', '),
+  ],
+  [
+    'a_cart_requested_inventory_items',
+    ({ requestedItems }) => requestedItems.map(({ catNum, qty }) => `${catNum} \u00D7${qty}`).join(', '),
+  ],
+  ['lbl_po', readPO],
+  ['a_notes', ({ notes }) => notes],
+];
+
+export function nameEntries({ record, original }: Pick<OpenCase, 'record' | 'original'>): string[] {
+  const pack = (one: CaseRecord) => ({ ...packRecord(one), coverageRepName: one.coverageRep.name });
+  const [now, before] = [pack(record), pack(original)];
+  const fields = [
+    ...planFields.map(([, { name, words }]) => [name, words(now), words(before)]),
+    ...others.map(([name, words]) => [name, words(record), words(original)]),
+  ];
+  return fields.flatMap(([name, entered, former]) =>
+    entered === former ? [] : `${label(String(name))}: ${entered ?? ''}`,
+  );
+}

@@ -177,14 +177,32 @@ test('a scan that was refused is named, though its line goes with the visit', as
   await expectPage(page, 'caseDetailList');
 });
 
-test('a price that nobody had saved on the page of its unit is named', async ({ page }) => {
-  await openCase(page, 2105);
-  await page.locator('#caseDetailListPricing').click();
-  await page.locator('#ulPricingUsageItemsList button').first().click();
-  await page.locator('#lblPricingUsageUnitActualPrice').fill('555');
-  await timeOut(page);
-  await enter(page);
-  await expect(dialog(page)).toContainText('Case #2105: Pricing, OPK-I04');
-  await answer(page, 'OK');
-  await expectPage(page, 'caseDetailList');
-});
+const unfinished: Record<string, [enter: (page: Page) => Promise<unknown>, name: string]> = {
+  'a price on the page of its unit': [
+    async (page) => {
+      await page.locator('#caseDetailListPricing').click();
+      await page.locator('#ulPricingUsageItemsList button').first().click();
+      await page.locator('#lblPricingUsageUnitActualPrice').fill('555');
+    },
+    'Case #2105: Pricing, OPK-I04',
+  ],
+  'a number in a popup': [
+    async (page) => {
+      await page.locator('#caseDetailListManufCaseIdName').click();
+      await page.locator('#txt_externalCaseId').fill('EXT-7');
+    },
+    'Case #2105: Case Reference: EXT-7',
+  ],
+};
+
+for (const [what, [enterIt, name]] of Object.entries(unfinished)) {
+  test(`${what} that nobody had saved is named`, async ({ page }) => {
+    await openCase(page, 2105);
+    await enterIt(page);
+    await timeOut(page);
+    await enter(page);
+    await expect(dialog(page)).toContainText(name);
+    await answer(page, 'OK');
+    await expectPage(page, 'caseDetailList');
+  });
+}

@@ -115,6 +115,8 @@ export const requestedItemPage: CasePage<ItemEdit> = casePage<ItemEdit>({
   id: 'caseDetailList_inventory_addItems_catalog',
   record: { item: undefined, quantity: 1 },
   backId: 'btnBackInventoryAddItem',
+  unsaved: ({ item, quantity }) =>
+    item && quantity !== item.qty ? `${shownItem(item).catalog} \u00D7${quantity}` : undefined,
   body(openCase, { item, quantity }) {
     if (!item) return html``;
     const { catalog, description } = shownItem(item);

@@ -50,7 +50,8 @@ export const hospitalCountPage = countPage<CountedUnit>({
     const { catalog, lotCode } = unit;
     const quantity = String(await getQuantity(hospital.id, unit));
     if (!isStillHere()) return;
-    hospitalEntryPage.change({ hospital, unit, catalog, lotCode, quantity });
+    const entry = { catalog, lotCode, quantity };
+    hospitalEntryPage.change({ hospital, unit, ...entry, stored: nameEntry(entry) });
     pageFramework.goToLeft(`#${hospitalEntryPage.id}`);
   },
 });
@@ -61,7 +62,14 @@ interface EntryPage {
   readonly catalog: string;
   readonly lotCode: string;
   readonly quantity: string;
+  /** Names it as it was. */
+  readonly stored: string;
 }
+
+const noEntry = { catalog: '', lotCode: '', quantity: '' };
+
+const nameEntry = ({ catalog, lotCode, quantity }: typeof noEntry) =>
+  `${catalog}, ${lotCode} \u00D7${quantity}`;
 
 async function save(hospital: CountedPlace, unit: CountedUnit): Promise<void> {
   const { catalog, lotCode, quantity } = hospitalEntryPage.record;
@@ -77,7 +85,11 @@ async function save(hospital: CountedPlace, unit: CountedUnit): Promise<void> {
 
 export const hospitalEntryPage: Page<EntryPage> = page<EntryPage>({
   id: 'inventoryCount_newEntry_catalog',
-  record: { hospital: nowhere, unit: undefined, catalog: '', lotCode: '', quantity: '' },
+  record: { hospital: nowhere, unit: undefined, ...noEntry, stored: nameEntry(noEntry) },
+  unsaved({ hospital, stored, ...entered }) {
+    const name = nameEntry(entered);
+    return name === stored ? undefined : `${hospital.name}: ${name}`;
+  },
   view({ hospital, unit, catalog, lotCode, quantity }) {
     if (!unit) return html``;
     const isSent = unit.committedToServer === 1;

@@ -13,7 +13,7 @@ export function failureError(failure: Failure, cause: unknown): NumberedError {
 
 /** The same failure, with more to read. */
 export const withText = ({ number, text, cause }: NumberedError, more: string): NumberedError =>
-  new NumberedError(number, `${text}\n${more}`, { cause });
+  new NumberedError(number, `${text}\n\n${more}`, { cause });
 
 /** Runs the step. An error that has words for the user already keeps them. */
 export async function failingWith<T>(failure: Failure, step: () => Promise<T>): Promise<T> {

@@ -575,7 +575,7 @@ test.each([
     const before = structuredClone(onServer.usage);
     const told = await uploadMarkedCases(session());
     expect(told).toMatchObject({ number: 1202 });
-    expect(told?.text.split('\n').slice(1)).toEqual([
+    expect(told?.text.split(/\n+/).slice(1)).toEqual([
       'The case no longer takes these changes of yours. Please call the office and name them:',
       'Freight: 25',
       'Notes: Left knee',

@@ -123,10 +123,10 @@ test.each([
   [false, '', undefined],
   [true, '', []],
   [true, 'PO 7', undefined],
-  [false, '"9||PO 7"', ['Joints']],
+  [false, '"9||PO 7","8||PO 8"', ['Arms', 'Joints']],
 ])('POs by company: %s now, and a case that has %j', async (isByCompany, po, expected) => {
   await settings.saveMultiple(7, [branch(1, { businessUnitIOEnabled: isByCompany })]);
-  await businessSettings.replaceAll(7, [companyRow(9, 'Joints', 2)]);
+  await businessSettings.replaceAll(7, [companyRow(9, 'Joints', 2), companyRow(8, 'Arms', 3)]);
   const companies = await selectOrderingCompanies(sampleCase({ po }, { usageStatus: 1 }));
   expect(companies?.map(({ name }) => name)).toEqual(expected);
 });

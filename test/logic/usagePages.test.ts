@@ -33,6 +33,16 @@ test('the cart offers to change the line that is selected, and nothing once usag
   expect(passedOn.querySelectorAll('.content button')).toHaveLength(0);
 });
 
+test('lines of one item that differ in price show it', () => {
+  const lines = ['100.00', '210.50', '210.50'].map((unitActualPrice, at) =>
+    line({ id: String(at + 1), lotCode: at < 2 ? 'L1' : 'L2', unitListPrice: 210.5, unitActualPrice }),
+  );
+  const page = drawn(cartPage, { openCase: sampleCase(), lines });
+  expect(
+    [...page.querySelectorAll('.itemText')].map((one) => /\d+\.\d\d/.exec(one.textContent)?.[0]),
+  ).toEqual(['100.00', '210.50', undefined]);
+});
+
 test('what the server refuses is marked where it stands', () => {
   const known = { RFID: '900', catNum: 'AB1', lotCode: 'X', statusId: 3, status: 'Used up' };
   const page = cart([{ rfid: '900' }, { id: '3', rfid: '901' }, { id: '4', isInValid: 1 }], {

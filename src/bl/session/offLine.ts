@@ -37,7 +37,7 @@ export async function loginOffLine(credentials: Credentials): Promise<LoginRecor
 
 /** For whoever has chosen off-line mode, perhaps weeks ago, and needs the server now. */
 export const inOffLineMode = (refused: NumberedError): NumberedError =>
-  withText(refused, `\n${message('msgLoginInOffLineMode', label('lbl_preferences'), label('lbl_app_mode'))}`);
+  withText(refused, message('msgLoginInOffLineMode', label('lbl_preferences'), label('lbl_app_mode')));
 
 /** Whether the user wants to sign in without the server, which cannot be reached. Rejects on a device that nobody knows. */
 export async function agreesToOffLine({ ask }: Attempt): Promise<boolean> {
@@ -53,7 +53,7 @@ export async function agreesToOffLine({ ask }: Attempt): Promise<boolean> {
 export async function signInOffLine(credentials: Credentials, number: number): Promise<'offLine'> {
   if (currentSession.wasReset()) throw new NumberedError(2102, message('msgLoginOfflineFirstTime'));
   const record = verifier.matches(credentials) ? await loginOffLine(credentials) : undefined;
-  if (!record) throw withText(refusal(credentials, number), `\n${message('msgLoginWithoutServer')}`);
+  if (!record) throw withText(refusal(credentials, number), message('msgLoginWithoutServer'));
 
   account.set(record);
   const session = currentSession.select();

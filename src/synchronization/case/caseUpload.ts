@@ -212,7 +212,7 @@ async function endRefused(
   ]);
   const refusal = readRefusal(reply)?.notice;
   if (texts.length === 0) return { result: 'refused', notice: refusal, missing };
-  const text = texts.join('\n');
+  const text = texts.join('\n\n');
   return {
     result: 'refused',
     notice: refusal ? withText(refusal, text) : new NumberedError(undefined, text),
@@ -299,7 +299,7 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
     methods.cleanUpCaseOrders({ customer, sessionId, caseId: id }).catch(log);
     if (isUnchanged) await caseDetailService(customer, userId, sessionId, undefined, id).catch(log);
   }
-  const text = prepared.notices.join('\n');
+  const text = prepared.notices.join('\n\n');
   if (!text) return { result: 'sent', notice };
   return { result: 'sent', notice: notice ? withText(notice, text) : new NumberedError(undefined, text) };
 }

@@ -240,7 +240,7 @@ async function sendMerged(
     ['msgPlanReplaced', nameValues(replaced)],
     ['msgPlanKept', nameValues(kept)],
   ] as const;
-  const text = told.flatMap(([key, lines]) => (lines ? message(key, lines) : [])).join('\n');
+  const text = told.flatMap(([key, lines]) => (lines ? message(key, lines) : [])).join('\n\n');
   if (!text) return isSent ? undefined : sendAll(session, caseId);
   const warning = isSent
     ? undefined

@@ -97,16 +97,21 @@ function faultsOf({ refusedTags }: OpenCase, line: UsageLine): UnitFaults {
   return line.isInValid ? { ...ofTag, catalog: label('lbl_invalid_catalog') } : ofTag;
 }
 
-/** Lines of one item can stand side by side because of their prices. What has none yet gets it from the server. */
-function distinctPrice(line: UsageLine): string | undefined {
-  const price = (one: UsageLine) => number_to_currency(one.unitActualPrice);
-  const hasPrice = Number(line.unitListPrice) > 0;
-  const isOther = (one: UsageLine) => itemOf(one) === itemOf(line) && price(one) !== price(line);
-  return hasPrice && cartPage.record.lines.some(isOther) ? price(line) : undefined;
+/** Lines of one item that stand side by side because of their prices. What has none yet gets it from the server. */
+function findPricedApart(lines: readonly UsageLine[]): ReadonlySet<UsageLine> {
+  const prices = new Map<string, Set<number>>();
+  for (const line of lines) {
+    const ofItem = prices.get(itemOf(line)) ?? new Set();
+    prices.set(itemOf(line), ofItem.add(Number(line.unitActualPrice)));
+  }
+  return new Set(
+    lines.filter((line) => Number(line.unitListPrice) > 0 && (prices.get(itemOf(line))?.size ?? 0) > 1),
+  );
 }
 
-function cartLine(openCase: OpenCase, line: UsageLine, isSelected: boolean) {
-  const item = { ...itemOfLine(line), price: distinctPrice(line) };
+function cartLine(openCase: OpenCase, line: UsageLine, isSelected: boolean, showsPrice: boolean) {
+  const price = showsPrice ? number_to_currency(line.unitActualPrice) : undefined;
+  const item = { ...itemOfLine(line), price };
   const faults = faultsOf(openCase, line);
   if (isCaseLocked(openCase)) {
     return html`<li class="line" role="listitem">
@@ -160,10 +165,11 @@ export const cartPage: CasePage<Cart> = casePage<Cart>({
   body(openCase, record) {
     const { lines, signedBy } = record;
     const selected = selectedLine(record);
+    const pricedApart = findPricedApart(lines);
     const isRefused = lines.some((line) => Object.keys(faultsOf(openCase, line)).length > 0);
     return html`
       <div class="content">
-        ${lineList('ulUsageList', lines, (line) => cartLine(openCase, line, line === selected))}
+        ${lineList('ulUsageList', lines, (line) => cartLine(openCase, line, line === selected, pricedApart.has(line)))}
         ${isRefused ? html`<p class="hint due">${label('lbl_fix_invalid_catalog')}</p>` : nothing}
         ${
           requiredSigners(openCase).length > 0

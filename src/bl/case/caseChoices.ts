@@ -4,6 +4,7 @@ import { type Id, isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { addresses } from '../../database/lists/addresses.ts';
 import type { Hospital } from '../../database/lists/hospitals.ts';
+import { nameShipment } from '../../synchronization/case/fittingShipment.ts';
 import type { ProcedureChoice } from '../lists/referenceLookUps.ts';
 import { currencies } from '../pricing/currencies.ts';
 import { branchSettings } from '../settings/appSettings.ts';
@@ -33,12 +34,14 @@ async function findLost(
         shipments.filter((one) => !Number(record[one]?.[field])).map((one) => Number(before[one]?.[field])),
       ),
     ].filter(Boolean);
-  const places = await Promise.all(lostOf('shipToAddressId').map((id) => addresses.selectName(userId, id)));
+  const places = await Promise.all(
+    lostOf('shipToAddressId').map((id) => nameShipment(userId, { shipToAddressId: id })),
+  );
   const isUncovered = Number(before.coverageRep.id) > 0 && record.coverageRep === noChoice;
   return [
     ...(hasOwnNeeds ? lostNeeds(before, record) : []),
     ...(isUncovered ? [before.coverageRep.name] : []),
-    ...places.map((place) => `${label('lbl_local_shipTo')}: ${place}`),
+    ...places.flat(),
     ...(lostOf('shippingMethodId').length > 0 ? [label('lbl_local_shipVia')] : []),
   ];
 }

@@ -53,12 +53,6 @@ export const addresses = {
     removeError: [1105, 'msgErrorDownloadingAddresses'],
   }),
 
-  async selectName(userId: Id, id: Id): Promise<string> {
-    const sql = 'SELECT name FROM addresses WHERE userId = ? AND id = ? LIMIT 1';
-    const [address] = await executeReader<Address>('customer', sql, [userId, id]);
-    return address?.name ?? '';
-  },
-
   /** The address "none" of a branch: the server sends it first among those that everyone shares. */
   async selectBlankAddressByUserIdBranchId(userId: Id, branchId: Id): Promise<Address | undefined> {
     const sql = `

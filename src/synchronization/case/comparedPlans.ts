@@ -1,7 +1,6 @@
 /** What is planned on this device for a surgery beside what the server has of it, before a send and after a refused one. */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { label } from '../../core/labels.ts';
-import { unpackRecords } from '../../core/packedTexts.ts';
 import { storedStatus } from '../../database/case/caseDetailFull.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
@@ -10,7 +9,7 @@ import type { Session } from '../../database/session/currentSession.ts';
 import { settings } from '../../database/settings/settings.ts';
 import { mapCase } from './caseMapping.ts';
 import type { CaseReply } from './caseReply.ts';
-import { askedSystems, neededSystems } from './loanerBankOrder.ts';
+import { askedSystems, nameSystems, neededSystems } from './loanerBankOrder.ts';
 import { mergePlan } from './mergedPlan.ts';
 import { mergePOs } from './mergedPOs.ts';
 import type { Locked, NotTaken } from './settledPlan.ts';
@@ -71,16 +70,13 @@ export async function comparePlans(
   // The answer to an earlier sending may have been lost.
   const isRequestLost =
     ownRequest && !isRequestTaken && systems.join() !== askedSystems(request).toSorted().join();
-  const names = new Map(
-    unpackRecords(stored.productSystems).map(([, , systemId = '', name = '']) => [systemId, name]),
-  );
   const notTaken: readonly NotTaken[] = [
     ...plan.notTaken,
     ...(isRequestLost
       ? [
           {
             name: label('lbl_LB_Product_Systems'),
-            entered: systems.map((system) => names.get(system) ?? system).join(', '),
+            entered: (await nameSystems(userId, systems)).join(', '),
           },
         ]
       : []),

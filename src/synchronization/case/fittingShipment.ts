@@ -1,10 +1,24 @@
 /** Where and until when kits are to come, when somebody else has moved the surgery since their user chose that. */
 import dayjs from 'dayjs';
 import { packedDay, showDate } from '../../core/dates.ts';
+import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { addresses } from '../../database/lists/addresses.ts';
+import { selectName } from '../../database/lists/listedName.ts';
 import type { StoredCase } from './uploadedCase.ts';
+
+/** Until when and where kits are to come, for the user. An address that the device does not know has its number. */
+export async function nameShipment(
+  userId: Id,
+  { arriveByDate, shipToAddressId: address }: ShippingInstructions,
+): Promise<readonly string[]> {
+  const place = address && Number(address) && ((await selectName('addresses', userId, address)) ?? address);
+  return [
+    ...(arriveByDate ? [`${label('lbl_local_arriveBy')}: ${showDate(packedDay(arriveByDate))}`] : []),
+    ...(place ? [`${label('lbl_local_shipTo')}: ${place}`] : []),
+  ];
+}
 
 /** Leaves out an address of the former hospital, and a day after the surgery. `unfit` names them for the user. */
 export async function fitShipment<S extends ShippingInstructions>(
@@ -12,7 +26,7 @@ export async function fitShipment<S extends ShippingInstructions>(
   { userId, ...former }: StoredCase,
   present: Pick<StoredCase, 'hospitalID' | 'procDateTime'>,
 ): Promise<{ readonly shipment: S | undefined; readonly unfit: readonly string[] }> {
-  const { shipToAddressId: address, arriveByDate } = shipment ?? {};
+  const { shipToAddressId: address = '', arriveByDate = '' } = shipment ?? {};
   const isLeft = await addresses.isLeft(userId, address, former.hospitalID ?? '', present.hospitalID);
   const day = packedDay(arriveByDate);
   const surgeryDay = packedDay(present.procDateTime);
@@ -24,11 +38,9 @@ export async function fitShipment<S extends ShippingInstructions>(
       ...(isLeft && { shipToAddressId: '' }),
       ...(isLate && { arriveByDate: '' }),
     },
-    unfit: [
-      ...(isLeft
-        ? [`${label('lbl_local_shipTo')}: ${await addresses.selectName(userId, address ?? '')}`]
-        : []),
-      ...(isLate ? [`${label('lbl_local_arriveBy')}: ${showDate(day)}`] : []),
-    ],
+    unfit: await nameShipment(userId, {
+      shipToAddressId: isLeft ? address : '',
+      arriveByDate: isLate ? arriveByDate : '',
+    }),
   };
 }

@@ -2,10 +2,9 @@
  * What a case asks of the loaner bank, compared before each sending with the case as it is by then. Once the loaner bank
  * has accepted a request, only a call can change it.
  */
-import { packedDay, showDate } from '../../core/dates.ts';
+import { packedDay } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { type Id, isSameId } from '../../core/id.ts';
-import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { unpackRecords } from '../../core/packedTexts.ts';
 import { type LoanerBankRequest, loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
@@ -13,6 +12,7 @@ import type { KnownValues } from '../../database/case/unsentFields.ts';
 import { addresses } from '../../database/lists/addresses.ts';
 import { productSystems } from '../../database/lists/productSystems.ts';
 import type { Steps } from '../../database/steps.ts';
+import { nameShipment } from './fittingShipment.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
 type Request = Partial<LoanerBankRequest>;
@@ -37,9 +37,9 @@ export function neededSystems(request: Request | undefined, selection: unknown):
   return askedSystems(request).filter((id) => needed.includes(id));
 }
 
-async function nameSystems(userId: Id, ids: readonly string[]): Promise<string> {
+export async function nameSystems(userId: Id, ids: readonly string[]): Promise<readonly string[]> {
   const rows = await productSystems.selectByProducts(userId, ids.join(','));
-  return ids.map((id) => rows.find((row) => isSameId(row.id, id))?.name ?? id).join('\n');
+  return ids.map((id) => rows.find((row) => isSameId(row.id, id))?.name ?? id);
 }
 
 interface Sides {
@@ -61,7 +61,6 @@ async function tellStanding(
   { stored, merged, known }: Sides,
 ): Promise<readonly string[]> {
   const { userId } = stored;
-  const { shipToAddressId, arriveByDate } = request;
   const asked = askedSystems(request);
   const before = (field: keyof StoredCase) => String(known.get(field)?.[0] ?? stored[field] ?? '');
   const former = systemsOf(before('assignedProdSystems'));
@@ -70,14 +69,9 @@ async function tellStanding(
     packedDay(before('procDateTime')) !== packedDay(merged.procDateTime) ||
     isCancelled(before('caseStatusID')) !== isCancelled(merged.caseStatusID) ||
     asked.some((id) => former.includes(id) && !present.includes(id)) ||
-    (await addresses.isLeft(userId, shipToAddressId, before('hospitalID'), merged.hospitalID));
+    (await addresses.isLeft(userId, request.shipToAddressId, before('hospitalID'), merged.hospitalID));
   if (!isAffected) return [];
-  const address = await addresses.selectName(userId, shipToAddressId ?? '');
-  const lines = [
-    await nameSystems(userId, asked),
-    ...(arriveByDate ? [`${label('lbl_local_arriveBy')}: ${showDate(packedDay(arriveByDate))}`] : []),
-    ...(address ? [`${label('lbl_local_shipTo')}: ${address}`] : []),
-  ];
+  const lines = [...(await nameSystems(userId, asked)), ...(await nameShipment(userId, request))];
   return [message('msgCallLoanerBank', lines.join('\n'))];
 }
 
@@ -105,7 +99,7 @@ export async function planOrder(sides: Sides): Promise<LoanerBankOrder> {
       : undefined;
   const isWhole = request && hasShipping(request);
   const tell = async (key: string, ids: readonly string[]) =>
-    ids.length > 0 ? [message(key, await nameSystems(userId, ids))] : [];
+    ids.length > 0 ? [message(key, (await nameSystems(userId, ids)).join('\n'))] : [];
   return {
     request: isWhole ? request : undefined,
     notices: [

@@ -4,7 +4,7 @@
  */
 import type { Claim } from '../../core/claims.ts';
 import { readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
-import { packDate, showDate, showTime, unpackDate } from '../../core/dates.ts';
+import { packDate, packedDay, showDate, showTime, unpackDate } from '../../core/dates.ts';
 import { label } from '../../core/labels.ts';
 import { asInReply } from '../../core/requests.ts';
 import { type FullCaseValues, storedStatus } from '../../database/case/caseDetailFull.ts';
@@ -144,7 +144,7 @@ function orderQuestions(sides: PlanSides): Question[] {
 }
 
 const nameShipping = (one: ShippingInstructions | undefined) =>
-  [one?.attention, showDate(part('YYYY-MM-DD')(one?.arriveByDate))].filter(Boolean).join(', ');
+  [one?.attention, showDate(packedDay(one?.arriveByDate))].filter(Boolean).join(', ');
 
 /** Where a shipment goes, how and until when make sense together alone. */
 function shippingQuestions(sides: PlanSides): Question[] {

@@ -3,7 +3,7 @@ import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { number_to_currency } from '../../core/text.ts';
 import type { SqlValue } from '../../database/commands.ts';
-import { addresses } from '../../database/lists/addresses.ts';
+import { selectName } from '../../database/lists/listedName.ts';
 import { replenShippingMethods } from '../../database/lists/replenShippingMethods.ts';
 import { type Choice, type Choices, notesOf } from '../../database/usage/unitChanges.ts';
 
@@ -25,7 +25,7 @@ export function wordsOf(choice: Choice, values: Partial<Choices>): string {
 
 async function nameChoice(userId: Id, choice: Choice, chosen: Partial<Choices>): Promise<string> {
   const id = Number(chosen[choice]);
-  const place = async (key: string) => `${label(key)} ${await addresses.selectName(userId, id)}`;
+  const place = async (key: string) => `${label(key)} ${(await selectName('addresses', userId, id)) ?? ''}`;
   if (choice === 'inventoryLoc') return place('lbl_invent_loc');
   if (choice === 'shipTo') return place('lbl_shipTo');
   if (choice !== 'replShipMethod') return wordsOf(choice, chosen);

@@ -292,6 +292,23 @@ test.each([
   expect(onServer.accountSignature?.name).toBe(isOther ? undefined : 'Dr. Hart');
 });
 
+test('what was broken off in a case that is passed on meanwhile is named when its user opens it', async () => {
+  const openCase = await download(onServer);
+  const line = await lineOf(openCase, 3);
+  const [first = '', ...others] = line.id.split(',');
+  await removeByIds(openCase, first);
+  await changeLine(openCase, { ...line, id: others.join() }, { ...edit, replShipMethod: 0 });
+  currentCase.close();
+  await interruptedVisit.signIn(session());
+  onServer.usageStatus = 2;
+  await uploadMarkedCases(session());
+  await caseDetailService('north', me, session().sessionId, undefined, onServer.id);
+  const told: string[] = [];
+  onScreen.notice.listen(({ text }) => told.push(text));
+  await open(onServer);
+  expect(told.join()).toMatch(/name them:\n700089, L77: removed\n700089, L77: .*"left knee"/);
+});
+
 test('a tag that is picked from a list again is refused', async () => {
   const openCase = await download(onServer);
   const tagged = { ...scanned, rfid: '255' };

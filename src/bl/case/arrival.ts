@@ -6,6 +6,7 @@ import dayjs from 'dayjs';
 import { packDate, packedDay, unpackDate } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
+import { arrivalDays } from '../../synchronization/case/fittingShipment.ts';
 import { asksLoanerBank } from './loanerBank.ts';
 import { changeCase, type OpenCase } from './openCase.ts';
 
@@ -13,12 +14,6 @@ export type SurgeryTime = Pick<OpenCase['record'], 'surgeryDate' | 'surgeryTime'
 
 /** By whom something is shipped, as the case's record names it. */
 export type Shipment = 'loanerBankRequest' | 'shippingInstructions';
-
-/** From today up to the surgery. When that is today, over, or not known, only today is left. */
-export function arrivalDays({ record }: OpenCase): { readonly first: string; readonly last: string } {
-  const first = dayjs().format('YYYY-MM-DD');
-  return { first, last: [first, record.surgeryDate].sort().at(-1) ?? first };
-}
 
 /**
  * Nobody chooses the hour: with one, it is the time of the save at which it was too late. West of there that is still to
@@ -66,7 +61,7 @@ export function shippingToStore(
 export function impossibleArrivals(openCase: OpenCase): readonly Shipment[] {
   const { id, record, original } = openCase;
   const { loanerBankRequest: request, shippingInstructions: shipping } = record;
-  const { first, last } = arrivalDays(openCase);
+  const { first, last } = arrivalDays(record.surgeryDate);
   const isImpossible = (arrival: string | null | undefined) => {
     const day = packedDay(arrival);
     return day !== '' && !isAtOnce(arrival) && (day < first || day > last);

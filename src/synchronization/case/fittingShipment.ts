@@ -1,4 +1,4 @@
-/** Where and until when kits are to come, when somebody else has moved the surgery since their user chose that. */
+/** Where and until when kits are to come, also when somebody else has moved the surgery since their user chose that. */
 import dayjs from 'dayjs';
 import { packedDay, showDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
@@ -7,6 +7,12 @@ import type { ShippingInstructions } from '../../database/case/caseShippingInstr
 import { addresses } from '../../database/lists/addresses.ts';
 import { selectName } from '../../database/lists/listedName.ts';
 import type { StoredCase } from './uploadedCase.ts';
+
+/** From today up to the surgery. When that is today, over, or not known, only today is left. */
+export function arrivalDays(surgeryDate: string): { readonly first: string; readonly last: string } {
+  const first = dayjs().format('YYYY-MM-DD');
+  return { first, last: [first, surgeryDate].sort().at(-1) ?? first };
+}
 
 /** Until when and where kits are to come, for the user. An address that the device does not know has its number. */
 export async function nameShipment(
@@ -28,10 +34,9 @@ export async function fitShipment<S extends ShippingInstructions>(
 ): Promise<{ readonly shipment: S | undefined; readonly unfit: readonly string[] }> {
   const { shipToAddressId: address = '', arriveByDate = '' } = shipment ?? {};
   const isLeft = await addresses.isLeft(userId, address, former.hospitalID ?? '', present.hospitalID);
-  const day = packedDay(arriveByDate);
   const surgeryDay = packedDay(present.procDateTime);
   const isMoved = surgeryDay !== packedDay(former.procDateTime);
-  const isLate = isMoved && day > surgeryDay && day > dayjs().format('YYYY-MM-DD');
+  const isLate = isMoved && packedDay(arriveByDate) > arrivalDays(surgeryDay).last;
   return {
     shipment: shipment && {
       ...shipment,

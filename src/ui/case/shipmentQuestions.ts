@@ -1,11 +1,5 @@
 /** What is asked before a case is saved whose kits nobody could send, or only too late. */
-import {
-  arrivalDay,
-  arrivalDays,
-  chooseArrival,
-  impossibleArrivals,
-  type Shipment,
-} from '../../bl/case/arrival.ts';
+import { arrivalDay, chooseArrival, impossibleArrivals, type Shipment } from '../../bl/case/arrival.ts';
 import { changeRequest, lacksShipping } from '../../bl/case/loanerBank.ts';
 import { lockedFields } from '../../bl/case/lockedFields.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
@@ -14,6 +8,7 @@ import { ask, errorAlert } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { arrivalDays } from '../../synchronization/case/fittingShipment.ts';
 import { pickDay } from '../dateTimePickers.ts';
 
 const names: Readonly<Record<Shipment, string>> = {
@@ -50,7 +45,7 @@ export async function askAboutShipments(openCase: OpenCase): Promise<boolean> {
   for (const shipment of impossibleArrivals(openCase)) {
     const day = arrivalDay(openCase, shipment);
     await errorAlert(1031, message('msgArrivalNotPossible', label(names[shipment]), showDate(day)));
-    const chosen = await pickDay(label('lbl_local_arriveBy'), '', arrivalDays(openCase));
+    const chosen = await pickDay(label('lbl_local_arriveBy'), '', arrivalDays(openCase.record.surgeryDate));
     if (!chosen) return false;
     chooseArrival(openCase, shipment, chosen);
   }

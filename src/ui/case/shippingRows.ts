@@ -1,12 +1,12 @@
 /** How kits are shipped: to which place, by which carrier, until when and to whom. Two pages ask for the same four. */
 import { html, type TemplateResult } from 'lit-html';
-import { arrivalDays } from '../../bl/case/arrival.ts';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';
 import { readShippingLists, type ShippingLists } from '../../bl/case/shippingLists.ts';
 import { i18nDateFormatDisplayOnly, packDate, packedDay, unpackDate } from '../../core/dates.ts';
 import { type Id, isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
+import { arrivalDays } from '../../synchronization/case/fittingShipment.ts';
 import { pickDay } from '../dateTimePickers.ts';
 import { classLabel, fieldRow, tapRow } from '../rows.ts';
 import { addressPage, choiceLink } from '../usage/choicePages.ts';
@@ -44,7 +44,7 @@ const chosenOf = (list: readonly Named[], id: Id | null | undefined) =>
 
 async function pickArrival(openCase: OpenCase, { values, labels, onChange }: ShippingRows): Promise<void> {
   const day = packedDay(values.arriveByDate);
-  const chosen = await pickDay(label(`${labels}_arriveBy`), day, arrivalDays(openCase));
+  const chosen = await pickDay(label(`${labels}_arriveBy`), day, arrivalDays(openCase.record.surgeryDate));
   if (chosen && chosen !== day) onChange({ arriveByDate: packDate(chosen) });
 }
 

@@ -11,19 +11,18 @@ const readPO = ({ po }: CaseRecord): string => {
   return orders.length > 0 ? orders.flatMap((order) => order.po || []).join(', ') : readSinglePO(po);
 };
 
+export const systemWords = ({ productSystems }: CaseRecord): readonly string[] =>
+  productSystems.map(({ name, quantity }) => `${name} \u00D7${quantity}`);
+
+export const itemWords = ({ requestedItems }: CaseRecord): readonly string[] =>
+  requestedItems.map(({ catNum, qty }) => `${catNum} \u00D7${qty}`);
+
 /** Keys of their names, with their words. */
 const others: readonly (readonly [name: string, words: (record: CaseRecord) => string])[] = [
   ['lbl_surgery_date', ({ surgeryDate }) => surgeryDate && showDate(surgeryDate)],
   ['lbl_surgery_time', ({ surgeryTime }) => surgeryTime && showTime(surgeryTime)],
-  [
-    'lbl_product_sys_category',
-    ({ productSystems }) =>
-      productSystems.map(({ name, quantity }) => `${name} \u00D7${quantity}`).join(', '),
-  ],
-  [
-    'a_cart_requested_inventory_items',
-    ({ requestedItems }) => requestedItems.map(({ catNum, qty }) => `${catNum} \u00D7${qty}`).join(', '),
-  ],
+  ['lbl_product_sys_category', (record) => systemWords(record).join(', ')],
+  ['a_cart_requested_inventory_items', (record) => itemWords(record).join(', ')],
   ['lbl_po', readPO],
   ['a_notes', ({ notes }) => notes],
 ];

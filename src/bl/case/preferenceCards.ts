@@ -23,6 +23,7 @@ import { productSystems } from '../../database/lists/productSystems.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
 import { inventoryItem } from '../lists/inventoryItem.ts';
 import { onScreen } from '../onScreen.ts';
+import { itemWords, systemWords } from './entryNames.ts';
 import {
   type CaseRecord,
   type ChosenProductSystem,
@@ -47,9 +48,9 @@ type Needs = Pick<CaseRecord, 'productSystems' | 'requestedItems' | 'notes'>;
 const noNeeds: Needs = { productSystems: [], requestedItems: [], notes: '' };
 
 /** As the user reads them. */
-export const needsOf = ({ productSystems, requestedItems }: CaseRecord): readonly string[] => [
-  ...productSystems.map(({ name, quantity }) => `${name} \u00D7${quantity}`),
-  ...requestedItems.map(({ catNum, qty }) => `${catNum} \u00D7${qty}`),
+export const needsOf = (record: CaseRecord): readonly string[] => [
+  ...systemWords(record),
+  ...itemWords(record),
 ];
 
 export function lostNeeds(before: CaseRecord, now: CaseRecord): readonly string[] {

@@ -156,7 +156,7 @@ export async function takeSignOn({ customer, address }: SignOn, result: unknown)
   if (userName === '') throw refusal({ customer, userName, password: '' }, 2104);
   const key = firstLoginKey(customer, userName);
   if (setUp.get()?.appMode === 'offLine' && localEntries.getItem(key) !== 'Y') {
-    throw inOffLineMode(new NumberedError(2102, message('msgLoginOfflineFirstTime')));
+    throw inOffLineMode(needsNetwork());
   }
   const length = readLength(result as SignOnResult);
   await customers.updateSSOTimeOut(customer, userName, length).catch(log);

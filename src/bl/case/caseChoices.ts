@@ -92,24 +92,25 @@ async function leaveAddresses(openCase: OpenCase, hospitalId: Id): Promise<Parti
   return Object.fromEntries(left.map((one) => [one, { ...openCase.record[one], shipToAddressId: '' }]));
 }
 
+/** Neither another branch nor another representative has the same people and procedures. */
+const withoutPeople = (record: CaseRecord): Partial<CaseRecord> => ({
+  physician: noChoice,
+  procedure: noChoice,
+  coverageRep: noChoice,
+  ...clearProductSystem(record),
+});
+
 /** Another branch has other people, procedures and settings. */
 export async function chooseHospital(openCase: OpenCase, hospital: Hospital): Promise<void> {
   const { id, name, branchId, branchName, currencyCode } = hospital;
   const settings = await branchSettings(branchId);
   const isSameBranch = isSameId(openCase.branch.id, branchId);
   if (isSameBranch && isSameId(openCase.record.hospital.id, id)) return chooseAgain(openCase);
-  const left = await leaveAddresses(openCase, id);
-  const ofOtherBranch: Partial<CaseRecord> = {
-    physician: noChoice,
-    procedure: noChoice,
-    coverageRep: noChoice,
-    preference: noChoice,
-    ...clearProductSystem(openCase.record),
-  };
+  const left = isSameBranch ? await leaveAddresses(openCase, id) : withoutPeople(openCase.record);
   selectDateTimeFormats(settings.isoDateTimeFormat);
   await applyChoice(
     openCase,
-    { hospital: { id, name }, ...(isSameBranch ? left : ofOtherBranch) },
+    { hospital: { id, name }, ...left },
     { branch: { id: branchId, name: branchName }, settings, currency: currencies.get(currencyCode ?? '') },
   );
 }
@@ -135,11 +136,8 @@ export async function chooseSalesRep(openCase: OpenCase, { id, name }: Named): P
   if (isSameId(record.salesRep.id, id)) return;
   await applyChoice(openCase, {
     salesRep: { id, name },
-    coverageRep: noChoice,
     hospital: noChoice,
-    physician: noChoice,
-    procedure: noChoice,
-    ...clearProductSystem(record),
+    ...withoutPeople(record),
   });
 }
 

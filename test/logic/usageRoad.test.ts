@@ -309,6 +309,27 @@ test('what was broken off in a case that is passed on meanwhile is named when it
   expect(told.join()).toMatch(/name them:\n700089, L77: removed\n700089, L77: .*"left knee"/);
 });
 
+test.each([
+  ['in the same visit', false],
+  ['after a save off line', true],
+])('a signature goes with no other list than that which its signer saw, changed %s', async (_, isStored) => {
+  Object.assign(onServer, { accountSignature: undefined });
+  const openCase = await download(onServer);
+  const told: string[] = [];
+  onScreen.notice.listen(({ text }) => told.push(text));
+  await acceptSignature(openCase, 'account', 'Dr. Hart', '[]');
+  if (isStored) await save(openCase, 'offLine');
+  const changed = isStored ? await open(onServer) : openCase;
+  await removeByIds(changed, (await lineOf(changed, 3)).id);
+  await save(changed, 'onLine');
+  expect(onServer.accountSignature).toBeUndefined();
+  expect(told).toEqual([expect.stringContaining('Dr. Hart has signed for other items')]);
+  await acceptSignature(changed, 'account', 'Dr. Hart', '[]');
+  await save(changed, 'onLine');
+  expect(onServer.accountSignature?.name).toBe('Dr. Hart');
+  expect(told).toHaveLength(1);
+});
+
 test('a tag that is picked from a list again is refused', async () => {
   const openCase = await download(onServer);
   const tagged = { ...scanned, rfid: '255' };

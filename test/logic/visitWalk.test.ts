@@ -341,7 +341,9 @@ function findLostPlans({ entries, notes, signers, log }: Walked, isTold: (thing:
     ...(written.sort().join() === notes.sort().join() ? [] : [`${written} instead of ${notes}`]),
     ...signers.filter(
       (name) =>
-        name !== onServer.accountSignature?.name && !log.includes(`signature of ${name} was not saved`),
+        name !== onServer.accountSignature?.name &&
+        !log.includes(`signature of ${name} was not saved`) &&
+        !log.includes(`${name} has signed for other items`),
     ),
   ];
 }

@@ -1,13 +1,15 @@
 /** Who has signed for the usage of the open case. A signature that was accepted is never changed on the device. */
 import { failingWith } from '../../core/failures.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
+import { caseSending } from '../../database/case/caseSending.ts';
 import { type Signer, caseSignatures as table } from '../../database/case/caseSignatures.ts';
-import { unsavedSignatures } from '../../database/case/unsavedSignatures.ts';
+import { signedFor, unsavedSignatures } from '../../database/case/unsavedSignatures.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { login } from '../../database/session/login.ts';
 import { hasUnsavedChanges } from '../../database/usage/unsavedUsage.ts';
+import { usage } from '../../database/usage/usage.ts';
 import { markCaseAsNotSaved, type OpenCase } from './openCase.ts';
 
 export interface Signature {
@@ -47,6 +49,7 @@ export async function acceptSignature(
   strokes: string,
 ): Promise<void> {
   const { userId, id } = openCase;
+  const units = signedFor(await usage.selectUsagesByCaseId(userId, id));
   const isForUnsaved =
     openCase.usageCopy !== undefined &&
     (await hasUnsavedChanges(currentSession.select().customer, userId, id));
@@ -56,9 +59,26 @@ export async function acceptSignature(
       ...caseHeaders.steps.updateNoSave(userId, openCase.id, openCase.id, '*'),
       ...unsentFields.steps.add(userId, openCase.id, [`${signer}Signature`]),
       ...write(userId, openCase.id, name, strokes),
-      ...(isForUnsaved ? unsavedSignatures.steps.add(userId, openCase.id, signer) : []),
+      ...unsavedSignatures.steps.add(userId, openCase.id, signer, units),
     ]);
   });
   if (!isForUnsaved) openCase.wasUnsaved = true;
   markCaseAsNotSaved(openCase);
+}
+
+/**
+ * Who has signed for other used units than the case has by now. One whose signature is on its way has signed for what went
+ * with it.
+ */
+export async function findOutdated({ userId, id }: Pick<OpenCase, 'userId' | 'id'>) {
+  if (await caseSending.selectSent(userId, id)) return [];
+  const [units, given, stored] = await Promise.all([
+    usage.selectUsagesByCaseId(userId, id),
+    unsavedSignatures.select(userId, id),
+    table.select(userId, id),
+  ]);
+  const present = signedFor(units);
+  return given
+    .filter((signature) => signature.name === null && signature.units !== present)
+    .map(({ signer }) => ({ signer, name: stored?.[`${signer}SignatureName`] ?? '' }));
 }

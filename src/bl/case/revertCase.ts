@@ -3,7 +3,7 @@ import { failingWith } from '../../core/failures.ts';
 import { caseEntries } from '../../database/case/caseEntries.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { dropSteps } from '../../database/case/deleteCases.ts';
-import { unsavedSignatures } from '../../database/case/unsavedSignatures.ts';
+import { signedFor, unsavedSignatures } from '../../database/case/unsavedSignatures.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { changeUsage } from '../../database/usage/changeUsage.ts';
@@ -30,21 +30,25 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
     await executeTransaction('customer', dropSteps(userId, id));
   } else {
     const { customer } = currentSession.select();
-    const hasSignatures = (await unsavedSignatures.select(userId, id)).length > 0;
+    const signatures = await unsavedSignatures.select(userId, id);
     const isAsCopied = usageCopy !== undefined && usageCopy === (await usageTimestamp(openCase));
     let isUnsent = wasUnsaved || (updateUsages && !isAsCopied);
     await failingWith([1078, 'msgErrorCaseNotSavedLocal'], () =>
       changeUsage(customer, userId, id, (parts) => {
         const unsaved = usageCopy !== undefined && updateUsages ? findUnsaved(parts) : undefined;
         // A unit that was deleted again by hand is no reason to take away what was signed meanwhile.
-        const goesWithSignatures = isAsCopied && unsaved !== undefined && isAnyUnsaved(unsaved);
-        isUnsent ||= hasSignatures && !goesWithSignatures;
+        const isOther = isAsCopied && unsaved !== undefined && isAnyUnsaved(unsaved);
+        const saved = signedFor([
+          ...parts.units.filter((unit) => !unsaved?.added.includes(unit)),
+          ...(unsaved?.removed ?? []),
+        ]);
+        const going = signatures.filter(({ units }) => isOther && units !== saved);
+        isUnsent ||= signatures.length > going.length;
         return [
           ...(unsaved
             ? [...usage.steps.removeByIds(unsaved.added.map((unit) => unit.id)), ...takeBackSteps(unsaved)]
             : []),
-          ...(goesWithSignatures ? unsavedSignatures.steps.takeFromCase(userId, id) : []),
-          ...unsavedSignatures.steps.settle(userId, id),
+          ...going.flatMap(({ signer }) => unsavedSignatures.steps.drop(userId, id, signer)),
           ...unchangedUsage.steps.removeByCaseId(userId, id),
           ...caseEntries.steps.remove(userId, id),
           ...caseHeaders.steps.updateNoSave(userId, id, id, isUnsent ? '*' : ''),

@@ -2,6 +2,8 @@
 import { USAGE_STATUS } from '../../core/enums.ts';
 import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
 import { caseDetailFull, storedStatus } from '../../database/case/caseDetailFull.ts';
 import { caseEntries } from '../../database/case/caseEntries.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
@@ -19,9 +21,12 @@ import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { usage } from '../../database/usage/usage.ts';
 import { askedSystems } from '../../synchronization/case/loanerBankOrder.ts';
 import { inTurn as oneByOne } from '../inTurn.ts';
+import { onScreen } from '../onScreen.ts';
 import { decidesArrival, shippingToStore } from './arrival.ts';
+import { findOutdated } from './caseSignatures.ts';
 import { packEdited, packProductSystems } from './caseValues.ts';
 import { changedFields, formerValues } from './changedFields.ts';
+import { nameCase } from './nameCase.ts';
 import type { CaseRecord, OpenCase } from './openCase.ts';
 import { packNotes } from './recordFields.ts';
 import { entriesSteps } from './unsavedEntries.ts';
@@ -138,7 +143,7 @@ function rowSteps(
 async function store(openCase: OpenCase): Promise<void> {
   const { userId } = openCase;
   const newId = openCase.id === 0 ? await nextLocalId() : undefined;
-  const state = await readState(userId, openCase.id);
+  const [state, outdated] = await Promise.all([readState(userId, openCase.id), findOutdated(openCase)]);
   // By the time that this has its turn, a send that is under way may have given the case another number.
   await inTurn('customer', async () => {
     const { id: formerId, record: entered } = openCase;
@@ -170,7 +175,7 @@ async function store(openCase: OpenCase): Promise<void> {
         : []),
       ...(!state.isStored || changed.has('requestedItems') ? requestedItemSteps(stored, caseId) : []),
       ...unchangedUsage.steps.renew(userId, caseId),
-      ...unsavedSignatures.steps.settle(userId, caseId),
+      ...outdated.flatMap(({ signer }) => unsavedSignatures.steps.drop(userId, caseId, signer)),
       ...caseEntries.steps.remove(userId, formerId),
       // One that is only to be checked is still to be saved.
       ...entriesSteps({ ...openCase, ...next, unsavedGroups: new Set() }),
@@ -180,6 +185,9 @@ async function store(openCase: OpenCase): Promise<void> {
     Object.assign(openCase, next, hasNewEntries && { record: openCase.record });
     openCase.unsavedGroups.clear();
   });
+  if (outdated.length === 0) return;
+  const texts = outdated.map(({ name }) => message('msgSignedForOtherUsage', name));
+  void onScreen.notice.raise(new NumberedError(undefined, `${nameCase(openCase.id)}: ${texts.join('\n')}`));
 }
 
 const storing = oneByOne();

@@ -24,9 +24,9 @@ export async function holdUsage({ customer, userId }: Session, caseId: number): 
 export async function takeUpUsage(openCase: OpenCase): Promise<void> {
   const { userId, id, usageStatus, unsavedGroups } = openCase;
   const held = (await heldUsage.selectAll(userId)).filter(({ caseId }) => caseId === id);
-  if (held.length === 0) return;
+  const signatures = (await unsavedSignatures.select(userId, id)).filter(({ name }) => name !== null);
+  if (held.length + signatures.length === 0) return;
   if (isUsagePassedOn(usageStatus)) {
-    const signatures = await unsavedSignatures.select(userId, id);
     await executeTransaction('customer', [
       ...heldUsage.steps.removeByCaseId(userId, id),
       ...signatures.flatMap(({ signer }) => unsavedSignatures.steps.remove(userId, id, signer)),
@@ -51,6 +51,7 @@ export async function takeUpUsage(openCase: OpenCase): Promise<void> {
     });
     void onScreen.notice.raise(new NumberedError(undefined, `${nameCase(id)}: ${texts.join('\n')}`));
   }
+  if (held.length === 0 && lost.length === signatures.length) return;
   openCase.updateUsages = true;
   openCase.isUnsaved = true;
   unsavedGroups.add('usages');

@@ -7,10 +7,10 @@ import type { Id } from '../../core/id.ts';
 import { caseHeaders } from '../case/caseHeaders.ts';
 import { caseInUse } from '../case/caseInUse.ts';
 import { caseSignatures } from '../case/caseSignatures.ts';
-import { type UnsavedSignature, unsavedSignatures } from '../case/unsavedSignatures.ts';
+import { signedFor, type UnsavedSignature, unsavedSignatures } from '../case/unsavedSignatures.ts';
 import { executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
-import { isSameItem, itemOf, takeMostAlike } from './alikeUnits.ts';
+import { isSameItem, takeMostAlike } from './alikeUnits.ts';
 import { changeUsage, type UsageParts } from './changeUsage.ts';
 import { removedUsage } from './removedUsage.ts';
 import { unchangedUsage } from './unchangedUsage.ts';
@@ -43,11 +43,12 @@ const { steps, ...operations } = tableChanges({
   ],
 });
 
-/** By these a signer knows what he has signed for. */
-const listOf = (units: readonly UsageRow[]): string =>
-  JSON.stringify(units.map((unit) => `${itemOf(unit)}|${unit.rfid || ''}`).sort());
-
-function holdSteps(userId: Id, caseId: Id, parts: UsageParts): Steps {
+function holdSteps(
+  userId: Id,
+  caseId: Id,
+  parts: UsageParts,
+  signatures: readonly UnsavedSignature[],
+): Steps {
   const unsaved = findUnsaved(parts);
   const { changed, removed } = unsaved;
   const toHeld = (before: UsageRow, wish: Partial<Choices> | null): HeldUnit => ({
@@ -55,16 +56,16 @@ function holdSteps(userId: Id, caseId: Id, parts: UsageParts): Steps {
     chosen: JSON.stringify(pickChoices(before)),
     wish: wish && JSON.stringify(wish),
   });
-  const isWaiting = changed.length + removed.length > 0;
+  const saved = signedFor([...parts.units, ...removed]);
   return [
     ...takeBackSteps(unsaved),
     ...steps.add(userId, caseId, [
       ...removed.map((unit) => toHeld(unit, null)),
       ...changed.map(({ unit, before }) => toHeld(before, pickChoices(unit, choicesSince(before, unit)))),
     ]),
-    ...(isWaiting
-      ? unsavedSignatures.steps.hold(userId, caseId, listOf(parts.units))
-      : unsavedSignatures.steps.settle(userId, caseId)),
+    ...signatures
+      .filter(({ name, units }) => name === null && units !== saved)
+      .flatMap(({ signer }) => unsavedSignatures.steps.hold(userId, caseId, signer)),
     // A download may bring the case another usage, with which the copy has nothing to do.
     ...unchangedUsage.steps.removeByCaseId(userId, caseId),
   ];
@@ -97,22 +98,27 @@ export const heldUsage = {
   },
 
   /** For a case that nobody works on. */
-  hold: (customer: string, userId: Id, caseId: number): Promise<void> =>
-    changeUsage(customer, userId, caseId, (parts) =>
-      caseInUse.id() === caseId || parts.copies.length === 0 ? [] : holdSteps(userId, caseId, parts),
-    ),
+  async hold(customer: string, userId: Id, caseId: number): Promise<void> {
+    const signatures = await unsavedSignatures.select(userId, caseId);
+    await changeUsage(customer, userId, caseId, (parts) =>
+      caseInUse.id() === caseId || parts.copies.length === 0
+        ? []
+        : holdSteps(userId, caseId, parts, signatures),
+    );
+  },
 
   /**
    * Makes the removals and changes again in the usage that the case has by now. Gives the signatures that were not given
    * for what comes of it.
    */
   async takeUp(customer: string, userId: Id, caseId: number): Promise<readonly UnsavedSignature[]> {
-    const [all, signatures, present] = await Promise.all([
+    const [all, given, present] = await Promise.all([
       heldUsage.selectAll(userId),
       unsavedSignatures.select(userId, caseId),
       caseSignatures.select(userId, caseId),
     ]);
     const held = all.filter((unit) => unit.caseId === caseId);
+    const signatures = given.filter(({ name }) => name !== null);
     let lost: readonly UnsavedSignature[] = [];
     await changeUsage(customer, userId, caseId, ({ units }) => {
       const found = findUnits(units, held);
@@ -120,10 +126,9 @@ export const heldUsage = {
       const changed = found.flatMap(({ unit, wish }) =>
         wish === null ? [] : [withChoices(unit, JSON.parse(wish))],
       );
-      const list = listOf(units.filter(({ id }) => !removedIds.includes(id)));
+      const list = signedFor(units.filter(({ id }) => !removedIds.includes(id)));
       lost = signatures.filter(
-        ({ signer, units: signed }) =>
-          signed !== null && (signed !== list || present?.[`${signer}SignatureName`]),
+        ({ signer, units: signed }) => signed !== list || present?.[`${signer}SignatureName`],
       );
       const isUnsaved = found.length > 0 || signatures.length > lost.length;
       return [

@@ -15,6 +15,7 @@ import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { type AcceptedCase, caseSending, type SentCase } from '../../database/case/caseSending.ts';
 import { caseSignatures, signers } from '../../database/case/caseSignatures.ts';
+import { unsavedSignatures } from '../../database/case/unsavedSignatures.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import type { Steps } from '../../database/steps.ts';
@@ -242,6 +243,9 @@ async function accept(
   };
   const steps = [
     ...unsentFields.steps.setKnown(userId, caseId, known.accepted),
+    ...signers
+      .filter((signer) => stored.signatures?.[`${signer}SignatureData`])
+      .flatMap((signer) => unsavedSignatures.steps.remove(userId, caseId, signer)),
     ...caseHeaders.steps.updateCustom(userId, caseId, { errorCode: reply.errorCode || 0 }),
     ...caseDetailFull.steps.updateErrorCode(userId, caseId, reply.errorCode || 0),
     // That of a known case belongs to the usage which came with it.

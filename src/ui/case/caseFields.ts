@@ -65,7 +65,7 @@ export function usageState(openCase: OpenCase, { usage, isSigned }: CaseSummary)
 function photoState(openCase: OpenCase, { photos }: CaseSummary) {
   const count = photos > 0 ? `(${photos})` : '';
   const isWaiting = waitingPhotos(openCase).some(({ isSent }) => !isSent);
-  return isWaiting ? html`${count} <span class="due">Not sent</span>` : count;
+  return isWaiting ? html`${count} <span class="open">${label('lbl_not_sent_yet')}</span>` : count;
 }
 
 export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [

@@ -197,7 +197,7 @@ function grid(openCase: OpenCase, photos: readonly Thumbnail[]): TemplateResult 
     ${waitingPhotos(openCase).map(
       (photo) => html`<li>
         <button type="button" @click=${() => tryCatch(() => openWaitingPhoto(openCase, photo))}>
-          ${picture(photo.thumbnail, name)}${photo.isSent ? nothing : html`<span class="notSent">Not sent</span>`}
+          ${picture(photo.thumbnail, name)}${photo.isSent ? nothing : html`<span class="notSent">${label('lbl_not_sent_yet')}</span>`}
         </button>
       </li>`,
     )}

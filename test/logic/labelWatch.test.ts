@@ -120,7 +120,7 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
     [
       [1500, itemAlone],
       [700, []],
-      [800, otherLotAlone],
+      [1800, otherLotAlone],
       [500, next],
     ],
     ['VPK-F06/LB'],
@@ -193,7 +193,12 @@ test.each<[string, sight: readonly FoundCode[], words: string]>([
   ['one at the edge', lay([[], [], [whole('VPK-F03', 'LB')]]), 'to the middle'],
   ['one whose date cannot be', misread, 'cannot be read'],
 ])('the user is told why no label is taken: %s', async (_, sight, words) => {
-  const { entries, reasons } = await play(film([2500, sight]));
+  // Not every picture can be read.
+  const flickering = Array.from({ length: 9 }, (): Sight[] => [
+    [200, sight],
+    [100, []],
+  ]);
+  const { entries, reasons } = await play(film(...flickering.flat()));
   expect([entries, reasons.join()]).toEqual([[], expect.stringContaining(words)]);
 });
 

@@ -91,7 +91,8 @@ export function createLabelWatch(
   let missed: readonly Label[] = [];
   /** The entered label that is in the middle. */
   let shownAgain: Label | undefined;
-  /** When it was last clear which label is meant, and what is wrong since. */
+  /** When there was last a label in sight, when it was last clear which one is meant, and what is wrong since. */
+  let labelAt = 0;
   let clearAt = 0;
   let misaim = '';
   let agreed = { name: '', since: 0, seen: 0, pictures: 0 };
@@ -187,7 +188,8 @@ export function createLabelWatch(
       const counted = shownAgain ?? entered.at(-1)?.label;
       return {
         waiting,
-        reason: `${missing} ${misplaced}`.trim(),
+        // One at a time: more would cover the picture.
+        reason: misplaced || missing,
         counted: counted && !waiting ? message('msgCounted', counted.catalog) : '',
       };
     },
@@ -217,7 +219,9 @@ export function createLabelWatch(
       const middle = aimedAt(labels, picture);
       const before = middle && findEntered(middle);
       shownAgain = before?.label;
-      misaim = misaimOf(labels, middle);
+      if (labels.length > 0) labelAt = clock;
+      // Not every picture of a label can be read.
+      if (clock === labelAt || clock - labelAt > shortestSwap) misaim = misaimOf(labels, middle);
       if (!misaim) clearAt = clock;
       if (!middle?.codes.every(isShown)) return undefined;
       if (before) {
@@ -233,7 +237,7 @@ export function createLabelWatch(
       const whole = withLot(middle, labels);
       // After a pause it can be the lot of the next box, whose number is in glare.
       const isLater = held && clock - held.seen > shortestSwap;
-      if (whole) return agree(whole, isLater ? shortestLook : doubtfulFor) ? enter(whole) : undefined;
+      if (whole) return agree(whole, isLater ? patience : doubtfulFor) ? enter(whole) : undefined;
       hold(middle);
       return undefined;
     },

@@ -590,20 +590,28 @@ test('a send that the server never answers holds up no later one', async () => {
   expect(await local()).toMatchObject([{ noSave: '' }]);
 });
 
-test('a signature is sent when the unit for which it was given was deleted again, by hand', async () => {
+test.each([
+  ['stays when a unit that was scanned after it was deleted again', 'Dr Signer'],
+  ['goes with the unit for which it was given, and a new one is asked for', undefined],
+])('going back without saving, a signature %s', async (_, signee) => {
   const { id } = await download();
   const onServer = company.company.sample.cases.get(id) as SurgicalCase;
   onServer.accountSignature = undefined;
   await caseDetailService('north', me, session().sessionId, undefined, id);
   const openCase = await open(id);
+  const told: string[] = [];
+  onScreen.notice.listen(({ text }) => told.push(text));
+  const sign = () => acceptSignature(openCase, 'account', 'Dr Signer', 'drawn');
+  if (signee) await sign();
   await insertUsage(openCase, { ...screw, lotCode: 'one too many' });
-  await acceptSignature(openCase, 'account', 'Dr Signer', 'drawn');
+  if (!signee) await sign();
   const units = await usage.selectUsagesByCaseId(me, id);
   await removeByIds(openCase, units.find(({ lotCode }) => lotCode === 'one too many')?.id ?? 0);
   await revertCase(openCase);
-  expect(openCase.isUnsaved).toBe(true);
+  expect(openCase.isUnsaved).toBe(signee !== undefined);
   expect(await uploadMarkedCases(session())).toBeUndefined();
-  expect(onServer.accountSignature).toMatchObject({ name: 'Dr Signer' });
+  expect(onServer).toMatchObject({ accountSignature: signee && { name: signee } });
+  expect(told).toEqual(signee ? [] : [expect.stringContaining('Dr Signer has signed for other items')]);
 });
 
 test('going back takes away what was changed since the case was opened or stored', async () => {

@@ -1,15 +1,23 @@
 /** Who has signed for the usage of the open case. A signature that was accepted is never changed on the device. */
 import { failingWith } from '../../core/failures.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { caseSending } from '../../database/case/caseSending.ts';
 import { type Signer, caseSignatures as table } from '../../database/case/caseSignatures.ts';
-import { signedFor, unsavedSignatures } from '../../database/case/unsavedSignatures.ts';
+import {
+  signedFor,
+  type UnsavedSignature,
+  unsavedSignatures,
+} from '../../database/case/unsavedSignatures.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { login } from '../../database/session/login.ts';
 import { hasUnsavedChanges } from '../../database/usage/unsavedUsage.ts';
 import { usage } from '../../database/usage/usage.ts';
+import { onScreen } from '../onScreen.ts';
+import { nameCase } from './nameCase.ts';
 import { markCaseAsNotSaved, type OpenCase } from './openCase.ts';
 
 export interface Signature {
@@ -66,19 +74,35 @@ export async function acceptSignature(
   markCaseAsNotSaved(openCase);
 }
 
+interface UnsentSignature extends UnsavedSignature {
+  readonly name: string;
+}
+
+/** Those that stand in the case. */
+export async function findUnsent({
+  userId,
+  id,
+}: Pick<OpenCase, 'userId' | 'id'>): Promise<UnsentSignature[]> {
+  const [given, stored] = await Promise.all([unsavedSignatures.select(userId, id), table.select(userId, id)]);
+  return given
+    .filter(({ name }) => name === null)
+    .map((one) => ({ ...one, name: stored?.[`${one.signer}SignatureName`] ?? '' }));
+}
+
 /**
  * Who has signed for other used units than the case has by now. One whose signature is on its way has signed for what went
  * with it.
  */
-export async function findOutdated({ userId, id }: Pick<OpenCase, 'userId' | 'id'>) {
+export async function findOutdated(openCase: Pick<OpenCase, 'userId' | 'id'>): Promise<UnsentSignature[]> {
+  const { userId, id } = openCase;
   if (await caseSending.selectSent(userId, id)) return [];
-  const [units, given, stored] = await Promise.all([
-    usage.selectUsagesByCaseId(userId, id),
-    unsavedSignatures.select(userId, id),
-    table.select(userId, id),
-  ]);
-  const present = signedFor(units);
-  return given
-    .filter((signature) => signature.name === null && signature.units !== present)
-    .map(({ signer }) => ({ signer, name: stored?.[`${signer}SignatureName`] ?? '' }));
+  const present = signedFor(await usage.selectUsagesByCaseId(userId, id));
+  return (await findUnsent(openCase)).filter(({ units }) => units !== present);
+}
+
+/** Their signatures have gone. */
+export function askToSignAgain({ id }: Pick<OpenCase, 'id'>, signatures: readonly UnsentSignature[]): void {
+  if (signatures.length === 0) return;
+  const texts = signatures.map(({ name }) => message('msgSignedForOtherUsage', name));
+  void onScreen.notice.raise(new NumberedError(undefined, `${nameCase(id)}: ${texts.join('\n')}`));
 }

@@ -8,10 +8,11 @@ import { executeTransaction } from '../../database/commands.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { changeUsage } from '../../database/usage/changeUsage.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
-import { findUnsaved, isAnyUnsaved, takeBackSteps } from '../../database/usage/unsavedUsage.ts';
+import { findUnsaved, takeBackSteps } from '../../database/usage/unsavedUsage.ts';
 import { usage } from '../../database/usage/usage.ts';
 import { scansSettled } from '../usage/scanEntry.ts';
 import { relink } from '../usage/usage.ts';
+import { askToSignAgain, findUnsent } from './caseSignatures.ts';
 import { isNewCase, markCaseAsNotSaved, markCaseAsSaved, type OpenCase, surroundingsOf } from './openCase.ts';
 import { readCase } from './openStoredCase.ts';
 import { usageTimestamp } from './usageCopy.ts';
@@ -30,19 +31,18 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
     await executeTransaction('customer', dropSteps(userId, id));
   } else {
     const { customer } = currentSession.select();
-    const signatures = await unsavedSignatures.select(userId, id);
+    const signatures = await findUnsent(openCase);
     const isAsCopied = usageCopy !== undefined && usageCopy === (await usageTimestamp(openCase));
+    let going: typeof signatures = [];
     let isUnsent = wasUnsaved || (updateUsages && !isAsCopied);
     await failingWith([1078, 'msgErrorCaseNotSavedLocal'], () =>
       changeUsage(customer, userId, id, (parts) => {
         const unsaved = usageCopy !== undefined && updateUsages ? findUnsaved(parts) : undefined;
-        // A unit that was deleted again by hand is no reason to take away what was signed meanwhile.
-        const isOther = isAsCopied && unsaved !== undefined && isAnyUnsaved(unsaved);
         const saved = signedFor([
           ...parts.units.filter((unit) => !unsaved?.added.includes(unit)),
           ...(unsaved?.removed ?? []),
         ]);
-        const going = signatures.filter(({ units }) => isOther && units !== saved);
+        going = signatures.filter(({ units }) => unsaved && isAsCopied && units !== saved);
         isUnsent ||= signatures.length > going.length;
         return [
           ...(unsaved
@@ -55,6 +55,7 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
         ];
       }),
     );
+    askToSignAgain(openCase, going);
     await relink(openCase);
     openCase.wasUnsaved = isUnsent;
     // Another hospital or procedure may have brought its own.

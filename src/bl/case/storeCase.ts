@@ -2,8 +2,6 @@
 import { USAGE_STATUS } from '../../core/enums.ts';
 import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
-import { message } from '../../core/messages.ts';
-import { NumberedError } from '../../core/NumberedError.ts';
 import { caseDetailFull, storedStatus } from '../../database/case/caseDetailFull.ts';
 import { caseEntries } from '../../database/case/caseEntries.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
@@ -21,12 +19,10 @@ import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { usage } from '../../database/usage/usage.ts';
 import { askedSystems } from '../../synchronization/case/loanerBankOrder.ts';
 import { inTurn as oneByOne } from '../inTurn.ts';
-import { onScreen } from '../onScreen.ts';
 import { decidesArrival, shippingToStore } from './arrival.ts';
-import { findOutdated } from './caseSignatures.ts';
+import { askToSignAgain, findOutdated } from './caseSignatures.ts';
 import { packEdited, packProductSystems } from './caseValues.ts';
 import { changedFields, formerValues } from './changedFields.ts';
-import { nameCase } from './nameCase.ts';
 import type { CaseRecord, OpenCase } from './openCase.ts';
 import { packNotes } from './recordFields.ts';
 import { entriesSteps } from './unsavedEntries.ts';
@@ -185,9 +181,7 @@ async function store(openCase: OpenCase): Promise<void> {
     Object.assign(openCase, next, hasNewEntries && { record: openCase.record });
     openCase.unsavedGroups.clear();
   });
-  if (outdated.length === 0) return;
-  const texts = outdated.map(({ name }) => message('msgSignedForOtherUsage', name));
-  void onScreen.notice.raise(new NumberedError(undefined, `${nameCase(openCase.id)}: ${texts.join('\n')}`));
+  askToSignAgain(openCase, outdated);
 }
 
 const storing = oneByOne();

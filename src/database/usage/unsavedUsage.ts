@@ -86,7 +86,7 @@ export const takeBackSteps = ({ changed, removed, removals }: UnsavedUsage): Ste
   ...removedUsage.steps.removeAccepted(removals),
 ];
 
-export const isAnyUnsaved = (unsaved: UnsavedUsage): boolean =>
+const isAnyUnsaved = (unsaved: UnsavedUsage): boolean =>
   Object.values(unsaved).some((units) => units.length > 0);
 
 export async function hasUnsavedChanges(customer: string, userId: Id, caseId: Id): Promise<boolean> {

@@ -30,7 +30,7 @@ test('the same user finds the case as he left it, and saves it', async ({ page, 
   await openCase(page, 2105);
   await page.locator('#caseDetailListUsage').click();
   await page.locator('#lnkUsageCart').click();
-  const lines = page.locator('#ulUsageList li');
+  const lines = page.locator('#ulUsageList li:not([aria-hidden])');
   await expect(lines).not.toHaveCount(0);
   const count = await lines.count();
   const units = Number(await cartCount(page).textContent());

@@ -293,11 +293,13 @@ test.each([
 });
 
 test('what was broken off in a case that is passed on meanwhile is named when its user opens it', async () => {
+  Object.assign(onServer, { accountSignature: undefined });
   const openCase = await download(onServer);
   const line = await lineOf(openCase, 3);
   const [first = '', ...others] = line.id.split(',');
   await removeByIds(openCase, first);
   await changeLine(openCase, { ...line, id: others.join() }, { ...edit, replShipMethod: 0 });
+  await acceptSignature(openCase, 'account', 'Dr. Hart', '[]');
   currentCase.close();
   await interruptedVisit.signIn(session());
   onServer.usageStatus = 2;
@@ -306,7 +308,9 @@ test('what was broken off in a case that is passed on meanwhile is named when it
   const told: string[] = [];
   onScreen.notice.listen(({ text }) => told.push(text));
   await open(onServer);
-  expect(told.join()).toMatch(/name them:\n700089, L77: removed\n700089, L77: .*"left knee"/);
+  expect(told.join()).toMatch(
+    /name them:\n700089, L77: removed\n700089, L77: .*"left knee"\nSignature: Dr. Hart/,
+  );
 });
 
 test.each([

@@ -6,6 +6,7 @@ import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { caseSending } from '../../database/case/caseSending.ts';
 import { type Signer, caseSignatures as table } from '../../database/case/caseSignatures.ts';
 import {
+  type LostSignature,
   signedFor,
   type UnsavedSignature,
   unsavedSignatures,
@@ -100,9 +101,10 @@ export async function findOutdated(openCase: Pick<OpenCase, 'userId' | 'id'>): P
   return (await findUnsent(openCase)).filter(({ units }) => units !== present);
 }
 
-/** Their signatures have gone. */
-export function askToSignAgain({ id }: Pick<OpenCase, 'id'>, signatures: readonly UnsentSignature[]): void {
-  if (signatures.length === 0) return;
-  const texts = signatures.map(({ name }) => message('msgSignedForOtherUsage', name));
+export function tellOfLostSignatures({ id }: Pick<OpenCase, 'id'>, lost: readonly LostSignature[]): void {
+  if (lost.length === 0) return;
+  const texts = lost.map(({ name, signedBy }) =>
+    signedBy ? message('msgSignedByOthers', name, signedBy) : message('msgSignedForOtherUsage', name),
+  );
   void onScreen.notice.raise(new NumberedError(undefined, `${nameCase(id)}: ${texts.join('\n')}`));
 }

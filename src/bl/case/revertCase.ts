@@ -12,7 +12,7 @@ import { findUnsaved, takeBackSteps } from '../../database/usage/unsavedUsage.ts
 import { usage } from '../../database/usage/usage.ts';
 import { scansSettled } from '../usage/scanEntry.ts';
 import { relink } from '../usage/usage.ts';
-import { askToSignAgain, findUnsent } from './caseSignatures.ts';
+import { findUnsent, tellOfLostSignatures } from './caseSignatures.ts';
 import { isNewCase, markCaseAsNotSaved, markCaseAsSaved, type OpenCase, surroundingsOf } from './openCase.ts';
 import { readCase } from './openStoredCase.ts';
 import { usageTimestamp } from './usageCopy.ts';
@@ -55,7 +55,7 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
         ];
       }),
     );
-    askToSignAgain(openCase, going);
+    tellOfLostSignatures(openCase, going);
     await relink(openCase);
     openCase.wasUnsaved = isUnsent;
     // Another hospital or procedure may have brought its own.

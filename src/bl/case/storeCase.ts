@@ -20,7 +20,7 @@ import { usage } from '../../database/usage/usage.ts';
 import { askedSystems } from '../../synchronization/case/loanerBankOrder.ts';
 import { inTurn as oneByOne } from '../inTurn.ts';
 import { decidesArrival, shippingToStore } from './arrival.ts';
-import { askToSignAgain, findOutdated } from './caseSignatures.ts';
+import { findOutdated, tellOfLostSignatures } from './caseSignatures.ts';
 import { packEdited, packProductSystems } from './caseValues.ts';
 import { changedFields, formerValues } from './changedFields.ts';
 import type { CaseRecord, OpenCase } from './openCase.ts';
@@ -181,7 +181,7 @@ async function store(openCase: OpenCase): Promise<void> {
     Object.assign(openCase, next, hasNewEntries && { record: openCase.record });
     openCase.unsavedGroups.clear();
   });
-  askToSignAgain(openCase, outdated);
+  tellOfLostSignatures(openCase, outdated);
 }
 
 const storing = oneByOne();

@@ -1,14 +1,14 @@
 /** What a user has removed and changed of the used units, and not saved: he goes on with it when he opens the case again. */
 import { isUsagePassedOn } from '../../core/enums.ts';
-import { message } from '../../core/messages.ts';
+import { label } from '../../core/labels.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
-import { caseSignatures } from '../../database/case/caseSignatures.ts';
 import { unsavedSignatures } from '../../database/case/unsavedSignatures.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { heldUsage } from '../../database/usage/heldUsage.ts';
 import { tellNotTaken } from '../../synchronization/case/settledPlan.ts';
 import { nameChanges } from '../../synchronization/usage/nameUnits.ts';
+import { tellOfLostSignatures } from '../case/caseSignatures.ts';
 import { nameCase } from '../case/nameCase.ts';
 import type { OpenCase } from '../case/openCase.ts';
 import { onScreen } from '../onScreen.ts';
@@ -35,22 +35,15 @@ export async function takeUpUsage(openCase: OpenCase): Promise<void> {
       unit,
       chosen: unit.wish === null ? undefined : JSON.parse(unit.wish),
     }));
-    const texts = [
-      ...tellNotTaken(await nameChanges(userId, changes)),
-      ...signatures.flatMap(({ name }) => (name ? message('msgSignatureNotTaken', name) : [])),
-    ];
+    const texts = tellNotTaken([
+      ...(await nameChanges(userId, changes)),
+      ...signatures.map(({ name }) => ({ name: label('a_signature'), entered: name ?? '' })),
+    ]);
     void onScreen.notice.raise(new NumberedError(undefined, `${nameCase(id)}: ${texts.join('\n')}`));
     return;
   }
-  const lost = await heldUsage.takeUp(currentSession.select().customer, userId, id);
-  if (lost.length > 0) {
-    const present = await caseSignatures.select(userId, id);
-    const texts = lost.map(({ signer, name }) => {
-      const other = present?.[`${signer}SignatureName`];
-      return other ? message('msgSignedByOthers', name, other) : message('msgSignedForOtherUsage', name);
-    });
-    void onScreen.notice.raise(new NumberedError(undefined, `${nameCase(id)}: ${texts.join('\n')}`));
-  }
+  const lost = await heldUsage.takeUp(currentSession.select().customer, userId, id, held, signatures);
+  tellOfLostSignatures(openCase, lost);
   if (held.length === 0 && lost.length === signatures.length) return;
   openCase.updateUsages = true;
   openCase.isUnsaved = true;

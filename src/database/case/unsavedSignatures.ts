@@ -18,6 +18,11 @@ export interface UnsavedSignature {
   readonly units: string;
 }
 
+export interface LostSignature extends UnsavedSignature {
+  /** Who stands in the case in this place. */
+  readonly signedBy?: string | null | undefined;
+}
+
 /** By these a signer knows what he has signed for. The server may still tell what a tag belongs to. */
 export const signedFor = (units: readonly Pick<UsageRow, 'catalog' | 'lotCode' | 'rfid'>[]): string =>
   JSON.stringify(units.map((unit) => (unit.rfid ? `#${unit.rfid}` : itemOf(unit))).sort());

@@ -7,7 +7,12 @@ import type { Id } from '../../core/id.ts';
 import { caseHeaders } from '../case/caseHeaders.ts';
 import { caseInUse } from '../case/caseInUse.ts';
 import { caseSignatures } from '../case/caseSignatures.ts';
-import { signedFor, type UnsavedSignature, unsavedSignatures } from '../case/unsavedSignatures.ts';
+import {
+  type LostSignature,
+  signedFor,
+  type UnsavedSignature,
+  unsavedSignatures,
+} from '../case/unsavedSignatures.ts';
 import { executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 import { isSameItem, takeMostAlike } from './alikeUnits.ts';
@@ -109,17 +114,18 @@ export const heldUsage = {
 
   /**
    * Makes the removals and changes again in the usage that the case has by now. Gives the signatures that were not given
-   * for what comes of it.
+   * for what comes of it, or whose place somebody else has taken.
    */
-  async takeUp(customer: string, userId: Id, caseId: number): Promise<readonly UnsavedSignature[]> {
-    const [all, given, present] = await Promise.all([
-      heldUsage.selectAll(userId),
-      unsavedSignatures.select(userId, caseId),
-      caseSignatures.select(userId, caseId),
-    ]);
-    const held = all.filter((unit) => unit.caseId === caseId);
-    const signatures = given.filter(({ name }) => name !== null);
-    let lost: readonly UnsavedSignature[] = [];
+  async takeUp(
+    customer: string,
+    userId: Id,
+    caseId: number,
+    held: readonly HeldUnit[],
+    given: readonly UnsavedSignature[],
+  ): Promise<readonly LostSignature[]> {
+    const present = await caseSignatures.select(userId, caseId);
+    const signatures = given.map((one) => ({ ...one, signedBy: present?.[`${one.signer}SignatureName`] }));
+    let lost: readonly LostSignature[] = [];
     await changeUsage(customer, userId, caseId, ({ units }) => {
       const found = findUnits(units, held);
       const removedIds = found.filter(({ wish }) => wish === null).map(({ unit }) => unit.id);
@@ -127,9 +133,7 @@ export const heldUsage = {
         wish === null ? [] : [withChoices(unit, JSON.parse(wish))],
       );
       const list = signedFor(units.filter(({ id }) => !removedIds.includes(id)));
-      lost = signatures.filter(
-        ({ signer, units: signed }) => signed !== list || present?.[`${signer}SignatureName`],
-      );
+      lost = signatures.filter(({ units: signed, signedBy }) => signed !== list || signedBy);
       const isUnsaved = found.length > 0 || signatures.length > lost.length;
       return [
         ...(isUnsaved ? caseHeaders.steps.updateNoSave(userId, caseId, caseId, '*') : []),

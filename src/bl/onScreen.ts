@@ -2,7 +2,7 @@
 import type { Question } from '../core/dialogs.ts';
 import type { NumberedError } from '../core/NumberedError.ts';
 import { signal } from '../core/signal.ts';
-import type { Session } from '../database/session/currentSession.ts';
+import type { User } from '../database/session/currentSession.ts';
 
 export const onScreen = {
   /** After a reset the app starts again. */
@@ -12,7 +12,7 @@ export const onScreen = {
    * The user is to read this of his work, which goes on. It is kept until he has; see `unreadNotices`. `owner`: for work
    * that may end when somebody else is signed in.
    */
-  notice: signal<[error: NumberedError, owner?: Pick<Session, 'customer' | 'userId'>]>(),
+  notice: signal<[error: NumberedError, owner?: User]>(),
 
   /**
    * Work that has ended wants an answer, whichever page the user is on. `answered` gets the position of the button, and

@@ -8,10 +8,8 @@ import { NumberedError } from '../core/NumberedError.ts';
 import { unreadNotices as table, type UnreadNotice } from '../database/case/unreadNotices.ts';
 import { executeTransaction } from '../database/commands.ts';
 import { requireOpen } from '../database/customerDatabase.ts';
-import type { Session } from '../database/session/currentSession.ts';
+import type { User } from '../database/session/currentSession.ts';
 import type { SaveResult } from './case/saveCase.ts';
-
-export type User = Pick<Session, 'customer' | 'userId'>;
 
 /** One message, which says of which cases it is made up. */
 export class WorkNotice extends NumberedError {

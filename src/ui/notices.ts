@@ -3,15 +3,14 @@
  * is a line on the page: a dialog would turn away every scan until somebody looks at the phone.
  */
 import { interruptedVisit } from '../bl/case/interruptedVisit.ts';
-import { oneNotice, type User, unreadNotices } from '../bl/unreadNotices.ts';
+import { oneNotice, unreadNotices } from '../bl/unreadNotices.ts';
 import { showError } from '../core/dialogs.ts';
-import { isSameId } from '../core/id.ts';
 import { log } from '../core/log.ts';
 import { NumberedError } from '../core/NumberedError.ts';
 import { pageFramework } from '../core/pageFramework.ts';
 import { toastMsg } from '../core/toastMsg.ts';
 import type { UnreadNotice } from '../database/case/unreadNotices.ts';
-import { currentSession } from '../database/session/currentSession.ts';
+import { currentSession, isSameUser, type User } from '../database/session/currentSession.ts';
 
 /** `onRead`: its user has taken the line away. */
 export type ShowLine = (text: string, onRead?: () => unknown) => unknown;
@@ -40,11 +39,8 @@ function withSubject(subject: string, error: unknown): unknown {
   return new NumberedError(error.number, `${subject}: ${error.text}`, { cause: error });
 }
 
-const isAtWork = ({ customer, userId }: User): boolean => {
-  const present = currentSession.select();
-  const isSameUser = present.customer === customer && isSameId(present.userId, userId);
-  return isSameUser && pageFramework.currentPage !== 'login';
-};
+const isAtWork = (user: User): boolean =>
+  isSameUser(currentSession.select(), user) && pageFramework.currentPage !== 'login';
 
 /** For what its user must read. Whoever is about to be signed in has no work yet. */
 export async function tellOfWork(notice: NumberedError, owner?: User, subject = ''): Promise<void> {

@@ -2,7 +2,7 @@
 import type { Dayjs } from 'dayjs';
 import type { Id } from '../../core/id.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
-import { currentSession, type Session } from '../../database/session/currentSession.ts';
+import { currentSession, type User } from '../../database/session/currentSession.ts';
 import type { Preferences } from '../../database/session/setUp.ts';
 import { loadedDays } from '../../database/sync/loadedDays.ts';
 import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
@@ -29,7 +29,7 @@ export interface KnownDays {
 export const knownDays = {
   /** Once the cases are there. The days are those that the server was asked for: meanwhile it may be midnight. */
   async note(
-    { customer, userId }: Pick<Session, 'customer' | 'userId'>,
+    { customer, userId }: User,
     scope: Preferences['caseDownloads'],
     days: CaseWindow,
     salesRepId: Id = userId,

@@ -3,7 +3,6 @@
  * until the server's list names it or the user gives it up. Every sync sends those that are not there.
  */
 import { failingWith } from '../../core/failures.ts';
-import { isSameId } from '../../core/id.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -11,7 +10,12 @@ import { casePhotoData } from '../../database/case/casePhotoData.ts';
 import { type CasePhoto, casePhotoList } from '../../database/case/casePhotoList.ts';
 import { waitingPhotos as table } from '../../database/case/waitingPhotos.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
-import { currentSession, type Session } from '../../database/session/currentSession.ts';
+import {
+  currentSession,
+  isSameUser,
+  type Session,
+  type User,
+} from '../../database/session/currentSession.ts';
 import { whileAwake } from '../../platform/keepAwake.ts';
 import { compressUntilSizeAndResolutionLimit, jpegUrl, thumbnail } from '../../platform/pictures.ts';
 import {
@@ -55,15 +59,10 @@ export interface WaitingPhoto {
 
 let waiting: readonly WaitingPhoto[] = [];
 
-type User = Pick<Session, 'customer' | 'userId'>;
-
-const isOf = (user: User) => (photo: WaitingPhoto) =>
-  photo.customer === user.customer && isSameId(photo.userId, user.userId);
-
-const isOfPresentUser = (photo: WaitingPhoto): boolean => isOf(currentSession.select())(photo);
+const isOfPresentUser = (photo: WaitingPhoto): boolean => isSameUser(currentSession.select(), photo);
 
 const ofCase = (user: User, caseId: number) =>
-  waiting.filter(isOf(user)).filter((photo) => photo.caseId === caseId);
+  waiting.filter((photo) => isSameUser(user, photo) && photo.caseId === caseId);
 
 export const waitingPhotos = ({ userId, id }: OpenCase): readonly WaitingPhoto[] =>
   ofCase({ customer: currentSession.select().customer, userId }, id).filter(({ isDropped }) => !isDropped);
@@ -93,7 +92,7 @@ const note = (...photos: readonly WaitingPhoto[]): Promise<void> =>
 
 function endWaiting(...ended: readonly WaitingPhoto[]): void {
   waiting = waiting.filter((photo) => !ended.includes(photo));
-  changeRows(ended, (id) => table.remove([id])).catch(log);
+  changeRows(ended, (id) => table.remove(id)).catch(log);
 }
 
 /** Nobody looks at the case any more, and its next list names them. */
@@ -102,9 +101,10 @@ export function endSent(): void {
 }
 
 /** Those that have waited on the device since the app was last open, and no others: a reset takes them all. */
-export async function loadWaitingPhotos({ customer, userId }: Session): Promise<void> {
+export async function loadWaitingPhotos(session: Session): Promise<void> {
+  const { customer, userId } = session;
   const rows = await table.select(userId);
-  const isOwn = isOf({ customer, userId });
+  const isOwn = (photo: WaitingPhoto) => isSameUser(session, photo);
   const isStored = ({ rowId }: WaitingPhoto) => rowId === undefined || rows.some(({ id }) => id === rowId);
   waiting = waiting.filter((photo) => !isOwn(photo) || isStored(photo));
   const known = new Set(waiting.filter(isOwn).map(({ rowId }) => rowId));
@@ -264,7 +264,8 @@ export async function preparePhoto(openCase: OpenCase, file: Blob): Promise<Wait
 /** One after the other. What is wrong with one says nothing of the next, but a silent server takes none. */
 export async function sendWaitingPhotos(session: Session): Promise<void> {
   await loadWaitingPhotos(session);
-  for (const photo of waiting.filter(isOf(session)).filter((one) => one.isDropped || !one.isSent)) {
+  const isToSend = (photo: WaitingPhoto) => isSameUser(session, photo) && (photo.isDropped || !photo.isSent);
+  for (const photo of waiting.filter(isToSend)) {
     currentSession.require(session.sessionId);
     try {
       await updatePhoto(photo);

@@ -3,12 +3,11 @@
  * the last accepted sign-in left, and the login record in the customer's own database.
  */
 import { withText } from '../../core/failures.ts';
-import { isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { createCustomer } from '../../database/customerDatabase.ts';
-import { currentSession } from '../../database/session/currentSession.ts';
+import { currentSession, isSameUser } from '../../database/session/currentSession.ts';
 import { digest, type LoginRecord, login } from '../../database/session/login.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
@@ -58,7 +57,7 @@ export async function signInOffLine(credentials: Credentials, number: number): P
   account.set(record);
   const session = currentSession.select();
   // The last session may be another customer's, whose user of the same name has the same password.
-  if (session.customer === record.customer && isSameId(session.userId, record.userId)) {
+  if (isSameUser(session, record)) {
     currentSession.save({ ...session, sessionId: record.sessionId });
   } else {
     openSession(record, credentials.userName);

@@ -27,13 +27,7 @@ export const waitingPhotos = {
       },
     ],
 
-    remove: (ids: readonly number[]): Steps => [
-      {
-        sql: 'DELETE FROM waitingPhotos WHERE id = ?',
-        data: ids.map((id) => ({ id })),
-        properties: ['id'],
-      },
-    ],
+    remove: (id: number): Steps => [{ sql: 'DELETE FROM waitingPhotos WHERE id = ?', values: [id] }],
   }),
 
   /** Takes a JPEG in base64, and gives the row's id. */

@@ -2,6 +2,7 @@
  * Who is signed in. The record stays after signing out, so that the same user can sign in off line. It lies open on the
  * device, so it lacks the server's session: that is kept in memory, and in the login record of the encrypted database.
  */
+import { isSameId } from '../../core/id.ts';
 import { readRecord, writeRecord } from '../storedRecord.ts';
 
 const key = 'currentSession';
@@ -20,6 +21,12 @@ export interface Session {
   readonly outOfDate: boolean;
   readonly language: string;
 }
+
+/** The ids of users are those of their customer. */
+export type User = Pick<Session, 'customer' | 'userId'>;
+
+export const isSameUser = (one: User, other: User): boolean =>
+  one.customer === other.customer && isSameId(one.userId, other.userId);
 
 const nobody: Session = {
   customer: '',

@@ -2,12 +2,10 @@
  * The lists that were to be downloaded and have not come whole, by user. They are out of date however many entries
  * they hold, so the numbers alone must not pass them as complete.
  */
-import type { Session } from '../session/currentSession.ts';
+import type { User } from '../session/currentSession.ts';
 import { readRecord, writeRecord } from '../storedRecord.ts';
 
 const key = 'unfinishedDownloads';
-
-type User = Pick<Session, 'customer' | 'userId'>;
 
 function change({ customer, userId }: User, update: (items: readonly string[]) => readonly string[]): void {
   const stored = readRecord<Record<string, string[]>>(key) ?? {};

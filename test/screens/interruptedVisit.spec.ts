@@ -30,7 +30,8 @@ test('the same user finds the case as he left it, and saves it', async ({ page, 
   await openCase(page, 2105);
   await page.locator('#caseDetailListUsage').click();
   await page.locator('#lnkUsageCart').click();
-  const lines = page.locator('#ulUsageList li:not([aria-hidden])');
+  // Until the lines have been read, there is one that says that there are none.
+  const lines = page.locator('#ulUsageList li:has(button)');
   await expect(lines).not.toHaveCount(0);
   const count = await lines.count();
   const units = Number(await cartCount(page).textContent());

@@ -19,6 +19,12 @@ export function readCompanyPOs(packed: string): CompanyPO[] {
     .map(([companyId = '', po = '']) => ({ companyId, po: po === 'null' ? '' : po }));
 }
 
+/** Each company's PO is a field of its own, which its user or somebody else may have changed. */
+export const fieldOfPO = (companyId: string): string => `po||${companyId}`;
+
+export const readPOFields = (packed: string): Readonly<Record<string, string>> =>
+  Object.fromEntries(readCompanyPOs(packed).map(({ companyId, po }) => [fieldOfPO(companyId), po]));
+
 /** A case can come with its one PO in the form of a company's. */
 export function readSinglePO(po: string): string {
   const [first = '', second] = po.split('||');

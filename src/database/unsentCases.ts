@@ -3,7 +3,7 @@
  * its id is one of the device's own; then everything that hangs on the case is unsent too. So are counted units
  * that the server has not accepted, all that a user has entered and not saved, photos that wait, messages that he has not
  * read, every preference card that is still to be made and every request that the loaner bank does not have, also of a
- * case that was sent, and every PO number that found no place in its case.
+ * case that was sent.
  * Whoever deletes rows in bulk adds the table's condition:
  * `AND NOT (${unsent.usage})`.
  */

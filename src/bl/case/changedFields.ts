@@ -1,5 +1,5 @@
 /** Which fields of a case its user has changed since it was opened, or last stored. Only these are stored and sent. */
-import { readCompanyPOs } from '../../core/companyPOs.ts';
+import { readPOFields } from '../../core/companyPOs.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
 import { packShipping } from '../../database/case/caseShippingInstructions.ts';
 import type { SqlValue } from '../../database/commands.ts';
@@ -21,10 +21,8 @@ const ownTables = ['requestedItems', 'shippingInstructions'] as const;
 
 /** The companies whose POs are others now; with one PO for the case there are none. */
 function changedCompanies({ po }: CaseRecord, original: CaseRecord): string[] {
-  const before = new Map(readCompanyPOs(original.po).map((order) => [order.companyId, order.po]));
-  return readCompanyPOs(po).flatMap((order) =>
-    before.get(order.companyId) === order.po ? [] : [`po||${order.companyId}`],
-  );
+  const [now, before] = [readPOFields(po), readPOFields(original.po)];
+  return Object.keys(now).filter((field) => now[field] !== before[field]);
 }
 
 export function changedFields({
@@ -51,12 +49,11 @@ export function formerValues({
   original,
   assignedProdSystems,
 }: Pick<OpenCase, 'original' | 'assignedProdSystems'>): Readonly<Record<string, SqlValue | undefined>> {
-  const orders = readCompanyPOs(original.po).map(({ companyId, po }) => [`po||${companyId}`, po]);
   return {
     ...packRecord(original),
     assignedProdSystems,
     requestedItems: packItems(original.requestedItems),
     shippingInstructions: packShipping(original.shippingInstructions),
-    ...Object.fromEntries(orders),
+    ...readPOFields(original.po),
   };
 }

@@ -3,7 +3,7 @@
  * order of one company where companies have POs of their own.
  */
 import dayjs from 'dayjs';
-import { packCompanyPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
+import { fieldOfPO, packCompanyPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
 import { i18nDateFormatDisplayOnly, packDate } from '../../core/dates.ts';
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
@@ -146,7 +146,7 @@ async function send(key: string, entry: Entry): Promise<boolean> {
         ...(kind === 'byCase'
           ? caseDetailFull.steps.updatePO(userId, caseId, po)
           : caseDetailFull.steps.updatePOByOrder(userId, caseId, companyId, packCompanyPO(companyId, po))),
-        ...caseHeaders.steps.keepNoSave(userId, caseId, kind === 'byCase' ? 'po' : `po||${companyId}`),
+        ...caseHeaders.steps.keepNoSave(userId, caseId, kind === 'byCase' ? 'po' : fieldOfPO(companyId)),
       ];
     }),
   );

@@ -89,7 +89,7 @@ const changes = tableChanges({
   /** The server has those that stand in the case. */
   settle: (userId: Id, caseId: Id): Steps => [
     {
-      sql: 'DELETE FROM unsavedSignatures WHERE userId = ? AND caseId = ? AND strokes IS NULL',
+      sql: 'DELETE FROM unsavedSignatures WHERE userId = ? AND caseId = ? AND name IS NULL',
       values: [userId, caseId],
     },
   ],

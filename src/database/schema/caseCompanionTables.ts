@@ -17,8 +17,8 @@ export const caseSignaturesTable = `CREATE TABLE IF NOT EXISTS caseSignatures (
 )`;
 
 /**
- * Who has signed for usage that is not saved. While that waits for its user, the signature waits with it, and with the
- * units for which it was given.
+ * A signature that the server does not have, with the units for which it was given. `name` and `strokes` are here only
+ * while it waits with some of these for its user; otherwise it stands in the case.
  */
 export const unsavedSignaturesTable = `CREATE TABLE IF NOT EXISTS unsavedSignatures (
   userId INTEGER NOT NULL,

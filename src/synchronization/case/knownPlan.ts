@@ -1,5 +1,5 @@
 /** What the server may have of the fields that were changed here, before a sending and after it. */
-import { readCompanyPOs } from '../../core/companyPOs.ts';
+import { readPOFields } from '../../core/companyPOs.ts';
 import { type KnownValues, sentAfterPosting } from '../../database/case/unsentFields.ts';
 import { packItems } from './mergedNeeds.ts';
 import type { StoredCase } from './uploadedCase.ts';
@@ -23,11 +23,10 @@ export function knownPlan(
   known: KnownValues,
   replaced: Readonly<Record<string, string>>,
 ): KnownPlan {
-  const orders = readCompanyPOs(String(stored.po ?? '')).map(({ companyId, po }) => [`po||${companyId}`, po]);
   const own: Readonly<Record<string, unknown>> = {
     ...stored,
     requestedItems: packItems(stored.requestedItems),
-    ...Object.fromEntries(orders),
+    ...readPOFields(String(stored.po ?? '')),
   };
   const before = [...known].filter(([field]) => !sentAfterPosting.includes(field));
   const textOf = (field: string) => String(own[field] ?? '');

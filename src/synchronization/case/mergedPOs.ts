@@ -1,5 +1,5 @@
 /** The POs that a case goes with: one for the case, or one for each company, as the customer has it now. */
-import { changeCompanyPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
+import { changeCompanyPO, fieldOfPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
 import type { IsUnsent } from '../../database/case/unsentFields.ts';
 
 export interface EnteredPO {
@@ -11,7 +11,7 @@ export interface EnteredPO {
 /** What the user has entered since the server last accepted the case, also where he has emptied a field. */
 export function enteredPOs(own: string, isUnsent: IsUnsent): EnteredPO[] {
   const orders = readCompanyPOs(own);
-  if (orders.length > 0) return orders.filter(({ companyId }) => isUnsent(`po||${companyId}`));
+  if (orders.length > 0) return orders.filter(({ companyId }) => isUnsent(fieldOfPO(companyId)));
   return isUnsent('po') ? [{ companyId: undefined, po: readSinglePO(own) }] : [];
 }
 

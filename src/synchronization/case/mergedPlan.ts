@@ -3,7 +3,7 @@
  * whoever holds both sides gets what the case is to be, and what its user must know of it.
  */
 import type { Claim } from '../../core/claims.ts';
-import { readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
+import { fieldOfPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
 import { packDate, packedDay, showDate, showTime, unpackDate } from '../../core/dates.ts';
 import { label } from '../../core/labels.ts';
 import { asInReply } from '../../core/requests.ts';
@@ -129,7 +129,7 @@ function orderQuestions(sides: PlanSides): Question[] {
       ? [{ key: 'po', po: own, there: present }]
       : ofCompanies.flatMap(({ companyId, po }) => {
           const there = places.get(companyId);
-          return there === undefined ? [] : { key: `po||${companyId}`, po, there };
+          return there === undefined ? [] : { key: fieldOfPO(companyId), po, there };
         });
   return orders
     .filter(({ key }) => sides.isUnsent(key))

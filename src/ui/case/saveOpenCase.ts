@@ -48,10 +48,10 @@ const lastSaves = new WeakMap<OpenCase, () => void>();
 
 /**
  * Checks, stores and sends the case, and tells the user what came of it. Gives nothing when he has gone on: a case that he
- * has left is not saved, and what he has entered during a slow save is still to be. With `goOn`, which is called as soon as
- * the case is stored, he is not led anywhere either by what ends late.
+ * has left is not saved, and what he has entered during a slow save is still to be. `goOn` is called as soon as the case is
+ * stored; he is not led anywhere either by what ends late.
  */
-export function saveAndTell(openCase: OpenCase, goOn?: () => void): Promise<SaveResult | undefined> {
+export function saveAndTell(openCase: OpenCase, goOn: () => void): Promise<SaveResult | undefined> {
   const isNew = isNewCase(openCase);
   const tellSuccess = isNew ? toastMsg.casePosted : toastMsg.caseUpdated;
   const isStillHere = pageFramework.thisVisit();
@@ -59,7 +59,7 @@ export function saveAndTell(openCase: OpenCase, goOn?: () => void): Promise<Save
   let isFollowed = () => false;
   let removeToast = () => {};
   const tellStored = () => {
-    goOn?.();
+    goOn();
     lastSaves.get(openCase)?.();
     removeToast = toastMsg.showWhile(message('msgCaseStored', nameCase(isNew ? 0 : openCase.id)));
     lastSaves.set(openCase, removeToast);
@@ -75,7 +75,7 @@ export function saveAndTell(openCase: OpenCase, goOn?: () => void): Promise<Save
       const obstacle = await validate(openCase);
       // A silent server has uncovered the page: the user has left the case, and may have signed out.
       if (currentCase.get() !== openCase) return undefined;
-      const { result, notice, refresh } = await saveCase(openCase, 'post', obstacle, goOn && tellStored);
+      const { result, notice, refresh } = await saveCase(openCase, 'post', obstacle, tellStored);
       removeToast();
       refresh?.catch(notify);
       if (isFollowed() && (result === 'notSent' || !notice)) return undefined;

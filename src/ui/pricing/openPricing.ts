@@ -58,12 +58,14 @@ async function showPrices(openCase: OpenCase): Promise<void> {
   priceLookupPage.open(loaded.openCase, { rows, wasUnsaved: loaded.openCase.isUnsaved });
 }
 
-/** Prices are those of the server, so it gets first what it does not have. */
+/** Prices are those of the server, so it gets first what it does not have. Nobody is held up by a send that takes long. */
 export async function openPriceLookup(openCase: OpenCase): Promise<void> {
   if (!isOnline()) throw new NumberedError(2056, message('msgPriceUpdateOnline'));
+  if (!openCase.isUnsaved) return showPrices(openCase);
   const isStillHere = pageFramework.thisVisit();
-  const isSent = !openCase.isUnsaved || (await underOverlay(() => saveAndTell(openCase))) === 'sent';
-  if (isSent && isStillHere()) await showPrices(openCase);
+  await underOverlay(async (goOn) => {
+    if ((await saveAndTell(openCase, goOn)) === 'sent' && isStillHere()) await showPrices(openCase);
+  });
 }
 
 export async function openPricing(openCase: OpenCase): Promise<void> {

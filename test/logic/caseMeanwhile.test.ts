@@ -479,6 +479,34 @@ test('going back takes away a unit that was scanned after a sync has sent anothe
   expect(units.filter(({ lotCode }) => lotCode === 'TWIN')).toHaveLength(1);
 });
 
+test.each([
+  ['the save that is on its way', 'updateCaseHeaderNewV2', 1],
+  ['the save that follows it', 'updateCaseUsageItemsV2', 2],
+])('going back takes away a unit that went along with %s', async (_, slow, saves) => {
+  const { onServer, openCase } = await downloadUsed();
+  const scan = () => insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode: 'TWIN' });
+  const countOnServer = () => onServer.usage.filter(({ lotCode }) => lotCode === 'TWIN').length;
+  await scan();
+  await company.dev('reply', { service: slow, delay: 0.5 });
+  const { length: before } = await company.requests();
+  const sends: Promise<unknown>[] = [];
+  for (let save = 0; save < saves; save++) {
+    await new Promise<void>((goOn) => {
+      sends.push(saveCase(openCase, 'post', undefined, goOn));
+    });
+  }
+  await vi.waitFor(async () => {
+    const requests = (await company.requests()).slice(before);
+    expect(requests.map(({ service }) => service)).toContain(slow);
+  });
+  await scan();
+  await Promise.all(sends);
+  expect(countOnServer()).toBe(2);
+  await revertCase(openCase);
+  await uploadMarkedCases(session());
+  expect(countOnServer()).toBe(1);
+});
+
 test.each(['removed', 'priced'])(
   'a unit without a tag that is %s before its id has come is not taken for a tagged one of the same lot',
   async (what) => {

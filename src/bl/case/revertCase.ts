@@ -7,6 +7,7 @@ import { signedFor, unsavedSignatures } from '../../database/case/unsavedSignatu
 import { executeTransaction } from '../../database/commands.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { changeUsage } from '../../database/usage/changeUsage.ts';
+import { removedUsage } from '../../database/usage/removedUsage.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { findUnsaved, takeBackSteps } from '../../database/usage/unsavedUsage.ts';
 import { usage } from '../../database/usage/usage.ts';
@@ -38,6 +39,7 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
     await failingWith([1078, 'msgErrorCaseNotSavedLocal'], () =>
       changeUsage(customer, userId, id, (parts) => {
         const unsaved = usageCopy !== undefined && updateUsages ? findUnsaved(parts) : undefined;
+        const addedIds = unsaved?.added.map((unit) => unit.id) ?? [];
         const saved = signedFor([
           ...parts.units.filter((unit) => !unsaved?.added.includes(unit)),
           ...(unsaved?.removed ?? []),
@@ -46,7 +48,11 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
         isUnsent ||= signatures.length > going.length;
         return [
           ...(unsaved
-            ? [...usage.steps.removeByIds(unsaved.added.map((unit) => unit.id)), ...takeBackSteps(unsaved)]
+            ? [
+                ...takeBackSteps(unsaved),
+                ...removedUsage.steps.add(addedIds),
+                ...usage.steps.removeByIds(addedIds),
+              ]
             : []),
           ...going.flatMap(({ signer }) => unsavedSignatures.steps.drop(userId, id, signer)),
           ...unchangedUsage.steps.removeByCaseId(userId, id),

@@ -9,7 +9,9 @@ import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { within } from '../../core/timeLimit.ts';
+import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import type { AcceptedCase } from '../../database/case/caseSending.ts';
+import { executeTransaction } from '../../database/commands.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { watchSleep } from '../../platform/sleep.ts';
 import { type UploadOutcome, uploadCaseDetail } from '../../synchronization/case/caseUpload.ts';
@@ -47,6 +49,10 @@ function follow(openCase: OpenCase | undefined, userId: Session['userId'], accep
     manufacturerCaseId:
       record.manufacturerCaseId === String(formerId) ? String(caseId) : record.manufacturerCaseId,
   }));
+  // Units that he has recorded since the save go along, and he may still drop them.
+  if (openCase.updateUsages) {
+    executeTransaction('customer', caseHeaders.steps.updateNoSave(userId, caseId, caseId, '*')).catch(log);
+  }
 }
 
 /** The card that was made of the case is the one that it follows. None is to be made any more. */

@@ -8,7 +8,7 @@ import { isSameItem, takeMostAlike } from './alikeUnits.ts';
 import { changeUsage, type UsageParts } from './changeUsage.ts';
 import { type RemovedUnit, removedUsage } from './removedUsage.ts';
 import type { CopiedUnit } from './unchangedUsage.ts';
-import { choicesSince, isOwn, layChanges } from './unitChanges.ts';
+import { choicesSince, layChanges } from './unitChanges.ts';
 import { type ReplacedUnit, usage } from './usage.ts';
 import type { UsageRow } from './usageReads.ts';
 
@@ -42,14 +42,15 @@ export function findUnsaved({ units, removed, copies }: UsageParts): UnsavedUsag
   const removals = removed.filter(({ isStored }) => !isStored);
   find(units, ({ unitId }, { id }) => unitId === id);
   // A download gives a unit another row, and perhaps the id that the server had not told yet.
-  const known = [...units.filter((unit) => !isOwn(unit)), ...removals];
+  const known = [...units.filter(({ usageItemId }) => usageItemId), ...removals];
   find(known, ({ usageItemId }, unit) => Boolean(usageItemId) && usageItemId === unit.usageItemId);
   find(
     known,
     (copy, unit) => !copy.usageItemId && !isUnsent(copy) && !rows.has(copy.unitId) && isSameItem(copy, unit),
   );
   return {
-    added: units.filter((unit) => isOwn(unit) && !before.has(unit)),
+    // Also those that went along with a slow save. What a download has brought has its id.
+    added: units.filter((unit) => !unit.usageItemId && !before.has(unit)),
     changed: units.flatMap((unit) => {
       const copy = before.get(unit);
       const isChanged = copy && unit.committedToServer !== 1 && choicesSince(copy, unit).length > 0;

@@ -507,6 +507,28 @@ test.each([
   expect(countOnServer()).toBe(1);
 });
 
+test('going back brings back a unit whose removal went along with a slow save', async () => {
+  const { onServer, openCase } = await downloadUsed();
+  await insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode: 'BACK' });
+  await saveCase(openCase);
+  const lots = () => onServer.usage.map(({ lotCode }) => lotCode);
+  await company.dev('reply', { service: 'updateCaseHeaderNewV2', delay: 0.5 });
+  let sending: Promise<unknown> | undefined;
+  await new Promise<void>((goOn) => {
+    sending = saveCase(openCase, 'post', undefined, goOn);
+  });
+  const units = await usage.selectUsagesByCaseId(me, openCase.id);
+  await removeByIds(
+    openCase,
+    units.filter(({ lotCode }) => lotCode === 'BACK').map(({ id }) => id),
+  );
+  await sending;
+  expect(lots()).not.toContain('BACK');
+  await revertCase(openCase);
+  await uploadMarkedCases(session());
+  expect(lots()).toContain('BACK');
+});
+
 test.each(['removed', 'priced'])(
   'a unit without a tag that is %s before its id has come is not taken for a tagged one of the same lot',
   async (what) => {

@@ -26,6 +26,13 @@ export interface UnsavedUsage {
   readonly removals: readonly RemovedUnit[];
 }
 
+const notOnServer = {
+  usageItemId: null,
+  committedToServer: 0,
+  serverValues: null,
+  sentValues: null,
+} as const;
+
 const isUnsent = ({ usageItemId, committedToServer }: UsageRow) =>
   usageItemId === null && committedToServer !== 1;
 
@@ -57,7 +64,10 @@ export function findUnsaved({ units, removed, copies }: UsageParts): UnsavedUsag
       return isChanged ? { unit, before: copy } : [];
     }),
     removed: [
-      ...removals.map((removal) => before.get(removal) ?? removal),
+      ...removals.map((removal) => {
+        const unit = before.get(removal) ?? removal;
+        return removal.usageItemId === null ? { ...unit, ...notOnServer } : unit;
+      }),
       // What the server never had has left no removal. A copy of an earlier version does not name its unit.
       ...free.filter(({ unitId, usageItemId }) => unitId !== null && usageItemId === null),
     ],

@@ -204,7 +204,11 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
           ...usage.steps.commitSent(rows),
           ...usage.steps.setListPriceOnServer(givenAway),
           ...unchangedUsage.steps.commitSent(userId, caseId),
-          ...removedUsage.steps.removeAccepted(removed),
+          ...removedUsage.steps.removeAccepted(removed.filter(({ isStored }) => isStored)),
+          // Going back enters these anew.
+          ...removedUsage.steps.setServerIds(
+            removed.filter(({ isStored }) => !isStored).map(({ id }) => ({ id, usageItemId: null })),
+          ),
         ]
       : []),
   ]);

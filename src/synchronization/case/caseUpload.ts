@@ -159,11 +159,11 @@ async function prepare(upload: Upload): Promise<Prepared> {
 async function sendHeader(
   session: Session,
   stored: UploadedCase,
+  sent: SentCase,
   { known, notices }: Pick<Prepared, 'known' | 'notices'>,
 ): Promise<HeaderReply> {
   const { customer, userId } = session;
   const values = await headerValues(session, stored);
-  const sent = await toSentCase(session, stored);
   await caseSending.noteSent(customer, userId, stored.id, sent, known.onItsWay, notices);
   notePosting(session, stored.id);
   const answer = await methods.updateCaseHeaderNewV2(values);
@@ -275,11 +275,12 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   // The user may still change the note, and then there would be both.
   const stored = upload.isForCheck ? { ...prepared.stored, isConfirmed: 0, notes: '' } : prepared.stored;
   const withUsage = await hasUsageToSend(upload, stored);
-  const reply = await sendHeader(session, stored, prepared);
+  const posted = await toSentCase(session, stored);
+  const reply = await sendHeader(session, stored, posted, prepared);
   if (readRefusal(reply)) return endRefused(session, stored, prepared.present, reply);
 
   const sent = await accept(upload, stored, reply, prepared.known);
-  if (isNew(stored)) lookForTwin(upload, await toSentCase(session, stored), sent.id);
+  if (isNew(stored)) lookForTwin(upload, posted, sent.id);
   const { id, signatures } = sent;
   const attachments = await sendAttachments(session, sent, isNew(stored));
   if (withUsage && Number(reply.errorCode || 0) !== 0) {

@@ -223,7 +223,7 @@ export const casePhotosPage: CasePage<CasePhotos> = casePage<CasePhotos>({
   id: 'caseDetailList_imaging',
   record: { photos: [], isLoading: false, isKnown: false, isAdding: false },
   backId: 'btnCaseDetailListImagingBack',
-  action: () => html`<button id="btnAddImg" class="action" type="button" 
+  action: () => html`<button id="btnAddImg" class="action" type="button"
     @click=${() => casePhotosPage.change({ isAdding: true })}>${label('lbl_add_photo')}</button>`,
   body: (openCase, { photos, isLoading, isKnown, isAdding }) => html`
     <div class="content">

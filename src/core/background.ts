@@ -8,7 +8,6 @@ import { errorAlert, isDialogOpen, showError } from './dialogs.ts';
 import { message } from './messages.ts';
 import { drawLoadingOverlay } from './overlays.ts';
 
-/** Without news for so long the user is asked for patience. */
 export const patienceAfter = 10_000;
 const giveUpAfter = 60_000;
 
@@ -17,6 +16,8 @@ interface Claim {
   readonly waitText: string | undefined;
   /** Called when nobody waits for the work any more. */
   readonly onGivenUp: () => void;
+  /** Called when it takes longer than the overlay stays. What it gives is told in the place of the usual words. */
+  readonly onLate?: (() => string | undefined) | undefined;
 }
 
 const claims = new Set<Claim>();
@@ -36,8 +37,9 @@ function giveUp(): void {
     showLast();
     return;
   }
+  const texts = [...claims].flatMap(({ onLate }) => onLate?.() ?? []);
   uncoverAll();
-  void errorAlert(2096, message('activitySupportMsg'));
+  void errorAlert(2096, texts[0] ?? message('activitySupportMsg'));
 }
 
 /** The work that began last is what the user waits for; its time runs. */
@@ -54,8 +56,8 @@ function showLast(): void {
 }
 
 /** Covers the pages until the operation that it gives is called. With a text, a case is being saved. */
-export function cover(waitText?: string, onGivenUp = () => {}): () => void {
-  const claim: Claim = { waitText, onGivenUp };
+export function cover(waitText?: string, onGivenUp = () => {}, onLate?: Claim['onLate']): () => void {
+  const claim: Claim = { waitText, onGivenUp, onLate };
   claims.add(claim);
   showLast();
   return () => {
@@ -65,21 +67,23 @@ export function cover(waitText?: string, onGivenUp = () => {}): () => void {
 
 /**
  * Runs work that the user waits for. A failure is shown, ends here, and gives nothing. So does work that takes longer than
- * the overlay stays: it goes on, and the user with it. `goOn` lets him do so when he need not wait for the rest.
+ * the overlay stays: it goes on, and the user with it.
  */
 export function underOverlay<T>(
-  work: (goOn: () => void) => Promise<T>,
+  work: (isAwaited: () => boolean) => Promise<T>,
   waitText?: string,
+  onLate?: Claim['onLate'],
 ): Promise<T | undefined> {
   return new Promise((resolve) => {
-    const uncover = cover(waitText, () => resolve(undefined));
-    const goOn = () => {
-      uncover();
+    let isAwaited = true;
+    const giveUpWaiting = () => {
+      isAwaited = false;
       resolve(undefined);
     };
+    const uncover = cover(waitText, giveUpWaiting, onLate);
     const run = async () => {
       try {
-        resolve(await work(goOn));
+        resolve(await work(() => isAwaited));
       } catch (error) {
         void showError(error);
         resolve(undefined);

@@ -43,26 +43,46 @@ export function getServiceVersion(appVersion: string): string {
 }
 
 /**
- * The parsed reply; rejects when none arrives within the time, in milliseconds, or it is no JSON. The request is never
- * repeated.
+ * The parsed reply; rejects when none arrives within the time, in milliseconds, or before the signal, or it is no JSON. The
+ * request is never repeated.
  */
-export async function postRequest(url: string, request: object, timeLimit: number): Promise<unknown> {
-  const response = await fetch(url, {
-    method: 'POST',
-    body: new URLSearchParams({ data: JSON.stringify(request) }),
-    credentials: 'omit',
-    signal: AbortSignal.timeout(timeLimit),
-  });
-  if (!response.ok)
-    throw new Error(`HTTP ${response.status} ${response.statusText}`, { cause: response.status });
-  return parseReply(await response.text());
+export async function postRequest(
+  url: string,
+  request: object,
+  timeLimit: number,
+  signal?: AbortSignal,
+): Promise<unknown> {
+  signal?.throwIfAborted();
+  // Not every phone that is in use has `AbortSignal.any`.
+  const either = new AbortController();
+  const end = () => either.abort();
+  AbortSignal.timeout(timeLimit).addEventListener('abort', end);
+  signal?.addEventListener('abort', end);
+  try {
+    const response = await fetch(url, {
+      method: 'POST',
+      body: new URLSearchParams({ data: JSON.stringify(request) }),
+      credentials: 'omit',
+      signal: either.signal,
+    });
+    if (!response.ok)
+      throw new Error(`HTTP ${response.status} ${response.statusText}`, { cause: response.status });
+    return parseReply(await response.text());
+  } finally {
+    signal?.removeEventListener('abort', end);
+  }
 }
 
 /** Adds the version of the services, which they all want. */
-function syncAjax(url: string, requestText: string, timeLimit = requestTimeout): Promise<unknown> {
+function syncAjax(
+  url: string,
+  requestText: string,
+  timeLimit = requestTimeout,
+  signal?: AbortSignal,
+): Promise<unknown> {
   const request = JSON.parse(requestText) as Record<string, unknown>;
   if (!('appVersion' in request)) request.appVersion = getServiceVersion(version);
-  return postRequest(url, request, timeLimit);
+  return postRequest(url, request, timeLimit, signal);
 }
 
 /**
@@ -87,9 +107,13 @@ function readStatus(reply: unknown): StatusCode {
   return faultstring === undefined || faultstring === null ? STATUS_CODE.OK : STATUS_CODE.ERROR;
 }
 
-export async function invokeMethod(request: ServiceRequest, timeLimit?: number): Promise<Reply> {
+export async function invokeMethod(
+  request: ServiceRequest,
+  timeLimit?: number,
+  signal?: AbortSignal,
+): Promise<Reply> {
   try {
-    const reply = await syncAjax(request.url, request.parameters, timeLimit);
+    const reply = await syncAjax(request.url, request.parameters, timeLimit, signal);
     trelvo.lastAjaxErrorThrown = '';
     return { status: readStatus(reply), data: reply };
   } catch (error) {

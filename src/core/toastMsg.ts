@@ -17,22 +17,14 @@ function show(next: readonly Toast[]): void {
   drawToasts(toasts.map(({ text }) => text));
 }
 
-/** Gives the function that takes the message away sooner. */
-function showWhile(text: string, duration = usualDuration): () => void {
+function showMsg(text: string, duration = usualDuration): void {
   const toast = { text };
-  const remove = () => show(toasts.filter((other) => other !== toast));
   show([...toasts, toast]);
-  setTimeout(remove, duration);
-  return remove;
-}
-
-function showMsg(text: string, duration?: number): void {
-  showWhile(text, duration);
+  setTimeout(() => show(toasts.filter((other) => other !== toast)), duration);
 }
 
 export const toastMsg = {
   showMsg,
-  showWhile,
   selected: (name: string) => showMsg(`${name} ${label('txt_selected')}`, 2000),
   caseUpdated: (caseId: Id) =>
     showMsg(`${label('lbl_case_number')}${caseId} ${label('txt_CaseUpdatedSuccessfully')}`),

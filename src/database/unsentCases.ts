@@ -31,8 +31,7 @@ export const caseTables = {
   usage: 'caseId',
   unchangedUsage: 'caseId',
   removedUsage: 'caseId',
-  heldUsage: 'caseId',
-  unsavedSignatures: 'caseId',
+  interruptedUsage: 'caseId',
   caseEntries: 'caseId',
   waitingPhotos: 'caseId',
   unfinishedPages: 'caseId',
@@ -62,8 +61,6 @@ const ofCases = Object.fromEntries(
 /** Each of these rows is unsent work by itself. A database without any can go. */
 export const unsentByItself = {
   caseHeaders: header,
-  heldUsage: 'true',
-  unsavedSignatures: 'true',
   caseEntries: 'true',
   waitingPhotos: 'true',
   unfinishedPages: 'true',

@@ -1,6 +1,7 @@
 /**
  * One wrapper a service: `methods.getCaseNotes({ customer, sessionId, caseId })`. The values are sent in the
- * order of the service's parameters. A caller who cannot wait long adds a time limit in milliseconds.
+ * order of the service's parameters. A caller who cannot wait long adds a time limit in milliseconds; `signal` ends the
+ * request as if its answer had been lost.
  */
 import { buildSettings } from '../core/buildSettings.ts';
 import { invokeMethod, type Reply, type ServiceRequest } from '../core/requests.ts';
@@ -18,7 +19,7 @@ type LeftOut = 'lastCatDownloaded';
 
 export type ServiceValues<Name extends ServiceName> = Readonly<
   Record<Exclude<Parameter<Name>, LeftOut>, ServiceValue>
->;
+> & { readonly signal?: AbortSignal | undefined };
 
 type Methods = {
   readonly [Name in ServiceName]: (values: ServiceValues<Name>, timeLimit?: number) => Promise<Reply>;
@@ -57,13 +58,13 @@ function processMethod(service: ServiceName, values: Readonly<Record<string, Ser
 const isRead = (service: string) => service.startsWith('get') && !service.startsWith('getCasePDF');
 
 /** What a phone has broken off is asked again, where that does no harm, unless the caller cannot wait long anyway. */
-async function send(request: ServiceRequest, timeLimit?: number): Promise<Reply> {
+async function send(request: ServiceRequest, timeLimit?: number, signal?: AbortSignal): Promise<Reply> {
   const end = noteWork();
   const isOverSleep = watchSleep();
   try {
-    const reply = await invokeMethod(request, timeLimit);
-    const isToBeAsked = reply.isSilent && timeLimit === undefined && isRead(request.name);
-    return isToBeAsked && (await isOverSleep()) ? await invokeMethod(request) : reply;
+    const reply = await invokeMethod(request, timeLimit, signal);
+    const isToBeAsked = reply.isSilent && timeLimit === undefined && !signal?.aborted && isRead(request.name);
+    return isToBeAsked && (await isOverSleep()) ? await invokeMethod(request, timeLimit, signal) : reply;
   } finally {
     end();
   }
@@ -72,7 +73,7 @@ async function send(request: ServiceRequest, timeLimit?: number): Promise<Reply>
 export const methods = Object.fromEntries(
   Object.keys(services).map((name) => [
     name,
-    (values: Readonly<Record<string, ServiceValue>>, timeLimit?: number) =>
-      send(processMethod(name as ServiceName, values), timeLimit),
+    ({ signal, ...values }: ServiceValues<never>, timeLimit?: number) =>
+      send(processMethod(name as ServiceName, values), timeLimit, signal),
   ]),
 ) as unknown as Methods;

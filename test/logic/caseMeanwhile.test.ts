@@ -14,7 +14,6 @@ import { getShipmentTracking } from '../../src/bl/case/shipmentTracking.ts';
 import { onScreen } from '../../src/bl/onScreen.ts';
 import { updatePricingUsageItems } from '../../src/bl/pricing/pricing.ts';
 import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
-import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { changeLine, getEntries, insertUsage, removeByIds } from '../../src/bl/usage/usage.ts';
 import { changeCompanyPO, packCompanyPO } from '../../src/core/companyPOs.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
@@ -35,6 +34,7 @@ import {
   findCase,
   me,
   open,
+  sendMarked,
   session,
   startAnew,
   takeNextDevice,
@@ -175,19 +175,6 @@ test('a note that looks like those of the server is sent all the same', async ()
   expect(onServer.notes.at(-1)?.text).toBe('left| |right');
 });
 
-test('what is entered during a slow save is unsaved', async () => {
-  const openCase = await download(findCase(({ statusId }) => statusId === 1));
-  const service = 'updateCaseHeaderNewV2';
-  await company.dev('reply', { service, delay: 0.5 });
-  const save = saveCase(openCase);
-  const isUnderWay = async () =>
-    expect(await company.requests()).toContainEqual(expect.objectContaining({ service }));
-  await vi.waitFor(isUnderWay, 10_000);
-  changeCase(openCase, { po: 'late' });
-  expect(await save).toMatchObject({ result: 'sent' });
-  expect([openCase.record.po, openCase.isUnsaved]).toEqual(['late', true]);
-});
-
 test('a sync that sends one case changes nothing in another that lies open', async () => {
   const [first, second] = [1, 2].map((statusId) => findCase((one) => one.statusId === statusId));
   const sent = await download(first as SurgicalCase);
@@ -197,7 +184,7 @@ test('a sync that sends one case changes nothing in another that lies open', asy
   work('onLine');
   const openCase = await download(second as SurgicalCase);
   const before = { ...openCase };
-  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(await sendMarked()).toBeUndefined();
   expect(openCase).toEqual(before);
 });
 
@@ -270,7 +257,7 @@ test.each(['onLine', 'offLine'] as const)(
     work(appMode);
     const { notice } = await saveCase(openCase);
     work('onLine');
-    const told = appMode === 'onLine' ? notice : await uploadMarkedCases(session());
+    const told = appMode === 'onLine' ? notice : await sendMarked();
     expect(told?.text).toContain(`${deleted.catalog}, LOT0`);
     const price = { price: 7.25, priceException: 811 };
     expect(onServer.usage).toHaveLength(others.length + 2);
@@ -340,47 +327,33 @@ test('a price agreed before the app was updated leaves the lot as a colleague ha
   expect(onServer.usage).toContainEqual(expect.objectContaining({ price: 7.25, priceException: 811 }));
 });
 
-test.each(['during', 'after'])(
-  'a unit that is changed %s the save by which the server got it, before its id is known, is deleted for all',
-  async (time) => {
-    const { onServer, openCase } = await downloadUsed();
-    await insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode: 'NEW' });
-    const change = async () => {
-      const line = (await getEntries(openCase)).find(({ lotCode }) => lotCode === 'NEW') as UsageLine;
-      const { inventoryLoc, shipTo, replShipMethod } = line;
-      const places = {
-        inventoryLoc: inventoryLoc ?? 0,
-        shipTo: shipTo ?? 0,
-        replShipMethod: replShipMethod ?? 0,
-      };
-      await changeLine(openCase, line, { ...places, quantity: 1, notes: 'Left knee' });
-    };
-    await company.dev('reply', { service: 'updateCaseUsageItemsV2', delay: 0.5 });
-    // The case is asked for before it is sent, and afterwards.
-    await company.dev('reply', { service: 'getCaseService' });
-    await company.dev('reply', { service: 'getCaseService', drop: 'before' });
-    const save = saveCase(openCase);
-    const isUnderWay = async () =>
-      expect(await company.requests()).toContainEqual(
-        expect.objectContaining({ service: 'updateCaseUsageItemsV2' }),
-      );
-    await vi.waitFor(isUnderWay, 10_000);
-    if (time === 'during') await change();
-    await save;
-    if (time === 'after') await change();
-    await company.dev('reply', { service: 'getCaseService', times: 0 });
-    // A refused case that had some would wait for ever.
-    expect(await usage.hasOwn(me, openCase.id)).toBe(false);
+test('a unit that is changed before the id is known under which the server has it is deleted for all', async () => {
+  const { onServer, openCase } = await downloadUsed();
+  await insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode: 'NEW' });
+  // The case is asked for before it is sent, and afterwards.
+  await company.dev('reply', { service: 'getCaseService' });
+  await company.dev('reply', { service: 'getCaseService', drop: 'before' });
+  await saveCase(openCase);
+  const line = (await getEntries(openCase)).find(({ lotCode }) => lotCode === 'NEW') as UsageLine;
+  const { inventoryLoc, shipTo, replShipMethod } = line;
+  const places = {
+    inventoryLoc: inventoryLoc ?? 0,
+    shipTo: shipTo ?? 0,
+    replShipMethod: replShipMethod ?? 0,
+  };
+  await changeLine(openCase, line, { ...places, quantity: 1, notes: 'Left knee' });
+  await company.dev('reply', { service: 'getCaseService', times: 0 });
+  // A refused case that had some would wait for ever.
+  expect(await usage.hasOwn(me, openCase.id)).toBe(false);
 
-    record(
-      onServer,
-      onServer.usage.filter(({ lotCode }) => lotCode !== 'NEW'),
-    );
-    const { notice } = await saveCase(openCase);
-    expect(notice?.text).toContain('vpk-f01, NEW');
-    expect(onServer.usage.map(({ lotCode }) => lotCode)).not.toContain('NEW');
-  },
-);
+  record(
+    onServer,
+    onServer.usage.filter(({ lotCode }) => lotCode !== 'NEW'),
+  );
+  const { notice } = await saveCase(openCase);
+  expect(notice?.text).toContain('vpk-f01, NEW');
+  expect(onServer.usage.map(({ lotCode }) => lotCode)).not.toContain('NEW');
+});
 
 test('a unit whose id has not come yet keeps it with the next save, so that a removal on another phone finds it', async () => {
   const { onServer, openCase } = await downloadUsed();
@@ -479,56 +452,6 @@ test('going back takes away a unit that was scanned after a sync has sent anothe
   expect(units.filter(({ lotCode }) => lotCode === 'TWIN')).toHaveLength(1);
 });
 
-test.each([
-  ['the save that is on its way', 'updateCaseHeaderNewV2', 1],
-  ['the save that follows it', 'updateCaseUsageItemsV2', 2],
-])('going back takes away a unit that went along with %s', async (_, slow, saves) => {
-  const { onServer, openCase } = await downloadUsed();
-  const scan = () => insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode: 'TWIN' });
-  const countOnServer = () => onServer.usage.filter(({ lotCode }) => lotCode === 'TWIN').length;
-  await scan();
-  await company.dev('reply', { service: slow, delay: 0.5 });
-  const { length: before } = await company.requests();
-  const sends: Promise<unknown>[] = [];
-  for (let save = 0; save < saves; save++) {
-    await new Promise<void>((goOn) => {
-      sends.push(saveCase(openCase, 'post', undefined, goOn));
-    });
-  }
-  await vi.waitFor(async () => {
-    const requests = (await company.requests()).slice(before);
-    expect(requests.map(({ service }) => service)).toContain(slow);
-  });
-  await scan();
-  await Promise.all(sends);
-  expect(countOnServer()).toBe(2);
-  await revertCase(openCase);
-  await uploadMarkedCases(session());
-  expect(countOnServer()).toBe(1);
-});
-
-test('going back brings back a unit whose removal went along with a slow save', async () => {
-  const { onServer, openCase } = await downloadUsed();
-  await insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode: 'BACK' });
-  await saveCase(openCase);
-  const lots = () => onServer.usage.map(({ lotCode }) => lotCode);
-  await company.dev('reply', { service: 'updateCaseHeaderNewV2', delay: 0.5 });
-  let sending: Promise<unknown> | undefined;
-  await new Promise<void>((goOn) => {
-    sending = saveCase(openCase, 'post', undefined, goOn);
-  });
-  const units = await usage.selectUsagesByCaseId(me, openCase.id);
-  await removeByIds(
-    openCase,
-    units.filter(({ lotCode }) => lotCode === 'BACK').map(({ id }) => id),
-  );
-  await sending;
-  expect(lots()).not.toContain('BACK');
-  await revertCase(openCase);
-  await uploadMarkedCases(session());
-  expect(lots()).toContain('BACK');
-});
-
 test.each(['removed', 'priced'])(
   'a unit without a tag that is %s before its id has come is not taken for a tagged one of the same lot',
   async (what) => {
@@ -598,6 +521,7 @@ test.each([
   expect(saved.result).toBe(result);
   if (told) expect(saved.notice?.text).toContain(told);
   else expect(saved.notice).toBeUndefined();
+  currentCase.close();
   await caseDetailService('north', me, session().sessionId);
   expect(onServer.accountSignature?.name).toBe(signee);
   expect((await readSignature(await open(onServer), 'account')).name).toBe(signee ?? '');
@@ -623,7 +547,7 @@ test.each([
     currentCase.close();
     onServer.usageStatus = 2;
     const before = structuredClone(onServer.usage);
-    const told = await uploadMarkedCases(session());
+    const told = await sendMarked();
     expect(told).toMatchObject({ number: 1202 });
     expect(told?.text.split(/\n+/).slice(1)).toEqual([
       'The case no longer takes these changes of yours. Please call the office and name them:',
@@ -632,7 +556,7 @@ test.each([
       `${nameUnit(priced as UsageRow)}: 7.25`,
       `PO PO-77 was not saved. ${wayOut}`,
     ]);
-    expect(await uploadMarkedCases(session())).toBeUndefined();
+    expect(await sendMarked()).toBeUndefined();
     await caseDetailService('north', me, session().sessionId);
     expect(onServer.usage).toEqual(before);
     const prices = await column('SELECT unitActualPrice FROM usage ORDER BY usageItemId');

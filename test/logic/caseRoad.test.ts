@@ -17,7 +17,6 @@ import { addSystem, readCategories, readSystems, systemsOf } from '../../src/bl/
 import { addItem } from '../../src/bl/case/requestedItems.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { coverageRep, hospital, physician, procedure } from '../../src/bl/lists/referenceLookUps.ts';
-import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { isSameId } from '../../src/core/id.ts';
 import type { CatalogItem } from '../../src/database/lists/inventoryItem.ts';
 import { salesReps } from '../../src/database/lists/salesReps.ts';
@@ -27,7 +26,7 @@ import {
   findCase,
   me,
   open,
-  session,
+  sendMarked,
   startAnew,
   takeNextDevice,
   work,
@@ -163,7 +162,7 @@ test.each(Object.entries(entries).filter(([, entry]) => entry))(
     const stored = await open(openCase);
     expect(plain(stored)).toMatchObject(plain({ record: entered, branch }));
     work('onLine');
-    expect(await uploadMarkedCases(session())).toBeUndefined();
+    expect(await sendMarked()).toBeUndefined();
     const { notes, caseCanceledCode } = entered;
     expect(plain(onServer)).toMatchObject(plain({ cancelTypeId: caseCanceledCode }));
     // A later save takes nothing back.

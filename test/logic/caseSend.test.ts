@@ -12,7 +12,6 @@ import { onScreen } from '../../src/bl/onScreen.ts';
 import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { insertUsage, removeByIds, type UsageEntry } from '../../src/bl/usage/usage.ts';
-import { within } from '../../src/core/timeLimit.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { callEngine } from '../../src/database/connection.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
@@ -25,6 +24,7 @@ import { caseDetailService } from '../../src/synchronization/case/caseDetailsDow
 import { countSteps, death } from './appDeath.ts';
 import { addCase, column, emptyTables, unit } from './caseSample.ts';
 import { type Client, openClient } from './devserverClient.ts';
+import { sendMarked } from './nextDevice.ts';
 
 vi.mock(import('../../src/core/timeLimit.ts'), { spy: true });
 vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
@@ -192,7 +192,7 @@ test.each([
       if (!isStored) continue;
       passTwoMinutes();
       currentCase.close();
-      await uploadMarkedCases(session());
+      await sendMarked();
       await expectAllSent(Number(units));
       if (hasSurvived) break;
     }
@@ -232,10 +232,10 @@ test('a posting on which the server still works is not repeated', async () => {
   await saveCase(openCase);
   const posted = async () =>
     (await company.requests()).filter(({ service }) => service === 'updateCaseHeaderNewV2').length;
-  expect(await uploadMarkedCases(session())).toMatchObject({ number: 1003 });
+  expect(await sendMarked()).toMatchObject({ number: 1003 });
   expect(await posted()).toBe(1);
   passTwoMinutes();
-  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(await sendMarked()).toBeUndefined();
   expect(await posted()).toBe(2);
   await expectAllSent(0);
 });
@@ -252,7 +252,7 @@ test('a lost posting never takes the case of another patient, of the same people
   await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'before' });
   await saveCase({ ...openCase, id: 0, record: second, original: second });
   passTwoMinutes();
-  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(await sendMarked()).toBeUndefined();
   const patients = onServer(({ surgeryTime }) => surgeryTime.startsWith('2031')).map(({ id, patient }) => [
     id,
     patient,
@@ -274,7 +274,7 @@ test('a lost posting never takes the next surgery of the same people at the same
   await acceptSignature(next, 'salesRep', 'Maya', 'strokes');
   await saveCase(next);
   passTwoMinutes();
-  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(await sendMarked()).toBeUndefined();
   const cases = onServer(({ surgeryTime }) => surgeryTime.startsWith('2031'));
   expect(cases.map(({ usage: lines, salesRepSignature }) => [lines.length, salesRepSignature?.name])).toEqual(
     [
@@ -298,7 +298,7 @@ test('of two postings alike that were not answered, the case that has arrived is
   await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'after' });
   await saveCase(next);
   passTwoMinutes();
-  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(await sendMarked()).toBeUndefined();
   const cases = onServer(({ surgeryTime }) => surgeryTime.startsWith('2031'));
   expect(
     cases.map(({ notes, accountSignature }) => [...notes.map(({ text }) => text), accountSignature?.name]),
@@ -333,6 +333,7 @@ test.each([
   const outcome = await saveCase(openCase);
   expect([outcome.result, outcome.notice?.number]).toEqual(['refused', number]);
   expect(await local()).toMatchObject([{ noSave: '', po: 'mine' }]);
+  currentCase.close();
   await caseDetailService('north', me, session().sessionId);
   expect(await local()).toMatchObject([{ noSave: '', po: '' }]);
 });
@@ -367,7 +368,7 @@ test('units that a refused case has only here are named until their user has con
   await answer(1);
   expect(await local()).toMatchObject([{ noSave: '*' }]);
   await refuse();
-  await uploadMarkedCases(session());
+  await sendMarked();
   expect(isAsked).toHaveBeenCalledTimes(2);
   await answer(0);
   expect(await local()).toMatchObject([{ noSave: '', units: Number(units) - 1, unsentUnits: 0 }]);
@@ -385,7 +386,7 @@ test('work that the server has taken without an answer is no longer called unsav
   expect(await saveCase(openCase)).toMatchObject({ result: 'notSent' });
   currentCase.close();
   Object.assign(surgicalCase ?? {}, { usageStatus: 2 });
-  expect((await uploadMarkedCases(session()))?.text.split('\n')).toHaveLength(1);
+  expect((await sendMarked())?.text.split('\n')).toHaveLength(1);
   expect(await local()).toMatchObject([{ noSave: '' }]);
 });
 
@@ -444,25 +445,18 @@ test('units that were removed go from the server, also when a colleague has chan
   expect(left).toHaveLength((await local())[0]?.units as number);
 });
 
-test('a case that is sent behind its user loses by going back only what was entered since', async () => {
+test('a sync sends no case that lies open', async () => {
   const openCase = await download();
-  await insertUsage(openCase, { ...screw, lotCode: 'saved' });
+  await insertUsage(openCase, screw);
   signIn(me, 'offLine');
   await saveCase(openCase);
   signIn();
-  const shown = await open(openCase.id);
+  const onServer = company.company.sample.cases.get(openCase.id);
+  const count = Number(onServer?.usage.length);
   expect(await uploadMarkedCases(session())).toBeUndefined();
-  const onServer = () =>
-    (company.company.sample.cases.get(openCase.id)?.usage ?? []).map(({ lotCode }) => lotCode).sort();
-  const before = onServer();
-  expect(before).toContain('saved');
-  const [unit] = await usage.selectUsagesByCaseId(me, openCase.id);
-  await removeByIds(shown, unit?.id ?? 0);
-  await insertUsage(shown, { ...screw, lotCode: 'dropped' });
-  await revertCase(shown);
-  currentCase.close();
-  expect(await uploadMarkedCases(session())).toBeUndefined();
-  expect(onServer()).toEqual(before);
+  expect(onServer?.usage).toHaveLength(count);
+  expect(await sendMarked()).toBeUndefined();
+  expect(onServer?.usage).toHaveLength(count + 1);
 });
 
 test('a unit whose answer was lost is there once, although its user went back and a colleague added another', async () => {
@@ -479,7 +473,7 @@ test('a unit whose answer was lost is there once, although its user went back an
   await insertUsage(theirs, screw);
   await saveCase(theirs);
   signIn();
-  await uploadMarkedCases(session());
+  await sendMarked();
   expect(company.company.sample.cases.get(mine.id)?.usage).toHaveLength(units + 2);
 });
 
@@ -511,7 +505,8 @@ test('a signature is sent once, gives way to that of somebody else, and goes wit
     );
   expect(await strokes()).toEqual([{ account: 'drawn', salesRep: null }]);
 
-  expect(await uploadMarkedCases(session())).toBeUndefined();
+  currentCase.close();
+  expect(await sendMarked()).toBeUndefined();
   expect(onServer()).toMatchObject({ accountSignature: { name: 'Ruth' }, salesRepSignature: undefined });
   const again = await open(openCase.id);
   onServer().accountSignature = { name: 'Cem', picture: Buffer.from('his') };
@@ -519,6 +514,7 @@ test('a signature is sent once, gives way to that of somebody else, and goes wit
   await saveCase(again);
   expect(onServer().accountSignature?.name).toBe('Cem');
   expect(await strokes()).toMatchObject([{ account: 'drawn' }]);
+  currentCase.close();
   await caseDetailService('north', me, session().sessionId);
   expect(await strokes()).toMatchObject([{ account: null }]);
 });
@@ -536,7 +532,7 @@ test('of thirty new cases one is rejected at every sync, the others are sent, an
   signIn();
   rejected = '"caseID":"1002"';
   for (const _ of ['first sync', 'second sync']) {
-    expect(await uploadMarkedCases(session())).toMatchObject({
+    expect(await sendMarked()).toMatchObject({
       number: 1003,
       text: expect.stringMatching(/^Case #1002: /),
     });
@@ -551,19 +547,6 @@ const untilUnderWay = (service = 'updateCaseHeaderNewV2') =>
     10_000,
   );
 
-test('what is changed while the case is on its way keeps the mark, and goes with the next send', async () => {
-  const openCase = await begin();
-  await company.dev('reply', { service: 'updateCaseHeaderNewV2', delay: 0.3 });
-  const save = saveCase(openCase);
-  await untilUnderWay();
-  changeCase(openCase, { po: 'late' });
-  const second = saveCase(openCase);
-  expect([await save, await second]).toMatchObject([{ result: 'sent' }, { result: 'sent' }]);
-  expect(openCase.id).toBeGreaterThan(2000);
-  expect(company.company.sample.cases.get(openCase.id)?.purchaseOrder).toBe('late');
-  await expectAllSent(0);
-});
-
 test('a device that is emptied during a save takes no usage from the server', async () => {
   const openCase = await download();
   const usage = company.company.sample.cases.get(openCase.id)?.usage;
@@ -577,17 +560,25 @@ test('a device that is emptied during a save takes no usage from the server', as
   expect((await company.requests()).map(({ service }) => service)).not.toContain('updateCaseUsageItemsV2');
 });
 
-test('a send that the server never answers holds up no later one', async () => {
+test('whoever opens a case that is being sent ends that at once, and sends everything with his next save', async () => {
   const openCase = await download();
-  await company.dev('reply', { service: 'updateCaseHeaderNewV2', delay: 0.3 });
+  await insertUsage(openCase, screw);
+  await company.dev('reply', { service: 'updateCaseHeaderNewV2', delay: 2 });
   const save = saveCase(openCase);
   await untilUnderWay();
-  vi.mocked(within).mockRejectedValueOnce(new Error('Too late.'));
-  // Whoever has begun it is told.
-  expect(await uploadMarkedCases(session())).toBeUndefined();
-  expect(await local()).toMatchObject([{ noSave: '*' }]);
-  expect(await save).toMatchObject({ result: 'sent' });
-  expect(await local()).toMatchObject([{ noSave: '' }]);
+  currentCase.close();
+  // A sync goes on with its next case.
+  expect(await sendMarked()).toBeUndefined();
+  const before = performance.now();
+  const again = await open(openCase.id);
+  expect(performance.now() - before).toBeLessThan(1500);
+  expect(await save).toMatchObject({ result: 'notSent', notice: undefined });
+  expect(await local()).toMatchObject([{ noSave: '*', unsentUnits: 1 }]);
+  expect(await company.requests()).not.toContainEqual(
+    expect.objectContaining({ service: 'updateCaseUsageItemsV2' }),
+  );
+  expect(await saveCase(again)).toMatchObject({ result: 'sent' });
+  expect(await local()).toMatchObject([{ noSave: '', unsentUnits: 0 }]);
 });
 
 test.each([
@@ -609,7 +600,7 @@ test.each([
   await removeByIds(openCase, units.find(({ lotCode }) => lotCode === 'one too many')?.id ?? 0);
   await revertCase(openCase);
   expect(openCase.isUnsaved).toBe(signee !== undefined);
-  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(await sendMarked()).toBeUndefined();
   expect(onServer).toMatchObject({ accountSignature: signee && { name: signee } });
   expect(told).toEqual(signee ? [] : [expect.stringContaining('Dr Signer has signed for other items')]);
 });
@@ -660,7 +651,7 @@ test.each([
   const requests = await company.requests();
   expect(requests.filter(({ service }) => service === 'updateCaseUsageItemsV2')).toHaveLength(sends);
   if (isAccepted) return;
-  await uploadMarkedCases(session());
+  await sendMarked();
   expect(await local()).toMatchObject([{ noSave: '', units: 7, unsentUnits: 0 }]);
 });
 
@@ -689,7 +680,7 @@ test('a case goes with all that its pages show, also when no page of it was open
   signIn(me, 'offLine');
   await saveCase(openCase);
   signIn();
-  await uploadMarkedCases(session());
+  await sendMarked();
   const requests = await company.requests();
   const sent = (name: string) => requests.find(({ service }) => service === name)?.parameters;
   expect(sent('updateCaseHeaderNewV2')).toMatchObject({
@@ -719,8 +710,7 @@ test('a sync leaves a case whose catalog numbers the server does not know, and m
   await insertUsage(openCase, { ...screw, catalog: '900' }, { ...screw, catalog: '80' });
   // What its user may still drop is not sent.
   expect(await uploadMarkedCases(session())).toBeUndefined();
-  currentCase.close();
-  expect(await uploadMarkedCases(session())).toMatchObject({
+  expect(await sendMarked()).toMatchObject({
     number: 2200,
     text: expect.stringMatching(
       /^Case #\d+: Case not saved to the server. \nInvalid Usage Items\n\n80\n900$/,
@@ -774,8 +764,8 @@ test.each([
   await company.dev('reply', { service, drop: 'after' });
   expect((await saveCase(openCase)).notice?.number).toBe(number);
   passTwoMinutes();
-  expect(await uploadMarkedCases(session())).toBeUndefined();
-  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(await sendMarked()).toBeUndefined();
+  expect(await sendMarked()).toBeUndefined();
   const cards = company.company.sample.preferenceCards.filter(({ name }) => name === 'My knee');
   expect(cards).toHaveLength(1);
   const [{ id } = { id: 0 }] = onServer(({ surgeryTime }) => surgeryTime.startsWith('2031'));
@@ -793,7 +783,7 @@ test('a card that the server refuses is told once, and not asked for again', asy
   expect(openCase.record.createPreference).toBe('No');
   expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: undefined });
   currentCase.close();
-  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(await sendMarked()).toBeUndefined();
   const posted = (await company.requests()).filter(({ service }) => service === 'postPhysicianPrefV2');
   expect(posted).toHaveLength(1);
 });
@@ -808,8 +798,8 @@ test('a card that could not be made is made after an update of the app, which ta
   await createCustomer('north');
   expect(await local()).toEqual([]);
 
-  expect(await uploadMarkedCases(session())).toBeUndefined();
-  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(await sendMarked()).toBeUndefined();
+  expect(await sendMarked()).toBeUndefined();
   expect(company.company.sample.preferenceCards.filter(({ name }) => name === 'My knee')).toHaveLength(1);
 });
 

@@ -182,8 +182,6 @@ test.each(['24.11.0', version])(
 
 const onlyWork: Record<keyof typeof unsentByItself, string> = {
   caseHeaders: "(userId, id, modifiedDate, branchId, noSave) VALUES (7, 5001, '', 1, '*')",
-  heldUsage: "(userId, caseId, catalog) VALUES (7, 5001, 'A')",
-  unsavedSignatures: "(userId, caseId, signer) VALUES (7, 5001, 'account')",
   waitingPhotos: "(userId, caseId, picture, thumbnail, size) VALUES (7, 5001, '', '', 0)",
   caseEntries: "(userId, caseId, entries) VALUES (7, 0, '{}')",
   unfinishedPages: "(userId, names) VALUES (7, 'Signature')",
@@ -204,6 +202,28 @@ test.each(Object.entries(onlyWork))(
     expect(await column(`SELECT count(*) FROM ${table}`)).toEqual([1]);
   },
 );
+
+test('usage that the version before had put aside is named to its user', async () => {
+  const former = {
+    heldUsage: 'catalog, lotCode, wish',
+    unsavedSignatures: 'signer, name',
+  };
+  for (const [table, columns] of Object.entries(former)) {
+    await executeNonQuery('customer', `CREATE TABLE ${table} (userId, caseId, ${columns})`);
+  }
+  await executeNonQuery(
+    'customer',
+    "INSERT INTO heldUsage VALUES (7, 5001, 'VPK-F01', 'L7', NULL), (7, 5001, 'VPK-F07', NULL, '{}')",
+  );
+  await executeNonQuery('customer', "INSERT INTO unsavedSignatures VALUES (7, 5001, 'account', 'Dr. Hart')");
+  await executeNonQuery('default', "UPDATE appversion SET version = '24.11.0'");
+  expect(await startDatabases()).toBe('wiped');
+  await createCustomer('north-east');
+  expect(await column('SELECT text FROM unreadNotices')).toEqual([
+    expect.stringMatching(/entered again:\nVPK-F01, L7: removed\nVPK-F07$/),
+    expect.stringMatching(/entered again:\nSignature: Dr. Hart$/),
+  ]);
+});
 
 test('a customer opened again keeps its rows; tables of another version are made anew', async () => {
   await createCustomer('north-east');

@@ -113,5 +113,5 @@ test('the preferences keep their stored form and what a change leaves out', () =
 test('every table of the customer is there, in the given order', async () => {
   const sql = "SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'";
   const names = (await executeReader('customer', sql)).map(({ name }) => name);
-  expect([names.length, names[0], names.at(-1)]).toEqual([60, 'login', 'caseShipmentStatusCodes']);
+  expect([names.length, names[0], names.at(-1)]).toEqual([59, 'login', 'caseShipmentStatusCodes']);
 });

@@ -7,8 +7,7 @@ import { readCase } from '../../src/bl/case/openStoredCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { hospital } from '../../src/bl/lists/referenceLookUps.ts';
 import { casePurge } from '../../src/bl/sync/casePurge.ts';
-import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
-import { company, download, findCase, me, session, startAnew, work } from './nextDevice.ts';
+import { company, download, findCase, me, sendMarked, startAnew, work } from './nextDevice.ts';
 
 startAnew();
 
@@ -80,7 +79,7 @@ test.each<[string, Change, readonly number[] | undefined, string | undefined]>([
   work('offLine');
   await saveCase(openCase);
   work('onLine');
-  const notice = await uploadMarkedCases(session());
+  const notice = await sendMarked();
   expect(onServer.loanerBankRequest?.productSystemIds).toEqual(asked);
   if (told) expect(notice?.text).toContain(told);
   else expect(notice).toBeUndefined();

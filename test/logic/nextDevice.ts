@@ -4,6 +4,7 @@ import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
 import { account } from '../../src/bl/session/account.ts';
+import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { executeTransaction } from '../../src/database/commands.ts';
 import { customerTableNames } from '../../src/database/schema/tables.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -68,6 +69,12 @@ export async function open({ id }: { readonly id: number }): Promise<OpenCase> {
 export async function download(onServer: SurgicalCase): Promise<OpenCase> {
   await caseDetailService('north', me, session().sessionId, undefined, onServer.id);
   return open(onServer);
+}
+
+/** The user has left his case: none is sent that lies open. */
+export function sendMarked(): ReturnType<typeof uploadMarkedCases> {
+  currentCase.close();
+  return uploadMarkedCases(session());
 }
 
 /** A case of the user's. */

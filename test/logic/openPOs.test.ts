@@ -39,7 +39,7 @@ test('the next send of a case with unsent changes takes the PO along, also one t
     const session = currentSession.select();
     await caseDetailService('north', me, session.sessionId, undefined, row.caseId);
     await caseHeaders.updateNoSave(me, row.caseId, row.caseId, '*');
-    const send = () => sendCase(session, row.caseId, { withUsage: false });
+    const send = () => sendCase(session, row.caseId);
     if (row === second) {
       // It has read the case by then.
       await company.dev('reply', { service: 'updateCaseHeaderNewV2', delay: 0.3 });

@@ -7,11 +7,11 @@ import { clearProductSystem } from '../../src/bl/case/productSystems.ts';
 import { setItemQuantity } from '../../src/bl/case/requestedItems.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { readShippingLists } from '../../src/bl/case/shippingLists.ts';
-import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { company, me, startEmpty } from './emptyDevice.ts';
+import { sendMarked } from './nextDevice.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), () => ({ showError: vi.fn(async () => true) }));
 
@@ -43,7 +43,7 @@ async function save(openCase: OpenCase, appMode: 'onLine' | 'offLine'): Promise<
   work(appMode);
   const { notice } = await saveCase(openCase);
   work('onLine');
-  return (appMode === 'offLine' ? await uploadMarkedCases(session()) : notice)?.text;
+  return (appMode === 'offLine' ? await sendMarked() : notice)?.text;
 }
 
 test.each(['onLine', 'offLine'] as const)('what the office has changed since stays, %s', async (appMode) => {

@@ -109,7 +109,7 @@ test('scans that come faster than they are written are all recorded, in their or
 });
 
 test('a scan still on its way goes too when the case is left without saving', async () => {
-  openCase.usageCopy = await copyUsage(openCase);
+  await copyUsage(openCase);
   const scan = submitScan(openCase, entry(`01${gtin}10L7`));
   await revertCase(openCase);
   await scan;

@@ -1,5 +1,6 @@
 /** What is entered in a case and not saved is there again when its user is, however his visit has ended. */
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { interruptedVisit } from '../../src/bl/case/interruptedVisit.ts';
 import { beginCase } from '../../src/bl/case/newCase.ts';
 import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
@@ -7,10 +8,20 @@ import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { onScreen } from '../../src/bl/onScreen.ts';
 import { unreadNotices, WorkNotice } from '../../src/bl/unreadNotices.ts';
+import { insertUsage, removeByIds } from '../../src/bl/usage/usage.ts';
 import { caseEntries } from '../../src/database/case/caseEntries.ts';
 import { removeCases } from '../../src/database/case/deleteCases.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
-import { company, download, findCase, me, session, startAnew } from './nextDevice.ts';
+import { interruptedUsage } from '../../src/database/usage/interruptedUsage.ts';
+import { usage } from '../../src/database/usage/usage.ts';
+import { column, unit } from './caseSample.ts';
+import { company, download, findCase, me, open, session, startAnew } from './nextDevice.ts';
+
+/** Five seconds are long for a test. */
+vi.mock(import('../../src/core/timeLimit.ts'), async (original) => {
+  const { within } = await original();
+  return { within: (time, work) => within(time === 5000 ? 700 : time, work) };
+});
 
 startAnew();
 
@@ -45,6 +56,89 @@ test('a case is open as its user has left it, over what the company has planned 
   expect(onServer.purchaseOrder).toBe('PO 78');
   expect([await signInAgain(), await caseEntries.selectAll(me)]).toEqual([undefined, []]);
   expect(told.splice(0)).toEqual([]);
+});
+
+const usedCase = () => findCase(({ usageStatus, usage }) => usageStatus === 1 && usage.length > 0);
+const scan = (openCase: OpenCase, lotCode: string) =>
+  insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode });
+const lots = async ({ id }: OpenCase) =>
+  (await usage.selectUsagesByCaseId(me, id)).map(({ lotCode }) => lotCode);
+
+/** Meanwhile the office moves the surgery, and a colleague records an implant. */
+function planAnew(onServer: SurgicalCase): void {
+  const [like] = onServer.usage as [SurgicalCase['usage'][0]];
+  const theirs = { ...like, id: company.company.sample.nextId(), lotCode: 'THEIRS', kitItemId: 0, rfid: '' };
+  Object.assign(onServer, { freight: 12, usage: [...onServer.usage, theirs], usageTimestamp: '1' });
+}
+
+test('a case opens again as the company has it by now, once what was recorded in it is sent', async () => {
+  const onServer = usedCase();
+  const openCase = await download(onServer);
+  changeCase(openCase, { po: 'PO 78' });
+  await scan(openCase, 'MINE');
+  planAnew(onServer);
+  const resumed = (await signInAgain()) as OpenCase;
+  expect(resumed.record).toMatchObject({ po: 'PO 78', freight: 12 });
+  expect(await lots(resumed)).toEqual(expect.arrayContaining(['MINE', 'THEIRS']));
+  expect(onServer.usage.map(({ lotCode }) => lotCode)).toEqual(expect.arrayContaining(['MINE', 'THEIRS']));
+  expect(onServer.purchaseOrder).not.toBe('PO 78');
+});
+
+test.each([
+  ['the send', 'updateCaseHeaderNewV2', '*'],
+  ['the download', 'getCaseService', ''],
+])(
+  'after %s has taken too long the copy opens, and a late answer leaves it alone',
+  async (_, service, noSave) => {
+    const onServer = usedCase();
+    const openCase = await download(onServer);
+    if (noSave) await scan(openCase, 'MINE');
+    else changeCase(openCase, { po: 'PO 78' });
+    planAnew(onServer);
+    await company.dev('reply', { service, delay: 1.5 });
+    const resumed = (await signInAgain()) as OpenCase;
+    const before = await lots(resumed);
+    expect(before).not.toContain('THEIRS');
+    await scan(resumed, 'LATER');
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    expect(await lots(resumed)).toEqual([...before, 'LATER']);
+    await saveCase(resumed);
+    const expected = [...before, 'LATER', 'THEIRS'].sort();
+    expect(onServer.usage.map(({ lotCode }) => lotCode).sort()).toEqual(expected);
+  },
+);
+
+test('units in a case that the company has deleted are named, and stay until their user has given them up', async () => {
+  const onServer = usedCase();
+  await scan(await download(onServer), 'MINE');
+  await company.dev('dropCase', { caseId: onServer.id });
+  const asked = vi.fn();
+  onScreen.question.listen(asked);
+  expect(await signInAgain()).toBeUndefined();
+  expect(told.splice(0)).toEqual([expect.stringMatching(/has deleted this case.*vpk-f01, MINE$/s)]);
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledOnce());
+  expect(await column('SELECT lotCode FROM usage WHERE committedToServer = 0')).toEqual(['MINE']);
+  await asked.mock.calls[0]?.[1](0);
+  expect(await column('SELECT lotCode FROM usage')).toEqual([]);
+});
+
+test('what an interruption has saved of the usage is known until its user saves the case', async () => {
+  const openCase = await download(usedCase());
+  await scan(openCase, 'MINE');
+  const saved = async () =>
+    (await interruptedUsage.select(me, openCase.id)).map(({ lotCode, isRemoved }) => [lotCode, isRemoved]);
+  const resumed = (await signInAgain()) as OpenCase;
+  await revertCase(resumed);
+  expect(await saved()).toEqual([['MINE', 0]]);
+  const [first] = await usage.selectUsagesByCaseId(me, openCase.id);
+  await removeByIds((await open(openCase)) as OpenCase, first?.id ?? 0);
+  const again = (await signInAgain()) as OpenCase;
+  expect(await saved()).toEqual([
+    ['MINE', 0],
+    [first?.lotCode, 1],
+  ]);
+  await saveCase(again);
+  expect(await saved()).toEqual([]);
 });
 
 test('a new case comes back, is posted once, and does not come back when it was dropped', async () => {

@@ -1,8 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { executeNonQuery } from '../../src/database/commands.ts';
-import { changeUsage } from '../../src/database/usage/changeUsage.ts';
 import { unchangedUsage } from '../../src/database/usage/unchangedUsage.ts';
-import { findUnsaved, takeBackSteps } from '../../src/database/usage/unsavedUsage.ts';
 import { usage } from '../../src/database/usage/usage.ts';
 import { addUnit, column, emptyTables, unit } from './caseSample.ts';
 
@@ -58,11 +56,7 @@ test('leaving a case unsaved brings back its usage, prices as they were written,
   await usage.removeByIds(changed - 1);
   await usage.updateUsage({ ...unit, notes: 'edited' }, changed);
   const added = await addUnit();
-  const leave = () =>
-    changeUsage('north', 7, 5001, (parts) => {
-      const unsaved = findUnsaved(parts);
-      return [...usage.steps.removeByIds(unsaved.added.map(({ id }) => id)), ...takeBackSteps(unsaved)];
-    });
+  const leave = () => unchangedUsage.restore(7, 5001);
   const rows = () => column('SELECT unitActualPrice || notes FROM usage WHERE userId = 7 ORDER BY id');
 
   await executeNonQuery(
@@ -73,6 +67,6 @@ test('leaving a case unsaved brings back its usage, prices as they were written,
   expect(await usage.selectUsagesById(added)).toHaveLength(1);
   await executeNonQuery('customer', 'DROP TRIGGER full');
   await leave();
-  expect(await rows()).toEqual(['12', '12.50']);
+  expect(await rows()).toEqual(['12.50', '12']);
   expect(await usage.count(8, 5001)).toBe(1);
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findKitLinks, getAvailableAssignedItems } from '../../src/bl/usage/kitLinks.ts';
+import { findKitLinks, getAvailableAssignedItems } from '../../src/database/usage/kitLinks.ts';
 import { packUsage } from '../../src/synchronization/usage/usageUpload.ts';
 
 const unit = { id: 1, catalog: 'AB12', lotCode: 'L1', rfid: '', kitItemId: '' as const };

@@ -11,14 +11,23 @@ import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { onScreen } from '../../src/bl/onScreen.ts';
 import { unitsOf, updatePricingUsageItems } from '../../src/bl/pricing/pricing.ts';
-import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { addUnits } from '../../src/bl/usage/addUnits.ts';
 import { changeLine, getEntries, removeByCaseId, removeByIds } from '../../src/bl/usage/usage.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import type { UsageLine } from '../../src/database/usage/usageReads.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
-import { company, download, me, open, session, startAnew, takeNextDevice, work } from './nextDevice.ts';
+import {
+  company,
+  download,
+  me,
+  open,
+  sendMarked,
+  session,
+  startAnew,
+  takeNextDevice,
+  work,
+} from './nextDevice.ts';
 
 // Only a browser can draw.
 vi.mock(import('../../src/platform/signaturePicture.ts'), () => ({
@@ -134,46 +143,14 @@ const roads: Record<string, (openCase: OpenCase, change: () => Promise<unknown>)
     recordTheirs();
     return entered;
   },
-  async 'made while earlier units are on their way'(openCase, change) {
-    await addUnits(openCase, { ...scanned, lotCode: 'FIRST' }, places);
-    const service = 'updateCaseUsageItemsV2';
-    await company.dev('reply', { service, delay: 0.5 });
-    const earlier = saveCase(openCase);
-    const isUnderWay = async () =>
-      expect(await company.requests()).toContainEqual(expect.objectContaining({ service }));
-    await vi.waitFor(isUnderWay, 10_000);
-    await change();
-    const entered = await seen(openCase);
-    await earlier;
-    recordTheirs();
-    await save(openCase, 'onLine');
-    return entered;
-  },
-  async 'broken off, and saved only after the next sign-in and its sync'(openCase, change) {
-    const before = await seen(openCase);
+  async 'broken off, sent by the next sign-in, opened again and left without saving'(openCase, change) {
     await change();
     const entered = await seen(openCase);
     currentCase.close();
     await interruptedVisit.signIn(session());
-    // What was there stays, and what was added goes along.
-    const meanwhile = await seen(openCase);
-    expect(meanwhile).toEqual(expect.arrayContaining(before));
-    expect(await uploadMarkedCases(session())).toBeUndefined();
-    expect(onServer.usage).toHaveLength(countUnits(meanwhile));
-    const again = await open(onServer);
-    expect(await seen(again)).toEqual(entered);
-    await save(again, 'onLine');
+    expect(await sendMarked()).toBeUndefined();
+    await revertCase(await open(onServer));
     return entered;
-  },
-  async 'broken off, opened again and left without saving'(openCase, change) {
-    await change();
-    currentCase.close();
-    await interruptedVisit.signIn(session());
-    const meanwhile = await seen(openCase);
-    const again = await open(onServer);
-    await revertCase(again);
-    expect(await seen(again)).toEqual(meanwhile);
-    return meanwhile;
   },
   async 'left without saving'(openCase, change) {
     const before = await seen(openCase);
@@ -210,7 +187,7 @@ test.each(table)('%s, %s', async (_name, _road, [enter, shows, units], go) => {
     expect(after).toContainEqual(expect.objectContaining(shows));
     expect(countUnits(after)).toBe(countUnits(before) + units);
   });
-  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(await sendMarked()).toBeUndefined();
   await takeNextDevice();
   const next = await seen(await download(onServer));
   expect(next.filter(({ item }) => !item.includes('THEIRS'))).toEqual(expected);
@@ -223,7 +200,7 @@ test('all units that are removed go from the server, but for those that a collea
   await removeByCaseId(openCase);
   await save(openCase, 'offLine');
   recordTheirs();
-  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(await sendMarked()).toBeUndefined();
   expect([onServer.usage.length, onServer.usage.every(isTheirs)]).toEqual([1, true]);
 });
 
@@ -231,25 +208,10 @@ test('units that nobody has saved go with the next sync, and take no earlier not
   expect(onServer.notes).not.toEqual([]);
   await addUnits(await download(onServer), scanned, places);
   currentCase.close();
-  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(await sendMarked()).toBeUndefined();
   expect(onServer.usage.at(-1)?.lotCode).toBe('MINE');
   const sent = (await company.requests()).find(({ service }) => service === 'updateCaseHeaderNewV2');
   expect(sent?.parameters.notes).toBe('');
-});
-
-test('a unit that was saved off line stays while its removal is not saved, and is removed again for its user', async () => {
-  const openCase = await download(onServer);
-  await addUnits(openCase, scanned, places, 2);
-  await save(openCase, 'offLine');
-  const { id } = await lineOf(openCase, 2);
-  await removeByIds(openCase, id.split(',').slice(1));
-  currentCase.close();
-  await interruptedVisit.signIn(session());
-  expect(await uploadMarkedCases(session())).toBeUndefined();
-  expect(onServer.usage.filter(({ lotCode }) => lotCode === 'MINE')).toHaveLength(2);
-  await interruptedVisit.resume(() => true);
-  await saveCase(currentCase.get() as OpenCase);
-  expect(onServer.usage.filter(({ lotCode }) => lotCode === 'MINE')).toHaveLength(1);
 });
 
 test('a removal that was broken off is for its own unit, also when the office has corrected the lot of that', async () => {
@@ -261,77 +223,56 @@ test('a removal that was broken off is for its own unit, also when the office ha
   currentCase.close();
   await interruptedVisit.signIn(session());
   Object.assign(removed, { lotCode: 'CORRECTED' });
-  await uploadMarkedCases(session());
+  await sendMarked();
   await caseDetailService('north', me, session().sessionId, undefined, onServer.id);
   await save(await open(onServer), 'onLine');
   expect(onServer.usage.filter(({ catalog }) => catalog === '700089')).toEqual(twins.slice(1));
 });
 
 test.each([
-  ['stands in the case again with the removal for which it was given', false],
-  ['goes when a colleague has recorded another unit since, and a new one is asked for', true],
-])('a signature that nobody has saved %s', async (_, isOther) => {
+  ['stays when more is scanned after it, and that is dropped', ['sign', 'scan', 'leave'], true],
+  ['stays when more is scanned after it, and saved', ['sign', 'scan', 'save'], true],
+  ['goes with dropped units after which it was given', ['scan', 'sign', 'scan', 'leave'], false],
+  ['stays when its user drops no used units', ['scan', 'remove', 'sign', 'leave'], true],
+  ['stays with units that an interruption has saved', ['scan', 'sign', 'interrupt', 'leave'], true],
+] as const)('a signature %s', async (_, steps, isKept) => {
   Object.assign(onServer, { accountSignature: undefined });
-  const openCase = await download(onServer);
-  const { length } = onServer.usage;
-  await removeByIds(openCase, (await lineOf(openCase, 3)).id);
-  await acceptSignature(openCase, 'account', 'Dr. Hart', '[]');
-  currentCase.close();
-  await interruptedVisit.signIn(session());
-  await uploadMarkedCases(session());
-  expect([onServer.usage.length, onServer.accountSignature]).toEqual([length, undefined]);
-  if (isOther) recordTheirs();
-  await caseDetailService('north', me, session().sessionId, undefined, onServer.id);
   const told: string[] = [];
   onScreen.notice.listen(({ text }) => told.push(text));
-  await interruptedVisit.resume(() => true);
-  const again = currentCase.get() as OpenCase;
-  expect((await readSignature(again, 'account')).name).toBe(isOther ? '' : 'Dr. Hart');
-  expect(told).toEqual(isOther ? [expect.stringContaining('Dr. Hart has signed for other items')] : []);
-  await saveCase(again);
-  expect(onServer.accountSignature?.name).toBe(isOther ? undefined : 'Dr. Hart');
+  let openCase = await download(onServer);
+  const go = {
+    scan: () => addUnits(openCase, scanned, places),
+    remove: async () => {
+      const mine = (await getEntries(openCase)).find(({ lotCode }) => lotCode === 'MINE');
+      await removeByIds(openCase, mine?.id ?? '');
+    },
+    sign: () => acceptSignature(openCase, 'account', 'Dr. Hart', '[]'),
+    save: () => save(openCase, 'onLine'),
+    leave: () => revertCase(openCase),
+    interrupt: async () => {
+      currentCase.close();
+      await interruptedVisit.signIn(session());
+      openCase = await open(onServer);
+    },
+  };
+  for (const step of steps) await go[step]();
+  expect((await readSignature(openCase, 'account')).name).toBe(isKept ? 'Dr. Hart' : '');
+  expect(told).toEqual(isKept ? [] : [expect.stringContaining('Dr. Hart has signed for other items')]);
+  currentCase.close();
+  await sendMarked();
+  expect(onServer.accountSignature?.name).toBe(isKept ? 'Dr. Hart' : undefined);
 });
 
-test('what was broken off in a case that is passed on meanwhile is named when its user opens it', async () => {
-  Object.assign(onServer, { accountSignature: undefined });
+test('what was broken off in a case that is passed on meanwhile is named', async () => {
   const openCase = await download(onServer);
   const line = await lineOf(openCase, 3);
   const [first = '', ...others] = line.id.split(',');
   await removeByIds(openCase, first);
   await changeLine(openCase, { ...line, id: others.join() }, { ...edit, replShipMethod: 0 });
-  await acceptSignature(openCase, 'account', 'Dr. Hart', '[]');
   currentCase.close();
   await interruptedVisit.signIn(session());
   onServer.usageStatus = 2;
-  await uploadMarkedCases(session());
-  await caseDetailService('north', me, session().sessionId, undefined, onServer.id);
-  const told: string[] = [];
-  onScreen.notice.listen(({ text }) => told.push(text));
-  await open(onServer);
-  expect(told.join()).toMatch(
-    /name them:\n700089, L77: removed\n700089, L77: .*"left knee"\nSignature: Dr. Hart/,
-  );
-});
-
-test.each([
-  ['in the same visit', false],
-  ['after a save off line', true],
-])('a signature goes with no other list than that which its signer saw, changed %s', async (_, isStored) => {
-  Object.assign(onServer, { accountSignature: undefined });
-  const openCase = await download(onServer);
-  const told: string[] = [];
-  onScreen.notice.listen(({ text }) => told.push(text));
-  await acceptSignature(openCase, 'account', 'Dr. Hart', '[]');
-  if (isStored) await save(openCase, 'offLine');
-  const changed = isStored ? await open(onServer) : openCase;
-  await removeByIds(changed, (await lineOf(changed, 3)).id);
-  await save(changed, 'onLine');
-  expect(onServer.accountSignature).toBeUndefined();
-  expect(told).toEqual([expect.stringContaining('Dr. Hart has signed for other items')]);
-  await acceptSignature(changed, 'account', 'Dr. Hart', '[]');
-  await save(changed, 'onLine');
-  expect(onServer.accountSignature?.name).toBe('Dr. Hart');
-  expect(told).toHaveLength(1);
+  expect((await sendMarked())?.text).toMatch(/name them:\n700089, L77: .*"left knee"\n700089, L77: removed/);
 });
 
 test('a tag that is picked from a list again is refused', async () => {
@@ -349,7 +290,7 @@ test('going back leaves alone what a colleague has recorded since the case was o
   await caseDetailService('north', me, session().sessionId, undefined, onServer.id);
   await addUnits(openCase, scanned, places);
   await revertCase(openCase);
-  expect(await uploadMarkedCases(session())).toBeUndefined();
+  expect(await sendMarked()).toBeUndefined();
   expect((await getEntries(openCase)).filter(isTheirs)).toHaveLength(1);
   expect(onServer.usage.filter(isTheirs)).toHaveLength(1);
 });

@@ -149,15 +149,16 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
       phone.values.delete(key);
     }
     phone.added.clear();
+    for (const label of phone.removed) if (lots.includes(label)) lots.splice(lots.indexOf(label), 1);
+    for (const [key, value] of phone.values) values.set(key, [...(values.get(key) ?? []), value]);
+    if (phone.signer) signers.push(phone.signer);
+    Object.assign(phone, { removed: [], values: new Map(), signer: '' });
   }
 
   function keep(phone: Phone): void {
     keepAdded(phone);
     entries.push(...[...phone.plans.values()].filter(({ from, to }) => from !== to));
     if (phone.note) notes.push(phone.note);
-    for (const label of phone.removed) if (lots.includes(label)) lots.splice(lots.indexOf(label), 1);
-    for (const [key, value] of phone.values) values.set(key, [...(values.get(key) ?? []), value]);
-    if (phone.signer) signers.push(phone.signer);
     Object.assign(phone, { ...nothingEntered(), openCase: phone.openCase });
   }
 

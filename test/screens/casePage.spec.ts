@@ -126,24 +126,30 @@ test('a sign-out ends the questions about deleted cases, and the next user hears
   await expect(dialog(page)).toHaveCount(0);
 });
 
-test('once a case is stored its user can go on, save again and leave, and all of it is sent', async ({
+test('after a minute its user is led out of a case that is still being sent, and can go on in it at once', async ({
   page,
   company,
 }) => {
   await openCase(page, 2101);
   await enterPO(page, 'PO 80');
-  await company.reply({ service: 'updateCaseHeaderNewV2', delay: 3 });
-  const button = page.locator('#btnCaseDetailListSaveCaseView');
-  await button.click();
-  await expect(page.locator('.toast')).toContainText('sent by itself');
-  await expect(page.locator('#caseDetailList_save_background')).toHaveCount(0);
-  await enterPO(page, 'PO 81');
-  await button.click();
-  await expect(page.locator('.toast')).toContainText('sent by itself');
-  await page.locator('#btnCaseDetailListBack').click();
+  await company.reply({ service: 'updateCaseHeaderNewV2', delay: 8 });
+  await page.clock.install();
+  await page.locator('#btnCaseDetailListSaveCaseView').click();
+  await expect.poll(() => company.requests('updateCaseHeaderNewV2')).toHaveLength(1);
+  await expect(page.locator('#caseDetailList_save_background')).toBeVisible();
+  await page.clock.runFor(60_000);
+  await expect(dialog(page)).toContainText('Case #2101 is stored, and is still being sent');
+  await answer(page, 'OK');
   await expectPage(page, 'caseView');
-  await expect(page.locator('.toast')).toContainText('2101 updated successfully', { timeout: 20_000 });
+  await page.locator('[data-case="2101"]').click();
+  await expectPage(page, 'caseDetailList');
+  await expect(header(page)).toContainText('2101 *');
+  // Its user need not hear that he has ended the send.
   await expect(dialog(page)).toHaveCount(0);
+  await page.clock.resume();
+  await enterPO(page, 'PO 81');
+  await page.locator('#btnCaseDetailListSaveCaseView').click();
+  await expect(page.locator('.toast')).toContainText('2101 updated successfully');
   const sent = await company.requests('updateCaseHeaderNewV2');
   expect(sent.map(({ parameters }) => parameters.po)).toEqual(['PO 80', 'PO 81']);
 });

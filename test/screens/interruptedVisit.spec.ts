@@ -48,12 +48,12 @@ test('the same user finds the case as he left it, and saves it', async ({ page, 
   await expectPage(page, 'caseDetailList');
   await expect(header(page)).toContainText('2105 *');
   await expect(po(page)).toHaveValue('PO 77');
-  // Nobody has saved the removal.
-  const sentUnits = async () => {
-    const requests = await company.requests('updateCaseUsageItemsV2');
-    return requests.map(({ parameters }) => (parameters.usageItems as readonly string[]).length);
-  };
-  expect(await sentUnits()).toEqual([units]);
+  // The interruption has saved the removal, and the sign-in has sent it.
+  const [sentUsage] = await company.requests('updateCaseUsageItemsV2');
+  expect(sentUsage?.parameters.usageItems).toHaveLength(units - 1);
+  await page.locator('#btnCaseDetailListBack').click();
+  await expect(dialog(page)).toContainText(/Any changes will be lost.*when you leave the case.*: removed/s);
+  await answer(page, 'Cancel');
   await page.locator('#caseDetailListUsage').click();
   await page.locator('#lnkUsageCart').click();
   await expect(lines).toHaveCount(count - 1);
@@ -62,9 +62,8 @@ test('the same user finds the case as he left it, and saves it', async ({ page, 
   await page.locator('#rb_MCID_Yes').check();
   await page.locator('#btnManufacturerCaseIdPopupOk').click();
   await page.locator('#btnCaseDetailListSaveCaseView').click();
-  await expect.poll(sentUnits).toEqual([units, units - 1]);
-  const sent = await company.requests('updateCaseHeaderNewV2');
-  expect(sent.at(-1)?.parameters.po).toBe('PO 77');
+  const sentPO = async () => (await company.requests('updateCaseHeaderNewV2')).at(-1)?.parameters.po;
+  await expect.poll(sentPO).toBe('PO 77');
 });
 
 test('a new case comes back whole', async ({ page }) => {
@@ -85,10 +84,11 @@ test('a new case comes back whole', async ({ page }) => {
 test('a late answer says of which case it is', async ({ page, company }) => {
   await openCase(page, 2101);
   await po(page).fill('PO 79');
-  await company.reply({ service: 'updateCaseHeaderNewV2', delay: 5, status: 500 });
+  await company.reply({ service: 'updateCaseHeaderNewV2', delay: 8, status: 500 });
   await page.locator('#btnCaseDetailListSaveCaseView').click();
   await expect.poll(() => company.requests('updateCaseHeaderNewV2')).not.toHaveLength(0);
-  await page.locator('#btnCaseDetailListBack').click();
+  await page.clock.runFor(60_000);
+  await answer(page, 'OK');
   await expectPage(page, 'caseView');
   await page.locator('[data-case="2103"]').click();
   await expect(dialog(page)).toContainText('Case #2101: ');

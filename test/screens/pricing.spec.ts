@@ -53,18 +53,6 @@ test('a price typed with a comma needs a reason, and goes with its case', async 
   expect(header?.parameters.freight).toBe('2.5');
 });
 
-test('the price lookup waits for a slow save, and its user need not', async ({ page, company }) => {
-  await page.locator('#btnCaseView').click();
-  await page.locator(`[data-case="${caseId}"]`).click();
-  await useCaseNumber(page);
-  await page.locator('#caseDetailListPricing').click();
-  await company.reply({ service: 'updateCaseHeaderNewV2', delay: 3 });
-  await page.locator('#btnPriceUpdate').click();
-  await expect(page.locator('.toast')).toContainText('sent by itself');
-  await page.locator('#ulPricingUsageItemsList button').first().click({ trial: true, timeout: 2000 });
-  await expectPage(page, 'caseDetailList_PriceUpdate');
-});
-
 test('prices of a contract are taken, sent, and can then only be looked at', async ({ page, company }) => {
   await openPricing(page);
   await page.locator('#btnPriceUpdate').click();

@@ -19,18 +19,24 @@ export function noteDeletedCases(session: Session, caseIds: readonly number[]): 
   listedStamps.forget(session.customer, caseIds);
 }
 
+/** Cases about which a question is open. */
+const asking = new Set<number>();
+
 async function ask({ userId, sessionId }: Session, caseId: number): Promise<void> {
   currentSession.require(sessionId);
+  if (asking.has(caseId)) return;
+  asking.add(caseId);
   const question = {
     text: message('msgRemoveDeletedCase', caseId),
     buttons: [label('lbl_yes'), label('lbl_no')],
     isDestructive: true,
   };
-  await onScreen.question.raise(question, async (position) => {
+  const answer = onScreen.question.raise(question, async (position) => {
     if (position > 0) return keptCases.add(userId, caseId);
     await removeDeletedCase(userId, caseId);
     await onScreen.casesRemoved.raise();
   });
+  await answer.finally(() => asking.delete(caseId));
 }
 
 /**

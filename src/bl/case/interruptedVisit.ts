@@ -1,25 +1,33 @@
 /**
  * What becomes of a user's work when he is signed out in the middle of it, or the phone ends the app. What he has entered in
- * a case is on the device (`unsavedEntries`, `heldUsage`), and after his next sign-in the case is open as he has left it.
+ * a case is on the device (`unsavedEntries`), and after his next sign-in the case is open again, as the company has it by now,
+ * with his entries over it. What he has recorded of the used units is saved, and sent.
  * What stood on a page that has a button of its own to save it can only be named (`unfinishedWork`).
  */
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
+import { within } from '../../core/timeLimit.ts';
 import { caseEntries } from '../../database/case/caseEntries.ts';
+import { caseHeaders } from '../../database/case/caseHeaders.ts';
+import { keptCases } from '../../database/case/keptCases.ts';
 import { unfinishedPages } from '../../database/case/unfinishedPages.ts';
 import { type UnreadNotice, unreadNotices } from '../../database/case/unreadNotices.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
-import { heldUsage } from '../../database/usage/heldUsage.ts';
-import { DeletedCase, requestCase } from '../../synchronization/case/requestCase.ts';
+import { interruptedUsage } from '../../database/usage/interruptedUsage.ts';
+import { isOwn } from '../../database/usage/unitChanges.ts';
+import { usage } from '../../database/usage/usage.ts';
+import { DeletedCase } from '../../synchronization/case/requestCase.ts';
 import { nameUnit } from '../../synchronization/usage/nameUnits.ts';
+import { isOnline } from '../connectivity.ts';
+import { uploadCase } from '../sync/uploadMarkedCases.ts';
 import { partOf } from '../unreadNotices.ts';
-import { holdUsage } from '../usage/takeUpUsage.ts';
+import { askAboutDeletedCase } from './deletedCases.ts';
 import { downloadCase } from './downloadCase.ts';
 import { nameEntries } from './entryNames.ts';
 import { nameCase } from './nameCase.ts';
 import { resumeNewCase } from './newCase.ts';
-import { openStoredCase, readCase } from './openStoredCase.ts';
+import { openStoredCase } from './openStoredCase.ts';
 import { unfinishedWork } from './unfinishedWork.ts';
 import { type Entries, readEntries } from './unsavedEntries.ts';
 import { loadWaitingPhotos } from './waitingPhotos.ts';
@@ -34,40 +42,56 @@ interface LeftCase {
 
 /** The one that was open last comes first. */
 async function selectLeft(userId: Session['userId']): Promise<LeftCase[]> {
-  const [unfinished, stored, held] = await Promise.all([
+  const [unfinished, stored] = await Promise.all([
     unfinishedPages.select(userId),
     caseEntries.selectAll(userId),
-    heldUsage.selectAll(userId),
   ]);
-  const ids = [unfinished?.caseId, ...[...stored, ...held].map(({ caseId }) => caseId)];
+  const ids = [unfinished?.caseId, ...stored.map(({ caseId }) => caseId)];
   return [...new Set(ids)].flatMap((caseId) => {
     const row = stored.find((one) => one.caseId === caseId);
     if (typeof caseId !== 'number' || (caseId === 0 && !row)) return [];
     const entries = row && readEntries(row.entries);
-    const units = held.filter((unit) => unit.caseId === caseId).map(nameUnit);
-    return { caseId, entries, names: [...(entries ? nameEntries(entries) : []), ...units] };
+    return { caseId, entries, names: entries ? nameEntries(entries) : [] };
   });
 }
 
-/** The number under which the device has the case. Rejects with `DeletedCase` once the server does not give it any more. */
-async function findCase(caseId: number): Promise<number> {
-  if (await readCase(caseId)) return caseId;
-  // An update of the app takes away what the server has.
-  const storedId = Number(await downloadCase(caseId));
-  if (!(await readCase(storedId))) await requestCase(currentSession.select(), caseId);
+/** Milliseconds. So long the user waits for the case as the company has it by now. */
+const patience = 5000;
+
+/**
+ * The number under which the device has the case, after what is unsent of it has been sent, and the rest fetched, if there
+ * was time for that. Rejects with `DeletedCase` once the server does not have it any more.
+ */
+async function bringUpToDate(caseId: number): Promise<number> {
+  const session = currentSession.select();
+  let storedId = caseId;
+  const update = async () => {
+    if (await caseHeaders.selectNoSaveUsage(session.userId, caseId)) {
+      const sent = await uploadCase(session, caseId);
+      if (sent.notice instanceof DeletedCase) throw sent.notice;
+      storedId = sent.caseId;
+    }
+    storedId = Number(await downloadCase(storedId));
+  };
+  // Its user has been asked, and keeps it.
+  if (!isOnline() || (await keptCases.has(session.userId, caseId))) return caseId;
+  await within(patience, update()).catch((error: unknown) => {
+    if (error instanceof DeletedCase) throw error;
+    log(error);
+  });
   return storedId;
 }
 
-type Outcome = 'open' | 'waits' | 'gone' | 'leftAgain';
+type Outcome = 'open' | 'waits' | 'gone' | 'lost' | 'leftAgain';
 
 async function reopen({ caseId, entries }: LeftCase, isStillHere: () => boolean): Promise<Outcome> {
   try {
     if (caseId === 0) {
-      if (!entries) return 'gone';
+      if (!entries) return 'lost';
       await resumeNewCase(entries);
       return 'open';
     }
-    const storedId = await findCase(caseId);
+    const storedId = await bringUpToDate(caseId);
     // The case that the user has opened elsewhere stays.
     if (!isStillHere()) return 'leftAgain';
     return (await openStoredCase(storedId)) ? 'open' : 'waits';
@@ -79,6 +103,21 @@ async function reopen({ caseId, entries }: LeftCase, isStillHere: () => boolean)
 
 const noticeOf = (key: string, lines: readonly string[]): UnreadNotice[] =>
   lines.length > 0 ? [partOf({ number: undefined, text: message(key, lines.join('\n')) })] : [];
+
+/**
+ * The company has deleted the case. What its user has entered goes, unless he still has something to send: that stays until
+ * he has answered the question.
+ */
+async function dropEntries(session: Session, { caseId, names, ...left }: LeftCase): Promise<LeftCase> {
+  const { userId } = session;
+  const units = (await usage.selectUsagesByCaseId(userId, caseId)).filter(isOwn);
+  if (await caseHeaders.selectNoSaveUsage(userId, caseId)) {
+    askAboutDeletedCase(session, caseId).catch(log);
+  } else {
+    await caseEntries.remove(userId, caseId);
+  }
+  return { ...left, caseId, names: [...names, ...units.map(nameUnit)] };
+}
 
 const nameLeft = ({ caseId, names }: LeftCase) => `${nameCase(caseId)}: ${names.join('; ')}`;
 
@@ -94,7 +133,7 @@ export const interruptedVisit = {
   /** Before anything is sent for the user who has signed in. */
   async signIn(session: Session): Promise<void> {
     const { userId } = session;
-    for (const caseId of await heldUsage.selectLeft(userId)) await holdUsage(session, caseId);
+    await interruptedUsage.saveAll(userId);
     isCaseLeft = (await selectLeft(userId)).length > 0;
     await loadWaitingPhotos(session);
     hasSignedIn = true;
@@ -109,9 +148,9 @@ export const interruptedVisit = {
   async resume(isStillHere: () => boolean): Promise<Resumed | undefined> {
     if (!hasSignedIn) return undefined;
     hasSignedIn = false;
-    const { userId } = currentSession.select();
-    const waiting: LeftCase[] = [];
-    const gone: LeftCase[] = [];
+    const session = currentSession.select();
+    const { userId } = session;
+    const [waiting, gone]: [LeftCase[], LeftCase[]] = [[], []];
     let isOpen = false;
     for (const left of await selectLeft(userId)) {
       const outcome = isOpen ? 'waits' : await reopen(left, isStillHere);
@@ -121,22 +160,23 @@ export const interruptedVisit = {
         return undefined;
       }
       if (outcome === 'open') isOpen = true;
-      else (outcome === 'gone' ? gone : waiting).push(left);
+      else if (outcome === 'gone') gone.push(await dropEntries(session, left));
+      else if (outcome === 'waits') waiting.push(left);
+      else await caseEntries.remove(userId, left.caseId);
     }
     const unfinished = await unfinishedPages.select(userId);
     const pages = unfinished?.names.split('\n') ?? [];
     const name = typeof unfinished?.caseId === 'number' ? `${nameCase(unfinished.caseId)}: ` : '';
-    const dropped = noticeOf('msgEntriesDropped', [
-      ...pages.map((page) => `${name}${page}`),
-      ...gone.map(nameLeft),
-    ]);
+    const dropped = [
+      ...noticeOf(
+        'msgEntriesDropped',
+        pages.map((page) => `${name}${page}`),
+      ),
+      ...noticeOf('msgEntriesOfDeletedCase', gone.map(nameLeft)),
+    ];
     await executeTransaction('customer', [
       ...unreadNotices.steps.add(userId, dropped),
       ...unfinishedPages.steps.remove(userId),
-      ...gone.flatMap(({ caseId }) => [
-        ...caseEntries.steps.remove(userId, caseId),
-        ...heldUsage.steps.removeByCaseId(userId, caseId),
-      ]),
     ]);
     unfinishedWork.begin();
     const waits = noticeOf('msgEntriesWait', waiting.filter(({ names }) => names.length > 0).map(nameLeft));

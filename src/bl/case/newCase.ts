@@ -82,7 +82,8 @@ export async function beginCase(
     isConfirmed: true,
     isUnsaved: false,
     wasUnsaved: false,
-    usageCopy: undefined,
+    hasUsageCopy: false,
+    signedUnsaved: new Map(),
     unsavedGroups: new Set(),
     updateUsages: false,
   });
@@ -103,5 +104,6 @@ export async function resumeNewCase({ groups, ...entries }: Entries): Promise<vo
     settings,
     permissions,
     unsavedGroups: new Set(groups),
+    signedUnsaved: new Map(),
   });
 }

@@ -7,6 +7,7 @@ import type { Id } from '../../core/id.ts';
 import { caseInUse } from '../../database/case/caseInUse.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
+import type { Signer } from '../../database/case/caseSignatures.ts';
 import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { onScreen } from '../onScreen.ts';
 import type { Currency } from '../pricing/currencies.ts';
@@ -129,8 +130,10 @@ export interface OpenCase {
   isUnsaved: boolean;
   /** Whether it had them when `original` was taken. */
   wasUnsaved: boolean;
-  /** The time stamp of the usage of which a copy was taken together with `original`; nothing when there is no copy. */
-  usageCopy: string | undefined;
+  /** Whether its usage was copied together with `original`. */
+  hasUsageCopy: boolean;
+  /** Whoever has signed for usage that is not saved, by name. */
+  readonly signedUnsaved: Map<Signer, string>;
   /** The parts with such changes. */
   readonly unsavedGroups: Set<ViewGroup>;
   /** Its usage or prices changed since the last save, which then sends them. */

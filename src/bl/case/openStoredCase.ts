@@ -2,7 +2,6 @@
 import { selectDateTimeFormats } from '../../core/dates.ts';
 import { type Id, isSameId } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
-import { log } from '../../core/log.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import type { UnconfirmedCase } from '../../database/case/caseDetails.ts';
 import { caseInUse } from '../../database/case/caseInUse.ts';
@@ -20,9 +19,9 @@ import { currentSession } from '../../database/session/currentSession.ts';
 import { userPreferences } from '../../database/settings/userPreferences.ts';
 import { currencies } from '../pricing/currencies.ts';
 import { branchSettings } from '../settings/appSettings.ts';
-import { takeUpUsage } from '../usage/takeUpUsage.ts';
 import { type CaseRecord, currentCase, needsOriginOf, type OpenCase } from './openCase.ts';
 import { readRecord } from './recordFields.ts';
+import { breakOffSend } from './sendCase.ts';
 import { layEntries } from './unsavedEntries.ts';
 import { copyUsage } from './usageCopy.ts';
 
@@ -130,7 +129,8 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
     isConfirmed: true,
     isUnsaved,
     wasUnsaved: isUnsaved,
-    usageCopy: undefined,
+    hasUsageCopy: false,
+    signedUnsaved: new Map(),
     unsavedGroups: new Set(),
     updateUsages: false,
   };
@@ -141,12 +141,13 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
  * saving. Its branch then also says how dates are written.
  */
 export async function openStoredCase(caseId: Id): Promise<OpenCase | undefined> {
-  // A purge that comes between the reading and the page would leave a case without rows.
+  // From here on no purge takes it away, and no sync sends it.
   caseInUse.set({ id: Number(caseId) });
-  const openCase = await readCase(caseId);
+  const id = await breakOffSend(caseId);
+  caseInUse.set({ id });
+  const openCase = await readCase(id);
   if (!openCase) return undefined;
-  openCase.usageCopy = await copyUsage(openCase);
-  if (openCase.usageCopy !== undefined) await takeUpUsage(openCase).catch(log);
+  await copyUsage(openCase);
   await layEntries(openCase);
   currentCase.set(openCase);
   selectDateTimeFormats(openCase.settings.isoDateTimeFormat);

@@ -7,14 +7,7 @@ import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { syncNewPhysician, syncSalesReps } from '../../synchronization/lists/peopleRefresh.ts';
 import { isOnline } from '../connectivity.ts';
-import {
-  correctRecord,
-  currentCase,
-  isNewCase,
-  markCaseAsNotSaved,
-  markCaseAsSaved,
-  type OpenCase,
-} from './openCase.ts';
+import { correctRecord, isNewCase, markCaseAsNotSaved, markCaseAsSaved, type OpenCase } from './openCase.ts';
 import { type SendOutcome, sendCase } from './sendCase.ts';
 import { storeCase } from './storeCase.ts';
 import { copyUsage } from './usageCopy.ts';
@@ -58,31 +51,26 @@ async function lockLoanerBankRequest(openCase: OpenCase): Promise<void> {
   if (request.id) correctRecord(openCase, (record) => ({ ...record, loanerBankRequest: request }));
 }
 
-/** What is unsaved now was changed after the save had begun. */
+/** The upload may have brought other usage, also where it has failed in the end. */
 async function updateMarks(openCase: OpenCase): Promise<void> {
-  const { userId, id } = openCase;
-  openCase.wasUnsaved = await caseHeaders.selectNoSaveUsage(userId, id);
-  if (openCase.wasUnsaved) return;
-  openCase.usageCopy = await copyUsage(openCase);
-  if (openCase.record === openCase.original) markCaseAsSaved(openCase);
+  await copyUsage(openCase);
+  openCase.wasUnsaved = await caseHeaders.selectNoSaveUsage(openCase.userId, openCase.id);
+  if (!openCase.wasUnsaved) markCaseAsSaved(openCase);
 }
 
 /**
  * Stores the case and, on line, sends it. Rejects with a `NumberedError` when it could not even be stored. For the check
  * whether its kits are free a new case is sent without being posted: it stays new and unsaved to its user. With an
- * obstacle, which its user then reads, the case is only stored. `goOn` is called when he need not wait any longer, since the
- * stored case is sent by itself.
+ * obstacle, which its user then reads, the case is only stored.
  */
 export async function saveCase(
   openCase: OpenCase,
   purpose: 'post' | 'check' = 'post',
   obstacle?: NumberedError,
-  goOn?: () => void,
 ): Promise<SaveOutcome> {
   const session = currentSession.select();
-  const { userId, id, isConfirmed } = openCase;
+  const { isConfirmed } = openCase;
   const isForCheck = purpose === 'check' && isNewCase(openCase);
-  const withUsage = openCase.updateUsages || (await caseHeaders.selectNoSaveUsage(userId, id));
   openCase.isConfirmed = !isForCheck;
   await storeCase(openCase).catch((error: unknown) => {
     // Nothing may be recorded for a case that no list shows yet.
@@ -92,24 +80,18 @@ export async function saveCase(
   if (!isOnline())
     return { result: 'offLine', notice: failureError([1002, 'msgCaseInOfflineMode'], undefined) };
   if (obstacle) return { result: 'notSent', notice: obstacle };
-  goOn?.();
 
   let refresh = Promise.resolve();
   const outcome = await sendCase(session, openCase.id, {
-    withUsage,
     isForCheck,
-    isInBackground: goOn !== undefined,
     openCase,
     onAccepted(accepted) {
       refresh = refreshPeople(session, accepted);
       return refresh;
     },
   });
-  // He may have left the case meanwhile, and opened it again.
-  const open = currentCase.get();
-  const shown = open?.id === openCase.id ? open : openCase;
-  await lockLoanerBankRequest(shown);
-  await updateMarks(shown);
+  await lockLoanerBankRequest(openCase);
+  await updateMarks(openCase);
   if (isForCheck) markCaseAsNotSaved(openCase);
   return { result: outcome.result, notice: saveNotice(outcome), refresh };
 }

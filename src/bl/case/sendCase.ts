@@ -1,18 +1,15 @@
 /**
- * Sends one case, whoever asks: the Save button, a Case Sync, the sync after a sign-in. A case is sent once at a time.
- * Who asks meanwhile waits, and then sends only what has been changed since. A server that never answers the first one
- * must not hold up every sync and sign-in that follows, so the wait has an end; the case then keeps its mark.
+ * Sends one case, whoever asks: the Save button, a Case Sync, the sync after a sign-in. Nobody changes a case while it is on
+ * its way: a save covers its page, and whoever opens the case ends the send first.
  */
 import { failureError, withText } from '../../core/failures.ts';
-import { isSameId } from '../../core/id.ts';
+import { type Id, isSameId } from '../../core/id.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
-import { within } from '../../core/timeLimit.ts';
-import { caseHeaders } from '../../database/case/caseHeaders.ts';
-import type { AcceptedCase } from '../../database/case/caseSending.ts';
-import { executeTransaction } from '../../database/commands.ts';
-import type { Session } from '../../database/session/currentSession.ts';
+import { caseInUse } from '../../database/case/caseInUse.ts';
+import { type AcceptedCase, followNumber } from '../../database/case/caseSending.ts';
+import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { watchSleep } from '../../platform/sleep.ts';
 import { type UploadOutcome, uploadCaseDetail } from '../../synchronization/case/caseUpload.ts';
 import { requireSession } from '../../synchronization/endedSession.ts';
@@ -20,19 +17,36 @@ import { Silence } from '../../synchronization/silence.ts';
 import { onScreen } from '../onScreen.ts';
 import { findLocked } from './lockedFields.ts';
 import { createPreferenceCard, RefusedCard } from './newPreferenceCard.ts';
-import { correctRecord, currentCase, type Named, noChoice, type OpenCase } from './openCase.ts';
+import { correctRecord, type Named, noChoice, type OpenCase } from './openCase.ts';
 import { packNotes } from './recordFields.ts';
 import { askAboutRefusedUnits } from './refusedUnits.ts';
 
-export interface SendOutcome extends UploadOutcome {
+export interface SendOutcome extends Omit<UploadOutcome, 'missing'> {
   /** The server's, once it has the case. */
   readonly caseId: number;
 }
 
-/** Milliseconds. */
-const patience = 30_000;
+interface Sending {
+  readonly outcome: Promise<SendOutcome>;
+  readonly end: AbortController;
+}
 
-const sends = new Map<string, Promise<SendOutcome>>();
+const sends = new Map<string, Sending>();
+
+const keyOf = ({ customer, userId }: Pick<Session, 'customer' | 'userId'>, caseId: Id) =>
+  `${customer}/${userId}/${caseId}`;
+
+export const isBeingSent = (session: Session, caseId: Id): boolean => sends.has(keyOf(session, caseId));
+
+/**
+ * For whoever is about to change a case that may be on its way: the request that is under way ends as if its answer had been
+ * lost, and no other follows. Resolves, once nothing is under way any more, with the number that the case has by then.
+ */
+export async function breakOffSend(caseId: Id): Promise<number> {
+  const sending = sends.get(keyOf(currentSession.select(), caseId));
+  sending?.end.abort();
+  return (await sending?.outcome)?.caseId ?? Number(caseId);
+}
 
 /** The open case goes by the server's ids too, and its note is with the server. */
 function follow(openCase: OpenCase | undefined, userId: Session['userId'], accepted: AcceptedCase): void {
@@ -46,13 +60,8 @@ function follow(openCase: OpenCase | undefined, userId: Session['userId'], accep
       physician && isSameId(record.physician.id, physician.formerId)
         ? { ...record.physician, id: physician.id }
         : record.physician,
-    manufacturerCaseId:
-      record.manufacturerCaseId === String(formerId) ? String(caseId) : record.manufacturerCaseId,
+    manufacturerCaseId: followNumber(record.manufacturerCaseId, formerId, caseId),
   }));
-  // Units that he has recorded since the save go along, and he may still drop them.
-  if (openCase.updateUsages) {
-    executeTransaction('customer', caseHeaders.steps.updateNoSave(userId, caseId, caseId, '*')).catch(log);
-  }
 }
 
 /** The card that was made of the case is the one that it follows. None is to be made any more. */
@@ -73,48 +82,42 @@ function followCard(
 }
 
 interface SendRequest {
-  /** The usage goes along even when the server has accepted every line that there is. */
-  readonly withUsage: boolean;
   /** The server keeps a new case out of all lists, and only tells whether its kits are free. */
   readonly isForCheck?: boolean;
-  /** Nobody waits for it: it can follow an earlier one that takes its time. */
-  readonly isInBackground?: boolean;
   /** The case as it lies open, if whoever asks has it. */
   readonly openCase?: OpenCase;
   /** Resolves when the people of the case are on the device. */
   readonly onAccepted?: (accepted: AcceptedCase) => Promise<unknown>;
 }
 
-/** Whoever has begun the earlier one hears what becomes of it. */
-export class StillSending extends Error {}
-
 const connectionIssue = (cause: unknown) => failureError([1081, 'msgErrorConnectionIssue'], cause);
 
 /** Never rejects: what went wrong is the outcome's notice. */
-export async function sendCase(session: Session, caseId: number, request: SendRequest): Promise<SendOutcome> {
-  const key = (id: number) => `${session.customer}/${session.userId}/${id}`;
+export async function sendCase(
+  user: Session,
+  caseId: number,
+  { isForCheck = false, openCase, onAccepted }: SendRequest = {},
+): Promise<SendOutcome> {
+  const key = (id: number) => keyOf(user, id);
   const earlier = sends.get(key(caseId));
-  if (earlier) {
-    const ended = await (request.isInBackground ? earlier : within(patience, earlier).catch(() => undefined));
-    if (ended) return sendCase(session, ended.caseId, request);
-    return { result: 'notSent', notice: connectionIssue(new StillSending()), caseId };
-  }
+  if (earlier) return earlier.outcome;
+  // Only its own page sends a case that is open, and lets nobody change it meanwhile.
+  if (!openCase && caseInUse.id() === caseId) return { result: 'notSent', caseId };
 
-  const { withUsage, isForCheck = false, openCase, onAccepted } = request;
+  const end = new AbortController();
+  const session = { ...user, signal: end.signal };
   const ids = [caseId];
-  const openCases = () => new Set([openCase, currentCase.get()]);
   let people: Promise<unknown> = Promise.resolve();
   const upload = () =>
     uploadCaseDetail({
       session,
       caseId: ids[0] ?? caseId,
-      withUsage,
       isForCheck,
       findLocked,
       onAccepted(accepted) {
         ids.unshift(accepted.caseId);
-        sends.set(key(accepted.caseId), send);
-        for (const one of openCases()) follow(one, session.userId, accepted);
+        sends.set(key(accepted.caseId), sending);
+        follow(openCase, session.userId, accepted);
         people = onAccepted?.(accepted) ?? people;
         people.catch(() => undefined);
       },
@@ -132,7 +135,7 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
     try {
       return await upload();
     } catch (error) {
-      if (Silence.isBehind(error) && (await isOverSleep())) return upload();
+      if (!end.signal.aborted && Silence.isBehind(error) && (await isOverSleep())) return upload();
       throw error;
     }
   }
@@ -140,9 +143,7 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
   async function makeCard(outcome: UploadOutcome): Promise<UploadOutcome> {
     if (outcome.result !== 'sent' || isForCheck) return outcome;
     const [id = caseId] = ids;
-    const followIt = (card: Named) => {
-      for (const one of openCases()) followCard(one, session.userId, id, card);
-    };
+    const followIt = (card: Named) => followCard(openCase, session.userId, id, card);
     try {
       const card = await createPreferenceCard(session, id, people);
       if (card) followIt(card.preference);
@@ -164,21 +165,23 @@ export async function sendCase(session: Session, caseId: number, request: SendRe
     );
   }
 
-  const send = uploadOverSleep()
+  const outcome = uploadOverSleep()
     .catch((cause): UploadOutcome => {
       const notice = cause instanceof NumberedError ? cause : connectionIssue(cause);
       return { result: 'notSent', notice };
     })
     .then(explain)
     .then(makeCard)
-    .then((outcome) => {
-      askAboutRefusedUnits(session, ids[0] ?? caseId, outcome.missing ?? []).catch(log);
-      return outcome;
+    .then(({ result, notice, missing = [] }): SendOutcome => {
+      askAboutRefusedUnits(session, ids[0] ?? caseId, missing).catch(log);
+      // Whoever has ended it need not hear that.
+      const isEnded = end.signal.aborted && result === 'notSent';
+      return { result, notice: isEnded ? undefined : notice, caseId: ids[0] ?? caseId };
     })
-    .then((outcome) => ({ ...outcome, caseId: ids[0] ?? caseId }))
     .finally(() => {
       for (const id of ids) sends.delete(key(id));
     });
-  sends.set(key(caseId), send);
-  return send;
+  const sending = { outcome, end };
+  sends.set(key(caseId), sending);
+  return outcome;
 }

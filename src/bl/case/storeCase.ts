@@ -6,21 +6,22 @@ import { caseDetailFull, storedStatus } from '../../database/case/caseDetailFull
 import { caseEntries } from '../../database/case/caseEntries.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
+import { followNumber } from '../../database/case/caseSending.ts';
 import { caseShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { nextLocalId } from '../../database/case/localCaseIds.ts';
 import { preferenceWishes } from '../../database/case/preferenceWishes.ts';
-import { unsavedSignatures } from '../../database/case/unsavedSignatures.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
-import { inTurn, runTransaction } from '../../database/commands.ts';
+import { executeTransaction } from '../../database/commands.ts';
 import type { Steps } from '../../database/steps.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
+import { interruptedUsage } from '../../database/usage/interruptedUsage.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { usage } from '../../database/usage/usage.ts';
 import { askedSystems } from '../../synchronization/case/loanerBankOrder.ts';
 import { inTurn as oneByOne } from '../inTurn.ts';
+import { scansSettled } from '../usage/scanEntry.ts';
 import { decidesArrival, shippingToStore } from './arrival.ts';
-import { findOutdated, tellOfLostSignatures } from './caseSignatures.ts';
 import { packEdited, packProductSystems } from './caseValues.ts';
 import { changedFields, formerValues } from './changedFields.ts';
 import type { CaseRecord, OpenCase } from './openCase.ts';
@@ -66,7 +67,6 @@ interface StoredState {
   readonly isUnposted: boolean;
   readonly assignedKits: string;
   readonly hasUsage: boolean;
-  readonly usageTimestamp: string;
 }
 
 async function readState(userId: Id, caseId: Id): Promise<StoredState> {
@@ -80,7 +80,6 @@ async function readState(userId: Id, caseId: Id): Promise<StoredState> {
     // Here a temporary kit counts in small letters, too.
     assignedKits: (stored?.assignedKits ?? '').toUpperCase(),
     hasUsage: units !== null,
-    usageTimestamp: stored?.usageTimestamp ?? '',
   };
 }
 
@@ -91,14 +90,13 @@ function completeRecord(openCase: OpenCase, caseId: number, assignedKits: string
   const caseStatusID = Number(
     storedStatus({ caseStatusID: record.caseStatusID, assignedProdSystems, assignedKits }),
   );
-  const usesOwnNumber = record.manufacturerCaseId === String(openCase.id);
   return {
     ...record,
     caseStatusID,
     shippingInstructions: decidesArrival(openCase)
       ? shippingToStore(openCase, caseStatusID)
       : record.shippingInstructions,
-    manufacturerCaseId: usesOwnNumber ? String(caseId) : record.manufacturerCaseId,
+    manufacturerCaseId: followNumber(record.manufacturerCaseId, openCase.id, caseId),
   };
 }
 
@@ -137,51 +135,46 @@ function rowSteps(
 }
 
 async function store(openCase: OpenCase): Promise<void> {
-  const { userId } = openCase;
-  const newId = openCase.id === 0 ? await nextLocalId() : undefined;
-  const [state, outdated] = await Promise.all([readState(userId, openCase.id), findOutdated(openCase)]);
-  // By the time that this has its turn, a send that is under way may have given the case another number.
-  await inTurn('customer', async () => {
-    const { id: formerId, record: entered } = openCase;
-    const caseId = newId ?? formerId;
-    const stored = { ...openCase, id: caseId, record: completeRecord(openCase, caseId, state.assignedKits) };
-    const changed = changedFields(stored);
-    const { shippingInstructions } = stored.record;
-    const hasOtherShipping = state.isStored ? changed.has('shippingInstructions') : shippingInstructions;
-    const next = {
-      id: caseId,
-      record: stored.record,
-      original: stored.record,
-      assignedProdSystems: packProductSystems(stored),
-      isUnsaved: true,
-      wasUnsaved: true,
-      usageCopy: state.usageTimestamp,
-      updateUsages: false,
-    } satisfies Partial<OpenCase>;
-    await runTransaction('customer', [
-      // First, since it sees to it that the user has rows of his own.
-      ...(state.isStored ? caseHeaders.steps.updateNoSave(userId, caseId, caseId, '*') : []),
-      ...unsentFields.steps.add(userId, caseId, [...changed], formerValues(openCase)),
-      ...unsentFields.steps.add(userId, caseId, state.isUnposted ? ['isConfirmed'] : []),
-      ...rowSteps(stored, caseId, changed, state),
-      ...loanerBankSteps(stored, caseId),
-      ...preferenceSteps(stored, caseId),
-      ...(hasOtherShipping
-        ? caseShippingInstructions.steps.update(userId, caseId, shippingInstructions ?? {})
-        : []),
-      ...(!state.isStored || changed.has('requestedItems') ? requestedItemSteps(stored, caseId) : []),
-      ...unchangedUsage.steps.renew(userId, caseId),
-      ...outdated.flatMap(({ signer }) => unsavedSignatures.steps.drop(userId, caseId, signer)),
-      ...caseEntries.steps.remove(userId, formerId),
-      // One that is only to be checked is still to be saved.
-      ...entriesSteps({ ...openCase, ...next, unsavedGroups: new Set() }),
-    ]);
-    // Before anything else is written of it.
-    const hasNewEntries = openCase.record !== entered;
-    Object.assign(openCase, next, hasNewEntries && { record: openCase.record });
-    openCase.unsavedGroups.clear();
-  });
-  tellOfLostSignatures(openCase, outdated);
+  // What was scanned last may still be on its way.
+  await scansSettled();
+  const { userId, id: formerId } = openCase;
+  const caseId = formerId || (await nextLocalId());
+  const state = await readState(userId, formerId);
+  const stored = { ...openCase, id: caseId, record: completeRecord(openCase, caseId, state.assignedKits) };
+  const changed = changedFields(stored);
+  const { shippingInstructions } = stored.record;
+  const hasOtherShipping = state.isStored ? changed.has('shippingInstructions') : shippingInstructions;
+  const next = {
+    id: caseId,
+    record: stored.record,
+    original: stored.record,
+    assignedProdSystems: packProductSystems(stored),
+    isUnsaved: true,
+    wasUnsaved: true,
+    hasUsageCopy: true,
+    updateUsages: false,
+  } satisfies Partial<OpenCase>;
+  await executeTransaction('customer', [
+    // First, since it sees to it that the user has rows of his own.
+    ...(state.isStored ? caseHeaders.steps.updateNoSave(userId, caseId, caseId, '*') : []),
+    ...unsentFields.steps.add(userId, caseId, [...changed], formerValues(openCase)),
+    ...unsentFields.steps.add(userId, caseId, state.isUnposted ? ['isConfirmed'] : []),
+    ...rowSteps(stored, caseId, changed, state),
+    ...loanerBankSteps(stored, caseId),
+    ...preferenceSteps(stored, caseId),
+    ...(hasOtherShipping
+      ? caseShippingInstructions.steps.update(userId, caseId, shippingInstructions ?? {})
+      : []),
+    ...(!state.isStored || changed.has('requestedItems') ? requestedItemSteps(stored, caseId) : []),
+    ...unchangedUsage.steps.renew(userId, caseId),
+    ...interruptedUsage.steps.removeByCaseId(userId, caseId),
+    ...caseEntries.steps.remove(userId, formerId),
+    // One that is only to be checked is still to be saved.
+    ...entriesSteps({ ...openCase, ...next, unsavedGroups: new Set() }),
+  ]);
+  Object.assign(openCase, next);
+  openCase.unsavedGroups.clear();
+  openCase.signedUnsaved.clear();
 }
 
 const storing = oneByOne();

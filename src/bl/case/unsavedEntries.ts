@@ -1,7 +1,7 @@
 /**
  * What a user enters in a case is written to the encrypted database as he enters it. It goes when he saves the case, in the
  * transaction that stores it, or drops it on purpose, and until then it is in the case whenever he opens it. What he
- * records of the used units stands in tables of its own; see `heldUsage`.
+ * records of the used units is in the case at once; see `database/usage/usage.ts`.
  */
 import { changeCompanyPO, readCompanyPOs } from '../../core/companyPOs.ts';
 import { log } from '../../core/log.ts';
@@ -28,7 +28,7 @@ import {
 
 /** The open case, but for what is read anew. An update of the app may come between the writing and the reading. */
 export interface Entries
-  extends Omit<OpenCase, 'settings' | 'permissions' | 'unsavedGroups' | 'usageChoices'> {
+  extends Omit<OpenCase, 'settings' | 'permissions' | 'unsavedGroups' | 'signedUnsaved' | 'usageChoices'> {
   readonly groups: readonly ViewGroup[];
 }
 
@@ -36,7 +36,7 @@ export interface Entries
 export function entriesSteps(openCase: OpenCase): Steps {
   const { userId, id } = openCase;
   if (!hasUnsavedEntries(openCase)) return caseEntries.steps.remove(userId, id);
-  const { settings, permissions, unsavedGroups, usageChoices, ...entered } = openCase;
+  const { settings, permissions, unsavedGroups, signedUnsaved, usageChoices, ...entered } = openCase;
   const entries: Entries = { ...entered, groups: [...unsavedGroups] };
   return caseEntries.steps.save(userId, id, JSON.stringify(entries));
 }

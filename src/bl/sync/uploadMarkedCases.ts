@@ -3,6 +3,7 @@ import { failureError } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
+import { caseInUse } from '../../database/case/caseInUse.ts';
 import { keptCases } from '../../database/case/keptCases.ts';
 import { preferenceWishes } from '../../database/case/preferenceWishes.ts';
 import type { UnreadNotice } from '../../database/case/unreadNotices.ts';
@@ -10,48 +11,37 @@ import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { caseSyncStates } from '../../database/sync/caseSyncStates.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
-import { hasUnsavedChanges } from '../../database/usage/unsavedUsage.ts';
 import { caseDetailService } from '../../synchronization/case/caseDetailsDownload.ts';
-import type { UploadOutcome } from '../../synchronization/case/caseUpload.ts';
 import { DeletedCase, requestCase } from '../../synchronization/case/requestCase.ts';
 import { EndedSession } from '../../synchronization/endedSession.ts';
 import { Silence } from '../../synchronization/silence.ts';
 import { invalidCatalogText, validateUsageCatalogNumber } from '../../synchronization/usage/catalogCheck.ts';
 import { noteDeletedCases } from '../case/deletedCases.ts';
-import { currentCase } from '../case/openCase.ts';
-import { StillSending, sendCase } from '../case/sendCase.ts';
+import { isBeingSent, type SendOutcome, sendCase } from '../case/sendCase.ts';
 import { isOnline } from '../connectivity.ts';
 import { oneNotice, partOf } from '../unreadNotices.ts';
-import { holdUsage } from '../usage/takeUpUsage.ts';
 
-/** What the user may still drop must not be on the server by then. The next save or sync sends it. */
-async function isBeingChanged({ customer, userId }: Session, caseId: number): Promise<boolean> {
-  const openCase = currentCase.get();
-  if (openCase?.id !== caseId) return false;
-  if (openCase.record !== openCase.original) return true;
-  return openCase.usageCopy !== undefined && hasUnsavedChanges(customer, userId, caseId);
-}
-
-/** `notice`: what the user is to read of the case. */
-async function uploadCase(session: Session, caseId: number): Promise<UploadOutcome> {
+/** For a case that is not open. `notice`: what its user is to read of it. */
+export async function uploadCase(session: Session, caseId: number): Promise<SendOutcome> {
   let rejected: string[];
   try {
     rejected = await validateUsageCatalogNumber(session, caseId);
   } catch (error) {
     const failure = failureError([1003, 'msgErrorPoorConnection'], error);
-    if (caseId < upperBorderId || Silence.isBehind(error)) return { result: 'notSent', notice: failure };
+    if (caseId < upperBorderId || Silence.isBehind(error))
+      return { result: 'notSent', notice: failure, caseId };
     // The server may refuse to speak of a case that it does not have any more.
     const notice = await requestCase(session, caseId).then(
       () => failure,
       (reason: unknown) =>
         reason instanceof DeletedCase || reason instanceof EndedSession ? reason : failure,
     );
-    return { result: 'notSent', notice };
+    return { result: 'notSent', notice, caseId };
   }
   if (rejected.length > 0) {
-    return { result: 'notSent', notice: new NumberedError(2200, invalidCatalogText(rejected)) };
+    return { result: 'notSent', notice: new NumberedError(2200, invalidCatalogText(rejected)), caseId };
   }
-  return sendCase(session, caseId, { withUsage: true });
+  return sendCase(session, caseId);
 }
 
 /**
@@ -75,10 +65,9 @@ export async function uploadMarkedCases(session: Session): Promise<NumberedError
     }
     // Stored only to ask whether its kits are free.
     if (!(await caseDetailFull.select(session.userId, id))) continue;
-    if (await isBeingChanged(session, id)) continue;
-    await holdUsage(session, id);
+    // The next save or sync sends it. Whoever has begun a send hears what becomes of it.
+    if (caseInUse.id() === id || isBeingSent(session, id)) continue;
     const { result, notice } = await uploadCase(session, id);
-    if (notice?.cause instanceof StillSending) continue;
     if (notice instanceof DeletedCase) {
       if (!(await keptCases.has(userId, id))) deleted.push(id);
     } else if (notice) notices.push(partOf(notice, id, result === 'notSent'));

@@ -8,12 +8,12 @@ import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { type KitItem, KitItems } from '../../database/case/KitItems.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import type { Steps } from '../../database/steps.ts';
+import { findKitLinks, getAvailableAssignedItems } from '../../database/usage/kitLinks.ts';
 import { removedUsage } from '../../database/usage/removedUsage.ts';
 import { hasCappedPrice } from '../../database/usage/unitChanges.ts';
 import { type NewUsage, usage as table } from '../../database/usage/usage.ts';
 import type { UsageLine, UsageRow } from '../../database/usage/usageReads.ts';
 import { markCaseAsNotSaved, type OpenCase, type ViewGroup } from '../case/openCase.ts';
-import { findKitLinks, getAvailableAssignedItems } from './kitLinks.ts';
 
 /** The server knows the prices. As texts they are compared, so all new units have the same. */
 export const newPrices = { unitListPrice: '0.00', unitActualPrice: '0.00', priceException: '' };

@@ -17,7 +17,6 @@ import type { CaseColumns, CaseHeader } from './caseRecords.ts';
 import { type ColumnValues, caseRow } from './caseRow.ts';
 import { keepOwnRow } from './fullCaseRows.ts';
 import { keptCases } from './keptCases.ts';
-import { unsavedSignatures } from './unsavedSignatures.ts';
 import { unsentFields } from './unsentFields.ts';
 
 type Columns = ColumnValues<CaseHeader>;
@@ -45,7 +44,6 @@ const changes = tableChanges({
       ? [...keepOwnRow(userId, caseId), ...unsentFields.steps.begin(userId, caseId)]
       : [
           ...unsentFields.steps.removeByCaseId(userId, caseId),
-          ...unsavedSignatures.steps.settle(userId, caseId),
           ...keptCases.steps.remove(userId, caseId),
           ...removedUsage.steps.removeByCaseId(userId, caseId),
         ]),

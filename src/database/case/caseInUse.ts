@@ -11,6 +11,7 @@ interface Case {
 let inUse: Case | undefined;
 
 export const caseInUse = {
+  get: (): Case | undefined => inUse,
   /** 0 for none. */
   id: (): number => inUse?.id ?? 0,
   set(openCase: Case | undefined): void {

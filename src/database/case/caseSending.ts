@@ -1,6 +1,6 @@
 /**
- * How far the sending of a case has come. The app may be closed at any point of it, and the user may go on changing
- * the case, so both show in the tables:
+ * How far the sending of a case has come. The app may be closed at any point of it, and the Open PO Report may enter a PO
+ * in the case, so both show in the tables:
  *
  * - While a case is on its way, its header has 2 as `updateDetail`. Every change marks the header "*" anew, and with
  *   that sets 0. So the mark of a case that was changed meanwhile is never taken away.
@@ -53,6 +53,13 @@ const ownLists = [
   'caseItemPriceUsage',
 ] as const;
 
+/** The case's own number may serve as the manufacturer's, and then changes with it. So in `moveCase`. */
+export const followNumber = <Text extends string | null>(
+  manufacturerNumber: Text,
+  formerId: Id,
+  caseId: Id,
+) => (manufacturerNumber === String(formerId) ? String(caseId) : manufacturerNumber);
+
 /** Everything that the user has of a case made on the device goes to the number that the server gave it. */
 function moveCase(userId: Id, localId: Id, serverId: Id): Steps {
   const manufacturerCase = (table: 'caseHeaders' | 'caseDetailFull') => ({
@@ -70,7 +77,6 @@ function moveCase(userId: Id, localId: Id, serverId: Id): Steps {
       sql: `UPDATE OR REPLACE ${table} SET ${column} = ? WHERE userId = ? AND ${column} = ?`,
       values: [serverId, userId, localId],
     })),
-    // The case's own number may serve as the manufacturer's.
     manufacturerCase('caseHeaders'),
     manufacturerCase('caseDetailFull'),
   ];

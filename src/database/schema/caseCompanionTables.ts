@@ -16,20 +16,6 @@ export const caseSignaturesTable = `CREATE TABLE IF NOT EXISTS caseSignatures (
   PRIMARY KEY (userId, caseId)
 )`;
 
-/**
- * A signature that the server does not have, with the units for which it was given. `name` and `strokes` are here only
- * while it waits with some of these for its user; otherwise it stands in the case.
- */
-export const unsavedSignaturesTable = `CREATE TABLE IF NOT EXISTS unsavedSignatures (
-  userId INTEGER NOT NULL,
-  caseId INTEGER NOT NULL,
-  signer TEXT NOT NULL,
-  name TEXT,
-  strokes TEXT,
-  units TEXT,
-  PRIMARY KEY (userId, caseId, signer)
-)`;
-
 /** A kit assigned to a case. */
 export const assignedKitsTable = `CREATE TABLE IF NOT EXISTS assignedKits (
   userId INTEGER NOT NULL,

@@ -26,7 +26,6 @@ import {
   preferenceWishesTable,
   unfinishedPagesTable,
   unreadNoticesTable,
-  unsavedSignaturesTable,
   unsentFieldsTable,
   waitingPhotosTable,
 } from './caseCompanionTables.ts';
@@ -80,7 +79,7 @@ import {
 } from './signInTables.ts';
 import {
   caseItemPriceUsageTable,
-  heldUsageTable,
+  interruptedUsageTable,
   removedUsageTable,
   unchangedUsageIndex,
   unchangedUsageTable,
@@ -140,13 +139,12 @@ export const customerTables = {
   unsentFields: unsentFieldsTable,
   preferenceWishes: preferenceWishesTable,
   keptCases: keptCasesTable,
-  unsavedSignatures: unsavedSignaturesTable,
   waitingPhotos: waitingPhotosTable,
   caseEntries: caseEntriesTable,
   unfinishedPages: unfinishedPagesTable,
   unreadNotices: unreadNoticesTable,
   removedUsage: removedUsageTable,
-  heldUsage: heldUsageTable,
+  interruptedUsage: interruptedUsageTable,
   loadedDays: loadedDaysTable,
   caseShipmentStatusCodes: caseShipmentStatusCodesTable,
 } as const;

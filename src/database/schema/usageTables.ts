@@ -1,6 +1,5 @@
-/** Used units and their prices. `committedToServer` is 0 until the server has accepted the unit, then 1. */
+/** Used units and their prices. `database/usage/usage.ts` says what becomes of a unit. */
 
-/** A used unit and its saved copy begin with the same columns. */
 const unit = `id INTEGER PRIMARY KEY AUTOINCREMENT,
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
@@ -23,30 +22,25 @@ const unit = `id INTEGER PRIMARY KEY AUTOINCREMENT,
   committedToServer INTEGER,
   date TEXT,
   serverValues TEXT,
-  sending INTEGER DEFAULT 0 NOT NULL`;
-
-/** One used unit recorded against a case. */
-export const usageTable = `CREATE TABLE IF NOT EXISTS usage (
-  ${unit},
-  usageItemId INTEGER,
   sentValues TEXT,
+  sending INTEGER DEFAULT 0 NOT NULL,
+  isSaved BOOLEAN DEFAULT 1 NOT NULL,
+  usageItemId INTEGER,
   currencyCode TEXT DEFAULT 'USD' NOT NULL,
   description TEXT,
   isInValid BOOLEAN DEFAULT 0 NOT NULL,
   rfid TEXT DEFAULT '' NOT NULL,
-  usageTypeId INTEGER
+  usageTypeId INTEGER`;
+
+/** One used unit recorded against a case. */
+export const usageTable = `CREATE TABLE IF NOT EXISTS usage (
+  ${unit}
 )`;
 export const usageIndex = 'CREATE INDEX IF NOT EXISTS usageByCase ON usage (userId, caseId)';
 
-/** The saved copy of a usage row, kept for reverting a case's usage. `unitId` is the id of that row. */
+/** A unit as it was when its case was opened, for leaving that without saving. `unitId` is the id of its row. */
 export const unchangedUsageTable = `CREATE TABLE IF NOT EXISTS unchangedUsage (
   ${unit},
-  usageItemId INTEGER,
-  currencyCode TEXT DEFAULT 'USD' NOT NULL,
-  description TEXT,
-  isInValid BOOLEAN DEFAULT 0 NOT NULL,
-  rfid TEXT,
-  usageTypeId INTEGER,
   unitId INTEGER
 )`;
 export const unchangedUsageIndex =
@@ -54,27 +48,16 @@ export const unchangedUsageIndex =
 
 /** A unit that the user has removed, while the server has it or may have it. */
 export const removedUsageTable = `CREATE TABLE IF NOT EXISTS removedUsage (
-  ${unit},
-  usageItemId INTEGER,
-  sentValues TEXT,
-  currencyCode TEXT DEFAULT 'USD' NOT NULL,
-  description TEXT,
-  isInValid BOOLEAN DEFAULT 0 NOT NULL,
-  rfid TEXT DEFAULT '' NOT NULL,
-  usageTypeId INTEGER,
-  isStored BOOLEAN DEFAULT 0 NOT NULL
+  ${unit}
 )`;
 
-/** A removal or a change of a used unit that its user has not saved. `wish` holds the changed columns, or nothing. */
-export const heldUsageTable = `CREATE TABLE IF NOT EXISTS heldUsage (
+/** What a user had recorded or removed, and not saved, when his work in the case was interrupted. */
+export const interruptedUsageTable = `CREATE TABLE IF NOT EXISTS interruptedUsage (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
-  catalog TEXT NOT NULL,
+  catalog TEXT,
   lotCode TEXT,
-  rfid TEXT,
-  usageItemId INTEGER,
-  chosen TEXT DEFAULT '{}' NOT NULL,
-  wish TEXT
+  isRemoved BOOLEAN NOT NULL
 )`;
 
 /** The price line of one used unit of a case. */

@@ -35,18 +35,22 @@ const selectThese = `
   SELECT id, isUnsent, fullRowTime FROM (${selectStates}) WHERE id IN (SELECT value FROM json_each(?))`;
 
 /**
- * Runs all steps of a case or none, and none while the user's case is unsent or newer than the change. No other
- * change gets between the look at the cases and the last step. Resolves with the failures of those that could not be
- * stored.
+ * Runs all steps of a case or none, and none while the user's case is unsent or newer than the change, or to be left alone.
+ * No other change gets between the look at the cases and the last step. Resolves with the failures of those that could not
+ * be stored.
  */
-export function changeUnlessUnsent(userId: Id, cases: readonly CaseChange[]): Promise<unknown[]> {
+export function changeUnlessUnsent(
+  userId: Id,
+  cases: readonly CaseChange[],
+  isLeftAlone: (caseId: Id) => boolean = () => false,
+): Promise<unknown[]> {
   return inTurn('customer', async () => {
     const ids = idList(cases.map(({ id }) => id));
     const { rows } = await callEngine('run', 'customer', selectThese, [userId, ids]);
     const states = new Map(rows.map(([id, ...state]) => [Number(id), state]));
     const sound = cases.filter(({ id, fullRowTime }) => {
       const [isUnsent = 0, storedTime = null] = states.get(Number(id)) ?? [];
-      return !isUnsent && (fullRowTime === undefined || fullRowTime === storedTime);
+      return !isUnsent && !isLeftAlone(id) && (fullRowTime === undefined || fullRowTime === storedTime);
     });
     const failures: unknown[] = [];
     try {

@@ -1,9 +1,6 @@
-/**
- * Used units that are the same item, and which of several is meant: that with the same price and reason, note and places.
- */
+/** Which used units are the same item. */
 import { isSameRFID } from '../../core/text.ts';
 import type { SqlValue } from '../commands.ts';
-import { type Choices, choicesSince } from './unitChanges.ts';
 
 /** Characters that would end a field, or the text in which it travels, become blanks. */
 export const plain = (text: unknown): string => String(text ?? '').replace(/[\\"|]/g, ' ');
@@ -23,16 +20,3 @@ export const itemOf = (one: Pick<Item, 'catalog' | 'lotCode'>): string =>
 /** A tag is one physical item. */
 export const isSameItem = (one: Item, other: Item): boolean =>
   itemOf(one) === itemOf(other) && isSameRFID(String(one.rfid ?? ''), String(other.rfid ?? ''));
-
-/** Takes the one out of the list that is most like the unit; of several the first. */
-export function takeMostAlike<One extends Choices>(
-  list: One[],
-  isPossible: (one: One) => boolean,
-  unit: Choices,
-): One | undefined {
-  const possible = list.filter(isPossible);
-  const differences = possible.map((one) => choicesSince(one, unit).length);
-  const found = possible[differences.indexOf(Math.min(...differences))];
-  if (found) list.splice(list.indexOf(found), 1);
-  return found;
-}

@@ -9,19 +9,13 @@ import { columnNames } from '../schema/tables.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 import type { UsageRow } from './usageReads.ts';
 
-/** Its `usageItemId` is null when it turns out that the server never had it. */
-export interface RemovedUnit extends UsageRow {
-  /** 0 while going back takes the removal back. */
-  readonly isStored: 0 | 1;
-}
-
 const columns = columnNames('usage')
-  .filter((column) => column !== 'id')
+  .filter((column) => column !== 'id' && column !== 'isSaved')
   .join(', ');
 
 /** What the server never had leaves no trace. */
 const insert = `
-  INSERT INTO removedUsage (${columns}) SELECT ${columns} FROM usage WHERE usageItemId IS NOT NULL`;
+  INSERT INTO removedUsage (${columns}, isSaved) SELECT ${columns}, 0 FROM usage WHERE usageItemId IS NOT NULL`;
 
 const changes = tableChanges({
   /** Before the units are deleted. So in `addAll`. */
@@ -33,13 +27,8 @@ const changes = tableChanges({
     { sql: `${insert} AND userId = ? AND caseId = ?`, values: [userId, caseId] },
   ],
 
-  /** From now on going back does not take these removals back. */
-  keep: (userId: Id, caseId: Id): Steps => [
-    { sql: 'UPDATE removedUsage SET isStored = 1 WHERE userId = ? AND caseId = ?', values: [userId, caseId] },
-  ],
-
-  /** Null for units that the server never had. They stay for going back. */
-  setServerIds: (units: readonly { readonly id: number; readonly usageItemId: Id | null }[]): Steps => [
+  /** Which lines of the server these removals are for. */
+  setServerIds: (units: readonly Pick<UsageRow, 'id' | 'usageItemId'>[]): Steps => [
     {
       sql: 'UPDATE removedUsage SET usageItemId = ? WHERE id = ?',
       data: units,
@@ -47,8 +36,8 @@ const changes = tableChanges({
     },
   ],
 
-  /** The server has accepted these removals, or the units are there again. */
-  removeAccepted: (units: readonly RemovedUnit[]): Steps => [
+  /** The server does not have these units, or not any more. */
+  removeAccepted: (units: readonly Pick<UsageRow, 'id'>[]): Steps => [
     { sql: 'DELETE FROM removedUsage WHERE id = ?', data: units, properties: ['id'] },
   ],
 
@@ -60,6 +49,6 @@ const changes = tableChanges({
 export const removedUsage = {
   ...changes,
 
-  select: (userId: Id, caseId: Id): Promise<RemovedUnit[]> =>
+  select: (userId: Id, caseId: Id): Promise<UsageRow[]> =>
     executeReader('customer', 'SELECT * FROM removedUsage WHERE userId = ? AND caseId = ?', [userId, caseId]),
 };

@@ -1,51 +1,58 @@
-/** A case's usage as it stood when its page was opened, for leaving the page without saving. */
+/**
+ * A case's usage as it stood when its page was opened, for leaving the page without saving. While a case is open nobody but
+ * its user changes its usage, so each unit is found by its row.
+ */
 import type { Id } from '../../core/id.ts';
+import { executeReader } from '../commands.ts';
 import { columnNames } from '../schema/tables.ts';
 import { type Steps, tableChanges } from '../steps.ts';
-import { removedUsage } from './removedUsage.ts';
-import type { UsageRow } from './usageReads.ts';
 
-/** An upload is no change of its user's: what it notes of a unit is not copied. */
 const columns = columnNames('usage')
-  .filter((column) => column !== 'id' && column !== 'sentValues')
+  .filter((column) => column !== 'id')
   .join(', ');
 
-const removal = 'DELETE FROM unchangedUsage WHERE userId = ?1 AND caseId = ?2';
-const copying = `
-  INSERT INTO unchangedUsage (${columns}, unitId) SELECT ${columns}, id FROM usage WHERE userId = ?1 AND caseId = ?2`;
+const ofCase = 'WHERE userId = ?1 AND caseId = ?2';
+const removal = `DELETE FROM unchangedUsage ${ofCase}`;
 
-export const unchangedUsage = tableChanges({
-  /** In the place of the copy that is there. */
-  renew: (userId: Id, caseId: Id): Steps => [
-    ...[removal, copying].map((sql) => ({ sql, values: [userId, caseId] })),
-    ...removedUsage.steps.keep(userId, caseId),
-  ],
+const inTurn = (userId: Id, caseId: Id, ...statements: readonly string[]): Steps =>
+  statements.map((sql) => ({ sql, values: [userId, caseId] }));
 
-  /** The server may have the copied units by now, or has refused them all; see `usage.setSent`. */
-  setSent: (userId: Id, caseId: Id, usageItemId: 0 | null, sending = 0): Steps => [
-    {
-      sql: `
-        UPDATE unchangedUsage SET usageItemId = ?1, sending = iif(usageItemId IS 0 AND ?1 IS 0, sending, ?2)
-        WHERE userId = ?3 AND caseId = ?4 AND ifnull(usageItemId, 0) = 0`,
-      values: [usageItemId, sending, userId, caseId],
-    },
-  ],
+/** What its user can make of a unit. */
+const chosen =
+  'catalog, lotCode, inventoryLoc, shipTo, replShipMethod, notes, unitActualPrice, priceException';
+const units = `SELECT id, ${chosen} FROM usage ${ofCase}`;
+const copies = `SELECT unitId, ${chosen} FROM unchangedUsage ${ofCase}`;
+const differences = `
+  SELECT 1 FROM (${units} EXCEPT ${copies}) UNION ALL SELECT 1 FROM (${copies} EXCEPT ${units}) LIMIT 1`;
 
-  /** The server has accepted them: a unit of the same item that is only here was entered later. */
-  commitSent: (userId: Id, caseId: Id): Steps => [
-    {
-      sql: `
-        UPDATE unchangedUsage SET committedToServer = 1
-        WHERE userId = ? AND caseId = ? AND usageItemId = 0 AND serverValues IS NULL`,
-      values: [userId, caseId],
-    },
-  ],
+export const unchangedUsage = {
+  ...tableChanges({
+    /** The usage is saved as it is now. */
+    renew: (userId: Id, caseId: Id): Steps =>
+      inTurn(
+        userId,
+        caseId,
+        `UPDATE usage SET isSaved = 1 ${ofCase}`,
+        `UPDATE removedUsage SET isSaved = 1 ${ofCase}`,
+        removal,
+        `INSERT INTO unchangedUsage (${columns}, unitId) SELECT ${columns}, id FROM usage ${ofCase}`,
+      ),
 
-  removeByCaseId: (userId: Id, caseId: Id): Steps => [{ sql: removal, values: [userId, caseId] }],
-});
+    restore: (userId: Id, caseId: Id): Steps =>
+      inTurn(
+        userId,
+        caseId,
+        `DELETE FROM usage ${ofCase}`,
+        `INSERT INTO usage (${columns}, id) SELECT ${columns}, unitId FROM unchangedUsage ${ofCase}`,
+        `DELETE FROM removedUsage ${ofCase} AND isSaved = 0`,
+        removal,
+      ),
 
-/** As it stood when the copy was taken. */
-export interface CopiedUnit extends UsageRow {
-  /** Its row among the case's usage; nothing in a copy of an earlier version. */
-  readonly unitId: number | null;
-}
+    removeByCaseId: (userId: Id, caseId: Id): Steps => inTurn(userId, caseId, removal),
+  }),
+
+  /** Whether the usage is another one by now. */
+  async isOutdated(userId: Id, caseId: Id): Promise<boolean> {
+    return (await executeReader('customer', differences, [userId, caseId])).length > 0;
+  },
+};

@@ -18,16 +18,17 @@ const choices = [
 
 export type Choice = (typeof choices)[number][number];
 
-const chosen = `json_object(${choices
+/** What stands in a unit now. */
+export const chosenValues = `json_object(${choices
   .flat()
   .flatMap((column) => [`'${column}'`, column])
   .join(', ')})`;
 
 /** For every UPDATE by which the user changes units. */
-export const keepServerValues = `serverValues = iif(committedToServer = 1, ${chosen}, serverValues)`;
+export const keepServerValues = `serverValues = iif(committedToServer = 1, ${chosenValues}, serverValues)`;
 
 /** For those that go out, until there is an answer. */
-export const keepSentValues = `sentValues = json_insert(ifnull(sentValues, '[]'), '$[#]', ${chosen})`;
+export const keepSentValues = `sentValues = json_insert(ifnull(sentValues, '[]'), '$[#]', ${chosenValues})`;
 
 /**
  * Only this device has the unit, as far as anybody has told it. One that the server has accepted is the server's, also
@@ -146,18 +147,6 @@ export function judgeChoices(line: Choices, unit: UsageRow): Judged {
       ({ isPrice, isOwn: isUsers }, place) =>
         isCapped(isPrice) && isUsers && hasAgreedPrice(unit) && claims[place]?.own !== claims[place]?.present,
     ),
-  };
-}
-
-/** The unit with these values in the place of its own, as if its user had just entered them. */
-export function withChoices(unit: UsageRow, wish: Partial<Choices>) {
-  const { committedToServer, serverValues, kitItemId } = unit;
-  return {
-    ...unit,
-    ...wish,
-    ...('inventoryLoc' in wish && !Number(kitItemId) ? { externalInventoryLoc: wish.inventoryLoc } : {}),
-    committedToServer: 0,
-    serverValues: committedToServer === 1 ? JSON.stringify(pickChoices(unit)) : serverValues,
   };
 }
 

@@ -1,12 +1,27 @@
-/** What was used in the surgery of each case, one row for each unit. */
+/**
+ * What was used in the surgery of each case, one row for each unit. A unit goes through these states:
+ *
+ * | state    | what has happened                                            | its columns                              |
+ * | -------- | ------------------------------------------------------------ | ---------------------------------------- |
+ * | entered  | scanned or picked; leaving the case without saving drops it  | `isSaved` 0                              |
+ * | saved    | the case was saved, or the work in it interrupted            | `isSaved` 1, `usageItemId` null          |
+ * | sent     | it went out, and there was no answer: the server may have it | `usageItemId` 0, `sending`, `sentValues` |
+ * | accepted | the server has it, and tells its id with the next download   | `committedToServer` 1, `usageItemId`     |
+ *
+ * Whoever changes an accepted unit sets `committedToServer` to 0, and `serverValues` keeps what the server has. Whoever
+ * removes a unit that the server has, or may have, leaves it in `removedUsage` until the server has accepted that.
+ *
+ * Meanwhile a colleague may change the usage on the server. `synchronization/usage/usagePlan.ts` says what becomes of both:
+ * `unitLines.ts` there finds the server's line of a unit, `unansweredUsage.ts` that of one that was sent and not answered,
+ * `usedTwice.ts` what two have recorded.
+ */
 import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';
 import { idList } from '../idList.ts';
-import { columnNames } from '../schema/tables.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { writeTime } from '../writeTime.ts';
-import { keepSentValues, keepServerValues } from './unitChanges.ts';
-import { type SentUsage, state, type UsageRow, usageReads } from './usageReads.ts';
+import { chosenValues, keepSentValues, keepServerValues } from './unitChanges.ts';
+import { type UsageRow, usageReads } from './usageReads.ts';
 
 const writtenColumns = [
   'catalog',
@@ -94,12 +109,8 @@ interface PricedUnit {
 
 const insertedColumns = ['userId', 'caseId', ...writtenColumns, 'committedToServer'] as const;
 const insert = `
-  INSERT INTO usage (${insertedColumns.join(', ')}, date)
-  VALUES (${insertedColumns.map(() => '?').join(', ')}, ?)`;
-
-const allColumns = columnNames('usage').filter((column) => column !== 'id') as readonly (keyof UsageRow)[];
-const insertAgain = `
-  INSERT INTO usage (${allColumns.join(', ')}) VALUES (${allColumns.map(() => '?').join(', ')})`;
+  INSERT INTO usage (${insertedColumns.join(', ')}, date, isSaved)
+  VALUES (${insertedColumns.map(() => '?').join(', ')}, ?, 0)`;
 
 const edit = `
   UPDATE usage
@@ -147,11 +158,6 @@ const changes = tableChanges({
     return [{ sql: insert, data: units, properties: insertedColumns, customParams: [timeOf] }];
   },
 
-  /** Removed units come back as they were. Only their rows' own ids are new. */
-  insertAgain: (units: readonly UsageRow[]): Steps => [
-    { sql: insertAgain, data: units, properties: allColumns },
-  ],
-
   /** Makes units those of items of the case's kits, and leaves all else in them as it is. */
   linkToKits: (links: readonly KitLink[]): Steps => [
     {
@@ -191,12 +197,13 @@ const changes = tableChanges({
     },
   ],
 
-  /** After an upload. A unit that was changed meanwhile is still to be sent; the server has it as it was before. */
-  commitSent: (rows: readonly SentUsage[]): Steps => [
+  /** After an upload, with which all units of the case have gone. */
+  commitAll: (userId: Id, caseId: Id): Steps => [
     {
-      sql: `UPDATE usage SET committedToServer = ${state} = ?, serverValues = ?, sentValues = NULL WHERE id = ?`,
-      data: rows,
-      properties: ['state', 'state', 'id'],
+      sql: `
+        UPDATE usage SET committedToServer = 1, serverValues = NULL, sentValues = NULL
+        WHERE userId = ? AND caseId = ?`,
+      values: [userId, caseId],
     },
   ],
 
@@ -205,7 +212,7 @@ const changes = tableChanges({
     {
       sql: `
         UPDATE usage
-        SET committedToServer = 0, serverValues = json_set(serverValues, '$.unitActualPrice', unitListPrice)
+        SET committedToServer = 0, serverValues = json_set(${chosenValues}, '$.unitActualPrice', unitListPrice)
         WHERE id = ?`,
       data: units,
       properties: ['id'],

@@ -62,12 +62,6 @@ interface AddressNames {
   readonly shipToLocation: string | null;
 }
 
-/** A unit as an upload reads it. */
-export interface SentUsage extends UsageRow, AddressNames {
-  /** Everything in it that can be changed, by which `commitSent` knows whether it is still what was sent. */
-  readonly state: string;
-}
-
 /** Units that are alike; what is not compared is that of the unit written last. */
 export interface UsageLine extends UsageColumns, AddressNames {
   /** Row ids joined by ",". */
@@ -77,13 +71,6 @@ export interface UsageLine extends UsageColumns, AddressNames {
   /** What the catalog says of the item. */
   readonly catalogDescription: string | null;
 }
-
-const changeable = [
-  ...['catalog', 'lotCode', 'kitItemId', 'quantity', 'inventoryLoc', 'shipTo', 'replShipMethod', 'notes'],
-  ...['unitActualPrice', 'priceException', 'rfid', 'usageTypeId'],
-];
-
-export const state = `json_object(${changeable.map((column) => `'${column}', ${column}`).join(', ')})`;
 
 const addressNames = `
   (SELECT name FROM addresses WHERE userId = usage.userId AND id = usage.inventoryLoc) AS inventoryLocation,
@@ -124,12 +111,12 @@ export const usageReads = {
     return (await executeReader('customer', sql, [userId, caseId])).length > 0;
   },
 
-  /** Single units with the names of their addresses, for the upload. */
-  selectGroupSync(userId: Id, caseId: Id): Promise<SentUsage[]> {
-    const sql = `
-      SELECT *, ${addressNames}, ${state} AS state FROM usage WHERE userId = ? AND caseId = ? ORDER BY id`;
-    return executeReader('customer', sql, [userId, caseId]);
-  },
+  /** For the upload, in the order in which they were entered. */
+  selectGroupSync: (userId: Id, caseId: Id): Promise<UsageRow[]> =>
+    executeReader('customer', 'SELECT * FROM usage WHERE userId = ? AND caseId = ? ORDER BY id', [
+      userId,
+      caseId,
+    ]),
 
   selectUsagesByCaseId: (userId: Id, caseId: Id): Promise<UsageRow[]> =>
     executeReader('customer', 'SELECT * FROM usage WHERE userId = ? AND caseId = ? ORDER BY rfid DESC', [

@@ -13,10 +13,10 @@ import {
 } from '../../database/case/caseShippingInstructions.ts';
 import { type LoanerBankRequest, loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import type { SqlValue } from '../../database/commands.ts';
-import type { Session } from '../../database/session/currentSession.ts';
 import type { Steps } from '../../database/steps.ts';
 import { requestList } from '../download.ts';
 import { methods } from '../methods.ts';
+import type { SendingSession } from '../sendingSession.ts';
 import { Silence } from '../silence.ts';
 import type { UploadedCase } from './uploadedCase.ts';
 
@@ -28,17 +28,17 @@ interface MetaData {
 }
 
 /**
- * Resolves with the steps that store what the server has made of it. They wait for the end, since the user may change
- * the case meanwhile. Rejects when the server does not accept all of it.
+ * Resolves with the steps that store what the server has made of it, together with all else that it has accepted. Rejects when
+ * it does not accept all of it.
  */
 export async function sendAttachments(
-  session: Session,
+  session: SendingSession,
   stored: UploadedCase,
   isNew: boolean,
 ): Promise<Steps> {
-  const { customer, userId, sessionId } = session;
+  const { customer, userId, sessionId, signal } = session;
   const { id } = stored;
-  const ofCase = { customer, sessionId, caseId: id };
+  const ofCase = { customer, sessionId, caseId: id, signal };
 
   async function accepted<Answer>(
     request: Promise<Reply>,

@@ -2,12 +2,13 @@
  * The download of whole cases. A case is stored in one transaction over all its tables, so the device holds either
  * the old case or the new one. Until then it keeps its flag, and the next run fetches it.
  */
-import type { Id } from '../../core/id.ts';
+import { type Id, isSameId } from '../../core/id.ts';
 import { inParts } from '../../core/lists.ts';
 import { log } from '../../core/log.ts';
 import { assignedKits } from '../../database/case/assignedKits.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
+import { caseInUse } from '../../database/case/caseInUse.ts';
 import { caseInventoryItems } from '../../database/case/caseInventoryItems.ts';
 import { caseNotes } from '../../database/case/caseNotes.ts';
 import { caseShipmentTracking } from '../../database/case/caseShipmentTracking.ts';
@@ -21,6 +22,7 @@ import { settings } from '../../database/settings/settings.ts';
 import type { Steps } from '../../database/steps.ts';
 import { type CaseSyncState, caseSyncStates } from '../../database/sync/caseSyncStates.ts';
 import { type CaseChange, changeUnlessUnsent } from '../../database/sync/changeUnlessUnsent.ts';
+import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { usage } from '../../database/usage/usage.ts';
 import { requestList } from '../download.ts';
 import { requireSession } from '../endedSession.ts';
@@ -28,7 +30,7 @@ import { mapCase } from './caseMapping.ts';
 import type { CaseReply } from './caseReply.ts';
 import { listedStamps } from './listedStamps.ts';
 import { ownCases } from './lostAnswer.ts';
-import { missingCases } from './requestCase.ts';
+import { DeletedCase, missingCases } from './requestCase.ts';
 
 const casesInRequest = 10;
 
@@ -59,6 +61,8 @@ function storingSteps(userId: Id, reply: CaseReply, modifiedDate: string, hasCom
     ...assignedKits.steps.saveMultiple(userId, id, lists.kits),
     ...usage.steps.removeByCaseId(userId, id),
     ...usage.steps.saveMultiple(userId, id, lists.usage, 1),
+    // Or going back without saving would take away what a colleague has recorded.
+    ...(isSameId(id, caseInUse.id()) ? unchangedUsage.steps.renew(userId, id) : []),
     ...caseNotes.steps.update(userId, id, lists.notes),
     ...caseShipmentTracking.steps.saveMultiple(userId, lists.shipments),
     ...caseInventoryItems.steps.deleteItems(userId, id),
@@ -88,8 +92,8 @@ async function wantedCases(customer: string, userId: Id, oneCase: Id | undefined
 /**
  * Downloads the user's cases that are flagged for it, or `oneCase` whether flagged or not, and resolves with their ids
  * on the device: the server's copy of a new case whose posting was not answered is that case. A case that is unsent, or
- * was saved here meanwhile, stays as it is, and so does one of which the server sends what cannot be stored: it keeps its
- * flag, and must not keep the user from all the others. A flagged case that the server does not have any more goes.
+ * was saved or opened here meanwhile, stays as it is, and so does one of which the server sends what cannot be stored: it
+ * keeps its flag, and must not keep the user from all the others. A flagged case that the server does not have any more goes.
  * `onUpdate` is told how many cases have been dealt with. Rejects,
  * once nothing is under way any more, when a case could not be had, or when `oneCase` cannot be stored; the others are
  * stored all the same.
@@ -100,6 +104,7 @@ export async function caseDetailService(
   sessionId: string,
   onUpdate?: (count: number) => void,
   oneCase?: Id,
+  signal?: AbortSignal,
 ): Promise<number[]> {
   const [wanted, hasCompanyPOs] = await Promise.all([
     wantedCases(customer, userId, oneCase),
@@ -130,6 +135,10 @@ export async function caseDetailService(
   /** A server that lists a case and does not send it has merely failed. */
   const isUnlisted = (id: number) => listedStamps.get(customer, id) === undefined;
 
+  const inUse = caseInUse.get();
+  /** Its user counts on what he sees. Only its own page asks for an open case. */
+  const isLeftAlone = (id: Id) => isSameId(id, caseInUse.id()) && !(oneCase && caseInUse.get() === inUse);
+
   const copies = new Map<number, number>();
   const deleted: number[] = [];
 
@@ -150,7 +159,7 @@ export async function caseDetailService(
         copies.set(Number(change.id), own);
         return [];
       });
-      const failed = await changeUnlessUnsent(userId, cases);
+      const failed = await changeUnlessUnsent(userId, cases, isLeftAlone);
       for (const error of failed) isRefusal(error) ? noteUnfit(error) : failures.push(error);
       for (let stored = cases.length - failed.length; stored > 0; stored--) onUpdate?.(++count);
     } catch (error) {
@@ -167,10 +176,11 @@ export async function caseDetailService(
   async function downloadInLine(): Promise<void> {
     try {
       for (const chunk of chunks) {
-        const values = { customer, sessionId, caseId: chunk.join(',') };
+        const values = { customer, sessionId, caseId: chunk.join(','), signal };
         const replies = await requestList<CaseReply>('getCaseService', values);
-        const missing = oneCase ? [] : missingCases(chunk, replies).filter(isUnlisted);
+        const missing = missingCases(chunk, replies).filter(isUnlisted);
         if (missing.length > 0) await requireSession({ customer, sessionId });
+        if (oneCase && missing.length > 0) throw new DeletedCase();
         deleted.push(...missing);
         arrived.push(...replies.flatMap(toChange));
         storing = storing.then(storeArrived);

@@ -13,9 +13,13 @@ import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
-import { type AcceptedCase, caseSending, type SentCase } from '../../database/case/caseSending.ts';
+import {
+  type AcceptedCase,
+  caseSending,
+  followNumber,
+  type SentCase,
+} from '../../database/case/caseSending.ts';
 import { caseSignatures, signers } from '../../database/case/caseSignatures.ts';
-import { unsavedSignatures } from '../../database/case/unsavedSignatures.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import type { Steps } from '../../database/steps.ts';
@@ -23,6 +27,7 @@ import { upperBorderId } from '../../database/unsentCases.ts';
 import { usage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { methods } from '../methods.ts';
+import type { SendingSession } from '../sendingSession.ts';
 import { settingsDownloads } from '../settings/settingsDownloads.ts';
 import { Silence } from '../silence.ts';
 import { storeTimestamp } from '../usage/takeOverUsage.ts';
@@ -49,10 +54,8 @@ import { requestCase } from './requestCase.ts';
 import { headerValues, readStoredCase, type UploadedCase, withProvider } from './uploadedCase.ts';
 
 export interface Upload {
-  readonly session: Session;
+  readonly session: SendingSession;
   readonly caseId: number;
-  /** The usage goes along even when the server has accepted every line: others may have been deleted. */
-  readonly withUsage: boolean;
   /** The case goes as not confirmed. On this device it stays confirmed until the server has it, and can't get lost. */
   readonly isForCheck: boolean;
   /** The rules of the pages, which say what a case takes. */
@@ -157,7 +160,7 @@ async function prepare(upload: Upload): Promise<Prepared> {
 
 /** Rejects when there is no answer that could be used. */
 async function sendHeader(
-  session: Session,
+  session: SendingSession,
   stored: UploadedCase,
   sent: SentCase,
   { known, notices }: Pick<Prepared, 'known' | 'notices'>,
@@ -166,7 +169,7 @@ async function sendHeader(
   const values = await headerValues(session, stored);
   await caseSending.noteSent(customer, userId, stored.id, sent, known.onItsWay, notices);
   notePosting(session, stored.id);
-  const answer = await methods.updateCaseHeaderNewV2(values);
+  const answer = await methods.updateCaseHeaderNewV2({ ...values, signal: session.signal });
   const reply = (answer.status === STATUS_CODE.OK ? answer.data : {}) as HeaderReply;
   if (Number(reply.id) >= upperBorderId && !readRefusal(reply)) return reply;
   // Nobody knows whether the server has the case when nothing, or no id, has come back.
@@ -243,38 +246,25 @@ async function accept(
   };
   const steps = [
     ...unsentFields.steps.setKnown(userId, caseId, known.accepted),
-    ...signers
-      .filter((signer) => stored.signatures?.[`${signer}SignatureData`])
-      .flatMap((signer) => unsavedSignatures.steps.remove(userId, caseId, signer)),
     ...caseHeaders.steps.updateCustom(userId, caseId, { errorCode: reply.errorCode || 0 }),
     ...caseDetailFull.steps.updateErrorCode(userId, caseId, reply.errorCode || 0),
     // That of a known case belongs to the usage which came with it.
     ...(isNew(stored) ? storeTimestamp(userId, caseId, reply.usageTimestamp ?? '') : []),
   ];
   await caseSending.accept(customer, userId, accepted, steps, () => onAccepted(accepted));
-  const usesOwnNumber = stored.manufacturerCaseNamedValue === String(stored.id);
-  return {
-    ...stored,
-    id: caseId,
-    manufacturerCaseNamedValue: usesOwnNumber ? String(caseId) : stored.manufacturerCaseNamedValue,
-  };
-}
-
-/** Whether there is usage to be sent. A new case without any has none on the server either. */
-async function hasUsageToSend({ session, withUsage }: Upload, stored: UploadedCase): Promise<boolean> {
-  if (stored.isConfirmed !== 1) return false;
-  return (withUsage && !isNew(stored)) || hasUnsentUsage(session.userId, stored.id);
+  const manufacturerNumber = followNumber(stored.manufacturerCaseNamedValue, stored.id, caseId);
+  return { ...stored, id: caseId, manufacturerCaseNamedValue: manufacturerNumber };
 }
 
 /** Whatever rejects, the case keeps its mark. */
 export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   const { session } = upload;
-  const { customer, userId, sessionId } = session;
+  const { customer, userId, sessionId, signal } = session;
   if (!(await caseSending.begin(customer, userId, upload.caseId))) return { result: 'sent' };
   const prepared = await prepare(upload);
   // The user may still change the note, and then there would be both.
   const stored = upload.isForCheck ? { ...prepared.stored, isConfirmed: 0, notes: '' } : prepared.stored;
-  const withUsage = await hasUsageToSend(upload, stored);
+  const withUsage = stored.isConfirmed === 1 && (await hasUnsentUsage(userId, stored.id));
   const posted = await toSentCase(session, stored);
   const reply = await sendHeader(session, stored, posted, prepared);
   if (readRefusal(reply)) return endRefused(session, stored, prepared.present, reply);
@@ -302,7 +292,7 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   ]);
   if (withUsage) {
     methods.cleanUpCaseOrders({ customer, sessionId, caseId: id }).catch(log);
-    if (isUnchanged) await caseDetailService(customer, userId, sessionId, undefined, id).catch(log);
+    if (isUnchanged) await caseDetailService(customer, userId, sessionId, undefined, id, signal).catch(log);
   }
   const text = prepared.notices.join('\n\n');
   if (!text) return { result: 'sent', notice };

@@ -13,6 +13,7 @@ import { type CaseNote, caseNotes } from '../../database/case/caseNotes.ts';
 import { caseSending, type SentCase } from '../../database/case/caseSending.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { requestList } from '../download.ts';
+import type { SendingSession } from '../sendingSession.ts';
 import type { HeaderReply } from './caseHeadersDownload.ts';
 import type { CaseReply } from './caseReply.ts';
 import type { StoredCase } from './uploadedCase.ts';
@@ -128,7 +129,7 @@ function findCase(
 
 /** The id of the case that the server has made of it; nothing when it has made none. */
 export async function findSentCase(
-  { customer, userId, sessionId }: Session,
+  { customer, userId, sessionId, signal }: SendingSession,
   sent: SentCase,
 ): Promise<number | undefined> {
   const { salesRepID, procDateTime, others } = sent;
@@ -140,6 +141,7 @@ export async function findSentCase(
     endDate: procDateTime,
     numRecords: 999,
     requestNum: 0,
+    signal,
   });
   const ids = headers
     .filter((header) => !others.includes(Number(header.id)) && hasSamePeople(sent, header))
@@ -149,6 +151,7 @@ export async function findSentCase(
     customer,
     sessionId,
     caseId: ids.join(','),
+    signal,
   });
   const found = findCase(sent, await caseSending.selectSentNewCases(userId), replies);
   return found && Number(found.caseServiceEntityWS.id);
@@ -158,8 +161,11 @@ export async function findSentCase(
  * A browser posts once more by itself when the connection closes before an answer has begun. The server then has two
  * cases, and has named one.
  */
-export const findTwin = (session: Session, sent: SentCase, caseId: number): Promise<number | undefined> =>
-  findSentCase(session, { ...sent, others: [...sent.others, caseId] });
+export const findTwin = (
+  session: SendingSession,
+  sent: SentCase,
+  caseId: number,
+): Promise<number | undefined> => findSentCase(session, { ...sent, others: [...sent.others, caseId] });
 
 /** Finds the case of this device of which a downloaded one is the server's copy, while no answer has said so. */
 export async function ownCases(userId: Id): Promise<(reply: CaseReply) => number | undefined> {
@@ -169,11 +175,11 @@ export async function ownCases(userId: Id): Promise<(reply: CaseReply) => number
 
 /** Whether the server has the note, beside those that this device knows. */
 export async function hasSentNote(
-  { customer, userId, sessionId }: Session,
+  { customer, userId, sessionId, signal }: SendingSession,
   caseId: number,
   notes: string,
 ): Promise<boolean> {
-  const ofServer = await requestList<CaseNote>('getCaseNotes', { customer, sessionId, caseId });
+  const ofServer = await requestList<CaseNote>('getCaseNotes', { customer, sessionId, caseId, signal });
   const known = new Set((await caseNotes.select(userId, caseId)).map(({ noteId }) => noteId));
   const text = replaceBrokenJSON(notes);
   return ofServer.some((note) => !known.has(Number(note.noteId)) && note.notes === text);

@@ -7,7 +7,7 @@ import type { Session } from '../../database/session/currentSession.ts';
 import { isSalesRep, login } from '../../database/session/login.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { nameChanges } from '../usage/nameUnits.ts';
-import { compareUsage } from '../usage/refusedUsage.ts';
+import { findRefusedUsage } from '../usage/refusedUsage.ts';
 import type { CaseReply } from './caseReply.ts';
 import { comparePlans } from './comparedPlans.ts';
 import { isSameName, presentSignatures } from './presentSignatures.ts';
@@ -41,7 +41,7 @@ export async function refusedChanges(
   if (!stored) return { missing: [], texts: [] };
   const [{ plan, isUnsent, unplacedPOs }, { missing, changes }, { roles = null }] = await Promise.all([
     comparePlans(session, stored, reply),
-    compareUsage(session, caseId, reply),
+    findRefusedUsage(session, caseId, reply),
     login.select(session.userId),
   ]);
   const isPO = ({ field, entered }: NotTaken) => field === 'po' && entered !== '';

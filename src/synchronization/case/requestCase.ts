@@ -1,8 +1,8 @@
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
-import type { Session } from '../../database/session/currentSession.ts';
 import { requestList } from '../download.ts';
 import { requireSession } from '../endedSession.ts';
+import type { SendingSession } from '../sendingSession.ts';
 import type { CaseReply } from './caseReply.ts';
 
 /** The server has answered properly, and does not have the case any more. */
@@ -19,8 +19,11 @@ export function missingCases(asked: readonly number[], replies: readonly CaseRep
 }
 
 /** The case as the server has it now. Rejects also when the answer lacks it. */
-export async function requestCase({ customer, sessionId }: Session, caseId: number): Promise<CaseReply> {
-  const replies = await requestList<CaseReply>('getCaseService', { customer, sessionId, caseId });
+export async function requestCase(
+  { customer, sessionId, signal }: SendingSession,
+  caseId: number,
+): Promise<CaseReply> {
+  const replies = await requestList<CaseReply>('getCaseService', { customer, sessionId, caseId, signal });
   const reply = replies.find((one) => Number(one.caseServiceEntityWS?.id) === caseId);
   if (reply) return reply;
   if (missingCases([caseId], replies).length === 0) {

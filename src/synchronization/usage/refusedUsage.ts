@@ -1,14 +1,10 @@
 /** What became of the usage that was changed here, in a case of which the server takes none any more. */
-import { KitItems } from '../../database/case/KitItems.ts';
 import type { Session } from '../../database/session/currentSession.ts';
-import { removedUsage } from '../../database/usage/removedUsage.ts';
 import { changedChoices, isOwn, pickChoices } from '../../database/usage/unitChanges.ts';
-import { usage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import type { CaseReply } from '../case/caseReply.ts';
 import type { ChangedUnit } from './nameUnits.ts';
-import { mapUsage } from './usageMapping.ts';
-import { planUsage } from './usagePlan.ts';
+import { compareUsage } from './takeOverUsage.ts';
 
 interface RefusedUsage {
   /** Units that nobody but this device has. */
@@ -18,18 +14,12 @@ interface RefusedUsage {
 }
 
 /** An earlier save may have arrived without its answer: what the server has is accepted. */
-export async function compareUsage(
-  { userId }: Session,
+export async function findRefusedUsage(
+  session: Session,
   caseId: number,
-  { caseUsageFull, caseServiceEntityWS }: CaseReply,
+  reply: CaseReply,
 ): Promise<RefusedUsage> {
-  const { rows: lines } = mapUsage(caseUsageFull, caseServiceEntityWS.assignedInventoryItems);
-  const [units, removed, kitItems] = await Promise.all([
-    usage.selectUsagesByCaseId(userId, caseId),
-    removedUsage.select(userId, caseId),
-    KitItems.selectByCaseId(userId, caseId),
-  ]);
-  const plan = planUsage({ lines, units, removed, kitItems, isOvertaken: false });
+  const { lines, units, plan } = await compareUsage(session, caseId, reply, false);
   const present = new Map(plan.changed.map((unit) => [unit.id, unit as UsageRow]));
   const staying = new Set(plan.staying.map(({ id }) => id));
   const known = [...present.values()].filter((unit) => unit.serverValues !== null);

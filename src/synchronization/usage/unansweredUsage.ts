@@ -16,20 +16,20 @@ function groupBySending(units: readonly UsageRow[]): UsageRow[][] {
   return [...groups].sort(([one], [other]) => one - other).map(([, group]) => group);
 }
 
-const isRemoved = (unit: UsageRow): boolean => 'isStored' in unit;
-
 /**
- * `units` ends with the removed ones, which take no line from a unit that is still there. `accepted` has the lines of those
+ * What was removed takes no line from a unit that is still there. `accepted` has the lines of those
  * that the server is known to have. `isOvertaken`: the server's last change is not that of a lost request; nothing when that
  * cannot be told, as the user has signed in anew. Gives the lines that are most likely the unanswered units', and the units
  * of which that is in doubt.
  */
 export function findUnanswered(
   lines: readonly DownloadedUsage[],
-  units: readonly UsageRow[],
+  present: readonly UsageRow[],
+  removed: readonly UsageRow[],
   accepted: ReadonlyMap<UsageRow, DownloadedUsage>,
   isOvertaken: boolean | undefined,
 ) {
+  const units = [...present, ...removed];
   const unanswered = units.filter(isUnanswered);
   const acceptedIds = [...accepted.values()].map(({ id }) => id);
   const old = new Set([...acceptedIds, ...units.map(({ usageItemId }) => usageItemId)].map(Number));
@@ -56,22 +56,22 @@ export function findUnanswered(
   const isColleagueAtWork = isOvertaken !== false || firstOther >= 0;
   let hasArrived = true;
   for (const group of groupBySending(unanswered)) {
-    const present = group.filter(isThere);
+    const arrived = group.filter(isThere);
     // Hardly anybody records several items alike by chance.
-    const isTelling = new Set(present.map(itemOf)).size !== 1;
+    const isTelling = new Set(arrived.map(itemOf)).size !== 1;
     // What was removed here may have been in none of the requests that arrived.
-    const missing = group.filter((unit) => !isThere(unit) && !isRemoved(unit));
+    const missing = group.filter((unit) => !isThere(unit) && !removed.includes(unit));
     // A request arrives after the earlier ones. A colleague may have deleted some of it since.
-    hasArrived &&= missing.length === 0 || (isTelling && present.length > missing.length);
+    hasArrived &&= missing.length === 0 || (isTelling && arrived.length > missing.length);
     hasArrived &&= isTelling || !isAllThatIsNew;
-    if (hasArrived) for (const unit of present) found.add(unit);
+    if (hasArrived) for (const unit of arrived) found.add(unit);
     // From one kit two users may well record the same.
     const isCertain = hasArrived && isTelling && missing.length === 0 && !isColleagueAtWork;
     // A tag is one physical item, whoever has recorded it. But one that was removed here may be there again.
-    const isInDoubt = (unit: UsageRow) => similar.has(unit) && (!unit.rfid || isRemoved(unit));
+    const isInDoubt = (unit: UsageRow) => similar.has(unit) && (!unit.rfid || removed.includes(unit));
     if (!isCertain) doubtful.push(...group.filter(isInDoubt));
     // Nobody corrects all of several.
-    if (present.length > 0 || group.length === 1) doubtful.push(...missing.filter(mayBeCorrected));
+    if (arrived.length > 0 || group.length === 1) doubtful.push(...missing.filter(mayBeCorrected));
   }
   return { found: new Map([...similar].filter(([unit]) => found.has(unit))), doubtful };
 }

@@ -3,7 +3,7 @@
  * stored here: whoever holds all parts gets the whole outcome.
  */
 import type { KitItemKeys } from '../../database/case/KitItems.ts';
-import type { RemovedUnit } from '../../database/usage/removedUsage.ts';
+import { freeItems } from '../../database/usage/kitLinks.ts';
 import {
   asUsedTwice,
   isOwn,
@@ -22,7 +22,7 @@ interface UsageParts {
   /** The server's. */
   readonly lines: readonly DownloadedUsage[];
   readonly units: readonly UsageRow[];
-  readonly removed: readonly RemovedUnit[];
+  readonly removed: readonly UsageRow[];
   /** Those of the case's kits. */
   readonly kitItems: readonly KitItemKeys[];
   /** See `findUnanswered`. */
@@ -57,7 +57,9 @@ export interface UsagePlan {
   /** They were sent, and have not arrived. */
   readonly neverThere: readonly UsageRow[];
   /** Which lines the removals are for. */
-  readonly learned: readonly Pick<RemovedUnit, 'id' | 'usageItemId'>[];
+  readonly learned: readonly Pick<UsageRow, 'id' | 'usageItemId'>[];
+  /** They were sent, have not arrived, and were removed since. */
+  readonly neverRemoved: readonly UsageRow[];
   /** Units that leave their kit item to a colleague's, and take one that is alike. */
   readonly links: readonly KitLink[];
 }
@@ -71,7 +73,7 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
     all,
     sought.filter((unit) => !isOwn(unit)),
   );
-  const unanswered = findUnanswered(lines, all, accepted, isOvertaken);
+  const unanswered = findUnanswered(lines, units, removed, accepted, isOvertaken);
   const found = new Map([...accepted, ...unanswered.found]);
 
   const idOf = (unit: UsageRow) => unit.usageItemId || found.get(unit)?.id;
@@ -80,14 +82,17 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
   const known = new Set(
     [...all.map(({ usageItemId }) => usageItemId), ...[...found.values()].map(({ id }) => id)].map(Number),
   );
-  const used = new Set([...left, ...unsent].map(({ kitItemId }) => Number(kitItemId)));
+  const takeFree = freeItems(
+    kitItems,
+    new Set([...left, ...unsent].map(({ kitItemId }) => Number(kitItemId))),
+  );
   const isKnown = ({ id }: DownloadedUsage) => known.has(Number(id));
   const foreign = left.filter((line) => !isKnown(line));
   const ids = new Set(lines.map(({ id }) => Number(id)));
   const gone = removed.filter(({ usageItemId }) => usageItemId && !ids.has(Number(usageItemId)));
-  const findDouble = doubleFinder(foreign, used, kitItems);
-  // Of this phone's own lines none is the same unit, but one may hold its kit item, as it came first or gave way to a tag.
-  const findHolder = doubleFinder(left.filter(isKnown), used, kitItems);
+  const findDouble = doubleFinder(foreign, kitItems, takeFree);
+  // A line that came from this phone is never the same unit, but it may occupy the unit's kit item.
+  const findHolder = doubleFinder(left.filter(isKnown), kitItems, takeFree);
 
   const links: KitLink[] = [];
   const changed: ReplacedUnit[] = [];
@@ -138,8 +143,9 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
     kept,
     neverThere: units.filter((unit) => isUnanswered(unit) && !found.has(unit)),
     learned: removed
-      .filter((unit) => found.has(unit) || isUnanswered(unit))
-      .map((unit) => ({ id: unit.id, usageItemId: Number(found.get(unit)?.id) || null })),
+      .filter((unit) => found.has(unit))
+      .map((unit) => ({ id: unit.id, usageItemId: Number(found.get(unit)?.id) })),
+    neverRemoved: removed.filter((unit) => isUnanswered(unit) && !found.has(unit)),
     links,
   };
 }

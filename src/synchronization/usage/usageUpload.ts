@@ -15,12 +15,12 @@ import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { plain } from '../../database/usage/alikeUnits.ts';
 import { removedUsage } from '../../database/usage/removedUsage.ts';
-import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import { isUnanswered } from '../../database/usage/unitChanges.ts';
 import { usage } from '../../database/usage/usage.ts';
-import type { SentUsage } from '../../database/usage/usageReads.ts';
+import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { whileAwake } from '../../platform/keepAwake.ts';
 import { methods } from '../methods.ts';
+import type { SendingSession } from '../sendingSession.ts';
 import { Silence } from '../silence.ts';
 import { nameUnit, nameUnits } from './nameUnits.ts';
 import { storeTimestamp, takeOverUsage } from './takeOverUsage.ts';
@@ -46,7 +46,7 @@ interface Answer extends Reply {
 const orNone = (value: unknown) => Number(value) || '';
 const orZero = (value: unknown) => value || 0;
 
-export function packUsage(rows: readonly SentUsage[]): string[] {
+export function packUsage(rows: readonly UsageRow[]): string[] {
   return rows
     .filter(({ quantity }) => quantity > 0)
     .map((row, index) =>
@@ -72,7 +72,7 @@ export function packUsage(rows: readonly SentUsage[]): string[] {
 
 /** Repeats a request that gets no good answer: the server knows a batch that it has already. */
 async function sendBatch(
-  { customer, sessionId }: Session,
+  { customer, sessionId, signal }: SendingSession,
   caseId: number,
   usageTimestamp: string,
   batch: { readonly lines: readonly string[]; readonly number: number; readonly lineCount: number },
@@ -84,11 +84,12 @@ async function sendBatch(
     usageTimestamp,
     usageItems: batch.lines,
     requestNum: batch.number,
+    signal,
   };
   for (let sends = 1; ; sends++) {
     const reply = await methods.updateCaseUsageItemsV2(values);
-    if (reply.status === STATUS_CODE.OK || sends === mostSends) return { ...reply, sends };
-    if (sends === 1) await pause(firstPause * batch.lineCount);
+    if (reply.status === STATUS_CODE.OK || sends === mostSends || signal?.aborted) return { ...reply, sends };
+    if (sends === 1) await pause(firstPause * batch.lineCount, signal);
   }
 }
 
@@ -129,7 +130,7 @@ const warnings: Readonly<Record<string, readonly [number: number, key: string]>>
 };
 
 /** In a new line a price of 0 stands for none, and it gets its list price. One that the server has keeps it. */
-const isGivenAway = ({ usageItemId, unitActualPrice, unitListPrice, priceException }: SentUsage): boolean =>
+const isGivenAway = ({ usageItemId, unitActualPrice, unitListPrice, priceException }: UsageRow): boolean =>
   !usageItemId && Number(unitActualPrice) === 0 && Number(unitListPrice) > 0 && priceException !== '';
 
 /** The server may give the new stamp as its message. */
@@ -141,7 +142,7 @@ function newTimestamp({ usageTimestamp, errorMessage }: UsageReply): string {
  * Resolves with what the server warns of, although it has accepted everything. One that could not store a line does not
  * say which: then none counts as accepted, and the next send replaces them all.
  */
-async function sendAll(session: Session, caseId: number): Promise<NumberedError | undefined> {
+async function sendAll(session: SendingSession, caseId: number): Promise<NumberedError | undefined> {
   const { customer, userId } = session;
   const [rows, removed, detail] = await Promise.all([
     usage.selectGroupSync(userId, caseId),
@@ -162,7 +163,6 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
   await executeTransaction('customer', [
     ...usage.steps.setSent(newUnits, 0, sending),
     ...usage.steps.keepSentValues(userId, caseId),
-    ...unchangedUsage.steps.setSent(userId, caseId, 0, sending),
   ]);
   let timestamp = detail.usageTimestamp ?? '';
   let warning: NumberedError | undefined;
@@ -180,14 +180,11 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
     const [number, key = ''] = warnings[reply.errorMessage ?? ''] ?? [];
     if (number && warning?.number !== notStored) warning = new NumberedError(number, message(key));
     if (String(reply.errorCode) !== '0') {
-      const hasNone = start === 0 && answer.sends === 1;
-      const hadNone = rows.every(({ usageItemId }) => usageItemId !== 0);
-      if (hasNone) {
+      if (start === 0 && answer.sends === 1) {
         requireOpen(customer);
         await executeTransaction('customer', [
           ...usage.steps.setSent(newUnits, null),
           ...usage.steps.takeBackSentValues(rows),
-          ...(hadNone ? unchangedUsage.steps.setSent(userId, caseId, null) : []),
         ]);
       }
       throw refusal(reply, answer.sends, sendingSessions.get(sessionKey) === session.sessionId);
@@ -201,14 +198,9 @@ async function sendAll(session: Session, caseId: number): Promise<NumberedError 
     ...storeTimestamp(userId, caseId, timestamp),
     ...(isStored
       ? [
-          ...usage.steps.commitSent(rows),
+          ...usage.steps.commitAll(userId, caseId),
           ...usage.steps.setListPriceOnServer(givenAway),
-          ...unchangedUsage.steps.commitSent(userId, caseId),
-          ...removedUsage.steps.removeAccepted(removed.filter(({ isStored }) => isStored)),
-          // Going back enters these anew.
-          ...removedUsage.steps.setServerIds(
-            removed.filter(({ isStored }) => !isStored).map(({ id }) => ({ id, usageItemId: null })),
-          ),
+          ...removedUsage.steps.removeByCaseId(userId, caseId),
         ]
       : []),
   ]);
@@ -229,7 +221,7 @@ const nameValues = (values: readonly ContestedValue[]): string =>
 
 /** For usage that `takeOverUsage` has just merged. */
 async function sendMerged(
-  session: Session,
+  session: SendingSession,
   caseId: number,
   { deleted, stillThere, doubtful, usedTwice, capped, replaced, kept }: UsagePlan,
 ): Promise<NumberedError | undefined> {
@@ -267,7 +259,7 @@ async function hasOnlyChanged({ userId }: Session, caseId: number): Promise<bool
  * Rejects when the server has refused it, or not answered in the end. A unit that is sent without
  * its id gets another one, and whoever has removed it meanwhile would find it there again.
  */
-export const uploadUsage = (session: Session, caseId: number): Promise<NumberedError | undefined> =>
+export const uploadUsage = (session: SendingSession, caseId: number): Promise<NumberedError | undefined> =>
   whileAwake(async () => {
     const isCompared =
       (await usage.lacksIds(session.userId, caseId)) || (await hasOnlyChanged(session, caseId));

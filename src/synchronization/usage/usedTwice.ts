@@ -1,16 +1,15 @@
 /**
- * Units that were entered here while somebody else has recorded a unit with the same tag or of the same kit item. A tag
- * is one physical item. So is a kit item, but which of several alike a unit gets is chosen by each device for itself.
+ * Finds units that were entered here while somebody else has recorded the same thing: a unit with the same tag, or of the same
+ * kit item. But each device chooses for itself which of several kit items alike a unit gets; see `kitLinks`.
  */
 import { isSameRFID } from '../../core/text.ts';
 import type { KitItemKeys } from '../../database/case/KitItems.ts';
+import type { freeItems } from '../../database/usage/kitLinks.ts';
 import type { DownloadedUsage, KitLink } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 
 type Line = Pick<DownloadedUsage, 'rfid' | 'kitItemId'>;
 type Unit = Pick<UsageRow, 'id' | 'rfid' | 'kitItemId'>;
-
-const packItem = ({ catNum, lotCode }: KitItemKeys) => `${catNum}|${lotCode}`.toUpperCase();
 
 interface Double<L> {
   /** The same item, which counts once. */
@@ -25,9 +24,8 @@ interface Double<L> {
 
 export function doubleFinder<L extends Line>(
   lines: readonly L[],
-  /** The kit items of the case's units; those that are given out here join them. */
-  used: Set<number>,
   kitItems: readonly KitItemKeys[],
+  takeFree: ReturnType<typeof freeItems>,
 ) {
   return ({ id, rfid, kitItemId }: Unit): Double<L> => {
     const tagged = lines.find((line) => rfid && line.rfid && isSameRFID(String(line.rfid), rfid));
@@ -35,12 +33,8 @@ export function doubleFinder<L extends Line>(
     const line = lines.find((one) => Number(kitItemId) && Number(one.kitItemId) === Number(kitItemId));
     if (!line) return {};
     const own = kitItems.find((item) => item.id === Number(kitItemId));
-    const free =
-      own && !(rfid && line.rfid)
-        ? kitItems.find((item) => !used.has(item.id) && packItem(item) === packItem(own))
-        : undefined;
+    const free = own && !(rfid && line.rfid) ? takeFree(own.catNum, own.lotCode) : undefined;
     if (!free) return { line };
-    used.add(free.id);
     return rfid ? { moved: { line, kitItemId: free.id } } : { link: { id, kitItemId: free.id } };
   };
 }

@@ -27,6 +27,7 @@ import { pickDay, pickTime } from '../dateTimePickers.ts';
 import { markField } from '../fields.ts';
 import { popup } from '../popup.ts';
 import { postCase } from './saveNewCase.ts';
+import { whileSaving } from './saveOpenCase.ts';
 import { askAboutShipments } from './shipmentQuestions.ts';
 
 const noAnswer = [1021, 'msgProblemInLoadingCaseData'] as const;
@@ -44,11 +45,11 @@ const notChecked = (reason: NumberedError) =>
   reason instanceof EndedSession ? reason : failureError(noAnswer, reason);
 
 /** Whether the server has the case as the page shows it. */
-async function saveForCheck(openCase: OpenCase): Promise<boolean> {
+async function saveForCheck(openCase: OpenCase, isAwaited: () => boolean): Promise<boolean> {
   if (!(await askAboutShipments(openCase))) return false;
   const obstacle = await validateCase(openCase);
   // While the server was silent, its user may have signed out, and another one in.
-  if (currentCase.get() !== openCase) return false;
+  if (currentCase.get() !== openCase || !isAwaited()) return false;
   if (obstacle && isNewCase(openCase)) throw notChecked(obstacle);
   const { result, notice } = await saveCase(openCase, 'check', obstacle);
   if (notice && result === 'notSent' && isNewCase(openCase)) throw notChecked(notice);
@@ -58,8 +59,8 @@ async function saveForCheck(openCase: OpenCase): Promise<boolean> {
   return true;
 }
 
-async function askForKits(openCase: OpenCase): Promise<Answer | undefined> {
-  if (!(await saveForCheck(openCase))) return undefined;
+async function askForKits(openCase: OpenCase, isAwaited: () => boolean): Promise<Answer | undefined> {
+  if (!(await saveForCheck(openCase, isAwaited))) return undefined;
   const isSame = sameChoices(openCase);
   const shortages = await failingWith(noAnswer, () => checkKitsATPService(openCase));
   if (!isSame()) return undefined;
@@ -146,7 +147,7 @@ async function showAnswer(openCase: OpenCase, answer: Answer): Promise<void> {
   if (next.isToPost) {
     const { surgeryDate, surgeryTime } = next;
     moveSurgery(openCase, { surgeryDate, surgeryTime });
-    await underOverlay((goOn) => postCase(openCase, 'list', goOn), message('msgCancellingRefresh'));
+    await whileSaving(openCase, (isAwaited) => postCase(openCase, 'list', isAwaited));
     return;
   }
   const isSame = sameChoices(openCase);
@@ -155,6 +156,6 @@ async function showAnswer(openCase: OpenCase, answer: Answer): Promise<void> {
 }
 
 export async function checkAvailability(openCase: OpenCase): Promise<void> {
-  const answer = await underOverlay(() => askForKits(openCase), message('msgCancellingRefresh'));
+  const answer = await whileSaving(openCase, (isAwaited) => askForKits(openCase, isAwaited));
   if (answer) await showAnswer(openCase, answer);
 }

@@ -27,6 +27,7 @@ import type { Recipient } from '../../database/lists/businessSettings.ts';
 import { makePDF } from '../../platform/pdfFiles.ts';
 import { markField } from '../fields.ts';
 import { popup } from '../popup.ts';
+import { whileSaving } from './saveOpenCase.ts';
 
 interface FormChoice {
   readonly isStandard: boolean;
@@ -177,10 +178,10 @@ async function chooseForm(
 }
 
 /** Whether the server has the case as it is shown now. */
-async function saveFirst(openCase: OpenCase): Promise<boolean> {
+async function saveFirst(openCase: OpenCase, isAwaited: () => boolean): Promise<boolean> {
   const obstacle = await validateCase(openCase);
   // While the server was silent, its user may have signed out, and another one in.
-  if (currentCase.get() !== openCase) return false;
+  if (currentCase.get() !== openCase || !isAwaited()) return false;
   const { result, notice } = await saveCase(openCase, 'post', obstacle);
   if (notice) await onScreen.notice.raise(noticeOfCase(notice, openCase.id, result));
   return result === 'sent';
@@ -195,9 +196,9 @@ async function openForm(openCase: OpenCase, form: CaseForm): Promise<void> {
   // The case may have changed since the tap.
   const isToBeSaved = openCase.isUnsaved && (await confirm(2032, message('msgSaveChanges')));
   const { credentials } = signedIn;
+  if (isToBeSaved && !(await whileSaving(openCase, (isAwaited) => saveFirst(openCase, isAwaited)))) return;
   const uncover = cover();
   try {
-    if (isToBeSaved && !(await saveFirst(openCase))) return;
     const { name, content } = await requestForm(openCase, form, request);
     uncover();
     // It takes as long as the server likes, and is for nobody who comes after its user.

@@ -5,8 +5,11 @@ import { revertCase } from '../../bl/case/revertCase.ts';
 import { app } from '../../bl/settings/app.ts';
 import { selectDateTimeFormats } from '../../core/dates.ts';
 import { confirmDestruction, tryCatch } from '../../core/dialogs.ts';
+import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { interruptedUsage } from '../../database/usage/interruptedUsage.ts';
+import { nameUnit } from '../../synchronization/usage/nameUnits.ts';
 
 export function closeCase(to: OpenCase['openedFrom']): void {
   // The branch of the case can write dates in another way.
@@ -17,14 +20,25 @@ export function closeCase(to: OpenCase['openedFrom']): void {
   if (openCase) void tryCatch(() => askOnLeaving(openCase));
 }
 
+/** Used units that leaving the case does not take back any more; empty when there are none. */
+async function tellInterrupted({ userId, id }: OpenCase): Promise<string> {
+  const units = await interruptedUsage.select(userId, id);
+  const names = units.map((unit) => `${nameUnit(unit)}${unit.isRemoved ? `: ${label('lbl_removed')}` : ''}`);
+  return names.length > 0 ? message('msgSavedByInterruption', names.join('\n')) : '';
+}
+
 /**
  * What was entered since the case was opened, or stored, is lost; what waited to be sent before goes on waiting. False
  * when the user would rather stay.
  */
 export async function giveUpChanges(openCase: OpenCase): Promise<boolean> {
-  if (!hasUnsavedEntries(openCase)) return true;
-  if (!(await confirmDestruction(2087, message('msgErrorPriceUpdateNotSaved')))) return false;
-  await revertCase(openCase);
+  const isAnyUnsaved = hasUnsavedEntries(openCase);
+  const texts = [
+    isAnyUnsaved ? message('msgErrorPriceUpdateNotSaved') : '',
+    await tellInterrupted(openCase),
+  ].filter(Boolean);
+  if (texts.length > 0 && !(await confirmDestruction(2087, texts.join('\n\n')))) return false;
+  if (isAnyUnsaved) await revertCase(openCase);
   return true;
 }
 

@@ -1,21 +1,23 @@
 /** What the Save button of a new case asks, and where it leads: to the next new case, or to the list. */
 import { html, render } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
-import { underOverlay } from '../../core/background.ts';
 import { packDate } from '../../core/dates.ts';
 import { showDialog } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
-import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { caseListPage } from './caseList.ts';
 import { closeCase } from './leaveCase.ts';
 import { postACase } from './postACase.ts';
-import { saveAndTell } from './saveOpenCase.ts';
+import { saveAndTell, whileSaving } from './saveOpenCase.ts';
 
 /** The case after this one most likely has the same hospital, physician and procedure. */
-export async function postCase(openCase: OpenCase, next: 'other' | 'list', goOn: () => void): Promise<void> {
+export async function postCase(
+  openCase: OpenCase,
+  next: 'other' | 'list',
+  isAwaited: () => boolean,
+): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
-  const result = await saveAndTell(openCase, goOn);
+  const result = await saveAndTell(openCase, isAwaited);
   if (!result || !isStillHere()) return;
   if (next === 'other' && result === 'sent') {
     postACase(openCase.openedFrom, { like: openCase, isCopy: false });
@@ -45,5 +47,5 @@ export async function openSaveMenu(openCase: OpenCase): Promise<void> {
   );
   const next = await showDialog(dialog);
   if (next !== 'list' && next !== 'other') return;
-  await underOverlay((goOn) => postCase(openCase, next, goOn), message('msgCancellingRefresh'));
+  await whileSaving(openCase, (isAwaited) => postCase(openCase, next, isAwaited));
 }

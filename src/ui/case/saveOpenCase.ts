@@ -3,21 +3,21 @@ import { askWhenLeft } from '../../bl/case/deletedCases.ts';
 import { downloadCase } from '../../bl/case/downloadCase.ts';
 import { nameCase } from '../../bl/case/nameCase.ts';
 import { currentCase, hasUnsavedEntries, isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
-import { renewOpenCase } from '../../bl/case/renewOpenCase.ts';
 import { type SaveResult, saveCase } from '../../bl/case/saveCase.ts';
+import { breakOffSend, isBeingSent } from '../../bl/case/sendCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
+import { onScreen } from '../../bl/onScreen.ts';
 import { noticeOfCase } from '../../bl/unreadNotices.ts';
-import { afterAwake } from '../../core/awakeTime.ts';
-import { patienceAfter, underOverlay } from '../../core/background.ts';
-import { confirmCustomLabels, isDialogOpen } from '../../core/dialogs.ts';
+import { underOverlay } from '../../core/background.ts';
+import { confirmCustomLabels } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
 import { DeletedCase } from '../../synchronization/case/requestCase.ts';
-import { settleText } from '../fields.ts';
 import { withNews } from '../notices.ts';
 import { closeCase } from './leaveCase.ts';
 import { showStoredCase } from './openCaseDetail.ts';
@@ -43,58 +43,55 @@ async function validate(openCase: OpenCase): Promise<NumberedError | undefined> 
   }
 }
 
-/** Of each case the save that was stored last, and sends all that is unsent by then: it takes its toast away. */
-const lastSaves = new WeakMap<OpenCase, () => void>();
+/**
+ * Covers the page while a case is saved, so that nobody changes what is on its way. After a minute its user is led out of a
+ * case that is still being sent. One that is not stored by then is not saved, and he stays.
+ */
+export function whileSaving<T>(
+  openCase: OpenCase,
+  work: (isAwaited: () => boolean) => Promise<T>,
+): Promise<T | undefined> {
+  return underOverlay(work, message('msgCancellingRefresh'), () => {
+    if (currentCase.get() !== openCase) return undefined;
+    if (!isNewCase(openCase) && isBeingSent(currentSession.select(), openCase.id)) {
+      closeCase('list');
+      return message('msgCaseOnItsWay', nameCase(openCase.id));
+    }
+    // The server may still be busy with the question whether its kits are free.
+    void breakOffSend(openCase.id);
+    return hasUnsavedEntries(openCase) ? message('msgNotSavedYet') : undefined;
+  });
+}
 
 /**
- * Checks, stores and sends the case, and tells the user what came of it. Gives nothing when he has gone on: a case that he
- * has left is not saved, and what he has entered during a slow save is still to be. `goOn` is called as soon as the case is
- * stored; he is not led anywhere either by what ends late.
+ * Checks, stores and sends the case, and tells the user what came of it. Gives nothing when the case was not saved, as one
+ * is not whose checks have taken too long.
  */
-export function saveAndTell(openCase: OpenCase, goOn: () => void): Promise<SaveResult | undefined> {
-  const isNew = isNewCase(openCase);
-  const tellSuccess = isNew ? toastMsg.casePosted : toastMsg.caseUpdated;
-  const isStillHere = pageFramework.thisVisit();
-  let isAwaited = true;
-  let isFollowed = () => false;
-  let removeToast = () => {};
-  const tellStored = () => {
-    goOn();
-    lastSaves.get(openCase)?.();
-    removeToast = toastMsg.showWhile(message('msgCaseStored', nameCase(isNew ? 0 : openCase.id)));
-    lastSaves.set(openCase, removeToast);
-    isFollowed = () => lastSaves.get(openCase) !== removeToast;
-    afterAwake(patienceAfter, () => {
-      isAwaited = false;
-    });
-  };
+export function saveAndTell(openCase: OpenCase, isAwaited: () => boolean): Promise<SaveResult | undefined> {
+  const tellSuccess = isNewCase(openCase) ? toastMsg.casePosted : toastMsg.caseUpdated;
   return withNews(
     () => nameCase(openCase.id),
     async ({ notify, tellOfWork, isForPresentUser }) => {
       if (!(await askAboutShipments(openCase))) return undefined;
       const obstacle = await validate(openCase);
-      // A silent server has uncovered the page: the user has left the case, and may have signed out.
-      if (currentCase.get() !== openCase) return undefined;
-      const { result, notice, refresh } = await saveCase(openCase, 'post', obstacle, tellStored);
-      removeToast();
+      // A silent server has uncovered the page: the user has gone on, and may have signed out.
+      if (currentCase.get() !== openCase || !isAwaited()) return undefined;
+      const { result, notice, refresh } = await saveCase(openCase, 'post', obstacle);
       refresh?.catch(notify);
-      if (isFollowed() && (result === 'notSent' || !notice)) return undefined;
+      // The list still shows it with its mark, a new one with another number.
+      if (!isAwaited()) void onScreen.casesRemoved.raise();
       if (notice instanceof DeletedCase) await askWhenLeft(openCase);
       else if (notice) await tellOfWork(noticeOfCase(notice, openCase.id, result));
       if (result === 'sent' && isForPresentUser()) tellSuccess(openCase.id);
-      if (isStillHere()) settleText();
-      if (isFollowed() || hasUnsavedEntries(openCase) || isDialogOpen()) return undefined;
-      if (isAwaited) return result;
-      if (isStillHere()) await renewOpenCase(openCase);
-      return undefined;
+      return result;
     },
   );
 }
 
-async function save(openCase: OpenCase, goOn: () => void): Promise<void> {
+async function save(openCase: OpenCase, isAwaited: () => boolean): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
   const formerId = openCase.id;
-  const result = await saveAndTell(openCase, goOn);
+  const result = await saveAndTell(openCase, isAwaited);
   if (!result || !isStillHere()) return;
   if (result === 'offLine' || result === 'notSent') {
     closeCase('list');
@@ -102,6 +99,7 @@ async function save(openCase: OpenCase, goOn: () => void): Promise<void> {
   }
   // The user has just learned that the server has other values, and sees them at once.
   if (result === 'refused') await downloadCase(openCase.id).catch(log);
+  if (!isAwaited()) return;
   const hasNewNumber = openCase.id !== formerId;
   const wantsToExit = !hasNewNumber && (await askToExit());
   // A sign-out takes the question away, and answers nothing.
@@ -110,6 +108,5 @@ async function save(openCase: OpenCase, goOn: () => void): Promise<void> {
   else await showStoredCase(openCase.id, openCase.openedFrom);
 }
 
-/** Resolves when the user can go on. */
 export const saveOpenCase = (openCase: OpenCase): Promise<void> =>
-  underOverlay((goOn) => save(openCase, goOn), message('msgCancellingRefresh'));
+  whileSaving(openCase, (isAwaited) => save(openCase, isAwaited));

@@ -13,7 +13,7 @@ import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
-import { saveAndTell } from '../case/saveOpenCase.ts';
+import { saveAndTell, whileSaving } from '../case/saveOpenCase.ts';
 import { priceLookupPage } from './priceLookup.ts';
 
 /** Units that a colleague has added, or that lack their prices since a download failed, come first. */
@@ -58,14 +58,13 @@ async function showPrices(openCase: OpenCase): Promise<void> {
   priceLookupPage.open(loaded.openCase, { rows, wasUnsaved: loaded.openCase.isUnsaved });
 }
 
-/** Prices are those of the server, so it gets first what it does not have. Nobody is held up by a send that takes long. */
+/** Prices are those of the server, so it gets first what it does not have. */
 export async function openPriceLookup(openCase: OpenCase): Promise<void> {
   if (!isOnline()) throw new NumberedError(2056, message('msgPriceUpdateOnline'));
-  if (!openCase.isUnsaved) return showPrices(openCase);
   const isStillHere = pageFramework.thisVisit();
-  await underOverlay(async (goOn) => {
-    if ((await saveAndTell(openCase, goOn)) === 'sent' && isStillHere()) await showPrices(openCase);
-  });
+  const save = () => whileSaving(openCase, (isAwaited) => saveAndTell(openCase, isAwaited));
+  const isSent = !openCase.isUnsaved || (await save()) === 'sent';
+  if (isSent && isStillHere()) await showPrices(openCase);
 }
 
 export async function openPricing(openCase: OpenCase): Promise<void> {

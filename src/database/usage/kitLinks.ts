@@ -1,7 +1,11 @@
-/** Finds out which used units were taken from the kits of their case. */
-import type { KitItem, KitItemKeys } from '../../database/case/KitItems.ts';
-import type { KitLink } from '../../database/usage/usage.ts';
-import type { UsageLine, UsageRow } from '../../database/usage/usageReads.ts';
+/**
+ * Which used unit gets which item of the case's kits. A tag is one physical item, so it decides alone. Of the units without
+ * one, the first gets an item of its number and lot that no other unit has. A unit that already has the item of a tag gives
+ * way to it, and gets another one alike, if that is free.
+ */
+import type { KitItem, KitItemKeys } from '../case/KitItems.ts';
+import type { KitLink } from './usage.ts';
+import type { UsageLine, UsageRow } from './usageReads.ts';
 
 type Unit = Pick<UsageRow, 'id' | 'catalog' | 'lotCode' | 'rfid' | 'kitItemId'>;
 
@@ -26,24 +30,31 @@ function byLabel(items: readonly KitItemKeys[]): Map<string, KitItemKeys[]> {
   return found;
 }
 
-/**
- * A tag is one physical item, so it decides alone. Of the units without one, the first takes an item of its number and
- * lot that no other unit has. One that holds the item of a tag, as it came first, moves to an item alike that is free.
- */
+/** Gives out the items that no unit has, each once. `taken`: the ids of all others. */
+export function freeItems(items: readonly KitItemKeys[], taken: Set<number | undefined>) {
+  const ofNumber = byLabel(items);
+  return (number: string | null, lot: string | null): KitItemKeys | undefined => {
+    const alike = ofNumber.get(capitals(number));
+    const item = alike?.find((one) => !taken.has(one.id) && isSameLot(lot, one.lotCode));
+    if (item) taken.add(item.id);
+    return item;
+  };
+}
+
 export function findKitLinks(units: readonly Unit[], items: readonly KitItemKeys[]): KitLink[] {
   const ofTag = new Map(items.map((item) => [item.rfid, item]));
   const byTag = new Map(units.map(({ id, rfid }) => [id, rfid ? ofTag.get(rfid) : undefined]));
   const tagged = new Map([...byTag.values()].map((item) => [item?.id, item]));
-  const taken = new Set([...units.map(({ kitItemId }) => Number(kitItemId)), ...tagged.keys()]);
-  const ofNumber = byLabel(items);
+  const takeFree = freeItems(
+    items,
+    new Set([...units.map(({ kitItemId }) => Number(kitItemId)), ...tagged.keys()]),
+  );
   return units.flatMap(({ id, catalog, lotCode, rfid, kitItemId }) => {
     let item = byTag.get(id);
     if (!rfid) {
       const held = Number(kitItemId) ? tagged.get(Number(kitItemId)) : undefined;
-      const [number, lot] = held ? [held.catNum, held.lotCode] : [catalog, lotCode];
-      const alike = held || kitItemId === '' || kitItemId === 0 ? ofNumber.get(capitals(number)) : undefined;
-      item = alike?.find((one) => !taken.has(one.id) && isSameLot(lot, one.lotCode));
-      if (item) taken.add(item.id);
+      if (held) item = takeFree(held.catNum, held.lotCode);
+      else if (kitItemId === '' || kitItemId === 0) item = takeFree(catalog, lotCode);
     }
     return item ? [{ id, kitItemId: item.id }] : [];
   });

@@ -8,7 +8,7 @@ import { currentSession, type Session } from '../../database/session/currentSess
 import { syncNewPhysician, syncSalesReps } from '../../synchronization/lists/peopleRefresh.ts';
 import { isOnline } from '../connectivity.ts';
 import { correctRecord, isNewCase, markCaseAsNotSaved, markCaseAsSaved, type OpenCase } from './openCase.ts';
-import { type SendOutcome, sendCase } from './sendCase.ts';
+import { breakOffSend, type SendOutcome, sendCase } from './sendCase.ts';
 import { storeCase } from './storeCase.ts';
 import { copyUsage } from './usageCopy.ts';
 
@@ -69,6 +69,8 @@ export async function saveCase(
   obstacle?: NumberedError,
 ): Promise<SaveOutcome> {
   const session = currentSession.select();
+  // A check of its kits that has taken too long.
+  await breakOffSend(openCase.id);
   const { isConfirmed } = openCase;
   const isForCheck = purpose === 'check' && isNewCase(openCase);
   openCase.isConfirmed = !isForCheck;

@@ -97,6 +97,9 @@ export function readEntries(stored: string): Entries | undefined {
   }
 }
 
+/** What was recorded on these pages is saved. */
+const ofUsage: readonly ViewGroup[] = ['usages', 'deletedUsages', 'updatePrices'];
+
 /** For a case that has just been read, and is not open yet. */
 export async function layEntries(present: OpenCase): Promise<void> {
   const stored = await caseEntries.select(present.userId, present.id);
@@ -124,7 +127,7 @@ async function lay(entries: Entries, present: OpenCase): Promise<void> {
     // By what stood there before, a save tells his changes from what somebody else has planned meanwhile.
     present.original = layChanges(entries, present.record, original);
     if (hasChanged('productSystems')) present.assignedProdSystems = entries.assignedProdSystems;
-    changeCase(present, entered, ...groups);
+    changeCase(present, entered, ...groups.filter((group) => !ofUsage.includes(group)));
   }
   if (!isConfirmed) markCaseAsNotSaved(present);
 }

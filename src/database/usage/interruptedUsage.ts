@@ -1,6 +1,7 @@
 /**
  * Used units that a user had recorded or removed without saving the case, when he was signed out or the phone ended the app.
- * That has saved them. Until he saves the case himself, he is told so whenever he leaves it.
+ * The interruption has saved them, so going back does not undo them. Their user is told so whenever he leaves the case, until he
+ * saves it himself.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -17,7 +18,7 @@ const keep = (table: 'usage' | 'removedUsage', isRemoved: 0 | 1) => `
 
 export const interruptedUsage = {
   ...tableChanges({
-    /** For a user who has no case open: nobody can go back to the usage as it was before. */
+    /** For a user who has no case open. */
     saveAll: (userId: Id): Steps =>
       [
         keep('usage', 0),

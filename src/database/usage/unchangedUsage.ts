@@ -27,7 +27,7 @@ const differences = `
 
 export const unchangedUsage = {
   ...tableChanges({
-    /** The usage is saved as it is now. */
+    /** The present usage counts as saved, and is what going back returns to. */
     renew: (userId: Id, caseId: Id): Steps =>
       inTurn(
         userId,
@@ -51,7 +51,7 @@ export const unchangedUsage = {
     removeByCaseId: (userId: Id, caseId: Id): Steps => inTurn(userId, caseId, removal),
   }),
 
-  /** Whether the usage is another one by now. */
+  /** Whether the usage was changed since it was copied. */
   async isOutdated(userId: Id, caseId: Id): Promise<boolean> {
     return (await executeReader('customer', differences, [userId, caseId])).length > 0;
   },

@@ -1,13 +1,12 @@
 /**
- * What the user has changed in a unit that the server has. With the first change the unit keeps the values that the
- * server had, so that later only the difference lies over the server's line: a colleague may have corrected its lot.
- * A unit that was changed in a version that kept none counts as changed in all that a user can change.
+ * What the user has changed in a unit that the server has. With the first change the unit keeps the server's values in
+ * `serverValues`. So a later send changes only what the user has changed, though a colleague may have corrected the lot.
  */
 import { type Claim, judge, showsArrival } from '../../core/claims.ts';
 import type { SqlValue } from '../commands.ts';
 import type { UsageRow } from './usageReads.ts';
 
-/** Those of one row make sense together alone: a price without its reason cannot be saved. */
+/** The columns of one row belong together: a price cannot be saved without its reason. */
 const choices = [
   ['inventoryLoc'],
   ['shipTo'],
@@ -27,12 +26,12 @@ export const chosenValues = `json_object(${choices
 /** For every UPDATE by which the user changes units. */
 export const keepServerValues = `serverValues = iif(committedToServer = 1, ${chosenValues}, serverValues)`;
 
-/** For those that go out, until there is an answer. */
+/** For the UPDATE of units that go out: they keep what was sent until there is an answer. */
 export const keepSentValues = `sentValues = json_insert(ifnull(sentValues, '[]'), '$[#]', ${chosenValues})`;
 
 /**
- * Only this device has the unit, as far as anybody has told it. One that the server has accepted is the server's, also
- * before its id has come, and when it is changed until then.
+ * Only this device has the unit, as far as anybody has told it. A unit that the server has accepted does not count, also while
+ * its id has not come yet.
  */
 export const isOwn = ({
   usageItemId,
@@ -41,7 +40,7 @@ export const isOwn = ({
 }: Pick<UsageRow, 'usageItemId' | 'serverValues' | 'committedToServer'>): boolean =>
   committedToServer !== 1 && !usageItemId && serverValues === null;
 
-/** It was sent, and nobody knows whether the server has got it. */
+/** The unit was sent, and nobody knows whether the server has got it. */
 export const isUnanswered = (unit: Parameters<typeof isOwn>[0]): boolean =>
   unit.usageItemId === 0 && isOwn(unit);
 
@@ -105,20 +104,20 @@ const cappedPrice = 48_300_033;
 export const hasCappedPrice = ({ priceException }: { readonly priceException: SqlValue }): boolean =>
   Number(priceException) === cappedPrice;
 
-/** One that the server gives by itself was decided by nobody. */
+/** Whether somebody has decided on the price. The server gives each new unit its list price. */
 const hasAgreedPrice = ({ unitActualPrice, priceException }: Choices): boolean =>
   Boolean(Number(unitActualPrice) || Number(priceException));
 
 interface Judged {
-  /** What goes as it stands here. */
+  /** Choices of the user that are sent. */
   readonly own: readonly Choice[];
-  /** What somebody else has changed as well, and which then stands here or on the server. */
+  /** Choices that somebody else has changed as well. */
   readonly contested: readonly Choice[];
-  /** The user's price, which a cap has replaced. */
+  /** A cap has replaced the user's price. */
   readonly isCapped: boolean;
 }
 
-/** What was changed in a unit, beside the server's line of it. */
+/** Decides for each choice whether the unit's or that of the server's line holds. */
 export function judgeChoices(line: Choices, unit: UsageRow): Judged {
   const known = valuesOnServer(unit);
   const claims = choices.map((columns): Claim => {
@@ -161,7 +160,7 @@ export function layChanges<
     ...line,
     // Of a new unit only this device knows for sure what it is.
     ...(isOwn(unit) && { catalog, lotCode, rfid }),
-    // One without a tag may have given its kit item to another since.
+    // A unit without a tag may have left its kit item to another one since.
     ...(isOwn(unit) && (rfid || !Number(line.kitItemId)) && { kitItemId, usageTypeId }),
     ...pickChoices(unit, own),
     ...(own.includes('inventoryLoc') && { externalInventoryLoc }),

@@ -45,7 +45,7 @@ interface UsageColumns {
 /** One used unit. */
 export interface UsageRow extends UsageColumns {
   readonly id: number;
-  /** The server's id of the line; 0 while the server may have the unit, and has not said so. */
+  /** The server's id of the unit; null while the unit was not sent, and 0 until the server has told the id. */
   readonly usageItemId: number | null;
   /** The same number for all units that first went out in one request, and higher for a later one. */
   readonly sending: number;

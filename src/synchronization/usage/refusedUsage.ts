@@ -1,4 +1,4 @@
-/** What became of the usage that was changed here, in a case of which the server takes none any more. */
+/** Names the changes of the usage that the server does not take any more, since the company has passed the usage on. */
 import type { Session } from '../../database/session/currentSession.ts';
 import { changedChoices, isOwn, pickChoices } from '../../database/usage/unitChanges.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
@@ -9,11 +9,11 @@ import { compareUsage } from './takeOverUsage.ts';
 interface RefusedUsage {
   /** Units that nobody but this device has. */
   readonly missing: readonly UsageRow[];
-  /** In which the server's units are others than here. */
+  /** What is different on the server. */
   readonly changes: readonly ChangedUnit[];
 }
 
-/** An earlier save may have arrived without its answer: what the server has is accepted. */
+/** An earlier save may have arrived although its answer was lost. Such changes are not refused. */
 export async function findRefusedUsage(
   session: Session,
   caseId: number,

@@ -23,7 +23,7 @@ export const storeTimestamp = (
   ...caseDetailFull.steps.updateUsageTimestamp(userId, caseId, timestamp),
 ];
 
-/** With the server's case. `isOvertaken`: see `findUnanswered`. */
+/** Compares the usage on this device with that of the server's case. `isOvertaken`: see `findUnanswered`. */
 export async function compareUsage(
   { userId }: Session,
   caseId: number,

@@ -1,7 +1,8 @@
 /**
- * Units whose upload got no answer, while the server's usage is another one since. The server may have them, or a
- * colleague has recorded the same items: no line says whose it is. But the server takes a request only while nobody else
- * has changed the usage. So if one has arrived, it is there whole, and nothing new on the server is older than its units.
+ * Finds out whether units have arrived that were sent without an answer, after somebody else has changed the usage. A line of
+ * the server that is alike may be the unit, or a colleague's: no line says whose it is. But the server takes a request only
+ * while nobody else has changed the usage. So if a request has arrived, all of its units are there, and no new line on the
+ * server is older than they are.
  */
 import { itemOf, numberOf } from '../../database/usage/alikeUnits.ts';
 import { isUnanswered } from '../../database/usage/unitChanges.ts';
@@ -9,7 +10,7 @@ import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { findLines } from './unitLines.ts';
 
-/** By the requests in which they first went out, the first one first. */
+/** One group for each request in which units first went out, the first request first. */
 function groupBySending(units: readonly UsageRow[]): UsageRow[][] {
   const groups = new Map(units.map(({ sending }) => [sending, [] as UsageRow[]]));
   for (const unit of units) groups.get(unit.sending)?.push(unit);
@@ -17,10 +18,10 @@ function groupBySending(units: readonly UsageRow[]): UsageRow[][] {
 }
 
 /**
- * What was removed takes no line from a unit that is still there. `accepted` has the lines of those
- * that the server is known to have. `isOvertaken`: the server's last change is not that of a lost request; nothing when that
- * cannot be told, as the user has signed in anew. Gives the lines that are most likely the unanswered units', and the units
- * of which that is in doubt.
+ * Gives the lines that most likely are the unanswered units, and the units of which that is in doubt. A removed unit takes no
+ * line from one that is still there. `accepted`: the lines of the units that the server is known to have. `isOvertaken`: the
+ * server's last change came from somebody else, not from a request whose answer was lost; undefined when that cannot be told,
+ * since the user has signed in anew.
  */
 export function findUnanswered(
   lines: readonly DownloadedUsage[],
@@ -59,7 +60,7 @@ export function findUnanswered(
     const arrived = group.filter(isThere);
     // Hardly anybody records several items alike by chance.
     const isTelling = new Set(arrived.map(itemOf)).size !== 1;
-    // What was removed here may have been in none of the requests that arrived.
+    // A unit that was removed here may have been in none of the requests that arrived.
     const missing = group.filter((unit) => !isThere(unit) && !removed.includes(unit));
     // A request arrives after the earlier ones. A colleague may have deleted some of it since.
     hasArrived &&= missing.length === 0 || (isTelling && arrived.length > missing.length);
@@ -70,7 +71,7 @@ export function findUnanswered(
     // A tag is one physical item, whoever has recorded it. But one that was removed here may be there again.
     const isInDoubt = (unit: UsageRow) => similar.has(unit) && (!unit.rfid || removed.includes(unit));
     if (!isCertain) doubtful.push(...group.filter(isInDoubt));
-    // Nobody corrects all of several.
+    // Of several units nobody corrects every lot.
     if (arrived.length > 0 || group.length === 1) doubtful.push(...missing.filter(mayBeCorrected));
   }
   return { found: new Map([...similar].filter(([unit]) => found.has(unit))), doubtful };

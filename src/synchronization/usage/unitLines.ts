@@ -5,7 +5,7 @@ import { hasSameChoices } from '../../database/usage/unitChanges.ts';
 import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 
-/** A tag goes along with its unit, so a line without it is another one's, however alike. */
+/** A unit is sent with its tag, so a line without the tag belongs to another unit, however alike. */
 const isLineOf = (line: DownloadedUsage, unit: UsageRow): boolean =>
   unit.rfid ? isSameItem(line, unit) : itemOf(line) === itemOf(unit);
 
@@ -19,9 +19,8 @@ const isSameKind = (line: DownloadedUsage, unit: UsageRow): boolean =>
   !line.rfid === !unit.rfid && !Number(line.kitItemId) === !Number(unit.kitItemId);
 
 /**
- * Finds the server's line of each unit. A line can have another id than this device knows, or one that nobody has told
- * it: then it is one with the same item that belongs to no other unit. A unit without a tag leaves the tagged one of its
- * lot to the unit that has the tag.
+ * Finds the server's line of each unit: by its id, and where this device does not know the present id, by the item, among the
+ * lines that belong to no other unit. A line with a tag goes to the unit that has the tag, before others of the same lot.
  */
 export function findLines(
   lines: readonly DownloadedUsage[],
@@ -45,7 +44,7 @@ export function findLines(
   find(({ id }, { usageItemId }) => isSameId(id, usageItemId));
   find((line, unit) => isAlike(line, unit) && hasSameChoices(line, unit));
   find(isAlike);
-  // Without a tag it gives way to one that has the tag of its kit item, and has another one alike since.
+  // A unit without a tag may have got another kit item alike, since a tagged unit has its former one.
   find((line, unit) => isFree(line, unit) && !unit.rfid && isSameKind(line, unit));
   find((line, unit) => isFree(line, unit) && isSameKitItem(line, unit));
   return found;

@@ -1,6 +1,6 @@
 /**
- * What becomes of a case's usage on this device when the server has another one than it had thought. Nothing is read or
- * stored here: whoever holds all parts gets the whole outcome.
+ * Decides what becomes of a case's usage when this device and the server have different units: somebody else has changed
+ * those on the server, or an answer was lost. This file decides only; `takeOverUsage` reads and stores.
  */
 import type { KitItemKeys } from '../../database/case/KitItems.ts';
 import { freeItems } from '../../database/usage/kitLinks.ts';
@@ -19,11 +19,11 @@ import { findLines } from './unitLines.ts';
 import { doubleFinder } from './usedTwice.ts';
 
 interface UsageParts {
-  /** The server's. */
+  /** The usage that the server has. */
   readonly lines: readonly DownloadedUsage[];
   readonly units: readonly UsageRow[];
   readonly removed: readonly UsageRow[];
-  /** Those of the case's kits. */
+  /** The items of the case's kits. */
   readonly kitItems: readonly KitItemKeys[];
   /** See `findUnanswered`. */
   readonly isOvertaken: boolean | undefined;
@@ -36,31 +36,31 @@ export interface ContestedValue {
 }
 
 export interface UsagePlan {
-  /** The lines that are to be on the device. */
+  /** The server's lines that the device takes over. */
   readonly staying: readonly DownloadedUsage[];
-  /** Units that were entered or changed here, as they are to be now, in the place of their lines. */
+  /** Units that were entered or changed here and that the server has: what they are from now on, in the place of its lines. */
   readonly changed: readonly ReplacedUnit[];
-  /** They were changed here, and the server does not have them any more. */
+  /** Units that were changed here, and that somebody else has deleted on the server. */
   readonly deleted: readonly UsageRow[];
-  /** They were removed here, and somebody else has one alike by now: nobody knows whether it is the same. */
+  /** Units that were removed here, while the server has a new one alike: nobody knows whether it is the same. */
   readonly stillThere: readonly UsageRow[];
-  /** Nobody knows whether the server had these, or the same from a colleague. */
+  /** Units that were sent without an answer, while the server has some alike that may be a colleague's. */
   readonly doubtful: readonly UsageRow[];
-  /** A colleague has recorded the same kit item, or another one of its number and lot. They count once. */
+  /** Units of which a colleague has recorded the same kit item, or another one of its number and lot. Both count as one. */
   readonly usedTwice: readonly UsageRow[];
-  /** Their price was changed here, and a cap has set it meanwhile. */
+  /** Units whose price was changed here, while a cap has set it on the server. */
   readonly capped: readonly UsageRow[];
-  /** The user's value goes in the place of this one. */
+  /** Values of the server that give way to the user's. */
   readonly replaced: readonly ContestedValue[];
-  /** The server had taken the user's value, and has this one since. */
+  /** Values of the server that stay: somebody has entered them after the user's had arrived. */
   readonly kept: readonly ContestedValue[];
-  /** They were sent, and have not arrived. */
+  /** Units that were sent and have not arrived. */
   readonly neverThere: readonly UsageRow[];
-  /** Which lines the removals are for. */
+  /** Removed units of which the id on the server is known only now. */
   readonly learned: readonly Pick<UsageRow, 'id' | 'usageItemId'>[];
-  /** They were sent, have not arrived, and were removed since. */
+  /** Removed units that were sent before and have not arrived: the server has nothing to remove. */
   readonly neverRemoved: readonly UsageRow[];
-  /** Units that leave their kit item to a colleague's, and take one that is alike. */
+  /** Units that leave their kit item to a colleague's unit, and take another one alike. */
   readonly links: readonly KitLink[];
 }
 

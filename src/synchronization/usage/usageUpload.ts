@@ -209,7 +209,7 @@ async function sendAll(session: SendingSession, caseId: number): Promise<Numbere
   return (await sendMerged(session, caseId, await takeOverUsage(session, caseId, false))) ?? warning;
 }
 
-/** Also removals alone. */
+/** Whether the server lacks any of the usage, or of its removals. This alone decides whether usage goes along with a case. */
 export async function hasUnsentUsage(userId: Id, caseId: number): Promise<boolean> {
   const units = await usage.getNotCommittedCountByUserIdCaseId(userId, caseId);
   return units > 0 || (await removedUsage.select(userId, caseId)).length > 0;
@@ -247,8 +247,9 @@ async function sendMerged(
 }
 
 /**
- * The office can correct prices without a new time stamp, and a refusal would not tell. With unanswered units it must:
- * from that these are known.
+ * Whether units were only changed here. The office can correct prices without a new time stamp, so the server would not refuse
+ * the old ones: then its usage is fetched and compared first. While units are unanswered the refusal is needed, since it shows
+ * whether they have arrived.
  */
 async function hasOnlyChanged({ userId }: Session, caseId: number): Promise<boolean> {
   if (!(await usage.hasChanged(userId, caseId))) return false;
@@ -256,8 +257,9 @@ async function hasOnlyChanged({ userId }: Session, caseId: number): Promise<bool
 }
 
 /**
- * Rejects when the server has refused it, or not answered in the end. A unit that is sent without
- * its id gets another one, and whoever has removed it meanwhile would find it there again.
+ * Rejects when the server has refused the usage, or has not answered in the end. Before units are sent again whose ids on the
+ * server are not known yet, these are fetched: a unit that is sent without its id becomes another one there, and whoever has
+ * removed it would find it again.
  */
 export const uploadUsage = (session: SendingSession, caseId: number): Promise<NumberedError | undefined> =>
   whileAwake(async () => {

@@ -12,13 +12,13 @@ type Line = Pick<DownloadedUsage, 'rfid' | 'kitItemId'>;
 type Unit = Pick<UsageRow, 'id' | 'rfid' | 'kitItemId'>;
 
 interface Double<L> {
-  /** The same item, which counts once. */
+  /** The server's line that is the same thing. */
   readonly line?: L;
-  /** Only its tag is certain to be the same; a kit item was found by its number and lot. */
+  /** A tag proves that both are the same thing. A kit item does not: each device has found it by number and lot. */
   readonly isCertain?: boolean;
   /** The unit takes a kit item that is alike and still free. */
   readonly link?: KitLink;
-  /** The server's line takes it, as the unit has the tag of its own. */
+  /** The server's line takes the free kit item, since the unit has the tag of the one that both had. */
   readonly moved?: { readonly line: L; readonly kitItemId: number };
 }
 

@@ -8,7 +8,7 @@ import { join } from 'node:path';
 import { chromium, devices } from '@playwright/test';
 import { createServer } from 'vite';
 import { findChromium } from '../test/screens/findChromium.ts';
-import { firstDay } from './firstDay.ts';
+import { firstDay, weight } from './released.ts';
 
 const folder = import.meta.dirname;
 const ending = '.bench.ts';
@@ -45,10 +45,16 @@ function print(title: string, lines: readonly string[]): void {
   console.log(`\n${title}\n${lines.map((line) => `  ${line}`).join('\n')}`);
 }
 
+const released = { weight, firstDay };
+
 /** `wanted`: the titles of those to run; all when it is empty. */
 export async function measure(wanted: readonly string[]): Promise<void> {
-  const isWanted = (title: string) => wanted.length === 0 || wanted.includes(title);
-  if (isWanted('firstDay')) print('firstDay', await firstDay());
   const files = (await readdir(folder)).filter((file) => file.endsWith(ending));
-  await inPages(files.map((file) => file.slice(0, -ending.length)).filter(isWanted));
+  const pages = files.map((file) => file.slice(0, -ending.length));
+  const titles = [...Object.keys(released), ...pages];
+  const unknown = wanted.filter((title) => !titles.includes(title));
+  if (unknown.length > 0) throw new Error(`No ${unknown.join(', ')}; there are ${titles.join(', ')}.`);
+  const isWanted = (title: string) => wanted.length === 0 || wanted.includes(title);
+  for (const [title, run] of Object.entries(released)) if (isWanted(title)) print(title, await run());
+  await inPages(pages.filter(isWanted));
 }

@@ -70,22 +70,29 @@ test.each(lists)(
   },
 );
 
-test('a second list that fails to come fails its download only where nothing is stored of it', async () => {
+test('a company without a second list has its first all the same; only silence fails, where nothing is stored', async () => {
   const withSecond = [
     ['caseStatusCodes', 'getCaseCancelTypes', 1098],
     ['shippingMethods', 'getLoanerBankShippingMethods', 1136],
   ] as const;
+  const none = [{ status: 403 }, { status: 500 }, { body: null }, { body: { faultstring: 'No loaner bank' } }];
   for (const [name, service, number] of withSecond) {
-    await company.dev('reply', { service, status: 502 });
-    await expect(referenceDownloads[name]('north', userId + 2, 's1')).rejects.toMatchObject({ number });
+    const downloadAsNew = () => referenceDownloads[name]('north', userId + 2, 's1');
+    await company.dev('reply', { service, drop: true });
+    await expect(downloadAsNew()).rejects.toMatchObject({ number });
+    for (const reply of none) {
+      await company.dev('reply', { service, ...reply });
+      await downloadAsNew();
+    }
+    await download(name);
+    for (const reply of [...none, { drop: true }]) {
+      await company.dev('reply', { service, ...reply });
+      await download(name);
+    }
   }
-  await Promise.all([download('caseStatusCodes'), download('shippingMethods')]);
-  await company.dev('reply', { service: 'getCaseCancelTypes', body: { faultstring: 'Out of order' } });
-  await company.dev('reply', { service: 'getLoanerBankShippingMethods', drop: true });
-  await Promise.all([download('caseStatusCodes'), download('shippingMethods')]);
-  expect([await caseCancelCodes.count(userId), await loanerBankShippingMethods.count(userId)]).toEqual([
-    23, 2,
-  ]);
+  const seconds = [caseCancelCodes, loanerBankShippingMethods];
+  expect(await Promise.all(seconds.map((table) => table.count(userId)))).toEqual([23, 2]);
+  expect(await Promise.all(seconds.map((table) => table.count(userId + 2)))).toEqual([0, 0]);
 });
 
 const always = ['getSalesRepsV4', 'getAddressesV4', 'getWarehousesV4'];

@@ -24,6 +24,7 @@ import { type ShippingMethod, shippingMethods } from '../../database/lists/shipp
 import { warehouses } from '../../database/lists/warehouses.ts';
 import { userPreferences } from '../../database/settings/userPreferences.ts';
 import { type Download, listDownload, requestList } from '../download.ts';
+import { Silence } from '../silence.ts';
 
 /** Physicians come in groups, each with the preference cards of its members. */
 interface PhysicianGroup {
@@ -54,19 +55,21 @@ interface SecondList<Entry> {
   readonly error: Failure;
 }
 
-/** Fetches another list after the first. When that fails, the user keeps what is stored of it; without any, all has failed. */
+/**
+ * Fetches another list after the first. A company that has none answers with anything but a list, and what is stored
+ * stays. Only a silent server fails the download, and only where nothing is stored.
+ */
 const withSecondList =
   <Entry>(first: Download, { service, table, error }: SecondList<Entry>): Download =>
   async (customer, userId, sessionId, onUpdate) => {
     await first(customer, userId, sessionId, onUpdate);
     await failingWith(error, async () => {
-      try {
-        const list = await requestList<Entry>(service, { customer, sessionId });
-        requireOpen(customer);
-        await table.saveMultiple(userId, list);
-      } catch (cause) {
-        if ((await table.count(userId)) === 0) throw cause;
-      }
+      const list = await requestList<Entry>(service, { customer, sessionId }).catch(async (cause) => {
+        if (Silence.isBehind(cause) && (await table.count(userId)) === 0) throw cause;
+        return [];
+      });
+      requireOpen(customer);
+      await table.saveMultiple(userId, list);
     });
   };
 

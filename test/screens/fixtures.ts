@@ -172,7 +172,7 @@ export async function answer(page: Page, button: 'OK' | 'Cancel' | 'Yes' | 'No')
   await dialog(page).getByRole('button', { name: button, exact: true }).click();
 }
 
-/** Takes the network away for as long as it takes until the app says so, which leads to the sign-in page. */
+/** Takes the network away from a user at work, until the app says so and leads to the sign-in page. */
 export async function loseNetwork(page: Page): Promise<void> {
   await page.clock.install();
   await page.context().setOffline(true);

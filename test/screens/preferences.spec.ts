@@ -5,7 +5,6 @@ import {
   enter,
   expect,
   expectPage,
-  loseNetwork,
   openApp,
   signIn,
   test,
@@ -71,7 +70,7 @@ test('a reset leaves nothing but the list of customers', async ({ page }) => {
 
   await page.locator('#linkToCustomer').click();
   await page.getByRole('button', { name: 'north', exact: true }).click();
-  await loseNetwork(page);
+  await page.context().setOffline(true);
   await enter(page);
   await expect(dialog(page)).toContainText('2109');
 });

@@ -46,7 +46,7 @@ test('signs in on line, and with the network off once more; what lies open on th
   expect(await openEntries()).not.toContain(sessionId);
 
   await openApp(page);
-  await loseNetwork(page);
+  await page.context().setOffline(true);
   await enter(page, 'rep7', 'Secret13');
   await expect(dialog(page)).toContainText('2034');
   await answer(page, 'OK');
@@ -216,7 +216,7 @@ const refusals: readonly Refusal[] = [
     title: 'no network on a device where nobody has signed in',
     number: 2109,
     text: 'Online sign in required.',
-    prepare: (_company, page) => loseNetwork(page),
+    prepare: (_company, page) => page.context().setOffline(true),
     logins: 0,
   },
   {
@@ -314,6 +314,21 @@ for (const [title, order] of impostors) {
   });
 }
 
+test('a lost network takes no password from whoever is typing it', async ({ page, context }) => {
+  await page.clock.install();
+  await signIn(page);
+  await loseNetwork(page);
+  await context.setOffline(false);
+  const password = page.locator('#txtPassword');
+  await password.pressSequentially('Secret');
+  await context.setOffline(true);
+  await page.clock.runFor(6000);
+  await page.keyboard.type('12');
+  await expect(password).toHaveValue('Secret12');
+  await password.press('Enter');
+  await expect(dialog(page)).toContainText('2034');
+});
+
 test('a network that is gone for a moment signs nobody out, nor does a longer loss whoever has a case open', async ({
   page,
   context,
@@ -381,7 +396,7 @@ test('with the network off the session is that of the customer who is chosen', a
   await enterFirst(page);
   await page.locator('#btnLogout').click();
   await chooseCustomer(page, 'north');
-  await loseNetwork(page);
+  await page.context().setOffline(true);
   await enter(page);
   await answer(page, 'OK');
   await expectPage(page, 'home');
@@ -449,7 +464,7 @@ test('an expired password is reset on the page of the customer, and the device f
   await expect(dialog(page)).toContainText('2102');
   await answer(page, 'OK');
   await turnAppMode(page);
-  await loseNetwork(page);
+  await context.setOffline(true);
   await enter(page);
   await answer(page, 'OK');
   await expect(dialog(page)).toContainText('2102');

@@ -53,6 +53,8 @@ const isEntering = () =>
  * a case or a count, or is entering something else, stays there: it can all be saved on the device.
  */
 function endWithoutNetwork(): void {
+  // Whoever is about to sign in loses nothing, and hears of it there. A message would take the focus from his password.
+  if (!idleTimeout.enabled) return;
   const text = message('msg.device.offline');
   if (currentCase.get() || isEntering()) {
     tellInPassing(text);

@@ -64,26 +64,24 @@ test('a download that was cut off is taken up at the next sign-in', async ({ pag
   await expectHomeAfterDownload(page);
 });
 
-test('a network lost while cases are loaded leads to the sign-in page, and the next sign-in home', async ({
+test('who loses the network while his cases are loaded goes home with those that he has', async ({
   page,
   context,
   company,
 }) => {
   await signInWithData(page);
   await page.locator('#btnLogout').click();
+  await page.clock.install();
   await company.reply({ service: 'getCaseTimestamps', delay: 2 });
   await enter(page);
   await expect.poll(async () => (await company.requests('getCaseTimestamps')).length).toBe(2);
   await expectPage(page, loadingPage);
   await context.setOffline(true);
-  await expect(dialog(page)).toContainText('1074');
+  await expect(dialog(page)).toContainText('currently not connected to the network');
+  await page.clock.runFor(6000);
   await answer(page, 'OK');
-  await expectPage(page, 'login');
-  await expect(page.locator('#mainBackground')).toBeHidden();
-
-  await context.setOffline(false);
-  await enter(page);
   await expectPage(page, 'home');
+  await page.clock.runFor(6000);
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 

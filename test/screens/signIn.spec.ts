@@ -314,6 +314,52 @@ for (const [title, order] of impostors) {
   });
 }
 
+test('a server that fails once it has let the user in keeps nobody from the cases on the device', async ({
+  page,
+  company,
+}) => {
+  await signInWithData(page);
+  const failures = [
+    ['getSettingsMultiBranchV4', '1131'],
+    ['getCaseTimestamps', '1074'],
+    ['getCaseService', '1073'],
+  ] as const;
+  for (const [service, number] of failures) {
+    await page.locator('#btnLogout').click();
+    await company.change('touchCase', { caseId: 2101 });
+    await company.reply({ service, status: 500, times: 2 });
+    await enter(page);
+    await expect(dialog(page)).toContainText('The server does not answer as it should');
+    await answer(page, 'Cancel');
+    await expect(dialog(page)).toContainText(number);
+    await answer(page, 'OK');
+    await expectPage(page, 'login');
+    await enter(page);
+    await expect(dialog(page)).toContainText('2034');
+    await answer(page, 'OK');
+    await expectPage(page, 'home');
+    await company.reply({ service, times: 0 });
+  }
+
+  await page.locator('#btnLogout').click();
+  await page.clock.install();
+  await company.reply({ service: 'getCaseTimestamps', delay: 60 });
+  await enter(page);
+  await expectPage(page, 'loadingCaseFromTheServer');
+  await page.clock.runFor(11_000);
+  await page.locator('#backBtn_loadingCaseFromTheServer').click();
+  await expect(dialog(page)).toContainText('2034');
+  await answer(page, 'OK');
+  await expectPage(page, 'home');
+
+  // Who is refused is offered nothing, whatever fails besides.
+  await page.locator('#btnLogout').click();
+  await company.change('user', { user: 'rep7', build: '99.1.0', required: 'Y' });
+  await company.reply({ service: 'getSettingsMultiBranchV4', status: 500 });
+  await enter(page);
+  await expect(dialog(page)).toContainText('1086');
+});
+
 test('a lost network takes no password from whoever is typing it', async ({ page, context }) => {
   await page.clock.install();
   await signIn(page);

@@ -28,6 +28,7 @@ import type { Attempt } from './attempt.ts';
 import type { Credentials } from './credentials.ts';
 import { admittedRole } from './loginRecord.ts';
 import { logOut } from './logOut.ts';
+import { orOffLine } from './offLine.ts';
 import { checkExpiry, isStrong } from './passwordRules.ts';
 import { openSession } from './session.ts';
 
@@ -75,18 +76,22 @@ async function downloadSettings({ customer, userId, sessionId }: LoginRecord) {
   });
 }
 
-/** The settings of the user's first branch; `stored` when off-line mode has to go on with those that the device has. */
-async function refreshSettings(record: LoginRecord): Promise<BranchSettings | undefined | 'stored'> {
+/** The settings of the user's first branch; `offLine` when he goes on with those that the device has. */
+async function refreshSettings(
+  record: LoginRecord,
+  attempt: Attempt,
+  outOfDate: boolean,
+): Promise<BranchSettings | undefined | 'offLine'> {
   const { appMode } = setUp.get() ?? defaultPreferences;
-  try {
-    return await failingWith([1131, 'msgErrorDownloadingMfgr'], () =>
+  const refresh = () =>
+    failingWith([1131, 'msgErrorDownloadingMfgr'], () =>
       within(settingsTimeLimits[appMode], downloadSettings(record)),
     );
-  } catch (error) {
-    if (appMode === 'onLine') throw error;
+  if (appMode === 'onLine') return outOfDate ? refresh() : orOffLine(refresh, record, attempt);
+  return refresh().catch((error: unknown) => {
     log(error);
-    return 'stored';
-  }
+    return 'offLine';
+  });
 }
 
 function reportDevice({ customer, sessionId }: LoginRecord): void {
@@ -150,7 +155,7 @@ async function remindOfSync(ask: Attempt['ask']): Promise<LoginOutcome> {
 export async function completeLogin(
   record: LoginRecord,
   credentials: Credentials,
-  { signal, ask }: Attempt,
+  attempt: Attempt,
   outOfDate = false,
 ): Promise<LoginOutcome> {
   chooseCasesForRole(record);
@@ -160,17 +165,17 @@ export async function completeLogin(
   } catch (error) {
     return startOver(error);
   }
-  const branch = await refreshSettings(record);
-  signal.throwIfAborted();
+  const branch = await refreshSettings(record, attempt, outOfDate);
+  attempt.signal.throwIfAborted();
   openSession(record, credentials.userName, outOfDate);
   setAppSettings().catch(log);
   // Without the server nobody can choose another password, nor bring the lists up to date.
-  if (branch === 'stored') return 'offLine';
+  if (branch === 'offLine') return 'offLine';
   reportDevice(record);
 
   const state = passwordState(record, credentials, branch);
-  if (state !== 'valid') return askForPassword(state, record, ask);
-  if (!outOfDate) return remindOfSync(ask);
+  if (state !== 'valid') return askForPassword(state, record, attempt.ask);
+  if (!outOfDate) return remindOfSync(attempt.ask);
   // The next sign-in is still this user's first, and downloads everything.
   await historyLogin.removeLatestSession(record.userId, record.sessionId);
   return 'refused';

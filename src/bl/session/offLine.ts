@@ -4,12 +4,14 @@
  */
 import { withText } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
+import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { createCustomer } from '../../database/customerDatabase.ts';
-import { currentSession, isSameUser } from '../../database/session/currentSession.ts';
+import { currentSession, isSameUser, type User } from '../../database/session/currentSession.ts';
 import { digest, type LoginRecord, login } from '../../database/session/login.ts';
 import { localEntries } from '../../platform/localStorage.ts';
+import { checkConnection } from '../connectivity.ts';
 import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 import { account } from './account.ts';
 import type { Attempt } from './attempt.ts';
@@ -38,6 +40,17 @@ export async function loginOffLine(credentials: Credentials): Promise<LoginRecor
 export const inOffLineMode = (refused: NumberedError): NumberedError =>
   withText(refused, message('msgLoginInOffLineMode', label('lbl_preferences'), label('lbl_app_mode')));
 
+let offer: Promise<boolean> | undefined;
+
+/** Whatever the server has failed to do. While the user thinks about it, he is not asked again. */
+export function offerOffLine(ask: Attempt['ask']): Promise<boolean> {
+  const text = checkConnection() === 'offline' ? 'msgErrorDeviceOfflineInLogin' : 'msgServerFailsInLogin';
+  offer ??= ask(2034, message(text)).finally(() => {
+    offer = undefined;
+  });
+  return offer;
+}
+
 /** Whether the user wants to sign in without the server, which cannot be reached. Rejects on a device that nobody knows. */
 export async function agreesToOffLine({ ask }: Attempt): Promise<boolean> {
   const hasSignedInBefore = localEntries.getItem('os') !== null && !caseSyncChoice.isRequired;
@@ -45,7 +58,25 @@ export async function agreesToOffLine({ ask }: Attempt): Promise<boolean> {
     localEntries.removeItem('os');
     throw new NumberedError(2109, message('msgLoginOfflineFirstTime'));
   }
-  return ask(2034, message('msgErrorDeviceOfflineInLogin'));
+  return offerOffLine(ask);
+}
+
+/**
+ * Runs what needs the server once it has let the user in. Where that fails, he may go on with what is on the device;
+ * rejects for whoever would rather not, or has nothing there.
+ */
+export async function orOffLine<T>(
+  work: () => Promise<T>,
+  user: User,
+  { signal, ask, lastUser }: Attempt,
+): Promise<T | 'offLine'> {
+  try {
+    return await work();
+  } catch (failure) {
+    if (signal.aborted || !isSameUser(user, lastUser) || !(await offerOffLine(ask))) throw failure;
+    log(failure);
+    return 'offLine';
+  }
 }
 
 /** Rejects with the number for whoever is not the user of the last sign-in. */

@@ -18,7 +18,7 @@ import type { Credentials } from './credentials.ts';
 import { idleTimeout } from './idleTimeout.ts';
 import { languages } from './languages.ts';
 import { login } from './login.ts';
-import { agreesToOffLine } from './offLine.ts';
+import { agreesToOffLine, orOffLine } from './offLine.ts';
 import { signedIn } from './signedIn.ts';
 
 /** The sign-in page again for a user who did not get in, and knows why. */
@@ -71,10 +71,13 @@ async function signIn(
   // Makes this the user's first sign-in, after which every list is downloaded.
   if (outcome === 'updateLocalDatabase') await updateLocalDatabase();
 
-  const isOffLine = outcome === 'offLine';
-  const page = !isOffLine && isOnline() && (await needsLoading()) ? 'loadingCaseFromTheServer' : 'home';
+  const next =
+    outcome === 'offLine' || !isOnline()
+      ? outcome
+      : await orOffLine(needsLoading, currentSession.select(), attempt);
+  const page = next === true ? 'loadingCaseFromTheServer' : 'home';
   attempt.signal.throwIfAborted();
-  Object.assign(signedIn, { credentials, isOffLine });
+  Object.assign(signedIn, { credentials, isOffLine: next === 'offLine' });
   if (page === 'home' && !idleTimeout.enabled) idleTimeout.start();
   refreshRecords();
   return page;
@@ -111,7 +114,8 @@ export function handleSignIn(
   if (running && isSame(running.credentials, credentials)) return running.page;
   cancelSignIn();
   const controller = new AbortController();
-  const page = signIn(credentials, isRetry, { signal: controller.signal, ask })
+  const attempt = { signal: controller.signal, ask, lastUser: currentSession.select() };
+  const page = signIn(credentials, isRetry, attempt)
     .catch((error: unknown) => {
       if (controller.signal.aborted) return undefined;
       throw error;

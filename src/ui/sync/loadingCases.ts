@@ -1,10 +1,23 @@
 /** The page between a sign-in and home, on which the user's cases are loaded. */
 import { idleTimeout } from '../../bl/session/idleTimeout.ts';
+import { offerOffLine } from '../../bl/session/offLine.ts';
+import { signedIn } from '../../bl/session/signedIn.ts';
 import { loadingCaseFromTheServer } from '../../bl/sync/caseSync.ts';
+import { confirm, showError } from '../../core/dialogs.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { syncPage } from './syncPage.ts';
 
 const id = 'loadingCaseFromTheServer';
+
+/** Without the server's word the cases are there as the device has them. */
+async function offerHome(error?: unknown): Promise<void> {
+  const isHere = pageFramework.thisVisit();
+  const isOffLine = await offerOffLine(confirm);
+  if (!isHere()) return;
+  signedIn.isOffLine = isOffLine;
+  if (error && !isOffLine) void showError(error);
+  pageFramework.goToRight(isOffLine ? '#home' : '#login');
+}
 
 export const loadingCasesPage = syncPage({
   id,
@@ -12,7 +25,7 @@ export const loadingCasesPage = syncPage({
   status: 'lbl_loading_cases',
   run: (showProgress) => loadingCaseFromTheServer(id, undefined, undefined, showProgress),
   onSuccess: () => pageFramework.goToLeft('#home'),
-  onError: () => pageFramework.goToRight('#login'),
+  onError: (error) => void offerHome(error),
   leave() {
     if (!idleTimeout.enabled) idleTimeout.start();
   },

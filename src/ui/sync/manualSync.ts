@@ -1,5 +1,6 @@
 /** The page of home's row "Case Sync". */
 import { manualSync } from '../../bl/sync/caseSync.ts';
+import { showError } from '../../core/dialogs.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { syncPage } from './syncPage.ts';
 
@@ -9,5 +10,8 @@ export const manualSyncPage = syncPage({
   status: 'lbl_organizing_data',
   run: manualSync,
   onSuccess: pageFramework.goBack,
-  onError: pageFramework.goBack,
+  onError(error) {
+    if (error) void showError(error);
+    pageFramework.goBack();
+  },
 });

@@ -28,8 +28,8 @@ interface Sync {
   readonly status: string;
   readonly run: (showProgress: (progress: CaseSyncProgress) => void) => Promise<CaseSyncResult>;
   readonly onSuccess: () => void;
-  /** Also when the user leaves before the end. */
-  readonly onError: () => void;
+  /** Without an error the user leaves before the end. */
+  readonly onError: (error?: unknown) => void;
   readonly leave?: () => void;
 }
 
@@ -59,8 +59,7 @@ export function syncPage({ id, title, status, run, onSuccess, onError, leave }: 
         void showRefreshed();
         return log(error);
       }
-      void showError(error);
-      onError();
+      onError(error);
     }
   }
 
@@ -70,7 +69,7 @@ export function syncPage({ id, title, status, run, onSuccess, onError, leave }: 
     view: (record) => html`
       ${pageHeader({
         title: label(title),
-        back: record.isDelayed ? { id: `backBtn_${id}`, onTap: onError } : undefined,
+        back: record.isDelayed ? { id: `backBtn_${id}`, onTap: () => onError() } : undefined,
       })}
       <div class="content syncing" role="status">
         <div class="wheel" aria-hidden="true"></div>

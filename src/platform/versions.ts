@@ -18,6 +18,11 @@ export async function keepFiles(): Promise<void> {
   if (running) await allowStarts(running, 3);
 }
 
+/** The browser looks for a new version only when the app starts, which may have been days ago. */
+export async function fetchNewestVersion(): Promise<void> {
+  await (await navigator.serviceWorker?.getRegistration())?.update();
+}
+
 /** The oldest first. */
 export async function wholeVersions(): Promise<string[]> {
   const whole: string[] = [];

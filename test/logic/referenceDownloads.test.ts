@@ -75,7 +75,12 @@ test('a company without a second list has its first all the same; only silence f
     ['caseStatusCodes', 'getCaseCancelTypes', 1098],
     ['shippingMethods', 'getLoanerBankShippingMethods', 1136],
   ] as const;
-  const none = [{ status: 403 }, { status: 500 }, { body: null }, { body: { faultstring: 'No loaner bank' } }];
+  const none = [
+    { status: 403 },
+    { status: 500 },
+    { body: null },
+    { body: { faultstring: 'No loaner bank' } },
+  ];
   for (const [name, service, number] of withSecond) {
     const downloadAsNew = () => referenceDownloads[name]('north', userId + 2, 's1');
     await company.dev('reply', { service, drop: true });

@@ -120,6 +120,13 @@ test.describe('a new version', () => {
   /** Puts the files, as they stand in the folder, on the server under this title. */
   const release = (title: string) => change('index.html', /<title>[^<]*/, `<title>${title}`);
 
+  async function chooseMode(page: Page, mode: 'Offline' | 'Online'): Promise<void> {
+    await page.locator('#btnSetUp').click();
+    await page.locator(`#setUp .btn${mode}`).click();
+    await page.locator('#setUp .back').click();
+    await expectPage(page, 'login');
+  }
+
   test('is offered to whoever can sign in, where the server answers, and taken at once by others', async ({
     page,
     context,
@@ -148,17 +155,11 @@ test.describe('a new version', () => {
     await expect(page.locator('#lblCustomer')).toHaveText('north');
     await expect(dialog(page)).toBeHidden();
 
-    const chooseMode = async (mode: 'Offline' | 'Online') => {
-      await page.locator('#btnSetUp').click();
-      await page.locator(`#setUp .btn${mode}`).click();
-      await page.locator('#setUp .back').click();
-      await expectPage(page, 'login');
-    };
-    await chooseMode('Offline');
+    await chooseMode(page, 'Offline');
     await start(page);
     await expect(page.locator('#preferenceSelections')).toContainText('Off-line');
     await expect(dialog(page)).toBeHidden();
-    await chooseMode('Online');
+    await chooseMode(page, 'Online');
 
     await start(page);
     await expect(dialog(page)).toContainText('It needs one sign-in with a network.');
@@ -197,6 +198,37 @@ test.describe('a new version', () => {
     await page.locator('#btnLogout').click();
     await expectPage(page, 'login');
     await expect(hint).toBeHidden();
+  });
+
+  test('is offered to whoever is refused with his own, as soon as it is there, also in off-line mode', async ({
+    page,
+  }) => {
+    await start(page);
+    await chooseCustomer(page);
+    await enterFirst(page);
+    await waitUntilKept(page);
+    await page.locator('#btnLogout').click();
+    const order = { user: 'rep7', build: '99.1.0', required: 'Y' };
+    await fetch(`${server.url}/dev/user`, { method: 'POST', body: JSON.stringify(order) });
+    await change(await mainScript(), /"24\.12\.0"/g, '"99.1.0"');
+    await release('Release 2');
+
+    await enter(page);
+    await expect(dialog(page)).toContainText('The app is fetching the new version');
+    await answer(page, 'OK');
+    await expect.poll(() => versions(page)).toHaveLength(2);
+    await enter(page);
+    await expect(dialog(page)).toContainText('You must update to the newest app version');
+    await dialog(page).getByRole('button', { name: 'Later' }).click();
+
+    await chooseMode(page, 'Offline');
+    await enter(page);
+    await expect(dialog(page)).toContainText('1080');
+    await dialog(page).getByRole('button', { name: 'Now' }).click();
+    await expect(page).toHaveTitle('Release 2');
+    await chooseMode(page, 'Online');
+    await chooseCustomer(page);
+    await enterFirst(page);
   });
 
   /** Has the browser look for a new version, and tells what has become of it. */

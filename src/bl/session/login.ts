@@ -16,6 +16,7 @@ import type { Attempt } from './attempt.ts';
 import { completeLogin, type LoginOutcome } from './completeLogin.ts';
 import { type Credentials, refusal, requestLogin, signInValues } from './credentials.ts';
 import { admittedRole, readLoginReply } from './loginRecord.ts';
+import { OutdatedVersion } from './newerVersion.ts';
 import { agreesToOffLine, inOffLineMode, loginOffLine, signInOffLine, verifier } from './offLine.ts';
 import { isVersionLater } from './version.ts';
 
@@ -98,8 +99,8 @@ async function enter(record: LoginRecord, credentials: Credentials, attempt: Att
   if (wasToldBefore) caseSyncChoice.requireAnew();
   await completeLogin(record, credentials, attempt, true).catch(log);
   throw wasToldBefore
-    ? new NumberedError(1080, message('msgVersionRequired'))
-    : new NumberedError(1086, message('msgVersionRequiredStrikeOne'));
+    ? new OutdatedVersion(1080, message('msgVersionRequired'))
+    : new OutdatedVersion(1086, message('msgVersionRequiredStrikeOne'));
 }
 
 /**

@@ -1,7 +1,8 @@
 /**
  * When the app changes to a newer version. The first start of a version makes all local data anew, and then nobody gets
- * in without a sign-in on line: so whoever could sign in now decides when, and only where the server answers. A version
- * with which nobody has signed in gives way at once, since its sign-in may be what fails.
+ * in without a sign-in on line: so whoever could sign in now decides when, and only where the server answers. He is asked
+ * at the start of the app, and when the server lets nobody in with the version that he has. A version with which nobody has
+ * signed in gives way at once, since its sign-in may be what fails.
  */
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -23,10 +24,16 @@ async function doesServerAnswer(): Promise<boolean> {
   return data !== undefined;
 }
 
-/** Whether the user is to be asked. Does not settle where the app changes over. */
+/** Sign-ins with this version are refused. */
+export class OutdatedVersion extends NumberedError {}
+
+/** A page that is not served safely, as in development, has no store for files. */
+export const hasNewerVersion = async (): Promise<boolean> =>
+  'caches' in globalThis && (await wholeVersions()).length > 1;
+
+/** Whether the user is to be asked at the start. Does not settle where the app changes over. */
 export async function isNewerVersionReady(): Promise<boolean> {
-  // A page that is not served safely, as in development, has no store for files.
-  if (!('caches' in globalThis) || (await wholeVersions()).length < 2) return false;
+  if (!(await hasNewerVersion())) return false;
   if (currentSession.select().userId === '') await changeToNewestVersion();
   return setUp.get()?.appMode !== 'offLine' && doesServerAnswer();
 }

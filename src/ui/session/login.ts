@@ -7,6 +7,7 @@ import { type Credentials, signedOnUser } from '../../bl/session/credentials.ts'
 import { customerSelect } from '../../bl/session/customerSelect.ts';
 import { idleTimeout } from '../../bl/session/idleTimeout.ts';
 import { showLabels } from '../../bl/session/languages.ts';
+import { OutdatedVersion } from '../../bl/session/newerVersion.ts';
 import { signedIn } from '../../bl/session/signedIn.ts';
 import { cancelSignIn, handleSignIn, type StartPage } from '../../bl/session/signIn.ts';
 import {
@@ -49,6 +50,7 @@ import { textField } from '../fields.ts';
 import { tellOfWork } from '../notices.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel, tapRow } from '../rows.ts';
+import { replaceOutdated } from '../start/offerNewerVersion.ts';
 import { caseSyncRow } from './caseSyncSwitch.ts';
 
 interface SignIn {
@@ -174,7 +176,7 @@ async function signIn(): Promise<void> {
   } catch (error) {
     hasFailed = true;
     void endIfRefused(error).catch(log);
-    void showError(error);
+    void (error instanceof OutdatedVersion ? replaceOutdated(error) : showError(error));
   } finally {
     uncover();
   }

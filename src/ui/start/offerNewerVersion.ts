@@ -1,12 +1,24 @@
-/** Asks at the start of the app whether it may change to the version that waits on the device. */
-import { takeNewerVersion } from '../../bl/session/newerVersion.ts';
+/** Asks whether the app may change to the version that waits on the device. */
+import { hasNewerVersion, type OutdatedVersion, takeNewerVersion } from '../../bl/session/newerVersion.ts';
 import { underOverlay } from '../../core/background.ts';
-import { ask } from '../../core/dialogs.ts';
+import { ask, showError } from '../../core/dialogs.ts';
+import { withText } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
+import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
+import { fetchNewestVersion } from '../../platform/versions.ts';
 
-export async function offerNewerVersion(): Promise<void> {
+export async function offerNewerVersion(refusal?: OutdatedVersion): Promise<void> {
+  const ready = message('msgNewVersionReady');
+  const text = refusal ? withText(refusal, ready).text : ready;
   const buttons = [label('lbl_now'), label('lbl_later')];
-  if ((await ask({ text: message('msgNewVersionReady'), buttons })) === 0)
+  if ((await ask({ text, id: refusal?.number?.toString(), buttons })) === 0)
     await underOverlay(takeNewerVersion);
+}
+
+/** For whoever is refused, in either mode. Where no other version is there yet, he reads how to get it. */
+export async function replaceOutdated(refusal: OutdatedVersion): Promise<void> {
+  if (await hasNewerVersion()) return offerNewerVersion(refusal);
+  fetchNewestVersion().catch(log);
+  await showError(withText(refusal, message('msgNewVersionIsFetched', label('btnSignIn'))));
 }

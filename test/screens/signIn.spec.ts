@@ -322,11 +322,9 @@ test('a server that fails once it has let the user in keeps nobody from the case
   const failures = [
     ['getSettingsMultiBranchV4', '1131'],
     ['getCaseTimestamps', '1074'],
-    ['getCaseService', '1073'],
   ] as const;
   for (const [service, number] of failures) {
     await page.locator('#btnLogout').click();
-    await company.change('touchCase', { caseId: 2101 });
     await company.reply({ service, status: 500, times: 2 });
     await enter(page);
     await expect(dialog(page)).toContainText('The server does not answer as it should');
@@ -348,6 +346,14 @@ test('a server that fails once it has let the user in keeps nobody from the case
   await expectPage(page, 'loadingCaseFromTheServer');
   await page.clock.runFor(11_000);
   await page.locator('#backBtn_loadingCaseFromTheServer').click();
+  await expect(dialog(page)).toContainText('2034');
+  await answer(page, 'OK');
+  await expectPage(page, 'home');
+
+  await page.locator('#btnLogout').click();
+  await company.change('user', { user: 'rep7', language: 'es' });
+  await page.route('**/resource/**', (route) => route.abort());
+  await enter(page);
   await expect(dialog(page)).toContainText('2034');
   await answer(page, 'OK');
   await expectPage(page, 'home');

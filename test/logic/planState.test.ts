@@ -8,7 +8,7 @@ import { insertUsage } from '../../src/bl/usage/usage.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { type CaseRow, caseRowGroups } from '../../src/ui/case/caseFields.ts';
 import { unit } from './caseSample.ts';
-import { company, download, findCase, me, open, session, startAnew } from './nextDevice.ts';
+import { company, download, findCase, me, open, session, startAnew, work } from './nextDevice.ts';
 
 vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
 
@@ -47,6 +47,49 @@ test('a case whose kits are on their way keeps day, procedure and systems, and t
   expect(notice?.text).toContain(`${refused}Procedure: Other\nSurgery Date: 2031-May-06`);
   expect(onServer).toMatchObject({ statusId: 4, procedureId, surgeryTime, systems, coverageRepId: 1008 });
   expect(onServer.usage.map(({ lotCode }) => lotCode)).toContain('A');
+});
+
+test.each([
+  ['Kits Assigned', 2],
+  ['Assembled', 3],
+  ['Shipped', 4],
+])(
+  '%s: the packed systems and items stay, and their user reads which of his changes are missing',
+  async (_, statusId) => {
+    const onServer = findCase(({ statusId: status }) => status === 1);
+    const [item, another] = company.company.sample.catalog;
+    if (!item || !another) throw new Error('The catalog is empty.');
+    const systems = [401, 402].map((productSystemId) => ({ productSystemId, categoryId: 301, quantity: 1 }));
+    Object.assign(onServer, { procedureId: 501, systems, requestedItems: [{ item, quantity: 2 }] });
+    const openCase = await download(onServer);
+    const [first, second] = openCase.record.productSystems;
+    if (!first || !second) throw new Error('The case asks for nothing.');
+    onServer.statusId = statusId;
+    const added = { caseId: openCase.id, inventoryItemId: another.id, catNum: another.catNum, qty: 1 };
+    changeCase(openCase, { productSystems: [{ ...second, quantity: 7 }], requestedItems: [added] });
+    const { notice } = await saveCase(openCase);
+    expect(notice?.text).toContain(`${refused}${first.name}: 0\n${second.name}: 7\n${item.catNum}: 0`);
+    expect(onServer.systems).toEqual(systems);
+    expect(onServer.requestedItems).toEqual([
+      { item, quantity: 2 },
+      { item: another, quantity: 1 },
+    ]);
+  },
+);
+
+test('systems that were chosen off line for a consignment case made a new one are sent with its status', async () => {
+  const onServer = findCase(({ statusId, usage }) => statusId === 7 && usage.length === 0);
+  Object.assign(onServer, { procedureId: 501, systems: [], loanerBankRequest: undefined });
+  const openCase = await download(onServer);
+  work('offLine');
+  changeCase(openCase, { caseStatusID: 1 });
+  await saveCase(openCase);
+  const reopened = await open(onServer);
+  const system = { id: 401, name: 'Primary', categoryId: 301, categoryName: 'Knee', quantity: 2 };
+  changeCase(reopened, { productSystems: [system] });
+  work('onLine');
+  expect((await saveCase(reopened)).notice).toBeUndefined();
+  expect(onServer).toMatchObject({ statusId: 1, systems: [{ productSystemId: 401, quantity: 2 }] });
 });
 
 test('whoever records an implant while the office cancels the surgery is told, and the implant stays in sight', async () => {

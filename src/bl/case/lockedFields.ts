@@ -53,6 +53,10 @@ const isCancelled = ({ record }: CaseState) => record.caseStatusID === CASE_STAT
 export const isCaseLocked = (openCase: CaseState): boolean =>
   isCancelled(openCase) || isUsagePassedOn(openCase.usageStatus);
 
+/** Once somebody packs the kits, the office alone changes which ones. */
+export const areSystemsLocked = (openCase: CaseState): boolean =>
+  isCaseLocked(openCase) || openCase.record.caseStatusID >= CASE_STATUS_CODE.KITS_ASSIGNED;
+
 function lockedByState(openCase: CaseState): readonly CaseField[] {
   const { record, original, usageStatus } = openCase;
   // A PO can come when all else is over.
@@ -78,13 +82,17 @@ export function lockedFields(openCase: OpenCase): ReadonlySet<CaseField> {
 }
 
 /** What a case that somebody else has brought into another state no longer takes of what was changed here before. */
-export const findLocked: FindLocked = ({ caseStatusID, usageStatus, hasUsage }, ownStatus) => {
+export const findLocked: FindLocked = ({ caseStatusID, usageStatus, hasUsage }, nextStatus) => {
   const present = { caseStatusID };
   const state = { id: upperBorderId, isConfirmed: true, usageStatus, record: present, original: present };
   const fields = [...lockedByState(state), ...lockedByStatus(state)];
+  const takesStatus = offeredStatuses(state, hasUsage).includes(nextStatus);
+  // Who makes a consignment case a new one chooses its kits then.
+  const isReopened = takesStatus && nextStatus === CASE_STATUS_CODE.NEW;
   return new Set<string>([
     ...fields.filter((field) => field !== 'caseStatus'),
-    ...(offeredStatuses(state, hasUsage).includes(ownStatus) ? [] : ['caseStatus']),
+    ...(takesStatus ? [] : ['caseStatus']),
+    ...(areSystemsLocked(state) && !isReopened ? ['systems'] : []),
     ...(canRemoveItems(state) ? [] : ['removedItems']),
   ]);
 };

@@ -18,7 +18,7 @@ import type { StoredCase } from './uploadedCase.ts';
 /** What the server's case no longer takes of a plan, by the rules of the pages. */
 export type FindLocked = (
   present: { readonly caseStatusID: number; readonly usageStatus: number; readonly hasUsage: boolean },
-  ownStatus: number,
+  nextStatus: number,
 ) => ReadonlySet<string>;
 
 const nameCoverageRep = async ({ coverageRepId }: CaseColumns) => ({
@@ -45,10 +45,12 @@ export async function comparePlans(
     hasUsage: reply.caseUsageFull.length > 0,
   };
   const ownStatus = Number(stored.caseStatusID);
+  const isStatusUnsent = isUnsent('caseStatusID');
   // A status that was set here, and has arrived, locks nothing that was entered with it.
-  const hasOwnStatus = isUnsent('caseStatusID') && ownStatus === state.caseStatusID;
+  const hasOwnStatus = isStatusUnsent && ownStatus === state.caseStatusID;
+  const nextStatus = isStatusUnsent ? ownStatus : state.caseStatusID;
   const locked: Locked = {
-    has: (field) => !findLocked || (!hasOwnStatus && findLocked(state, ownStatus).has(field)),
+    has: (field) => !findLocked || (!hasOwnStatus && findLocked(state, nextStatus).has(field)),
   };
   const plan = mergePlan({
     own: { ...stored, ...(await nameCoverageRep(stored)) },

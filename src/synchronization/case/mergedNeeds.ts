@@ -42,10 +42,10 @@ function compare(
   const keys = new Set([present, own, ...known].flatMap((needs) => [...needs.keys()]));
   return [...keys].map((key) => {
     const quantity = (needs: Needs) => needs.get(key) ?? '';
-    const isRemovedItem = key.startsWith('item') && !own.has(key);
+    const fieldOfItem = own.has(key) ? 'productSystems' : 'removedItems';
     return {
       key,
-      field: isRemovedItem ? 'removedItems' : 'productSystems',
+      field: key.startsWith('item') ? fieldOfItem : 'systems',
       name: nameOf(key),
       shown: quantity(present) || '0',
       entered: quantity(own) || '0',

@@ -81,4 +81,4 @@ export const columnsOf = ({ columns, with: others = [] }: PlanField): readonly C
 ];
 
 export type PlanFieldName =
-  keyof typeof fields | 'surgeryDate' | 'surgeryTime' | 'productSystems' | 'removedItems' | 'po';
+  keyof typeof fields | 'surgeryDate' | 'surgeryTime' | 'productSystems' | 'systems' | 'removedItems' | 'po';

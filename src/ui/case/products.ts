@@ -1,5 +1,6 @@
 /** The product systems of one category: those that the case asks for, with their quantities, and those on offer. */
 import { html, nothing } from 'lit-html';
+import { areSystemsLocked } from '../../bl/case/lockedFields.ts';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';
 import {
   addSystem,
@@ -9,7 +10,6 @@ import {
   systemsOf,
 } from '../../bl/case/productSystems.ts';
 import { tryCatch } from '../../core/dialogs.ts';
-import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { label } from '../../core/labels.ts';
 import type { ProdSystemCat } from '../../database/lists/prodSystemCats.ts';
 import { numberWheel } from '../fields.ts';
@@ -76,7 +76,7 @@ export const productsPage: CasePage<Products> = casePage<Products>({
   backId: 'backBtnCaseDetailList_productsSystemsCategory_products',
   body(openCase, { category, systems, search }) {
     if (!category) return html``;
-    const isLocked = openCase.record.caseStatusID >= CASE_STATUS_CODE.KITS_ASSIGNED;
+    const isLocked = areSystemsLocked(openCase);
     const quantities = new Map(
       systemsOf(openCase, category.id).map(({ id, quantity }) => [String(id), quantity]),
     );

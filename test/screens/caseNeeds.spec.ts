@@ -118,12 +118,8 @@ test('kits that would come after the surgery are not ordered before their user h
   expect(sent?.parameters.arriveByDate).toBe(date.subtract(4, 'day').format('YYYY||MM||DD||00||00'));
 });
 
-test('a surgery that moves to another house takes the former address out, and the loaner bank gets the next one', async ({
-  page,
-  company,
-}) => {
-  await signInWithData(page);
-  await beginHip(page);
+/** One system, to an address that the next hospital does not have. */
+async function askLoanerBank(page: Page): Promise<void> {
   await page.locator('#caseDetailListProductSystemCategory').click();
   await page.locator('#productCategory302').click();
   await page.locator('#btn_select_411').click();
@@ -139,6 +135,15 @@ test('a surgery that moves to another house takes the former address out, and th
   await page.locator('#txtAttention').fill('Ruth');
   await back(page);
   await back(page);
+}
+
+test('a surgery that moves to another house takes the former address out, and the loaner bank gets the next one', async ({
+  page,
+  company,
+}) => {
+  await signInWithData(page);
+  await beginHip(page);
+  await askLoanerBank(page);
   await choose(page, 'Hospital', 'St. Aurelia');
   await expect(dialog(page)).toContainText('Ship To: Port Ellery General Hospital, operating theatre');
   await answer(page, 'OK');
@@ -156,4 +161,28 @@ test('a surgery that moves to another house takes the former address out, and th
   await expectPage(page, 'caseView');
   const [request] = await company.requests('addLoanerBankRequest');
   expect(request?.parameters).toMatchObject({ attention: 'Ruth', productSystemIds: '411' });
+});
+
+test('whoever gives up his loaner request at Save reads so before the case goes without it', async ({
+  page,
+  company,
+}) => {
+  await signInWithData(page);
+  await beginHip(page);
+  await askLoanerBank(page);
+  await choose(page, 'Hospital', 'St. Aurelia');
+  await answer(page, 'OK');
+  const save = async () => {
+    await page.locator('#btnCaseDetailListSavePostACase').click();
+    await page.locator('#btnCaseDetailListSaveAndViewCases').click();
+  };
+  await save();
+  await answer(page, 'Cancel');
+  await expect(dialog(page)).toContainText('no loaner kits are requested now');
+  await answer(page, 'OK');
+  await expectPage(page, 'caseDetailList');
+  expect(await company.requests('updateCaseHeaderNewV2')).toEqual([]);
+  await save();
+  await expectPage(page, 'caseView');
+  expect(await company.requests('addLoanerBankRequest')).toEqual([]);
 });

@@ -4,7 +4,7 @@ import { changeRequest, lacksShipping } from '../../bl/case/loanerBank.ts';
 import { lockedFields } from '../../bl/case/lockedFields.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { showDate } from '../../core/dates.ts';
-import { ask, errorAlert } from '../../core/dialogs.ts';
+import { alert, ask, errorAlert } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
@@ -36,7 +36,8 @@ async function askForRequest(openCase: OpenCase): Promise<boolean> {
   if (answer === 'toComplete') {
     pageFramework.goToLeft('#caseDetailList_productsSystemsCategory_products_LB');
   }
-  return answer === 'givenUp';
+  if (answer === 'givenUp') await alert(message('msgNoLoanerKits'));
+  return false;
 }
 
 /** False when the case is not to be saved yet. */

@@ -166,13 +166,16 @@ test('what was not read before a time-out is read after the next sign-in, once',
   await expect(dialog(page)).toHaveCount(0);
 });
 
-test('a scan that was refused is named, though its line goes with the visit', async ({ page }) => {
+test('a scan that was refused is named, and its user looks whether he has entered the item since', async ({
+  page,
+}) => {
   await openScanPage(page, 2103);
   await scan(page, '0100999999999993172901011077X');
   await expect(page.locator('.answer')).toBeVisible();
   const refused = (await page.locator('.answer').textContent()) ?? '';
   await timeOut(page);
   await enter(page);
+  await expect(dialog(page)).toContainText('check whether the item is in the list');
   await expect(dialog(page)).toContainText(refused.split('\n')[0] ?? '');
   await answer(page, 'OK');
   await expectPage(page, 'caseDetailList');

@@ -1,5 +1,6 @@
 /** What the fields for scans hold, and what of it belongs to one entry. */
 import type { EnteredTexts } from '../../bl/scans/scannedItem.ts';
+import { message } from '../../core/messages.ts';
 import type { ItemTexts } from '../../external/barcodes.ts';
 import type { Answer } from './answers.ts';
 
@@ -50,9 +51,12 @@ export const isKnown = ({ texts, written, waiting }: ScanRecord): boolean =>
 export const isTagLeft = ({ texts, written, waiting }: ScanRecord): boolean =>
   waiting === undefined && texts.rfid !== '' && texts.rfid === written.rfid;
 
-/** What was refused, and its user has not tapped away: the visit may end before he has seen it. */
-export const refusedScans = ({ answers }: ScanRecord): string | undefined =>
-  answers
-    .filter(({ kind }) => kind === 'refusal')
-    .map(({ text }) => text.replaceAll('\n', ' '))
-    .join('; ') || undefined;
+/**
+ * What was refused, and its user has not tapped away: the visit may end before he has seen it. He may also have entered the
+ * item another way since.
+ */
+export function refusedScans({ answers }: ScanRecord): string | undefined {
+  const refused = answers.filter(({ kind }) => kind === 'refusal');
+  const texts = refused.map(({ text }) => text.replaceAll('\n', ' '));
+  return texts.length > 0 ? message('msgScansRefused', texts.join('; ')) : undefined;
+}

@@ -1,4 +1,5 @@
-import { answer, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
+import dayjs from 'dayjs';
+import { answer, chooseDay, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
 
 test('missing POs are entered, and a photo is added to a case that the device lacks', async ({
   page,
@@ -35,10 +36,40 @@ test('missing POs are entered, and a photo is added to a case that the device la
   await expect(rows).toHaveCount(2);
   await expect(field).toHaveValue('B-2');
   await page.locator('#btnOpenPOReportBack').click();
+  await expect(dialog(page)).toContainText('Any changes will be lost');
+  await answer(page, 'Cancel');
+  await expect(field).toHaveValue('B-2');
+  await page.locator('#btnOpenPOReportBack').click();
+  await answer(page, 'OK');
   await expectPage(page, 'home');
   await page.locator('#btnOpenPO').click();
   await expect(rows).toHaveCount(2);
   await expect(field).toHaveCount(0);
+});
+
+test('other days show what is owed for them, once a typed PO is given up', async ({ page, company }) => {
+  await signInWithData(page);
+  await page.locator('#btnOpenPO').click();
+  const rows = page.locator('#caseViewPOReportList .case');
+  await expect(rows).toHaveCount(3);
+  await rows.first().click();
+  const field = page.getByRole('textbox', { name: 'PO Number' });
+  await field.fill('A-1');
+  const start = page.locator('#dateRangeOpenReport_start');
+  const former = await start.textContent();
+  const today = dayjs();
+  await start.click();
+  await chooseDay(page, today);
+  await answer(page, 'Cancel');
+  await expect(start).toHaveText(former ?? '');
+  await expect(field).toHaveValue('A-1');
+  await start.click();
+  await chooseDay(page, today);
+  await answer(page, 'OK');
+  // That of today.
+  await expect(rows).toHaveCount(1);
+  const requests = await company.requests('getCasePOReport');
+  expect(requests.at(-1)?.parameters.startDate).toBe(today.format('YYYY||MM||DD'));
 });
 
 test('whoever waits long for a PO to be taken can enter it anew, and hears of the late answer', async ({

@@ -14,7 +14,7 @@ import {
 import { app } from '../../bl/settings/app.ts';
 import { underOverlay } from '../../core/background.ts';
 import { addMonths, selectDateTimeFormats, showDate } from '../../core/dates.ts';
-import { tryCatch } from '../../core/dialogs.ts';
+import { confirmDestruction, tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { inParts } from '../../core/lists.ts';
 import { message } from '../../core/messages.ts';
@@ -74,6 +74,24 @@ const isSame = (one: OpenPO, other: OpenPO | undefined) =>
 
 function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<OpenPOReport> {
   const ask = lastRequest();
+
+  /** Opens a row, or none. False when the user would rather go on with the PO that he has typed. */
+  async function openInstead(openRow?: OpenPO): Promise<boolean> {
+    const isTyped = self.record.po !== '';
+    if (isTyped && !(await confirmDestruction(2087, message('msgErrorPriceUpdateNotSaved')))) return false;
+    self.change({ openRow, po: '' });
+    return true;
+  }
+
+  const leave = async () => {
+    if (await openInstead()) pageFramework.goToRight('#home');
+  };
+
+  async function chooseDays(range: DayRange): Promise<void> {
+    if (!(await openInstead())) return;
+    self.change(range);
+    await request();
+  }
 
   /** The row into which a PO is being entered stays open. */
   function request(): Promise<void> {
@@ -140,7 +158,7 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
     const branch = html`<span class="branch">${row.branchName}</span>`;
     return html`<li>
       <button class="case" type="button" aria-expanded=${isOpen}
-        @click=${() => self.change({ openRow: isOpen ? undefined : row, po: '' })}>
+        @click=${() => openInstead(isOpen ? undefined : row)}>
         <span class="spread first">
           <span class="number">${caseText(row)}${isByOrder ? html`, <span class="company">${row.companyName}</span>` : nothing}</span>
         </span>
@@ -173,7 +191,7 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
     view: (record) => html`
       ${pageHeader({
         title: classLabel('lbl_open_po_report'),
-        back: { id: backId, onTap: () => pageFramework.goToRight('#home') },
+        back: { id: backId, onTap: leave },
         action: html`<button class="action" type="button" @click=${request}>${label('lbl_view')}</button>`,
       })}
       ${reportRep()}
@@ -186,7 +204,7 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
             endId: `${rangeId}_end`,
             limits: { first: monthsAgo(6), last: monthsAgo(0) },
             show: showRangeDay,
-            onChange: (range) => self.change(range),
+            onChange: chooseDays,
           })}
         </ul>
         <div id=${listId}>${record.rows && list(record.rows, record)}</div>

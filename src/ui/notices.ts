@@ -13,7 +13,7 @@ import type { UnreadNotice } from '../database/case/unreadNotices.ts';
 import { currentSession, isSameUser, type User } from '../database/session/currentSession.ts';
 
 /** `onRead`: its user has taken the line away. */
-export type ShowLine = (text: string, onRead?: () => unknown) => unknown;
+export type ShowLine = (told: string | NumberedError, onRead?: () => unknown) => unknown;
 
 let showLine: ShowLine | undefined;
 
@@ -24,7 +24,7 @@ export function setNoticeLine(show: ShowLine | undefined): void {
 
 /** Resolves when the user has read it, or need not. Whoever needs to know of a line, too, that it was read says so. */
 export async function notify(error: unknown, onRead?: () => unknown): Promise<void> {
-  if (showLine && error instanceof NumberedError) showLine(error.message, onRead);
+  if (showLine && error instanceof NumberedError) showLine(error, onRead);
   else if (await showError(error)) await onRead?.();
 }
 

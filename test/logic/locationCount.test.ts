@@ -41,6 +41,10 @@ const item = (lotCode: string) => ({ catalog: 'A-1', lotCode });
 const scan = (...lots: readonly string[]) =>
   Promise.all(lots.map((lot) => saveNewEntry(hospital.id, item(lot))));
 
+/** Gives what the user reads. */
+const commit = async (onAccepted: () => unknown = () => undefined) =>
+  (await syncToServer(hospital, onAccepted))?.message;
+
 /** Lots and marks, the first scan first. */
 async function onDevice(): Promise<string> {
   const units = await getEntries(hospital.id, 100, 0);
@@ -59,16 +63,16 @@ test('the server gets quantities, and only what a confirmed request held is mark
   await scan('c', 'a', 'b', 'a');
   await company.dev('reply', { service });
   await company.dev('reply', { service, body: 0 });
-  expect(await syncToServer(hospital, () => void scan('a'))).toContain('2039');
+  expect(await commit(() => void scan('a'))).toContain('2039');
   expect(await onDevice()).toBe('c:2 a:1 b:1 a:1 a:2');
-  expect(await syncToServer(hospital, () => undefined)).toBe('Inventory count sync to server: 2\n\n2002');
+  expect(await commit()).toBe('Inventory count sync to server: 2 (2002)');
   expect(await posted()).toEqual(['A-1||a||2 A-1||b||1', 'A-1||c||1', 'A-1||a||1 A-1||c||1']);
 });
 
 test('units stay to be sent while the server confirms fewer lines than it got', async () => {
   await scan('a', 'b');
   await company.dev('reply', { service, body: 1 });
-  await syncToServer(hospital, () => undefined);
+  await commit();
   expect(await onDevice()).toBe('a:0 b:0');
 });
 
@@ -83,7 +87,7 @@ test('an answer that comes when somebody of another customer has signed in marks
     await executeNonQuery('customer', 'UPDATE inventoryCount SET rowid = ?', [sent?.id]);
     return reply;
   });
-  expect(await syncToServer(hospital, () => undefined)).toContain('2038');
+  expect(await commit()).toContain('2038');
   expect(await onDevice()).toBe('b:0');
 });
 

@@ -12,7 +12,6 @@ import {
   saveNotes,
   syncToServer,
 } from '../../src/bl/counts/warehouseCount.ts';
-import type { NumberedError } from '../../src/core/NumberedError.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { warehouses } from '../../src/database/lists/warehouses.ts';
@@ -74,8 +73,9 @@ const onServer = () =>
     lines.map((line) => line.split('||')[2]).join(' '),
   );
 
-const commit = (choice: ClosedBatchChoice = 'cancel', onAccepted: () => unknown = () => undefined) =>
-  syncToServer(trunk, async () => choice, onAccepted);
+/** Gives what the user reads. */
+const commit = async (choice: ClosedBatchChoice = 'cancel', onAccepted: () => unknown = () => undefined) =>
+  (await syncToServer(trunk, async () => choice, onAccepted))?.message;
 
 const posted = async () => (await company.requests()).filter((one) => one.service === service);
 
@@ -90,7 +90,7 @@ test('a count goes in requests of limited size into a batch that the first one o
   await saveNotes(trunk.id, 'Shelf "2"');
   const accepted = vi.fn();
   expect(await hasUnsentWork()).toBe(true);
-  expect(await commit('cancel', accepted)).toBe('Inventory count sync to server: 4\n\n2002');
+  expect(await commit('cancel', accepted)).toBe('Inventory count sync to server: 4 (2002)');
   expect(await hasUnsentWork()).toBe(false);
   expect(accepted).toHaveBeenCalledTimes(2);
   expect(await onDevice()).toBe('a:1 b:1 c:1 d:1');
@@ -110,7 +110,7 @@ test('a count goes in requests of limited size into a batch that the first one o
   );
   expect(requests[2]?.inventoryScanDetail?.[0]).toContain('||d||');
   expect(requests[2]?.inventoryScanDetail?.[0]).toContain('||null||');
-  expect(await commit()).toBe('Nothing to commit.\n\n2025');
+  expect(await commit()).toBe('Nothing to commit. (2025)');
 });
 
 test('a batch goes on until the server has all its units, and its notes with it', async () => {
@@ -122,7 +122,7 @@ test('a batch goes on until the server has all its units, and its notes with it'
   expect(await onDevice()).toBe('a:1 b:1 c:1 d:2');
   await scan('e');
   expect(await readNotes(trunk)).toEqual({ notes: 'Top shelf', isLocked: false });
-  expect(await commit()).toContain(': 2\n');
+  expect(await commit()).toContain(': 2 ');
   expect(onServer()).toEqual(['a b c d e']);
   expect(await readNotes(trunk)).toMatchObject({ isLocked: true });
 
@@ -143,7 +143,7 @@ test('a unit whose answer was lost is on the server once, wherever it goes the s
   expect(await onDevice()).toBe('a:2 b:2');
   await scan('c');
   await company.dev('reply', { service: 'getInventoryCountStatus', body: { status: 3, createdDate: '' } });
-  expect(await commit('new')).toContain(': 3\n');
+  expect(await commit('new')).toContain(': 3 ');
   expect(await onDevice()).toBe('a:1 b:1 c:1');
   expect(onServer()).toEqual(['a b', 'c']);
   const [, first, , second] = (await posted()).map(({ parameters }) => parameters.inventoryScanDetail);
@@ -164,9 +164,9 @@ test.each([
   const body = { status: 3, createdDate: '2030-05-01T10:00:00Z' };
   await company.dev('reply', { service: 'getInventoryCountStatus', body });
   const ask = vi.fn(async () => choice);
-  const text = await syncToServer(trunk, ask, () => undefined);
+  const notice = await syncToServer(trunk, ask, () => undefined);
   expect(ask).toHaveBeenCalledExactlyOnceWith(body.createdDate);
-  expect(text).toBe(choice === 'cancel' ? undefined : 'Inventory count sync to server: 1\n\n2002');
+  expect(notice?.text).toBe(choice === 'cancel' ? undefined : 'Inventory count sync to server: 1');
   expect([await onDevice(), onServer()]).toEqual([device, server]);
   expect(await readNotes(trunk)).toMatchObject({ notes: 'For b' });
 });
@@ -177,7 +177,7 @@ test('scanning goes on during a commit, and its units go with the next one', asy
   const text = await commit('cancel', () => {
     if (meanwhile.length === 0) meanwhile.push(commit(), scan('late'));
   });
-  expect(text).toContain(': 4\n');
+  expect(text).toContain(': 4 ');
   expect(await Promise.all(meanwhile)).toMatchObject([undefined, [undefined]]);
   expect(await onDevice()).toBe('a:1 b:1 c:1 d:1 late:0');
   await commit();
@@ -185,7 +185,7 @@ test('scanning goes on during a commit, and its units go with the next one', asy
 });
 
 test.each([
-  ['another user of the customer', 'north', ': 4\n', 'a:1 b:1 c:1 d:1'],
+  ['another user of the customer', 'north', ': 4 ', 'a:1 b:1 c:1 d:1'],
   ['a user of another customer', 'west', '2038', 'a:1 b:1 c:1 d:0'],
 ])('a commit goes on for the user who began it when %s signs in', async (_, customer, text, device) => {
   await scan('a', 'b', 'c', 'd');
@@ -223,7 +223,7 @@ test.each([1, 3])(
     await storeBatchSize(3);
     await removeByWarehouse(trunk.id);
     await scan('theirs');
-    expect(await late).toContain('2038');
+    expect((await late)?.number).toBe(2038);
     expect([ask.mock.calls.length, (await posted()).length, await onDevice()]).toEqual([
       0,
       before,
@@ -239,8 +239,7 @@ test.each([
 ])('nothing is committed, and the user is told so, while %s', async (_, prepare, mark) => {
   await scan('a');
   await prepare();
-  const text = await commit().catch((error: NumberedError) => `${error.number}`);
-  expect(text).toContain('2038');
+  expect(await commit()).toContain('2038');
   expect(await onDevice()).toBe(`a:${mark}`);
 });
 
@@ -248,9 +247,9 @@ test('fewer lines than were sent, or a batch size of 0: the units stay for the n
   await scan('a', 'b');
   await company.dev('reply', { service });
   await company.dev('reply', { service, body: { count: 1, batchId: 5 } });
-  expect(await commit()).toContain(': 2\n\n2002');
+  expect(await commit()).toContain(': 2 (2002)');
   await storeBatchSize(0);
-  expect(await commit()).toContain(': 0\n\n2002');
+  expect(await commit()).toContain(': 0 (2002)');
   expect(await onDevice()).toBe('a:0 b:0');
   expect(await posted()).toHaveLength(2);
 });

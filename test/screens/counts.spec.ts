@@ -22,6 +22,7 @@ async function openCount(page: Page, list = 'inventoryCountWarehouse'): Promise<
 
 const total = (page: Page) => page.locator('.page.current .total output');
 const commitButton = (page: Page) => page.getByRole('button', { name: 'Commit', exact: true });
+const toast = (page: Page, hasText: string) => page.locator('.toast', { hasText });
 const commit = (page: Page) => commitButton(page).click();
 
 /** The lots that the server was sent and has not refused, each as often as it was sent. */
@@ -69,7 +70,7 @@ test('a count outlives the app between two requests, and every unit arrives once
   await expect(total(again)).toHaveText('60');
   const before = (await sentLots(company)).slice(0, 50);
   await commit(again);
-  await expect(again.locator('.answer')).toContainText(': 10');
+  await expect(toast(again, ': 10')).toBeVisible();
   const requests = await company.requests('postInventoryCountWarehouse');
   expect(requests.at(-1)?.parameters.notes).toBe('Top shelf');
   const lots = [...before, ...(await sentLots(company)).slice(-10)];
@@ -88,9 +89,7 @@ test('a newcomer who has counted a shelf learns that only Commit sends it', asyn
   await expect(page.locator('.answer', { hasText: 'Commit sends the count.' })).toBeVisible();
   await expect(total(page)).toHaveText('1');
   await page.getByRole('button', { name: 'Back', exact: true }).click();
-  await expect(
-    page.locator('.toast', { hasText: '1 not committed yet. Commit sends the count.' }),
-  ).toBeVisible();
+  await expect(toast(page, '1 not committed yet. Commit sends the count.')).toBeVisible();
 });
 
 test('what cannot be counted stays in sight, and the scanner goes on during a commit', async ({
@@ -107,13 +106,18 @@ test('what cannot be counted stays in sight, and the scanner goes on during a co
   await expect(page.locator('.refusal').first()).toContainText('TOO-LONG');
   await expect(total(page)).toHaveText('1');
 
+  const failure = page.locator('.answer', { hasText: 'Could not commit your items' });
+  await company.reply({ service: 'postInventoryCountWarehouse', status: 500 });
+  await commit(page);
+  await expect(failure.locator('small')).toHaveText('2038');
   await company.reply({ service: 'postInventoryCountWarehouse', delay: 2 });
   await commit(page);
   await expect(commitButton(page)).toBeDisabled();
   await scan(page, barcode(3));
   // The result comes up in the middle of a scan, which goes on.
   await page.keyboard.type(barcode(4).slice(0, 20));
-  await expect(page.locator('.answer').first()).toContainText('2002');
+  await expect(toast(page, ': 1')).toBeVisible();
+  await expect(failure).toHaveCount(0);
   await scan(page, barcode(4).slice(20));
   await expect(page.locator('#txtInventoryCountWarehouseCatalog')).toHaveValue('');
   await expect(total(page)).toHaveText('3');
@@ -127,7 +131,7 @@ test('what cannot be counted stays in sight, and the scanner goes on during a co
   await expect(dialog(page)).toContainText('2030');
   await page.keyboard.press('Enter');
   await page.locator('#setCommit1').click();
-  await expect(page.locator('.answer').first()).toContainText(': 2');
+  await expect(toast(page, ': 2')).toBeVisible();
   await expect(page.locator('#txtInventoryCountWarehouseCatalog')).toHaveValue('');
   await expect(total(page)).toHaveText('2');
 });
@@ -149,7 +153,7 @@ test.describe('without stored settings', () => {
     await page.locator('#saveInventoryCatalog').click();
     await expect(page.locator('.counted', { hasText: 'C/1' })).toHaveCount(2);
     await commit(page);
-    await expect(page.locator('.answer')).toContainText(': 2');
+    await expect(toast(page, ': 2')).toBeVisible();
     await page.locator('#lnkDeleteAllEntries').click();
     await answer(page, 'OK');
     await expect(total(page)).toHaveText('0');

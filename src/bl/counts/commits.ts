@@ -3,6 +3,7 @@
  * meanwhile. Until then nothing is deleted there, and nothing committed a second time; counting goes on.
  */
 import { log } from '../../core/log.ts';
+import type { NumberedError } from '../../core/NumberedError.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { whileAwake } from '../../platform/keepAwake.ts';
 import { notCommitted } from '../../synchronization/counts/countUpload.ts';
@@ -22,13 +23,13 @@ export const isCommitting = (place: CountedPlace): boolean =>
   running.has(keyOf(currentSession.select(), place));
 
 /**
- * Gives the text for the user; nothing when the user has thought better of it, or a commit of the place is under way.
+ * Gives what the user is to read; nothing when the user has thought better of it, or a commit of the place is under way.
  * Never rejects.
  */
 export async function commit(
   place: CountedPlace,
-  send: (session: Session) => Promise<string | undefined>,
-): Promise<string | undefined> {
+  send: (session: Session) => Promise<NumberedError | undefined>,
+): Promise<NumberedError | undefined> {
   const session = currentSession.select();
   const key = keyOf(session, place);
   if (running.has(key)) return undefined;

@@ -49,11 +49,11 @@ export function updateEntryIn(
   ]);
 }
 
-/** Gives the text for the user. */
+/** Gives what the user is to read. */
 export async function syncToServer(
   hospital: CountedPlace,
   onAccepted: () => unknown,
-): Promise<string | undefined> {
-  if (!isOnline()) throw new NumberedError(1048, message('msgErrorEntriesSavedLocally'));
+): Promise<NumberedError | undefined> {
+  if (!isOnline()) return new NumberedError(1048, message('msgErrorEntriesSavedLocally'));
   return commit(hospital, (session) => uploadLocationCount(session, hospital.id, onAccepted));
 }

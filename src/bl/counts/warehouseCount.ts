@@ -5,8 +5,7 @@
  */
 import type { Id } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
-import { message } from '../../core/messages.ts';
-import { NumberedError } from '../../core/NumberedError.ts';
+import type { NumberedError } from '../../core/NumberedError.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import type { CountedUnit, CountTotals } from '../../database/counts/countTable.ts';
 import { inventoryCountBatch } from '../../database/counts/inventoryCountBatch.ts';
@@ -17,6 +16,7 @@ import {
 } from '../../database/counts/inventoryCountWarehouse.ts';
 import { warehouses } from '../../database/lists/warehouses.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
+import { notCommitted } from '../../synchronization/counts/countUpload.ts';
 import {
   requestBatchStatus,
   uploadWarehouseCount,
@@ -93,15 +93,15 @@ export type ClosedBatchChoice = 'new' | 'append' | 'cancel';
 
 const closed = 3;
 
-/** Gives the text for the user. `ask` is told when a batch was made that the server has closed since. */
+/** Gives what the user is to read. `ask` is told when a batch was made that the server has closed since. */
 export async function syncToServer(
   warehouse: CountedPlace,
   ask: (createdDate: string) => Promise<ClosedBatchChoice>,
   onAccepted: () => unknown,
-): Promise<string | undefined> {
+): Promise<NumberedError | undefined> {
   if (!isOnline()) {
     await table.markAsFailed(userId(), warehouse.id);
-    throw new NumberedError(2038, message('msgCouldNotCommit'));
+    return notCommitted(2038);
   }
   return commit(warehouse, async (session) => {
     const batch = await inventoryCountBatch.select(session.userId, warehouse.id);

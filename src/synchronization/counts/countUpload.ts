@@ -1,16 +1,19 @@
 /**
- * What the uploads of all counts have in common: requests of limited size, one after another, and one text at the end
- * that tells the user how it went.
+ * What the uploads of all counts have in common: requests of limited size, one after another, and one notice at the
+ * end that tells the user how it went.
  */
 import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { settings } from '../../database/settings/settings.ts';
 import { EndedSession } from '../endedSession.ts';
 
-const result = (text: string, number: number) => `${text}\n\n${number}`;
+/** Of the notice that all was sent. */
+export const committed = 2002;
 
-export const notCommitted = (number: number): string => result(message('msgCouldNotCommit'), number);
+export const notCommitted = (number: number): NumberedError =>
+  new NumberedError(number, message('msgCouldNotCommit'));
 
 interface CountUpload<Line> {
   readonly session: Session;
@@ -19,14 +22,19 @@ interface CountUpload<Line> {
   /** Sends these lines and marks those that the server confirms. False when it gives no good answer. */
   readonly send: (lines: readonly Line[]) => Promise<boolean>;
   /** Nothing more is sent; the lines stay for the next commit. */
-  readonly fail: () => Promise<string>;
+  readonly fail: () => Promise<NumberedError>;
 }
 
-/** Gives the text for the user. Rejects when the device cannot read or mark its units. */
-export async function sendCount<Line>({ session, lines, send, fail }: CountUpload<Line>): Promise<string> {
+/** Gives what the user is to read. Rejects when the device cannot read or mark its units. */
+export async function sendCount<Line>({
+  session,
+  lines,
+  send,
+  fail,
+}: CountUpload<Line>): Promise<NumberedError> {
   // Somebody of another customer may have signed in while they were read.
   requireOpen(session.customer);
-  if (lines.length === 0) return result(message('lbl_nothing_commit'), 2025);
+  if (lines.length === 0) return new NumberedError(2025, message('lbl_nothing_commit'));
   const branch = await settings.select(session.userId);
   if (!branch) throw new Error('The user has no settings.');
   const batchSize = Number(branch.inventoryCountPostBatchSize);
@@ -40,5 +48,5 @@ export async function sendCount<Line>({ session, lines, send, fail }: CountUploa
     requireOpen(session.customer);
     return fail();
   }
-  return result(`${message('msgInventoryCountSync')}: ${sent}`, 2002);
+  return new NumberedError(committed, `${message('msgInventoryCountSync')}: ${sent}`);
 }

@@ -1,5 +1,6 @@
 /** Sends what was counted in a hospital: how many units there are of each item and lot. */
 import { STATUS_CODE } from '../../core/enums.ts';
+import type { NumberedError } from '../../core/NumberedError.ts';
 import { type CountedGroup, inventoryCount } from '../../database/counts/inventoryCount.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
@@ -7,12 +8,12 @@ import { requireSession } from '../endedSession.ts';
 import { methods } from '../methods.ts';
 import { notCommitted, sendCount } from './countUpload.ts';
 
-/** Gives the text for the user. `onAccepted` hears of every request that was accepted. */
+/** Gives what the user is to read. `onAccepted` hears of every request that was accepted. */
 export async function uploadLocationCount(
   session: Session,
   hospitalID: number,
   onAccepted: () => unknown,
-): Promise<string> {
+): Promise<NumberedError> {
   const { customer, userId, sessionId } = session;
 
   async function send(groups: readonly CountedGroup[]): Promise<boolean> {

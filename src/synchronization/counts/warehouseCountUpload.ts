@@ -4,6 +4,7 @@
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
+import type { NumberedError } from '../../core/NumberedError.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { type CountBatch, inventoryCountBatch } from '../../database/counts/inventoryCountBatch.ts';
 import {
@@ -120,14 +121,14 @@ async function post(session: Session, batch: BatchValues, units: readonly Wareho
 }
 
 /**
- * Gives the text for the user. `onAccepted` hears of every request that was accepted. Whoever has signed in since, the
+ * Gives what the user is to read. `onAccepted` hears of every request that was accepted. Whoever has signed in since, the
  * units are those of the session.
  */
 export async function uploadWarehouseCount(
   session: Session,
   warehouseID: number,
   onAccepted: () => unknown,
-): Promise<string> {
+): Promise<NumberedError> {
   let batch: BatchValues | undefined;
 
   async function send(units: readonly WarehouseUnit[]): Promise<boolean> {

@@ -2,8 +2,6 @@
  * Where the stock of a place is scanned, unit by unit, and committed. The last unit and the total are what one looks for
  * first. A wrong scan is the top row: a tap on it leads to where it is deleted.
  */
-import { NumberedError } from '../../core/NumberedError.ts';
-import { tellInPassing, withNews } from '../notices.ts';
 import './counts.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type CountedPlace, isCommitting } from '../../bl/counts/commits.ts';
@@ -14,11 +12,15 @@ import { confirmDestruction, tryCatch } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
+import type { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { toastMsg } from '../../core/toastMsg.ts';
 import type { CountedUnit, CountTotals } from '../../database/counts/countTable.ts';
 import type { ScannedUnit } from '../../database/counts/inventoryCountWarehouse.ts';
 import { playBeside } from '../../platform/sounds.ts';
+import { committed } from '../../synchronization/counts/countUpload.ts';
 import { icons } from '../icons.ts';
+import { tellInPassing, withNews } from '../notices.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { emptyRow } from '../rows.ts';
 import { scanWithCamera } from '../scans/cameraScan.ts';
@@ -56,8 +58,8 @@ interface Description<Unit> {
   readonly getTotals: (placeId: number) => Promise<CountTotals>;
   readonly getBatch?: (placeId: number) => Promise<string>;
   readonly removeAll: (placeId: number) => Promise<void>;
-  /** Gives the text for the user. `onAccepted` hears of every request that was accepted. */
-  readonly commit: (place: CountedPlace, onAccepted: () => unknown) => Promise<string | undefined>;
+  /** Gives what the user is to read. `onAccepted` hears of every request that was accepted. */
+  readonly commit: (place: CountedPlace, onAccepted: () => unknown) => Promise<NumberedError | undefined>;
   readonly openEntry: (place: CountedPlace, unit: Unit) => unknown;
   /** What leads on from the page. */
   readonly links?: (place: CountedPlace) => TemplateResult;
@@ -144,23 +146,29 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     submit,
   });
 
+  /** The line of the last commit. */
+  let told = '';
+
   /** It may take longer than the pages stay covered, or than the user stays signed in. */
   const commitCount = (place: CountedPlace) =>
     withNews(
       () => place.name,
       async ({ notify }) => {
+        // It is true no longer.
+        fields.withdraw(told);
         const sending = commit(place, () => tryCatch(load));
         self.draw();
         const uncover = cover();
-        const text = await sending.finally(() => {
+        const outcome = await sending.finally(() => {
           uncover();
           return tryCatch(load);
         });
-        const isDone = text?.startsWith(message('msgInventoryCountSync'));
+        if (!outcome) return;
+        told = outcome.text;
         const isStillHere = pageFramework.currentPage === id && place === self.record.place;
-        // Scanning has gone on meanwhile, and no dialog may turn away the next scan.
-        if (text && isDone && isStillHere) fields.answer(text, 'entered');
-        else if (text) await notify(new NumberedError(undefined, text));
+        // Scanning has gone on meanwhile, and the list shows what is committed.
+        if (outcome.number === committed && isStillHere) toastMsg.showMsg(told);
+        else await notify(outcome);
       },
     );
 

@@ -1,10 +1,12 @@
 /** What became of the items that were scanned. What was refused is heard, and stays in sight until it is tapped. */
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import type { ScanOutcome } from '../../bl/scans/scannedItem.ts';
 import { label } from '../../core/labels.ts';
 
 export interface Answer {
   readonly text: string;
+  /** Of a message. */
+  readonly number?: number | undefined;
   /** News has nothing to do with a scan. */
   readonly kind: 'entered' | 'refusal' | 'news';
   /** Once its user has tapped it away. */
@@ -27,7 +29,7 @@ export const answerLines = (
 ): TemplateResult => html`<div class="answers" role="status">
   ${answers.map((one) =>
     one.kind !== 'entered'
-      ? html`<button class="answer ${one.kind}" type="button" @click=${() => onDismiss(one)}>${one.text}</button>`
+      ? html`<button class="answer ${one.kind}" type="button" @click=${() => onDismiss(one)}>${one.text}${one.number ? html` <small>${one.number}</small>` : nothing}</button>`
       : html`<div class="answer">${one.text}</div>`,
   )}
 </div>`;

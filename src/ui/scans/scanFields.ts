@@ -80,7 +80,9 @@ interface ScanFields<Subject> {
   field(name: Field, labelKey: string): TemplateResult;
   answers(): TemplateResult;
   /** Adds a line to them, for what came another way. */
-  answer(text: string, kind: Answer['kind'], onRead?: Answer['onRead']): void;
+  answer(told: string | NumberedError, kind: Answer['kind'], onRead?: Answer['onRead']): void;
+  /** Takes a line away again. */
+  withdraw(text: string): void;
   focus(name?: Field, options?: FocusOptions): void;
   /** What the fields hold, as it was typed: an item without a lot too. */
   submit(): Promise<void>;
@@ -110,8 +112,10 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
   }
 
   /** Only the last success is worth a line, and no text stands there twice. */
-  const answer = (text: string, kind: Answer['kind'], onRead?: Answer['onRead']) =>
-    change({ answers: [{ text, kind, onRead }, ...unseen().filter((one) => one.text !== text)] });
+  function answer(told: string | NumberedError, kind: Answer['kind'], onRead?: Answer['onRead']): void {
+    const { text, number } = typeof told === 'string' ? { text: told } : told;
+    change({ answers: [{ text, number, kind, onRead }, ...unseen().filter((one) => one.text !== text)] });
+  }
 
   const withdraw = (text: string) => change({ answers: state().answers.filter((one) => one.text !== text) });
 
@@ -120,7 +124,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
   /** A line: a dialog would turn away the next scans. Whoever has gone on reads of it on the page that he is on now. */
   function refuse(entered: Subject, text: string, number?: number): void {
     playBeside(invalidSound);
-    if (isShown(entered)) answer(new NumberedError(number, text).message, 'refusal');
+    if (isShown(entered)) answer(new NumberedError(number, text), 'refusal');
     else void tellOfWork(new NumberedError(number, `${nameOf(entered)}\n${text}`), currentSession.select());
   }
 
@@ -339,6 +343,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     focus,
     submit,
     answer,
+    withdraw,
 
     field(name, labelKey) {
       const { texts } = state();

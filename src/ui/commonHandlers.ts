@@ -92,6 +92,12 @@ function onFocus({ target }: FocusEvent): void {
   for (const delay of [0, 100]) setTimeout(select, delay);
 }
 
+/** A phone takes its keyboard away with the focus alone, and the keyboard may lie over what the user wants next. */
+function leaveField({ key, target }: KeyboardEvent): void {
+  const isLast = target instanceof HTMLInputElement && ['done', 'search'].includes(target.enterKeyHint);
+  if (key === 'Enter' && isLast) target.blur();
+}
+
 function onClick(event: MouseEvent): void {
   const link = event.target instanceof Element ? event.target.closest<HTMLAnchorElement>('a[href]') : null;
   if (link && !link.getAttribute('href')?.startsWith('#')) openExternal(event, link);
@@ -105,6 +111,8 @@ export function setupCommonHandlers(): void {
   keepScansInFields();
   document.addEventListener('keydown', onSeparatorKey);
   document.addEventListener('keypress', onSeparatorKey);
+  // Only then has a form got the key.
+  document.addEventListener('keypress', leaveField);
   document.addEventListener('focusin', onFocus);
   keepSecondTaps();
   keepRefusedInSight();

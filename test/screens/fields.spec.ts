@@ -183,6 +183,7 @@ test('nothing of a row of the PO report reaches the next one', async ({ page, co
     await rows.nth(0).click();
     const marks = await mark(page, 700 + round);
     await rows.nth(1).click();
+    await answer(page, 'OK');
     await expect(fields(page)).toHaveCount(1);
     await expectNoTrace(page, marks);
     await rows.nth(1).click();

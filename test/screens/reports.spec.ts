@@ -1,5 +1,14 @@
 import dayjs from 'dayjs';
-import { answer, chooseDay, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
+import {
+  answer,
+  chooseDay,
+  dialog,
+  expect,
+  expectPage,
+  openKeyboard,
+  signInWithData,
+  test,
+} from './fixtures.ts';
 
 test('missing POs are entered, and a photo is added to a case that the device lacks', async ({
   page,
@@ -28,7 +37,13 @@ test('missing POs are entered, and a photo is added to a case that the device la
   await expect(rows).toHaveCount(2);
 
   await rows.last().click();
-  await field.fill('B-2');
+  const seen = await openKeyboard(page);
+  await field.pressSequentially('B-2');
+  const { y = seen, height = 0 } = (await save.boundingBox()) ?? {};
+  expect(y + height).toBeLessThanOrEqual(seen);
+  // "Done" takes the keyboard away.
+  await field.press('Enter');
+  await expect(field).not.toBeFocused();
   await page.getByRole('button', { name: 'Add Image to Case' }).click();
   await expectPage(page, 'caseDetailList_imaging');
   await page.locator('#btnCaseDetailListImagingBack').click();

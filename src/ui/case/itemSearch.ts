@@ -194,13 +194,15 @@ export function itemSearch<Item extends object>(description: Description<Item>):
     action: (_, { cart: inCart }) => cart(total(inCart)),
     body: (openCase, { typed, page, items, cart: inCart }) => html`
       <div id=${wrapperId} class="content">
-        <div ?hidden=${page > 0}>
+        <div class="sought" ?hidden=${page > 0}>
           ${heading ? html`<h2 class=${heading}>${label(heading)}</h2>` : nothing} ${above?.(openCase) ?? nothing}
           <ul class="list">${fields.map((one, at) => field(openCase, at, typed[at] ?? '', one))}</ul>
-          <button class="btnUsageSearchClear plain" type="button" @click=${() => tryCatch(() => clear(openCase))}
-            >${label('btnUsageSearchClear')}</button>
         </div>
-        <h2 class="lbl_available_invent_items">${label('lbl_available_invent_items')}</h2>
+        <div class="headed">
+          <h2 class="lbl_available_invent_items">${label('lbl_available_invent_items')}</h2>
+          <button class="btnUsageSearchClear plain" type="button" ?hidden=${page > 0}
+            @click=${() => tryCatch(() => clear(openCase))}>${label('btnUsageSearchClear')}</button>
+        </div>
         ${
           items
             ? withPullStrips(wrapperId, rows(openCase, items, inCart), {

@@ -69,7 +69,7 @@ test('other days are reached by pulling, by keys and by a date range', async ({ 
   await expect(lastDay).toHaveText('All local cases');
   await page.locator('#pullUpCase').press('Enter');
   await expect(lastDay).not.toHaveText('All local cases');
-  await expect(page.locator('#caseView .empty')).toHaveText('Not loaded');
+  await expect(page.locator('#caseView .empty')).toContainText('To load it, tap Refresh');
   await page.locator('#btnRefreshCaseView').click();
   await expect(rows(page)).toHaveCount(2);
   await expect(page.locator('#caseView .empty')).toHaveCount(0);
@@ -111,7 +111,7 @@ test("another representative's cases come with his view, and a refresh leaves th
 }) => {
   await openCaseList(page);
   await page.locator('#pullUpCase').press('Enter');
-  await expect(page.locator('#caseView .empty')).toHaveText('Not loaded');
+  await expect(page.locator('#caseView .empty')).toContainText('To load it, tap Refresh');
   await page.locator('#btnCaseViewSort').click();
   await page.locator('#viewBy_1008').check();
   await page.locator('#H_name').check();
@@ -140,6 +140,12 @@ test('the calendar begins with two weeks and then loads each week that is shown'
   await page.locator('#btnCalendarView').click();
   await expectPage(page, 'caseCalendar');
   await expect(page.locator('#caseCalendar .busy')).not.toHaveCount(0);
+  const free = page.locator('.weekDays button:not(.busy)').first();
+  await free.click();
+  await expect(free).toHaveAttribute('aria-pressed', 'true');
+  const day = page.locator('#caseCalendarMonth section', { hasText: 'Nothing found to display' });
+  await expect(day).toBeInViewport();
+  await expect(day).toContainText((await free.locator('b').textContent()) ?? '');
   await page.locator('#btnLaterWeek').click();
   await expect(page.locator('#caseCalendar [aria-current]')).toHaveCount(0);
   await expect.poll(async () => (await company.requests('getCaseHeadersSchedule')).length).toBe(before + 2);
@@ -155,7 +161,7 @@ test('the calendar begins with two weeks and then loads each week that is shown'
   await company.reply({ service: 'getCaseHeadersSchedule', status: 500 });
   await page.locator('#btnLaterWeek').click();
   await answer(page, 'OK');
-  await expect(page.locator('#caseCalendarMonth')).toHaveText('Not loaded');
+  await expect(page.locator('#caseCalendarMonth')).toContainText('To load it, tap Refresh');
   await page.locator('#btnCaseCalendarBack').click();
   await page.evaluate(() => {
     Object.defineProperty(navigator, 'onLine', { configurable: true, get: () => false });

@@ -32,6 +32,8 @@ interface CaseCalendar {
   cases: readonly RowCase[] | undefined;
   /** The days whose cases these are. */
   known: CaseWindow | undefined;
+  /** The one that the user has tapped, packed. */
+  chosenDay: string | undefined;
 }
 
 const dayKey = (day: Dayjs) => packDate(day, 'day');
@@ -42,10 +44,10 @@ const isIn = ({ start, end }: CaseWindow) => {
     procDateTime !== null && procDateTime >= first && procDateTime <= last;
 };
 
-function weekRows({ week, cases, known }: CaseCalendar) {
+function weekRows({ week, cases, known, chosenDay }: CaseCalendar) {
   const isKnown = known && !week.start.isBefore(known.start) && !week.end.isAfter(known.end);
   return cases && isKnown
-    ? caseRows(cases.filter(isIn(week)), { from: 'calendar', isByDay: true })
+    ? caseRows(cases.filter(isIn(week)), { from: 'calendar', isByDay: true, chosenDay })
     : html`<ul class="list">${emptyRow([], 'lbl_not_loaded')}</ul>`;
 }
 
@@ -59,8 +61,9 @@ const view = (record: CaseCalendar) => html`
     ${weekStrip({
       week: record.week,
       busyDays: new Set(record.cases?.map(dayOf)),
+      chosenDay: record.chosenDay,
       onWeek: showWeek,
-      onDay: (day) => showDay(dayKey(day)),
+      onDay: chooseDay,
     })}
     <div id="caseCalendarMonth">${weekRows(record)}</div>
   </div>
@@ -94,9 +97,15 @@ async function refresh(): Promise<void> {
   });
 }
 
+function chooseDay(day: Dayjs): Promise<void> {
+  const chosenDay = dayKey(day);
+  caseCalendarPage.change({ chosenDay });
+  return showDay(chosenDay);
+}
+
 /** What is known of the week shows at once. */
 async function showWeek(week: CaseWindow): Promise<void> {
-  caseCalendarPage.change({ week, loaded: week });
+  caseCalendarPage.change({ week, loaded: week, chosenDay: undefined });
   document.getElementById('caseCalendarScrollWrapper')?.scrollTo({ top: 0 });
   await refresh();
 }
@@ -104,7 +113,12 @@ async function showWeek(week: CaseWindow): Promise<void> {
 /** From home the calendar begins anew; whoever comes back from a case finds the week that he left. */
 export function openCaseCalendar(): void {
   const { start } = today();
-  caseCalendarPage.change({ week: weeksFrom(start), loaded: weeksFrom(start, 2), cases: undefined });
+  caseCalendarPage.change({
+    week: weeksFrom(start),
+    loaded: weeksFrom(start, 2),
+    cases: undefined,
+    chosenDay: undefined,
+  });
   pageFramework.goToLeft('#caseCalendar');
 }
 
@@ -115,6 +129,7 @@ export const caseCalendarPage: Page<CaseCalendar> = page({
     loaded: weeksFrom(today().start, 2),
     cases: undefined,
     known: undefined,
+    chosenDay: undefined,
   },
   view,
   arrive: refresh,

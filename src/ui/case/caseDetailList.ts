@@ -107,13 +107,14 @@ function body(openCase: OpenCase, record: CaseDetail): TemplateResult {
       ${availabilityButton(openCase, record)}
     </div>
     <div id="caseDetailListScrollWrapper" class="content">
-      ${caseRowGroups.map(
-        (rows) => html`<ul class="list">
-          ${rows.map((row) =>
+      ${caseRowGroups.map((group) => {
+        const rows = group
+          .map((row) =>
             typeof row === 'function' ? row(openCase, summary) : drawRow(row, openCase, summary, marks),
-          )}
-        </ul>`,
-      )}
+          )
+          .filter((row) => row !== nothing);
+        return rows.length > 0 ? html`<ul class="list">${rows}</ul>` : nothing;
+      })}
     </div>
     <footer class="bottom">
       <button id="btnCopyCase" type="button" class="icon" aria-label="Copy" ?disabled=${isSaving || isNewCase(openCase)}

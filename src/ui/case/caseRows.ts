@@ -41,6 +41,8 @@ interface Shown {
   readonly isLoaded?: KnownDays['isLoaded'];
   /** Days whose cases nobody has asked for. */
   readonly missing?: CaseWindow | undefined;
+  /** The one that the user looks for, packed: it stands there also without a case. */
+  readonly chosenDay?: string | undefined;
 }
 
 export function dayText(procDateTime: string | null): string {
@@ -140,9 +142,19 @@ function sections(cases: readonly RowCase[], shown: Shown): TemplateResult[] {
 
 const notice = (key: string) => html`<ul class="list">${emptyRow([], key)}</ul>`;
 
+const emptyDay = (day: string) => html`<section data-day=${day}>
+  <h2 class="day">${dayText(day)}<span>${label('lbl_cases')}: 0</span></h2>
+  ${notice('lbl_nothing_found_to_display')}
+</section>`;
+
 /** Each day stands under its heading, and days that are missing below all others. */
 export function caseRows(cases: readonly RowCase[], shown: Shown): TemplateResult[] {
-  const { missing } = shown;
+  const { missing, chosenDay } = shown;
+  if (chosenDay && !cases.some((one) => dayOf(one) === chosenDay)) {
+    const isEarlier = (one: RowCase) => (dayOf(one) ?? '') < chosenDay;
+    const [earlier, later] = [cases.filter(isEarlier), cases.filter((one) => !isEarlier(one))];
+    return [...sections(earlier, shown), emptyDay(chosenDay), ...sections(later, shown)];
+  }
   if (cases.length === 0) return [notice(missing ? 'lbl_not_loaded' : 'lbl_nothing_found_to_display')];
   if (!missing) return sections(cases, shown);
   // With hyphens at which no line ends.

@@ -12,6 +12,8 @@ interface WeekStrip {
   readonly week: CaseWindow;
   /** Packed. */
   readonly busyDays: ReadonlySet<string | undefined>;
+  /** Packed. */
+  readonly chosenDay: string | undefined;
   readonly onWeek: (week: CaseWindow) => unknown;
   readonly onDay: (day: Dayjs) => unknown;
 }
@@ -22,7 +24,7 @@ function daysOf({ start, end }: CaseWindow): string {
   return text.replaceAll('-', '\u2011');
 }
 
-export function weekStrip({ week, busyDays, onWeek, onDay }: WeekStrip): TemplateResult {
+export function weekStrip({ week, busyDays, chosenDay, onWeek, onDay }: WeekStrip): TemplateResult {
   const wayTo = (id: string, days: number) => {
     const other = weeksFrom(week.start.add(days, 'day'));
     return html`<button id=${id} class="icon" type="button" aria-label=${daysOf(other)}
@@ -34,7 +36,8 @@ export function weekStrip({ week, busyDays, onWeek, onDay }: WeekStrip): Templat
     <div class="weekDays">
       ${days.map(
         (day) => html`<button class=${busyDays.has(packDate(day, 'day')) ? 'busy' : ''} type="button"
-          aria-current=${day.isSame(today().start) ? 'date' : nothing} @click=${() => onDay(day)}>
+          aria-current=${day.isSame(today().start) ? 'date' : nothing}
+          aria-pressed=${packDate(day, 'day') === chosenDay} @click=${() => onDay(day)}>
           ${day.format('ddd')}<b>${day.date()}</b>
         </button>`,
       )}

@@ -4,8 +4,8 @@
  * `methods.<service>({…})` sends the request. The sample company answers it in `devserver/services/`.
  */
 const session = ['customer', 'sessionId'] as const;
-const page = ['customer', 'sessionId', 'numRecords', 'requestNum'] as const;
-const oneCase = ['customer', 'sessionId', 'caseId'] as const;
+const page = [...session, 'numRecords', 'requestNum'] as const;
+const oneCase = [...session, 'caseId'] as const;
 const casesOfRep = [
   'customer',
   'sessionID',
@@ -15,32 +15,37 @@ const casesOfRep = [
   'numRecords',
   'requestNum',
 ] as const;
-const reportPage = [
-  'customer',
-  'sessionId',
+const reportPage = [...session, 'salesRepId', 'startDate', 'endDate', 'numRecords', 'requestNum'] as const;
+const kitItems = [...session, 'startDate', 'endDate', 'downloadType', 'caseIds'] as const;
+const catalogBatch = [...session, 'batchNumber', 'lastCatDownloaded'] as const;
+const batch = [...session, 'batchNumber'] as const;
+const firstCounted = [...session, 'prodSysCats', 'productSystems', 'caseStatuses'] as const;
+const codesCounted = ['kitStatuses', 'priceExceptionCodes'] as const;
+const othersCounted = [
+  'addresses',
+  'warehouses',
+  'salesReps',
+  'hospitals',
+  'physicians',
+  'procedures',
+  'procedureSalesRep',
+  'cases',
+  'kits',
+  'catalog',
+  'gtins',
+  'replShipMethods',
+  'shippingMethods',
   'salesRepId',
   'startDate',
   'endDate',
-  'numRecords',
-  'requestNum',
 ] as const;
-const kitItems = ['customer', 'sessionId', 'startDate', 'endDate', 'downloadType', 'caseIds'] as const;
-const catalogBatch = ['customer', 'sessionId', 'batchNumber', 'lastCatDownloaded'] as const;
-const batch = ['customer', 'sessionId', 'batchNumber'] as const;
 
 export const services = {
   // Sign-in and device
   login: ['customer', 'username', 'password', 'platform', 'independent'],
   loginSAML: ['customer', 'userName', 'platform'],
   checkCustomerSSO: session,
-  updateDeviceInfo: [
-    'customer',
-    'sessionId',
-    'deviceOsVersion',
-    'deviceModel',
-    'deviceCarrier',
-    'hhAppVersion',
-  ],
+  updateDeviceInfo: [...session, 'deviceOsVersion', 'deviceModel', 'deviceCarrier', 'hhAppVersion'],
   getProperties: ['path'],
   getNPI: ['path'],
 
@@ -94,86 +99,17 @@ export const services = {
   getUserCatalogV4: catalogBatch,
   getUserCatalogGtins: batch,
   getUserCatalogGtinsV4: batch,
-  getWarehouseInventoryV2: ['customer', 'sessionId', 'warehouseId', 'batchNumber'],
+  getWarehouseInventoryV2: [...session, 'warehouseId', 'batchNumber'],
 
   // Download counts
-  getDownloadCounts_old: [
-    'customer',
-    'sessionId',
-    'prodSysCats',
-    'productSystems',
-    'caseStatuses',
-    'kitStatuses',
-    'priceExceptionCodes',
-    'addresses',
-    'warehouses',
-    'salesReps',
-    'hospitals',
-    'physicians',
-    'procedures',
-    'procedureSalesRep',
-    'cases',
-    'kits',
-    'catalog',
-    'gtins',
-    'replShipMethods',
-    'shippingMethods',
-    'salesRepId',
-    'startDate',
-    'endDate',
-  ],
-  getDownloadCountsV3: [
-    'customer',
-    'sessionId',
-    'prodSysCats',
-    'productSystems',
-    'caseStatuses',
-    'kitStatuses',
-    'priceExceptionCodes',
-    'businessSettings',
-    'addresses',
-    'warehouses',
-    'salesReps',
-    'hospitals',
-    'physicians',
-    'procedures',
-    'procedureSalesRep',
-    'cases',
-    'kits',
-    'catalog',
-    'gtins',
-    'replShipMethods',
-    'shippingMethods',
-    'salesRepId',
-    'startDate',
-    'endDate',
-  ],
+  getDownloadCounts_old: [...firstCounted, ...codesCounted, ...othersCounted],
+  getDownloadCountsV3: [...firstCounted, ...codesCounted, 'businessSettings', ...othersCounted],
   getDownloadCountsV4: [
-    'customer',
-    'sessionId',
-    'prodSysCats',
-    'productSystems',
-    'caseStatuses',
+    ...firstCounted,
     'caseShipmentStatuses',
-    'kitStatuses',
-    'priceExceptionCodes',
+    ...codesCounted,
     'businessSettings',
-    'addresses',
-    'warehouses',
-    'salesReps',
-    'hospitals',
-    'physicians',
-    'procedures',
-    'procedureSalesRep',
-    'cases',
-    'kits',
-    'catalog',
-    'gtins',
-    'replShipMethods',
-    'shippingMethods',
-    'salesRepId',
-    'startDate',
-    'endDate',
+    ...othersCounted,
   ],
 
   // Case download
@@ -184,21 +120,20 @@ export const services = {
   getCaseNotes: oneCase,
   getLoanerBankRequest: oneCase,
   getCaseOrderPOs: oneCase,
-  getCaseDetailV1: ['customer', 'sessionId', 'caseId', 'isOldApp'],
-  getCaseDetail2: ['customer', 'sessionId', 'caseId', 'numRecords', 'requestNum'],
+  getCaseDetailV1: [...oneCase, 'isOldApp'],
+  getCaseDetail2: [...oneCase, 'numRecords', 'requestNum'],
   getCaseDetail3: oneCase,
   getCaseShippingInstructions: oneCase,
   getCaseDetailFull: oneCase,
-  getCaseExternalItems: ['customer', 'sessionId', 'caseId', 'numRecords', 'requestNum'],
-  getKitItems: ['customer', 'sessionId', 'kitInstanceId', 'numRecords', 'requestNum'],
+  getCaseExternalItems: [...oneCase, 'numRecords', 'requestNum'],
+  getKitItems: [...session, 'kitInstanceId', 'numRecords', 'requestNum'],
   getKitItemsV2: kitItems,
   getKitItemsV3: kitItems,
   getKitItemsV4: kitItems,
 
   // Case upload and case checks
   updateCaseHeaderNewV2: [
-    'customer',
-    'sessionId',
+    ...session,
     'caseID',
     'caseStatusID',
     'hospitalID',
@@ -249,17 +184,13 @@ export const services = {
     'physicianPreferenceId',
   ],
   updateCaseAdditionalMetaData: [
-    'customer',
-    'sessionId',
-    'caseId',
+    ...oneCase,
     'isRevisionSurgery',
     'manufacturerRevisionId',
     'manufacturerCaseNamedValue',
   ],
   addLoanerBankRequest: [
-    'customer',
-    'sessionId',
-    'caseId',
+    ...oneCase,
     'shipToAddressId',
     'attention',
     'arriveByDate',
@@ -267,9 +198,7 @@ export const services = {
     'productSystemIds',
   ],
   addCaseShippingInstructions: [
-    'customer',
-    'sessionId',
-    'caseId',
+    ...oneCase,
     'shipToAddressId',
     'shippingMethodId',
     'attention',
@@ -288,36 +217,27 @@ export const services = {
     'inventoryItems',
     'caseId',
   ],
-  checkCaseEntityAvailability: ['customer', 'sessionId', 'hospitalId'],
-  getProdSysKitProfile: ['customer', 'sessionId', 'productSystemId'],
-  getKitsATPService: ['customer', 'sessionId', 'productSystemStr', 'hospitalId', 'surgeryDate', 'branchId'],
+  checkCaseEntityAvailability: [...session, 'hospitalId'],
+  getProdSysKitProfile: [...session, 'productSystemId'],
+  getKitsATPService: [...session, 'productSystemStr', 'hospitalId', 'surgeryDate', 'branchId'],
   checkKitsATPService: oneCase,
-  getAdjustedSurgeryDateTime: ['customer', 'sessionId', 'caseId', 'surgeryDate'],
+  getAdjustedSurgeryDateTime: [...oneCase, 'surgeryDate'],
 
   // Usage upload and usage checks
-  updateCaseUsedItems: ['customer', 'sessionId', 'caseId', 'usageTimestamp', 'usedItems', 'requestNum'],
-  updateCaseExternalItems: [
-    'customer',
-    'sessionId',
-    'caseId',
-    'usageTimestamp',
-    'externalItems',
-    'requestNum',
-  ],
-  updateCaseUsageItems: ['customer', 'sessionId', 'caseId', 'usageTimestamp', 'usageItems', 'requestNum'],
-  updateCaseUsageItemsV2: ['customer', 'sessionId', 'caseId', 'usageTimestamp', 'usageItems', 'requestNum'],
-  checkInvalidCatalogNumber: ['customer', 'sessionId', 'caseId', 'externalItems'],
-  getRFIDDetails: ['customer', 'sessionId', 'caseId', 'rfidItems'],
+  updateCaseUsedItems: [...oneCase, 'usageTimestamp', 'usedItems', 'requestNum'],
+  updateCaseExternalItems: [...oneCase, 'usageTimestamp', 'externalItems', 'requestNum'],
+  updateCaseUsageItems: [...oneCase, 'usageTimestamp', 'usageItems', 'requestNum'],
+  updateCaseUsageItemsV2: [...oneCase, 'usageTimestamp', 'usageItems', 'requestNum'],
+  checkInvalidCatalogNumber: [...oneCase, 'externalItems'],
+  getRFIDDetails: [...oneCase, 'rfidItems'],
   cleanUpCaseOrders: oneCase,
 
   // Pricing
   getCasePricingType: oneCase,
   getCaseUsagePricing: oneCase,
-  getCaseMultipleContract: ['customer', 'sessionId', 'caseId', 'isRevisionEnabled', 'isCapEnabled'],
+  getCaseMultipleContract: [...oneCase, 'isRevisionEnabled', 'isCapEnabled'],
   getCappedContractPricing: [
-    'customer',
-    'sessionId',
-    'caseId',
+    ...oneCase,
     'hospitalERPCode',
     'catalogNumbers',
     'contractId',
@@ -326,27 +246,26 @@ export const services = {
     'isRevisionEnabled',
     'isCapEnabled',
   ],
-  updateCaseUsagePricing: ['customer', 'sessionId', 'caseId', 'data'],
+  updateCaseUsagePricing: [...oneCase, 'data'],
 
   // Photos
   getCasePhotoList: oneCase,
-  getCasePhotoData: ['customer', 'sessionId', 'photoId', 'offset', 'byteCount'],
-  getCaseImgLarge: ['customer', 'sessionId', 'imgId'],
+  getCasePhotoData: [...session, 'photoId', 'offset', 'byteCount'],
+  getCaseImgLarge: [...session, 'imgId'],
   updatePhoto: ['customer', 'sessionID', 'caseID', 'categoryID', 'photoID', 'status', 'data'],
   postDeletePhoto: ['customer', 'sessionID', 'caseID', 'photoID'],
 
   // PDF forms and release notes
-  getCasePDF: ['customer', 'sessionId', 'caseId', 'companyIds', 'email'],
-  getCasePDFSEF: ['customer', 'sessionId', 'caseId', 'companyIds', 'email'],
+  getCasePDF: [...oneCase, 'companyIds', 'email'],
+  getCasePDFSEF: [...oneCase, 'companyIds', 'email'],
   getReleasingNotesVersion: session,
-  getReleaseNotesVersionPDF: ['customer', 'sessionId', 'versionId'],
+  getReleaseNotesVersionPDF: [...session, 'versionId'],
 
   // Inventory counts
-  postCycleCount: ['customer', 'sessionId', 'hospitalID', 'batchId', 'cycleCountDetail'],
-  postInventoryScan: ['customer', 'sessionId', 'hospitalID', 'batchId', 'inventoryScanDetail'],
+  postCycleCount: [...session, 'hospitalID', 'batchId', 'cycleCountDetail'],
+  postInventoryScan: [...session, 'hospitalID', 'batchId', 'inventoryScanDetail'],
   postInventoryCountWarehouse: [
-    'customer',
-    'sessionId',
+    ...session,
     'warehouseID',
     'batchId',
     'notes',
@@ -357,15 +276,15 @@ export const services = {
     'salesRepSignatureName',
     'salesRepSignatureData',
   ],
-  postInventoryCountSignature: ['customer', 'sessionId', 'batchId', 'type', 'name', 'data'],
-  getInventoryCountStatus: ['customer', 'sessionId', 'batchId'],
+  postInventoryCountSignature: [...session, 'batchId', 'type', 'name', 'data'],
+  getInventoryCountStatus: [...session, 'batchId'],
 
   // Reports and purchase orders
   getCasePOReport: reportPage,
   getCasePOReportByOrder: reportPage,
-  updateCasePO: ['customer', 'sessionId', 'caseId', 'salesRepId', 'po'],
-  updateCasePOByOrder: ['customer', 'sessionId', 'caseId', 'salesRepId', 'po'],
-  getSalesReport: ['customer', 'sessionId', 'salesRepId', 'startDate', 'endDate'],
+  updateCasePO: [...oneCase, 'salesRepId', 'po'],
+  updateCasePOByOrder: [...oneCase, 'salesRepId', 'po'],
+  getSalesReport: [...session, 'salesRepId', 'startDate', 'endDate'],
   getSalesData: ['customer', 'sessionID', 'salesRepId', 'strDate'],
 } as const satisfies Record<string, readonly string[]>;
 

@@ -86,7 +86,7 @@ export const findLocked: FindLocked = ({ caseStatusID, usageStatus, hasUsage }, 
   const present = { caseStatusID };
   const state = { id: upperBorderId, isConfirmed: true, usageStatus, record: present, original: present };
   const fields = [...lockedByState(state), ...lockedByStatus(state)];
-  const takesStatus = offeredStatuses(state, hasUsage).includes(nextStatus);
+  const takesStatus = offeredStatuses(state, hasUsage).some((id) => id === nextStatus);
   // Who makes a consignment case a new one chooses its kits then.
   const isReopened = takesStatus && nextStatus === CASE_STATUS_CODE.NEW;
   return new Set<string>([

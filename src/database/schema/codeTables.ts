@@ -1,31 +1,21 @@
 /** The code lists of cases, kits, prices and shipping. */
 
-/** A case status. */
-export const caseStatusCodesTable = `CREATE TABLE IF NOT EXISTS caseStatusCodes (
+const labelledCode = `
   userId INTEGER NOT NULL,
   id INTEGER NOT NULL,
   name TEXT NOT NULL,
   label_key TEXT NULL,
   PRIMARY KEY (userId, id)
-)`;
+`;
+
+/** A case status. */
+export const caseStatusCodesTable = `CREATE TABLE IF NOT EXISTS caseStatusCodes (${labelledCode})`;
 
 /** A reason for cancelling a case. */
-export const caseCancelCodesTable = `CREATE TABLE IF NOT EXISTS caseCancelCodes (
-  userId INTEGER NOT NULL,
-  id INTEGER NOT NULL,
-  name TEXT NOT NULL,
-  label_key TEXT NULL,
-  PRIMARY KEY (userId, id)
-)`;
+export const caseCancelCodesTable = `CREATE TABLE IF NOT EXISTS caseCancelCodes (${labelledCode})`;
 
 /** A shipment status. */
-export const caseShipmentStatusCodesTable = `CREATE TABLE IF NOT EXISTS caseShipmentStatusCodes (
-  userId INTEGER NOT NULL,
-  id INTEGER NOT NULL,
-  name TEXT NOT NULL,
-  label_key TEXT NULL,
-  PRIMARY KEY (userId, id)
-)`;
+export const caseShipmentStatusCodesTable = `CREATE TABLE IF NOT EXISTS caseShipmentStatusCodes (${labelledCode})`;
 
 /** A kit status. */
 export const kitStatusCodesTable = `CREATE TABLE IF NOT EXISTS kitStatusCodes (

@@ -18,7 +18,7 @@ import type { StoredCase } from './uploadedCase.ts';
 /** What the server's case no longer takes of a plan, by the rules of the pages. */
 export type FindLocked = (
   present: { readonly caseStatusID: number; readonly usageStatus: number; readonly hasUsage: boolean },
-  nextStatus: number,
+  nextStatus: number | undefined,
 ) => ReadonlySet<string>;
 
 const nameCoverageRep = async ({ coverageRepId }: CaseColumns) => ({
@@ -45,10 +45,9 @@ export async function comparePlans(
     hasUsage: reply.caseUsageFull.length > 0,
   };
   const ownStatus = Number(stored.caseStatusID);
-  const isStatusUnsent = isUnsent('caseStatusID');
+  const nextStatus = isUnsent('caseStatusID') ? ownStatus : undefined;
   // A status that was set here, and has arrived, locks nothing that was entered with it.
-  const hasOwnStatus = isStatusUnsent && ownStatus === state.caseStatusID;
-  const nextStatus = isStatusUnsent ? ownStatus : state.caseStatusID;
+  const hasOwnStatus = nextStatus === state.caseStatusID;
   const locked: Locked = {
     has: (field) => !findLocked || (!hasOwnStatus && findLocked(state, nextStatus).has(field)),
   };

@@ -15,7 +15,7 @@ export const committed = 2002;
 export const notCommitted = (number: number): NumberedError =>
   new NumberedError(number, message('msgCouldNotCommit'));
 
-interface CountUpload<Line> {
+interface Upload<Line> {
   readonly session: Session;
   /** What the server does not have yet. */
   readonly lines: readonly Line[];
@@ -26,12 +26,7 @@ interface CountUpload<Line> {
 }
 
 /** Gives what the user is to read. Rejects when the device cannot read or mark its units. */
-export async function sendCount<Line>({
-  session,
-  lines,
-  send,
-  fail,
-}: CountUpload<Line>): Promise<NumberedError> {
+export async function sendCount<Line>({ session, lines, send, fail }: Upload<Line>): Promise<NumberedError> {
   // Somebody of another customer may have signed in while they were read.
   requireOpen(session.customer);
   if (lines.length === 0) return new NumberedError(2025, message('lbl_nothing_commit'));

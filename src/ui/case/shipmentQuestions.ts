@@ -16,10 +16,7 @@ const names: Readonly<Record<Shipment, string>> = {
   shippingInstructions: 'lbl_local_product_systems',
 };
 
-/**
- * Of a request that lacks its shipping: whether the user gives it up, or completes it. Nothing when a sign-out has taken
- * the question away.
- */
+/** Of a request that lacks its shipping. Nothing when a sign-out has taken the question away. */
 export async function askForShipping(openCase: OpenCase): Promise<'givenUp' | 'toComplete' | undefined> {
   const answer = await ask({
     text: message('msgLBShippingRequired'),

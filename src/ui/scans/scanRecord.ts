@@ -51,10 +51,7 @@ export const isKnown = ({ texts, written, waiting }: ScanRecord): boolean =>
 export const isTagLeft = ({ texts, written, waiting }: ScanRecord): boolean =>
   waiting === undefined && texts.rfid !== '' && texts.rfid === written.rfid;
 
-/**
- * What was refused, and its user has not tapped away: the visit may end before he has seen it. He may also have entered the
- * item another way since.
- */
+/** What was refused, and its user has not tapped away. He may have entered the item another way since. */
 export function refusedScans({ answers }: ScanRecord): string | undefined {
   const refused = answers.filter(({ kind }) => kind === 'refusal');
   const texts = refused.map(({ text }) => text.replaceAll('\n', ' '));

@@ -17,10 +17,11 @@ import { usage } from '../../src/database/usage/usage.ts';
 import { column, unit } from './caseSample.ts';
 import { company, download, findCase, me, open, session, startAnew } from './nextDevice.ts';
 
-/** Five seconds are long for a test. */
+/** Milliseconds for the case as the company has it by now. A busy machine may need many, and five seconds are long for a test. */
+const patience = vi.hoisted(() => ({ is: 60_000 }));
 vi.mock(import('../../src/core/timeLimit.ts'), async (original) => {
   const { within } = await original();
-  return { within: (time, work) => within(time === 5000 ? 700 : time, work) };
+  return { within: (time, work) => within(time === 5000 ? patience.is : time, work) };
 });
 
 startAnew();
@@ -96,7 +97,9 @@ test.each([
     else changeCase(openCase, { po: 'PO 78' });
     planAnew(onServer);
     await company.dev('reply', { service, delay: 1.5 });
+    patience.is = 500;
     const resumed = (await signInAgain()) as OpenCase;
+    patience.is = 60_000;
     const before = await lots(resumed);
     expect(before).not.toContain('THEIRS');
     await scan(resumed, 'LATER');

@@ -118,16 +118,13 @@ const edit = `
     ${keepServerValues}
   WHERE id IN (SELECT value FROM json_each(?))`;
 
-/**
- * A unit that is not there any more has no user, which the table refuses: then none is priced. One without an id of the
- * server's stays accepted, since by that it is known; it goes along with the others.
- */
+/** A unit that is not there any more has no user, which the table refuses: then none is priced. */
 const price = `
   INSERT INTO usage (id, userId, caseId, unitActualPrice, notes, priceException, date)
   VALUES (?1, (SELECT userId FROM usage WHERE id = ?1), 0, ?2, ?3, ?4, ?5)
   ON CONFLICT (id) DO UPDATE SET
     unitActualPrice = excluded.unitActualPrice, notes = excluded.notes, priceException = excluded.priceException,
-    date = excluded.date, committedToServer = usageItemId IS NULL, ${keepServerValues}`;
+    date = excluded.date, committedToServer = 0, ${keepServerValues}`;
 
 /** Adds lines of the server; whoever replaces a case's usage removes the old in the same transaction. */
 const saveMultiple = (

@@ -93,8 +93,8 @@ const lines = (condition: string, order: string) => `
 
 const allLines = lines('', 'date DESC, committedToServer DESC, rfid DESC, catalog');
 
-/** The server has the unit, also when it was changed here since. Some copies lack the server's id. */
-const isKnown = '(ifnull(usageItemId, 0) > 0 OR usageItemId IS NULL AND committedToServer = 1)';
+/** The server has the unit, also when it was changed here since. */
+const isKnown = 'ifnull(usageItemId, 0) > 0';
 const knownLines = lines(`AND ${isKnown}`, 'rfid DESC, catalog, date DESC');
 
 export const usageReads = {

@@ -560,6 +560,26 @@ test('a device that is emptied during a save takes no usage from the server', as
   expect((await company.requests()).map(({ service }) => service)).not.toContain('updateCaseUsageItemsV2');
 });
 
+test('usage with which the server is still busy does not replace what is saved after it', async () => {
+  const openCase = await download();
+  await insertUsage(openCase, { ...screw, lotCode: 'EARLY' });
+  await company.dev('reply', { service: 'updateCaseUsageItemsV2', delay: 1.5 });
+  const save = saveCase(openCase);
+  await untilUnderWay('updateCaseUsageItemsV2');
+  const again = await open(openCase.id);
+  await save;
+  const [early] = (await usage.selectUsagesByCaseId(me, openCase.id)).filter(
+    ({ lotCode }) => lotCode === 'EARLY',
+  );
+  await removeByIds(again, early?.id ?? 0);
+  await insertUsage(again, { ...screw, lotCode: 'LATER' });
+  expect(await saveCase(again)).toMatchObject({ result: 'sent' });
+  await new Promise((resolve) => setTimeout(resolve, 2000));
+  const lots = company.company.sample.cases.get(openCase.id)?.usage.map(({ lotCode }) => lotCode);
+  expect(lots).toContain('LATER');
+  expect(lots).not.toContain('EARLY');
+});
+
 test('whoever opens a case that is being sent ends that at once, and sends everything with his next save', async () => {
   const openCase = await download();
   await insertUsage(openCase, screw);

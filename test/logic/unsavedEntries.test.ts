@@ -7,6 +7,7 @@ import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCa
 import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { onScreen } from '../../src/bl/onScreen.ts';
+import { updatePricingUsageItems } from '../../src/bl/pricing/pricing.ts';
 import { unreadNotices, WorkNotice } from '../../src/bl/unreadNotices.ts';
 import { insertUsage, removeByIds } from '../../src/bl/usage/usage.ts';
 import { caseEntries } from '../../src/database/case/caseEntries.ts';
@@ -14,6 +15,7 @@ import { removeCases } from '../../src/database/case/deleteCases.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { interruptedUsage } from '../../src/database/usage/interruptedUsage.ts';
 import { usage } from '../../src/database/usage/usage.ts';
+import type { UsageRow } from '../../src/database/usage/usageReads.ts';
 import { column, unit } from './caseSample.ts';
 import { company, download, findCase, me, open, session, startAnew } from './nextDevice.ts';
 
@@ -127,19 +129,25 @@ test('units in a case that the company has deleted are named, and stay until the
 
 test('what an interruption has saved of the usage is known until its user saves the case', async () => {
   const openCase = await download(usedCase());
+  const [first, second] = (await usage.selectUsagesByCaseId(me, openCase.id)) as [UsageRow, UsageRow];
   await scan(openCase, 'MINE');
+  await removeByIds(openCase, first.id);
+  const price = { id: second.id, sellingPrice: 7.25, notes: '', code: { id: 811, name: '' } };
+  await updatePricingUsageItems(openCase, [price]);
   const saved = async () =>
-    (await interruptedUsage.select(me, openCase.id)).map(({ lotCode, isRemoved }) => [lotCode, isRemoved]);
-  const resumed = (await signInAgain()) as OpenCase;
-  await revertCase(resumed);
-  expect(await saved()).toEqual([['MINE', 0]]);
-  const [first] = await usage.selectUsagesByCaseId(me, openCase.id);
-  await removeByIds((await open(openCase)) as OpenCase, first?.id ?? 0);
+    (await interruptedUsage.select(me, openCase.id)).map(({ lotCode, change }) => [lotCode, change]);
+  await revertCase((await signInAgain()) as OpenCase);
+  const expected = [
+    ['MINE', 'recorded'],
+    [first.lotCode, 'removed'],
+    [second.lotCode, 'changed'],
+  ];
+  expect(await saved()).toEqual(expected);
+  // One that is not in the case any more is not named.
+  const mine = (await usage.selectUsagesByCaseId(me, openCase.id)).find(({ lotCode }) => lotCode === 'MINE');
+  await removeByIds((await open(openCase)) as OpenCase, mine?.id ?? 0);
   const again = (await signInAgain()) as OpenCase;
-  expect(await saved()).toEqual([
-    ['MINE', 0],
-    [first?.lotCode, 1],
-  ]);
+  expect(await saved()).toEqual([...expected.slice(1), ['MINE', 'removed']]);
   await saveCase(again);
   expect(await saved()).toEqual([]);
 });

@@ -51,13 +51,13 @@ export const removedUsageTable = `CREATE TABLE IF NOT EXISTS removedUsage (
   ${unit}
 )`;
 
-/** What a user had recorded or removed, and not saved, when his work in the case was interrupted. */
+/** What a user had done with used units, and not saved, when his work in the case was interrupted. */
 export const interruptedUsageTable = `CREATE TABLE IF NOT EXISTS interruptedUsage (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
   catalog TEXT,
   lotCode TEXT,
-  isRemoved BOOLEAN NOT NULL
+  change TEXT NOT NULL
 )`;
 
 /** The price line of one used unit of a case. */

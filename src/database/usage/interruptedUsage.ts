@@ -1,7 +1,7 @@
 /**
- * Used units that a user had recorded or removed without saving the case, when he was signed out or the phone ended the app.
- * The interruption has saved them, so going back does not undo them. Their user is told so whenever he leaves the case, until he
- * saves it himself.
+ * Used units that a user had recorded, changed or removed without saving the case, when he was signed out or the phone ended
+ * the app. The interruption has saved them, so going back does not undo it. Their user is told so whenever he leaves the case,
+ * until he saves it himself.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -9,20 +9,30 @@ import { type Steps, tableChanges } from '../steps.ts';
 import type { UsageRow } from './usageReads.ts';
 
 export interface InterruptedUnit extends Pick<UsageRow, 'catalog' | 'lotCode'> {
-  readonly isRemoved: 0 | 1;
+  readonly change: 'recorded' | 'changed' | 'removed';
 }
 
-const keep = (table: 'usage' | 'removedUsage', isRemoved: 0 | 1) => `
-  INSERT INTO interruptedUsage (userId, caseId, catalog, lotCode, isRemoved)
-  SELECT userId, caseId, catalog, lotCode, ${isRemoved} FROM ${table} WHERE userId = ? AND isSaved = 0`;
+const keep = (change: InterruptedUnit['change'], units: string) => `
+  INSERT INTO interruptedUsage (userId, caseId, catalog, lotCode, change)
+  SELECT unit.userId, unit.caseId, unit.catalog, unit.lotCode, '${change}' FROM ${units} AND unit.userId = ?`;
+
+const choices = (unit: string) =>
+  ['inventoryLoc', 'shipTo', 'replShipMethod', 'notes', 'unitActualPrice', 'priceException']
+    .map((column) => `${unit}.${column}`)
+    .join();
 
 export const interruptedUsage = {
   ...tableChanges({
     /** For a user who has no case open. */
     saveAll: (userId: Id): Steps =>
       [
-        keep('usage', 0),
-        keep('removedUsage', 1),
+        keep('recorded', 'usage unit WHERE isSaved = 0'),
+        keep('removed', 'removedUsage unit WHERE isSaved = 0'),
+        keep(
+          'changed',
+          `usage unit JOIN unchangedUsage former ON unitId = unit.id
+          WHERE (${choices('unit')}) IS NOT (${choices('former')})`,
+        ),
         'UPDATE usage SET isSaved = 1 WHERE userId = ?',
         'UPDATE removedUsage SET isSaved = 1 WHERE userId = ?',
         'DELETE FROM unchangedUsage WHERE userId = ?',
@@ -33,9 +43,13 @@ export const interruptedUsage = {
     ],
   }),
 
-  select: (userId: Id, caseId: Id): Promise<InterruptedUnit[]> =>
-    executeReader('customer', 'SELECT * FROM interruptedUsage WHERE userId = ? AND caseId = ?', [
-      userId,
-      caseId,
-    ]),
+  /** But for units that are not in the case any more. */
+  select(userId: Id, caseId: Id): Promise<InterruptedUnit[]> {
+    const sql = `
+      SELECT catalog, lotCode, change FROM interruptedUsage unit WHERE userId = ? AND caseId = ? AND (
+        change = 'removed' OR EXISTS (
+          SELECT 1 FROM usage
+          WHERE userId = unit.userId AND caseId = unit.caseId AND catalog = unit.catalog AND lotCode IS unit.lotCode))`;
+    return executeReader('customer', sql, [userId, caseId]);
+  },
 };

@@ -106,6 +106,9 @@ class UsageConflict extends Error {
  */
 const sendingSessions = new Map<string, string>();
 
+/** By the same key: the server may still be busy with usage that it has not answered. */
+const late = new Set<string>();
+
 function refusal(
   { errorCode, errorMessage }: UsageReply,
   sends: number,
@@ -174,6 +177,7 @@ async function sendAll(session: SendingSession, caseId: number): Promise<Numbere
     };
     const answer = await sendBatch(session, caseId, timestamp, batch);
     if (answer.status !== STATUS_CODE.OK) {
+      late.add(sessionKey);
       throw new NumberedError(2199, message('msgErrorOccurredSavingUsageItem'), Silence.of(answer));
     }
     const reply = answer.data as UsageReply;
@@ -205,6 +209,8 @@ async function sendAll(session: SendingSession, caseId: number): Promise<Numbere
       : []),
   ]);
   if (warning && !isStored) throw warning;
+  // Once it has usage with the new stamp, the server refuses what it is still busy with.
+  if (late.delete(sessionKey)) return (await sendAll(session, caseId)) ?? warning;
   if (givenAway.length === 0) return warning;
   return (await sendMerged(session, caseId, await takeOverUsage(session, caseId, false))) ?? warning;
 }

@@ -23,7 +23,9 @@ export function closeCase(to: OpenCase['openedFrom']): void {
 /** Used units that leaving the case does not take back any more; empty when there are none. */
 async function tellInterrupted({ userId, id }: OpenCase): Promise<string> {
   const units = await interruptedUsage.select(userId, id);
-  const names = units.map((unit) => `${nameUnit(unit)}${unit.isRemoved ? `: ${label('lbl_removed')}` : ''}`);
+  const names = units.map((unit) =>
+    unit.change === 'recorded' ? nameUnit(unit) : `${nameUnit(unit)}: ${label(`lbl_${unit.change}`)}`,
+  );
   return names.length > 0 ? message('msgSavedByInterruption', names.join('\n')) : '';
 }
 

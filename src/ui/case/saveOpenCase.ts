@@ -9,6 +9,7 @@ import { validateCase } from '../../bl/case/validateCase.ts';
 import { onScreen } from '../../bl/onScreen.ts';
 import { noticeOfCase } from '../../bl/unreadNotices.ts';
 import { underOverlay } from '../../core/background.ts';
+import { packDate } from '../../core/dates.ts';
 import { confirmCustomLabels } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
@@ -19,6 +20,7 @@ import { toastMsg } from '../../core/toastMsg.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { DeletedCase } from '../../synchronization/case/requestCase.ts';
 import { withNews } from '../notices.ts';
+import { caseListPage } from './caseList.ts';
 import { closeCase } from './leaveCase.ts';
 import { showStoredCase } from './openCaseDetail.ts';
 import { askAboutShipments } from './shipmentQuestions.ts';
@@ -54,6 +56,8 @@ export function whileSaving<T>(
   return underOverlay(work, message('msgCancellingRefresh'), () => {
     if (currentCase.get() !== openCase) return undefined;
     if (!isNewCase(openCase) && isBeingSent(currentSession.select(), openCase.id)) {
+      // A new one may be among those of another day.
+      caseListPage.change({ dayToShow: packDate(openCase.record.surgeryDate, 'day') });
       closeCase('list');
       return message('msgCaseOnItsWay', nameCase(openCase.id));
     }

@@ -20,8 +20,9 @@ import { usage } from '../../database/usage/usage.ts';
 import { DeletedCase } from '../../synchronization/case/requestCase.ts';
 import { nameUnit } from '../../synchronization/usage/nameUnits.ts';
 import { isOnline } from '../connectivity.ts';
+import { onScreen } from '../onScreen.ts';
 import { uploadCase } from '../sync/uploadMarkedCases.ts';
-import { partOf } from '../unreadNotices.ts';
+import { noticeOfCase, partOf } from '../unreadNotices.ts';
 import { askAboutDeletedCase } from './deletedCases.ts';
 import { downloadCase } from './downloadCase.ts';
 import { nameEntries } from './entryNames.ts';
@@ -68,7 +69,12 @@ async function bringUpToDate(caseId: number): Promise<number> {
   const update = async () => {
     if (await caseHeaders.selectNoSaveUsage(session.userId, caseId)) {
       const sent = await uploadCase(session, caseId);
-      if (sent.notice instanceof DeletedCase) throw sent.notice;
+      const { result, notice } = sent;
+      if (notice instanceof DeletedCase) throw notice;
+      // That it could not be sent its mark says.
+      if (notice && result !== 'notSent') {
+        void onScreen.notice.raise(noticeOfCase(notice, sent.caseId, result), session);
+      }
       storedId = sent.caseId;
     }
     storedId = Number(await downloadCase(storedId));

@@ -24,6 +24,7 @@ import { unsentFields } from '../../database/case/unsentFields.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import type { Steps } from '../../database/steps.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
+import { interruptedUsage } from '../../database/usage/interruptedUsage.ts';
 import { usage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { methods } from '../methods.ts';
@@ -192,9 +193,15 @@ const unmark = ({ userId }: Pick<Session, 'userId'>, caseId: number, updateDetai
   ...caseHeaders.steps.changeUpdateDetail(userId, caseId, updateDetail),
 ];
 
-/** For a case that its user has not changed since it was refused: the server's values are downloaded again. */
+/** The server's values are downloaded again. */
+const giveWay = ({ userId }: Pick<Session, 'userId'>, caseId: number): Steps => [
+  ...unmark({ userId }, caseId, 1),
+  ...interruptedUsage.steps.removeByCaseId(userId, caseId),
+];
+
+/** For a case that its user has not changed since it was refused. */
 export const giveUpRefused = ({ customer, userId }: Session, caseId: number): Promise<boolean> =>
-  caseSending.end(customer, userId, caseId, unmark({ userId }, caseId, 1));
+  caseSending.end(customer, userId, caseId, giveWay({ userId }, caseId));
 
 /** The server's values are downloaded again, unless that would take away usage that only this device has. */
 async function endRefused(
@@ -212,7 +219,7 @@ async function endRefused(
   const isKept = isNew(stored) || ((await usage.hasOwn(userId, id)) && (!present || missing.length > 0));
   await caseSending.end(customer, userId, id, [
     ...confirmation(session, id, reply),
-    ...(isKept ? [] : unmark(session, id, 1)),
+    ...(isKept ? [] : giveWay(session, id)),
   ]);
   const refusal = readRefusal(reply)?.notice;
   if (texts.length === 0) return { result: 'refused', notice: refusal, missing };

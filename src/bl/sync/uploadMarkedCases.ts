@@ -67,10 +67,10 @@ export async function uploadMarkedCases(session: Session): Promise<NumberedError
     if (!(await caseDetailFull.select(session.userId, id))) continue;
     // The next save or sync sends it. Whoever has begun a send hears what becomes of it.
     if (caseInUse.id() === id || isBeingSent(session, id)) continue;
-    const { result, notice } = await uploadCase(session, id);
+    const { result, notice, caseId } = await uploadCase(session, id);
     if (notice instanceof DeletedCase) {
       if (!(await keptCases.has(userId, id))) deleted.push(id);
-    } else if (notice) notices.push(partOf(notice, id, result === 'notSent'));
+    } else if (notice) notices.push(partOf(notice, caseId, result === 'notSent'));
     if (Silence.isBehind(notice) || notice instanceof EndedSession) break;
   }
   noteDeletedCases(session, deleted);

@@ -4,6 +4,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { moveSurgery, type SurgeryTime } from '../../bl/case/arrival.ts';
+import { downloadCase } from '../../bl/case/downloadCase.ts';
 import {
   checkKitsATPService,
   getAdjustedSurgeryDateTime,
@@ -19,6 +20,7 @@ import { showDate, showTime } from '../../core/dates.ts';
 import { showError } from '../../core/dialogs.ts';
 import { failingWith, failureError } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
+import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
@@ -26,6 +28,7 @@ import { EndedSession } from '../../synchronization/endedSession.ts';
 import { pickDay, pickTime } from '../dateTimePickers.ts';
 import { markField } from '../fields.ts';
 import { popup } from '../popup.ts';
+import { showStoredCase } from './openCaseDetail.ts';
 import { postCase } from './saveNewCase.ts';
 import { whileSaving } from './saveOpenCase.ts';
 import { askAboutShipments } from './shipmentQuestions.ts';
@@ -44,23 +47,31 @@ interface Answer extends SurgeryTime {
 const notChecked = (reason: NumberedError) =>
   reason instanceof EndedSession ? reason : failureError(noAnswer, reason);
 
-/** Whether the server has the case as the page shows it. */
-async function saveForCheck(openCase: OpenCase, isAwaited: () => boolean): Promise<boolean> {
-  if (!(await askAboutShipments(openCase))) return false;
+/** Gives the case as the server has it from now on, and the page shows it; nothing when the server does not have it. */
+async function saveForCheck(openCase: OpenCase, isAwaited: () => boolean): Promise<OpenCase | undefined> {
+  if (!(await askAboutShipments(openCase))) return undefined;
   const obstacle = await validateCase(openCase);
   // While the server was silent, its user may have signed out, and another one in.
-  if (currentCase.get() !== openCase || !isAwaited()) return false;
+  if (currentCase.get() !== openCase || !isAwaited()) return undefined;
   if (obstacle && isNewCase(openCase)) throw notChecked(obstacle);
   const { result, notice } = await saveCase(openCase, 'check', obstacle);
   if (notice && result === 'notSent' && isNewCase(openCase)) throw notChecked(notice);
   if (notice) await onScreen.notice.raise(noticeOfCase(notice, openCase.id, result));
-  if (result !== 'sent') return false;
-  if (!isNewCase(openCase)) toastMsg.caseUpdated(openCase.id);
-  return true;
+  const isSent = result === 'sent';
+  if (isNewCase(openCase)) return isSent ? openCase : undefined;
+  if (result === 'refused') await downloadCase(openCase.id).catch(log);
+  else if (!isSent) return undefined;
+  if (!isAwaited()) return undefined;
+  // The office may have moved the surgery.
+  await showStoredCase(openCase.id, openCase.openedFrom);
+  if (!isSent) return undefined;
+  toastMsg.caseUpdated(openCase.id);
+  return currentCase.get();
 }
 
-async function askForKits(openCase: OpenCase, isAwaited: () => boolean): Promise<Answer | undefined> {
-  if (!(await saveForCheck(openCase, isAwaited))) return undefined;
+async function askForKits(formerCase: OpenCase, isAwaited: () => boolean): Promise<Answer | undefined> {
+  const openCase = await saveForCheck(formerCase, isAwaited);
+  if (!openCase) return undefined;
   const isSame = sameChoices(openCase);
   const shortages = await failingWith(noAnswer, () => checkKitsATPService(openCase));
   if (!isSame()) return undefined;
@@ -157,5 +168,6 @@ async function showAnswer(openCase: OpenCase, answer: Answer): Promise<void> {
 
 export async function checkAvailability(openCase: OpenCase): Promise<void> {
   const answer = await whileSaving(openCase, (isAwaited) => askForKits(openCase, isAwaited));
-  if (answer) await showAnswer(openCase, answer);
+  const present = currentCase.get();
+  if (answer && present) await showAnswer(present, answer);
 }

@@ -10,13 +10,18 @@ import { syncPage } from './syncPage.ts';
 const id = 'loadingCaseFromTheServer';
 
 /** Without the server's word the cases are there as the device has them. */
-async function offerHome(error?: unknown): Promise<void> {
+async function offerHome(otherwise?: () => void): Promise<void> {
   const isHere = pageFramework.thisVisit();
   const isOffLine = await offerOffLine(confirm);
   if (!isHere()) return;
-  signedIn.isOffLine = isOffLine;
-  if (error && !isOffLine) void showError(error);
-  pageFramework.goToRight(isOffLine ? '#home' : '#login');
+  if (!isOffLine) return otherwise?.();
+  signedIn.isOffLine = true;
+  pageFramework.goToRight('#home');
+}
+
+function backToSignIn(error?: unknown): void {
+  if (error) void showError(error);
+  pageFramework.goToRight('#login');
 }
 
 export const loadingCasesPage = syncPage({
@@ -25,7 +30,9 @@ export const loadingCasesPage = syncPage({
   status: 'lbl_loading_cases',
   run: (showProgress) => loadingCaseFromTheServer(id, undefined, undefined, showProgress),
   onSuccess: () => pageFramework.goToLeft('#home'),
-  onError: (error) => void offerHome(error),
+  onError: (error) => void offerHome(() => backToSignIn(error)),
+  // Whoever says no goes on waiting.
+  onSilence: () => void offerHome(),
   leave() {
     if (!idleTimeout.enabled) idleTimeout.start();
   },

@@ -30,15 +30,32 @@ interface Sync {
   readonly onSuccess: () => void;
   /** Without an error the user leaves before the end. */
   readonly onError: (error?: unknown) => void;
+  /** The server has said nothing for half a minute. */
+  readonly onSilence?: () => void;
   readonly leave?: () => void;
 }
 
-export function syncPage({ id, title, status, run, onSuccess, onError, leave }: Sync): Page<Syncing> {
+export function syncPage({
+  id,
+  title,
+  status,
+  run,
+  onSuccess,
+  onError,
+  onSilence,
+  leave,
+}: Sync): Page<Syncing> {
   let stopWaiting = () => {};
 
   function waitForNews(): void {
     stopWaiting();
-    stopWaiting = afterAwake(patienceAfter, () => syncing.change({ isDelayed: true }));
+    const timers = [
+      afterAwake(patienceAfter, () => syncing.change({ isDelayed: true })),
+      afterAwake(3 * patienceAfter, () => onSilence?.()),
+    ];
+    stopWaiting = () => {
+      for (const cancel of timers) cancel();
+    };
   }
 
   async function sync(): Promise<void> {

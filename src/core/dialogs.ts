@@ -19,6 +19,8 @@ export interface Question {
   readonly buttons: readonly string[];
   /** The first button destroys something, so the second is the one that stands out, and that Enter presses. */
   readonly isDestructive?: boolean | undefined;
+  /** No button has the focus: some scanners end a text with Enter twice. */
+  readonly isForFingers?: boolean;
 }
 
 function buttonClass(position: number, isDestructive = false): string {
@@ -64,7 +66,7 @@ export function showDialog(dialog: HTMLDialogElement, look = 'message'): Promise
 }
 
 /** Gives the position of the pressed button, or -1 when the dialog was closed without one. */
-export async function ask({ text, id, buttons, isDestructive }: Question): Promise<number> {
+export async function ask({ text, id, buttons, isDestructive, isForFingers }: Question): Promise<number> {
   const dialog = document.createElement('dialog');
   dialog.setAttribute('role', 'alertdialog');
   // Screen readers read it out when the dialog opens.
@@ -72,7 +74,7 @@ export async function ask({ text, id, buttons, isDestructive }: Question): Promi
   render(
     html`<form method="dialog">
       <h2>${title}</h2>
-      <p>${text}</p>
+      <p tabindex=${isForFingers ? -1 : nothing} ?autofocus=${isForFingers}>${text}</p>
       ${id ? html`<small>${id}</small>` : nothing}
       <menu>
         ${buttons.map(

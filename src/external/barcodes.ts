@@ -183,14 +183,6 @@ export function namesItem(text: string, settings: ScanSettings): boolean {
 export const isMakersNumber = (text: string, settings: ScanSettings): boolean =>
   isSurelyGS1(text, settings) && readScan(text, settings).kind === 'catalog';
 
-/** Whether two scans name one item by the same GTIN, or the same catalog number. */
-export function isSameItem(one: string, other: string, settings: ScanSettings): boolean {
-  const [first, second] = [one, other].map(
-    (catalog) => gtinOf(catalog, settings) ?? readItem({ catalog, lot: '' }, settings).catalog,
-  );
-  return first === second;
-}
-
 /** What tells one label from another. A GTIN also stands in for the catalog number, which may be in another barcode. */
 function saidBy(text: string, settings: ScanSettings): ReadonlyMap<string, unknown> {
   const elements = isSurelyGS1(text, settings) ? readGS1(text, settings) : undefined;

@@ -11,7 +11,7 @@ import {
   signInWithData,
   test,
 } from './fixtures.ts';
-import { barcode, scan } from './handScanner.ts';
+import { barcode, items, scan } from './handScanner.ts';
 
 async function openCount(page: Page, list = 'inventoryCountWarehouse'): Promise<void> {
   await page.locator('#btnInventoryCount').click();
@@ -90,6 +90,21 @@ test('a newcomer who has counted a shelf learns that only Commit sends it', asyn
   await expect(total(page)).toHaveText('1');
   await page.getByRole('button', { name: 'Back', exact: true }).click();
   await expect(toast(page, '1 not committed yet. Commit sends the count.')).toBeVisible();
+});
+
+test('a scan that is left over calls for a look at the lots before it', async ({ page }) => {
+  await page.evaluate(() => localStorage.setItem('lotIsScannedFirst', 'true'));
+  await openCount(page);
+  const [first = '', second = ''] = items.map(({ catNum }) => catNum);
+  for (const text of [']C110LOT1', first, ']C110LOT2', ']C110LOT3', second, ']C110LOT4']) {
+    await scan(page, text);
+  }
+  await expect(page.locator('.answer.refusal')).toHaveText(
+    'LOT2 was not entered: its catalog number is missing.',
+  );
+  await expect(total(page)).toHaveText('2');
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
+  await expect(dialog(page)).toContainText(/LOT4 was not entered.*LOT1.*LOT3/s);
 });
 
 test('what cannot be counted stays in sight, and the scanner goes on during a commit', async ({

@@ -348,6 +348,30 @@ test('an item without its lot holds up no other, and is named', async ({ page })
   await expect(number).toHaveValue('');
 });
 
+test('a lot that is scanned before its number is never that of the box before', async ({ page }) => {
+  await openScanPage(page);
+  const [first = '', second = '', third = ''] = items.slice(1).map(({ catNum }) => catNum);
+  const hibc = (number: string) => `+H123${number.replace('-', '')}1C`;
+  const [refusals, answered] = [page.locator('.answer.refusal'), page.locator('.answer').first()];
+
+  await scan(page, ']C110LOT1');
+  await expect(refusals).toHaveText('LOT1 is not entered yet: scan its catalog number.');
+  await expect(page.locator('#txtUsageLotCode')).toHaveValue('LOT1');
+  await scan(page, barcode(1).slice(0, 16));
+  await expect(dialog(page)).toContainText(`${first}, Lot Code LOT1`);
+  // The next box has to wait for the answer, which no scanner gives.
+  await page.keyboard.press('Enter');
+  await scan(page, ']C110LOT2');
+  await answer(page, 'Yes');
+  await expect(answered).toContainText(`${first}, Lot Code LOT1`);
+  await expect(refusals).toHaveCount(0);
+
+  // From now on he is not asked.
+  for (const text of ['LOT2', second, '+$LOT3LC', hibc(third)]) await scan(page, text);
+  await expect(answered).toContainText('Lot Code LOT3');
+  await expect(page.locator('#ulUsageCatalogs li', { hasText: 'LOT2' })).toContainText(second);
+});
+
 test('one more of a unit is counted where the finger is, or stands right below', async ({ page }) => {
   await openUsage(page, 2105);
   await page.locator('#lnkUsageCart').click();

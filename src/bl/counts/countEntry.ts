@@ -21,7 +21,7 @@ type Save = (unit: ScannedUnit) => Promise<void>;
 
 async function store(entry: EnteredTexts, save: Save): Promise<ScanOutcome> {
   const item = await identify(entry, countSettings(), unknownItem);
-  if (!item) return { result: 'invalid', item: { catalog: entry.lot, lotCode: '' }, next: entry.lot };
+  if (!item) return { result: 'invalid', item: { catalog: entry.catalog, lotCode: entry.lot } };
   if (!isValidItem(item)) return { result: 'invalid', item };
   await save({
     articleNumber: item.gtin,

@@ -15,6 +15,7 @@ import {
 import { inventoryItem } from '../lists/inventoryItem.ts';
 import type { CustomerSettings } from '../settings/customerSettings.ts';
 import { scannerOptions } from './scannerOptions.ts';
+import type { Scan } from './scanOrder.ts';
 
 export interface ScannedItem {
   readonly catalog: string;
@@ -35,12 +36,7 @@ export interface EnteredTexts extends ItemTexts {
 /** What became of an entry. With a refusal comes what the user can mend; nothing when there is nothing to mend. */
 export type ScanOutcome =
   | { readonly result: 'written'; readonly item: ScannedItem; readonly quantity: number }
-  | {
-      readonly result: 'invalid';
-      readonly item: Pick<ScannedItem, 'catalog' | 'lotCode'>;
-      /** The number of another item, which was scanned where a lot or a tag should be. */
-      readonly next?: string;
-    }
+  | { readonly result: 'invalid'; readonly item: Pick<ScannedItem, 'catalog' | 'lotCode'> }
   | { readonly result: 'refused'; readonly errors: readonly NumberedError[]; readonly left?: EnteredTexts };
 
 /** The number of the message about a GTIN that the catalog lacks, for all but the hand scanner in a case. */
@@ -103,6 +99,22 @@ export async function identify(
   const { gtin, catalog, lot, expirationDate } = readItem(texts, settings);
   const known = gtin ? await findItem(gtin, number) : { catNum: catalog, description: '' };
   return { catalog: known.catNum, lotCode: lot, description: known.description, gtin, expirationDate };
+}
+
+/** What one scan says by itself. Rejects with the reason when its number cannot be used. */
+export async function readOne(text: string, settings: ScanSettings, number?: number): Promise<Scan> {
+  const scan = readScan(text, settings);
+  if (scan.kind === 'unreadable') {
+    throw new NumberedError(undefined, message('msgUnreadableBarcode', scan.gtin));
+  }
+  if (scan.kind === 'lot') return { kind: 'lot', text, name: scan.lot.toUpperCase() };
+  if (!isBarcode(text, settings)) {
+    const isNumber = await isOtherItem({ catalog: '', lot: text }, settings);
+    return { kind: isNumber ? 'number' : 'text', text, name: withoutSeparators(text).toUpperCase() };
+  }
+  const item = await identify({ catalog: text, lot: '' }, settings, number);
+  const [name, lot] = [item?.catalog ?? text, item?.lotCode].map((part) => part?.toUpperCase());
+  return { kind: isWholeItem(text, settings) ? 'item' : 'number', text, name: name ?? text, lot };
 }
 
 /** The typed item with its description; nothing when the catalog has no such number. */

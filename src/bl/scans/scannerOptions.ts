@@ -6,6 +6,7 @@ import type { Modification } from '../../external/hibc.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 
 const sheetSwitch = 'multiBarCodeScannerEnabled';
+const lotFirst = 'lotIsScannedFirst';
 
 let chosen: Modification | undefined;
 
@@ -32,5 +33,13 @@ export const scannerOptions = {
   },
   set takesSheets(isOn: boolean) {
     localEntries.setItem(sheetSwitch, String(isOn));
+  },
+
+  /** Of the two barcodes of a box the user scans that of the lot first. */
+  get isLotFirst(): boolean {
+    return localEntries.getItem(lotFirst) === 'true';
+  },
+  set isLotFirst(isSo: boolean) {
+    localEntries.setItem(lotFirst, String(isSo));
   },
 };

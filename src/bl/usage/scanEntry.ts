@@ -98,14 +98,11 @@ async function check(
   try {
     const checked = await failingWith(notSaved, async (): Promise<Checked> => {
       if (await isNumberAsTag(entry)) {
-        const { rfid } = entry;
-        return { outcome: { result: 'invalid', item: { catalog: rfid, lotCode: '' }, next: rfid } };
+        return { outcome: { result: 'invalid', item: { catalog: entry.rfid, lotCode: '' } } };
       }
       const item = await identify(entry, settings);
       if (!item) {
-        const { catalog, lot } = entry;
-        const next = entry.rfid ? undefined : lot;
-        return { outcome: { result: 'invalid', item: { catalog, lotCode: lot }, ...(next && { next }) } };
+        return { outcome: { result: 'invalid', item: { catalog: entry.catalog, lotCode: entry.lot } } };
       }
       left = { ...left, catalog: item.catalog, lot: item.lotCode };
       return checkItem(openCase, entry, item, others);

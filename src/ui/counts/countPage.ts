@@ -193,7 +193,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
   async function deleteAll(place: CountedPlace): Promise<void> {
     if (!(await confirmDestruction(2004, message('msgAgreeToRemoveEntries')))) return;
     await failingWith([1044, 'msgErrorRemovingEntries'], () => removeAll(place.id));
-    self.change({ scan: nothingScanned });
+    self.change({ scan: { ...self.record.scan, answers: [] } });
     await load();
     fields.focus();
   }

@@ -4,14 +4,25 @@
  */
 import './scans.css';
 import { html, type TemplateResult } from 'lit-html';
+import { inTurn } from '../../bl/inTurn.ts';
 import {
   type EnteredTexts,
   findInCatalog,
   identify,
   isWholeItem,
+  readOne,
   type ScannedItem,
   type ScanOutcome,
 } from '../../bl/scans/scannedItem.ts';
+import { scannerOptions } from '../../bl/scans/scannerOptions.ts';
+import {
+  type Implant,
+  nothingYet,
+  type Scan,
+  type Scanned,
+  type Step,
+  take,
+} from '../../bl/scans/scanOrder.ts';
 import { ask, tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
@@ -20,9 +31,7 @@ import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import {
-  type ItemTexts,
   isBarcode,
-  isSameItem,
   namesItem,
   readScan,
   type ScanSettings,
@@ -32,17 +41,7 @@ import { playAudioWithValidation, playBeside } from '../../platform/sounds.ts';
 import { textField } from '../fields.ts';
 import { tellOfWork } from '../notices.ts';
 import { type Answer, answerLines, writtenText } from './answers.ts';
-import {
-  begunItem,
-  emptyFields,
-  isBegun,
-  isKnown,
-  isTagLeft,
-  noItem,
-  noTexts,
-  type ScanRecord,
-  typedEntry,
-} from './scanRecord.ts';
+import { emptyFields, isTyped, noTexts, type ScanRecord } from './scanRecord.ts';
 
 type Field = 'catalog' | 'lot' | 'rfid';
 
@@ -51,6 +50,15 @@ const invalidText = ({ catalog, lotCode }: Pick<ScannedItem, 'catalog' | 'lotCod
 
 const entryText = ({ catalog, lot, rfid }: EnteredTexts) =>
   withoutSeparators([catalog, lot, rfid].filter(Boolean).join(', '));
+
+const itemFields = ['catalog', 'lot'] as const;
+const fieldOf = ({ kind }: Scan): 'catalog' | 'lot' => (kind === 'lot' ? 'lot' : 'catalog');
+
+const earlyText = ({ kind, name }: Scan) =>
+  message(kind === 'lot' ? 'msgLotIsEarly' : 'msgItemIsEarly', name);
+const aloneText = ({ kind, name }: Scan) =>
+  message(kind === 'lot' ? 'msgLotWithoutItem' : 'msgItemWithoutLot', name);
+const twiceText = ({ name }: Scan) => message('msgItemScannedTwice', name);
 
 const invalidSound = 'audio/beep-invalid.mp3';
 
@@ -96,8 +104,8 @@ interface ScanFields<Subject> {
 export function scanFields<Subject>(description: Description<Subject>): ScanFields<Subject> {
   const { fieldIds, page, subject, nameOf, settings, unknownItem, submit: store } = description;
   const state = () => page().record.scan;
-  /** How many have come. */
-  let scans = 0;
+  const turns = inTurn();
+  let scanned = nothingYet;
   const change = (values: Partial<ScanRecord>) => page().change({ scan: { ...state(), ...values } });
   const focus = (name: Field = 'catalog', options?: FocusOptions) =>
     document.getElementById(fieldIds[name] ?? '')?.focus(options);
@@ -130,10 +138,9 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
 
   /** The user can mend what was refused, unless the next scan has begun. */
   function giveBack(left: EnteredTexts | undefined): void {
-    if (!left || state().waiting !== undefined || isBegun(state())) return;
-    change({ texts: left, written: left });
-    if (left.catalog && !left.lot) focus('lot');
-    else selectText();
+    if (!left || scanned.first || isTyped(state())) return;
+    change({ texts: left, written: left, isRefused: true });
+    selectText();
   }
 
   function tell(entered: Subject, entry: EnteredTexts, outcome: ScanOutcome): void {
@@ -150,80 +157,95 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     }
   }
 
-  async function numberOf(item: ItemTexts): Promise<string> {
-    const known = await identify(item, settings()).catch(() => undefined);
-    return (known?.catalog ?? item.catalog).toUpperCase();
+  /** The next scan does not wait until it is stored. */
+  const enter = (entered: Subject, entry: EnteredTexts) =>
+    void tryCatch(async () => tell(entered, entry, await store(entered, entry)));
+
+  /** What is said of a scan that waits goes with it. */
+  function setScanned(next: Scanned): void {
+    const { first } = scanned;
+    scanned = next;
+    if (first && first !== next.first) withdraw(earlyText(first));
   }
 
-  /** One box or two: nothing but the user's eyes can tell. */
-  async function tellRepeated(entered: Subject, item: ItemTexts): Promise<void> {
-    refuse(entered, message('msgItemScannedTwice', await numberOf(item)));
+  /** Gives what waits, unless the user has taken it out of its field. */
+  function firstIn({ texts, written }: ScanRecord): Scan | undefined {
+    const { first, made } = scanned;
+    const field = first && fieldOf(first);
+    if (!field || !written[field] || texts[field] === written[field]) return first;
+    setScanned({ made });
+    return undefined;
   }
 
-  /** The next item was scanned before the lot of this one. It may have been the same item, now with its lot. */
-  async function tellLeftOut(entered: Subject, leftOut: ItemTexts, next?: ScanOutcome): Promise<void> {
-    const number = await numberOf(leftOut);
-    const isSame = next?.result === 'written' && next.item.catalog.toUpperCase() === number;
-    if (isSame) return;
-    withdraw(message('msgItemScannedTwice', number));
-    refuse(entered, message('msgItemWithoutLot', number));
+  /** What the fields hold. No tag takes a lot that waits for its number. */
+  function takeEntry(record: ScanRecord): EnteredTexts {
+    const { texts } = record;
+    const first = firstIn(record);
+    if (!first) return { ...texts, typed: itemFields };
+    const field = fieldOf(first);
+    const isLeft = field === 'lot' && texts.rfid !== '';
+    if (!isLeft) setScanned({ made: scanned.made });
+    return { ...texts, [field]: isLeft ? '' : first.text, typed: itemFields.filter((one) => one !== field) };
   }
 
-  /** The item before lacks its lot, and the next scan is the lot of this one. False when that has come already. */
-  async function goOnWith(entered: Subject, { catalog }: ItemTexts, next: string): Promise<boolean> {
-    const scan = scans;
-    const before = { catalog, lot: '' };
-    const isSame = (await numberOf(before)) === withoutSeparators(next).toUpperCase();
-    if (scan !== scans || isBegun(state()) || !isShown(entered)) return false;
-    void tryCatch(() => waitForLot(isSame ? catalog : next));
-    if (catalog) await (isSame ? tellRepeated : tellLeftOut)(entered, before);
-    return true;
+  /** Names an implant as the line about it will. */
+  async function nameImplant({ number, lot }: Implant): Promise<string> {
+    const texts = { catalog: number.text, lot: lot?.text ?? '' };
+    const item = await identify(texts, settings(), unknownItem).catch(() => undefined);
+    return item ? writtenText({ result: 'written', item, quantity: 1 }) : entryText({ ...texts, rfid: '' });
   }
 
-  async function enter(entry: EnteredTexts, leftOut?: ItemTexts, next?: Field): Promise<void> {
-    const entered = subject();
-    if (entered === undefined) return;
-    const scan = scans;
-    change(emptyFields);
-    focus(next);
-    const outcome = await store(entered, entry);
-    if (leftOut) await tellLeftOut(entered, leftOut, outcome);
-    const other = outcome.result === 'invalid' && scan === scans ? outcome.next : undefined;
-    if (!other || !(await goOnWith(entered, entry, other))) tell(entered, entry, outcome);
+  /** No scan can answer, and none is taken meanwhile. */
+  async function isOnOneBox(entered: Subject, implant: Implant): Promise<boolean> {
+    const text = message('msgOnOneBox', await nameImplant(implant));
+    const buttons = [label('lbl_yes'), label('lbl_no')];
+    return isShown(entered) && (await ask({ text, buttons, isForFingers: true })) === 0;
   }
 
-  /** The next lot may be that of the item which cannot be read, so no other may go on waiting for it. */
-  async function tellUnreadable(entered: Subject, gtin: string, scan: string): Promise<void> {
-    const { waiting } = state();
-    const text = message('msgUnreadableBarcode', gtin);
-    answer(text, 'refusal');
-    if (waiting === undefined || isSameItem(waiting, scan, settings())) return;
-    change(emptyFields);
-    focus();
-    await tellLeftOut(entered, { catalog: waiting, lot: '' });
-  }
-
-  /** A GTIN that the device does not know need not wait for its lot. */
-  async function waitForLot(scan: string): Promise<void> {
-    const entered = subject();
-    const texts = { ...state().texts, catalog: scan, lot: '' };
-    change({ texts, written: texts, waiting: scan });
-    focus('lot');
-    if (!isBarcode(scan, settings())) return;
-    const isStillThere = () => state().waiting === scan && state().texts.catalog === scan;
-    try {
-      const item = await identify({ catalog: scan, lot: '' }, settings(), unknownItem);
-      if (!item || !isStillThere()) return;
-      const named = { ...state().texts, catalog: item.catalog };
-      change({ texts: named, written: { ...state().written, catalog: item.catalog } });
-    } catch (error) {
-      if (!isStillThere()) return;
-      change(emptyFields);
-      focus();
-      if (!(error instanceof NumberedError) || entered === undefined) throw error;
-      const refused = { ...noTexts, catalog: scan };
-      tell(entered, refused, { result: 'refused', errors: [error] });
+  async function follow(entered: Subject, step: Step, rfid: string): Promise<void> {
+    const { next, implant, alone = [], early, repeated, question } = step;
+    if (question) {
+      const isOne = await isOnOneBox(entered, question.implant);
+      if (isOne) scannerOptions.isLotFirst = !scannerOptions.isLotFirst;
+      return follow(entered, isOne ? question.yes : question.no, rfid);
     }
+    setScanned(next);
+    for (const scan of alone) {
+      withdraw(twiceText(scan));
+      refuse(entered, aloneText(scan));
+    }
+    if (early) refuse(entered, earlyText(early));
+    if (repeated) refuse(entered, twiceText(repeated));
+    if (!implant) return;
+    const { texts } = state();
+    if (rfid && isShown(entered)) change({ texts: { ...texts, rfid: '' } });
+    enter(entered, { catalog: implant.number.text, lot: implant.lot?.text ?? '', rfid });
+  }
+
+  const meet = (entered: Subject, scan: Scan, rfid: string) =>
+    follow(entered, take(scan, scanned, scannerOptions.isLotFirst), rfid);
+
+  async function read(entered: Subject, text: string): Promise<Scan> {
+    try {
+      return await readOne(text, settings(), unknownItem);
+    } catch (error) {
+      const isKnown = error instanceof NumberedError;
+      const reason = isKnown ? error.text : String(error);
+      refuse(entered, `${withoutSeparators(text)}\n${reason}`, isKnown ? error.number : undefined);
+      return { kind: 'refused', text, name: text };
+    }
+  }
+
+  /** Shows what waits. Nothing is written where the next scan is being typed. */
+  function showFirst(entered: Subject, next?: Field): void {
+    if (!isShown(entered)) return;
+    const { first } = scanned;
+    const { texts, written } = state();
+    const shown = { catalog: '', lot: '', ...(first && { [fieldOf(first)]: first.name }) };
+    const free = itemFields.filter((field) => texts[field] === written[field]);
+    const news = Object.fromEntries(free.map((field) => [field, shown[field]]));
+    change({ texts: { ...texts, ...news }, written: { ...written, ...news } });
+    if (free.length === 2) focus(next ?? (shown.catalog ? 'lot' : 'catalog'));
   }
 
   /** The scan alone, when the scanner has written it behind what stood there. */
@@ -236,59 +258,64 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     return scan;
   }
 
+  async function workOff(entered: Subject, field: Field, text: string, before: ScanRecord): Promise<void> {
+    const { texts, written } = before;
+    const isChanged = (place: Field) => texts[place] !== written[place];
+    const scan = await read(entered, text);
+    if (field === 'rfid' && scan.kind === 'text') {
+      enter(entered, takeEntry(before));
+      return showFirst(entered, 'rfid');
+    }
+    firstIn(before);
+    const typed = itemFields.filter((place) => place !== field && texts[place] && isChanged(place));
+    const rfid = field !== 'rfid' && isChanged('rfid') ? texts.rfid : '';
+    for (const place of typed) await meet(entered, await read(entered, texts[place]), rfid);
+    await meet(entered, scan, rfid);
+    showFirst(entered);
+  }
+
+  /** Scans are worked off one after the other, and the fields are free for the next one at once. */
   async function onEnter(field: Field): Promise<void> {
     const entered = subject();
     if (entered === undefined) return;
-    scans++;
     const text = takeScan(field);
-    const isTag = field === 'rfid' && !isBarcode(text, settings());
-    if (isTag) {
-      // Without its end the next tag would run on into this one.
-      if (text) await enter(typedEntry(state()), undefined, 'rfid');
-      return;
-    }
-    if (text.length <= (field === 'catalog' ? 3 : 1)) return selectText();
-    if (field === 'rfid' || (namesItem(text, settings()) && isTagLeft(state()))) {
-      change({ texts: { ...state().texts, rfid: '' } });
-    }
-    const { texts, written } = state();
+    // A lot can be shorter than any number.
+    const tooShort = { catalog: scannerOptions.isLotFirst ? 1 : 3, lot: 1, rfid: 0 };
+    if (text.length <= tooShort[field]) return selectText();
+    const before = state();
+    const { texts, written } = before;
     if (field === 'catalog' && text === written.catalog) return focus('lot');
-    const scan = readScan(text, settings());
-    const { kind } = scan;
-    if (kind === 'other' || kind === 'unreadable') {
+    const { kind } = readScan(text, settings());
+    if (kind === 'other') {
       // A date on the label, say. The item goes on waiting for its lot, unless the user has taken it out of the field.
       change({ texts: { ...texts, [field]: text === texts[field] ? '' : texts[field] } });
-      playBeside(invalidSound);
-      if (kind === 'unreadable') await tellUnreadable(entered, scan.gtin, text);
-      return;
+      return playBeside(invalidSound);
     }
-    const before = field === 'catalog' && text === texts.catalog ? undefined : begunItem(state());
-    const { rfid } = texts;
-    // The focus may have been in the wrong field, so it counts only where the barcode does not say what it is.
-    const isLot = field === 'lot' || kind === 'lot';
-    if (isLot && !namesItem(text, settings())) {
-      await enter({ ...(before?.item ?? noItem), lot: text, rfid });
-      return;
-    }
-    const leftOut = before?.isRefused ? undefined : before?.item;
-    if (isWholeItem(text, settings())) {
-      await enter({ catalog: text, lot: '', rfid }, leftOut);
-      return;
-    }
-    if (leftOut) {
-      const tell = isSameItem(leftOut.catalog, text, settings()) ? tellRepeated : tellLeftOut;
-      void tryCatch(() => tell(entered, leftOut));
-    }
-    await waitForLot(text);
+    const isMended = field === 'lot' && before.isRefused && texts.catalog !== '';
+    if (isMended && !isBarcode(text, settings())) return submit();
+    const rfid = field !== 'rfid' && texts.rfid !== written.rfid ? texts.rfid : '';
+    const isNumber = field === 'catalog' ? kind !== 'lot' : namesItem(text, settings());
+    const catalog = isNumber && !isWholeItem(text, settings()) ? text : '';
+    change({ texts: { catalog, lot: '', rfid }, written: { ...noTexts, catalog }, isRefused: false });
+    if (field !== 'rfid' || catalog) focus(catalog ? 'lot' : 'catalog');
+    await turns.add(() => workOff(entered, field, text, before));
   }
 
+  /** Also an item without a lot. */
   async function submit(): Promise<void> {
-    const { texts } = state();
-    if (Object.values(texts).every((text) => text.trim() === '')) return focus();
+    const entered = subject();
+    const before = state();
+    const { texts } = before;
+    if (entered === undefined || Object.values(texts).every((text) => text.trim() === '')) return focus();
     if (isBarcode(texts.rfid, settings())) return onEnter('rfid');
     if (namesItem(texts.lot, settings())) return onEnter('lot');
     if (readScan(texts.catalog, settings()).kind === 'unreadable') return onEnter('catalog');
-    await enter(typedEntry(state()));
+    change(emptyFields);
+    focus();
+    await turns.add(async () => {
+      enter(entered, takeEntry(before));
+      showFirst(entered);
+    });
   }
 
   /** Whoever leaves in the middle of a text need not have meant an item by it. */
@@ -317,15 +344,33 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
   ): Promise<void> {
     const { catalog, lot, rfid } = entry;
     if (!lot && !rfid && !isWholeItem(catalog, settings())) {
-      const number = await numberOf(entry);
-      withdraw(message('msgItemScannedTwice', number));
-      playBeside(invalidSound);
-      return refuse(entered, message('msgItemWithoutLot', number));
+      const scan = await read(entered, catalog);
+      if (scan.kind !== 'refused') refuse(entered, aloneText(scan));
+      return;
     }
     if (!(await isMeant(entered, entry))) return;
     const outcome = await submitLast(entered, entry);
     if (outcome.result === 'written') toastMsg.showMsg(writtenText(outcome, rfid));
     else tell(entered, entry, outcome);
+  }
+
+  /** One scan was missed, and perhaps not this one: then the implants before it may have the lots of other boxes. */
+  async function tellLeftOver(entered: Subject, { first, made }: Scanned): Promise<void> {
+    if (!first) return;
+    const names = await Promise.all(made.map(nameImplant));
+    const doubts = names.length > 0 ? [message('msgCheckLots', names.join('\n'))] : [];
+    refuse(entered, [aloneText(first), ...doubts].join('\n'));
+  }
+
+  async function endVisit(entered: Subject, before: ScanRecord, submitLast: Submit<Subject>): Promise<void> {
+    const [entry, left] = await turns.add(async () => {
+      const last = isTyped(before) && takeEntry(before);
+      const rest = scanned;
+      setScanned(nothingYet);
+      return [last, rest] as const;
+    });
+    await tellLeftOver(entered, left);
+    if (entry) await enterLast(entered, entry, submitLast);
   }
 
   function onType(field: Field, text: string): void {
@@ -361,11 +406,10 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
 
     leave(submitLast = store) {
       const entered = subject();
-      const isTold = isKnown(state());
-      const entry = typedEntry(state());
+      const before = state();
       // A unit that was entered last may be deleted on the page that comes now.
       change({ ...emptyFields, answers: unseen() });
-      if (entered !== undefined && !isTold) void tryCatch(() => enterLast(entered, entry, submitLast));
+      if (entered !== undefined) void tryCatch(() => endVisit(entered, before, submitLast));
     },
   };
 }

@@ -1,8 +1,8 @@
 /**
  * Where used items are scanned, one after another, and stand in a list below.
  *
- * `ui/scans/scanFields.ts` hands over what was scanned. `bl/usage/scanEntry.ts` works off one entry after the other:
- * `external/barcodes.ts` says what the texts mean, `bl/scans/scannedItem.ts` which item that is, and
+ * `ui/scans/scanFields.ts` hands over what was scanned; `bl/scans/scanOrder.ts` says which two scans belong together.
+ * `bl/usage/scanEntry.ts` works off one entry after the other: `external/barcodes.ts` says what the texts mean, `bl/scans/scannedItem.ts` which item that is, and
  * `bl/usage/addUnits.ts` makes the units, of which all are stored or none. The camera and a sheet of stickers type for
  * the hand scanner.
  */
@@ -120,7 +120,7 @@ function changeQuantity(steps: number): void {
 async function removeAll(openCase: OpenCase): Promise<void> {
   if (!(await confirmDestruction(2006, message('msgClearAllItems')))) return;
   await failingWith([1059, 'msgErrorClearAllUsage'], () => removeByCaseId(openCase));
-  scanPage.change({ scan: nothingScanned });
+  scanPage.change({ scan: { ...scanPage.record.scan, answers: [] } });
   await scanPage.refresh();
 }
 

@@ -18,7 +18,7 @@ async function submit(texts: EnteredTexts): Promise<ScanOutcome> {
   const found = await identify(texts, settings).catch((error) => error);
   if (found instanceof Error) return { result: 'refused', errors: [found as never] };
   entered.push(texts.rfid || `${found.catalog}/${found.lotCode}`);
-  return { result: 'written', item: found, quantity: 1 };
+  return { result: 'written', item: found };
 }
 
 /** One after the other, each for a second. Then the user closes the view. */

@@ -160,9 +160,10 @@ test.describe('without stored settings', () => {
       app.customerSettings.inventoryScanWarehouse = false;
     });
     await openCount(page, 'inventoryCount');
-    for (const lot of ['A', 'A', 'B']) await scan(page, barcode(1, lot));
+    for (const lot of ['B', 'A', 'A']) await scan(page, barcode(1, lot));
+    await expect(page.locator('.answer')).toContainText('Lot Code A, now \u00D72');
     await expect(total(page)).toHaveText('3');
-    await page.locator('.counted button').last().click();
+    await page.locator('.counted button').first().click();
     await expect(page.locator('#lblInventoryCountQuantity')).toHaveValue('2');
     await page.locator('#lblInventoryCountLotCode').fill('c/1');
     await page.locator('#saveInventoryCatalog').click();

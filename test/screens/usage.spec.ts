@@ -138,7 +138,7 @@ test('a scan neither answers a question nor presses a button', async ({ page }) 
 
   await page.locator('#btnUsageAddQtyPlus').click();
   await scan(page, barcode(3));
-  await expect(page.locator('.answer')).toContainText('L3 \u00D72');
+  await expect(page.locator('.answer')).toContainText('L3, now \u00D72');
   await expect(cartCount(page)).toHaveText(String(Number(count) + 2));
 
   // Nor does the message about a refused scan swallow the one that follows it.
@@ -338,7 +338,7 @@ test('an item without its lot holds up no other, and is named', async ({ page })
   await scan(page, 'L6');
   await expect(refusals).toHaveCount(2);
   await scan(page, barcode(6));
-  await expect(page.locator('.answer', { hasText: 'L6 \u00D72' })).toBeVisible();
+  await expect(page.locator('.answer', { hasText: 'L6, now \u00D72' })).toBeVisible();
 
   // No item waits for its lot once the barcode of another has come, though that one cannot be read.
   await scan(page, gtinOf(8));

@@ -29,7 +29,7 @@ async function store(entry: EnteredTexts, save: Save): Promise<ScanOutcome> {
     lotCode: item.lotCode.toUpperCase(),
     expirationDate: item.expirationDate,
   });
-  return { result: 'written', item, quantity: 1 };
+  return { result: 'written', item };
 }
 
 async function submit(entry: EnteredTexts, save: Save): Promise<ScanOutcome> {

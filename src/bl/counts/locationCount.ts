@@ -2,8 +2,8 @@
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { executeTransaction } from '../../database/commands.ts';
-import type { CountedUnit, CountTotals } from '../../database/counts/countTable.ts';
-import { type CountedItem, inventoryCount as table } from '../../database/counts/inventoryCount.ts';
+import type { CountedItem, CountedUnit, CountTotals } from '../../database/counts/countTable.ts';
+import { inventoryCount as table } from '../../database/counts/inventoryCount.ts';
 import { hospitals } from '../../database/lists/hospitals.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { uploadLocationCount } from '../../synchronization/counts/locationCountUpload.ts';
@@ -32,7 +32,7 @@ export const removeById = (id: number): Promise<void> => table.removeById(userId
 export const removeByHospital = (hospitalID: number): Promise<void> =>
   table.removeByHospital(userId(), hospitalID);
 
-/** How many units an edit of this one replaces. */
+/** Also how many units an edit of this one replaces. */
 export const getQuantity = (hospitalID: number, item: CountedItem): Promise<number> =>
   table.selectQuantity(userId(), hospitalID, item);
 

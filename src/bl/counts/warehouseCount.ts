@@ -7,7 +7,7 @@ import type { Id } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
 import { executeTransaction } from '../../database/commands.ts';
-import type { CountedUnit, CountTotals } from '../../database/counts/countTable.ts';
+import type { CountedItem, CountedUnit, CountTotals } from '../../database/counts/countTable.ts';
 import { inventoryCountBatch } from '../../database/counts/inventoryCountBatch.ts';
 import {
   type ScannedUnit,
@@ -54,6 +54,9 @@ export const getEntries = (warehouseID: number, pageSize: number, offset: number
 
 export const getWarehouseItems = (warehouseID: number): Promise<CountTotals> =>
   table.selectCount(userId(), warehouseID);
+
+export const getQuantity = (warehouseID: number, item: CountedItem): Promise<number> =>
+  table.selectQuantity(userId(), warehouseID, item);
 
 /** The server's; nothing until a commit has opened one. */
 export async function getBatchId(warehouseID: number): Promise<number | undefined> {

@@ -35,7 +35,12 @@ export interface EnteredTexts extends ItemTexts {
 
 /** What became of an entry. With a refusal comes what the user can mend; nothing when there is nothing to mend. */
 export type ScanOutcome =
-  | { readonly result: 'written'; readonly item: ScannedItem; readonly quantity: number }
+  | {
+      readonly result: 'written';
+      readonly item: ScannedItem;
+      /** How many units of that number and lot there are now, where somebody has counted them. */
+      readonly total?: number;
+    }
   | { readonly result: 'invalid'; readonly item: Pick<ScannedItem, 'catalog' | 'lotCode'> }
   | { readonly result: 'refused'; readonly errors: readonly NumberedError[]; readonly left?: EnteredTexts };
 

@@ -70,7 +70,7 @@ async function checkItem(
   const quantity = rfid ? 1 : entry.quantity;
   const used = { catalog, lotCode, rfid, currencyCode: await selectCurrency(openCase) };
   return {
-    outcome: { result: 'written', item: { ...entered, catalog, lotCode }, quantity },
+    outcome: { result: 'written', item: { ...entered, catalog, lotCode } },
     units: await toUnits(openCase, used, places, quantity),
   };
 }

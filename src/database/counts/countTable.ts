@@ -9,10 +9,13 @@ import { unsent } from '../unsentCases.ts';
 /** 0 for a unit that is still to be sent, 1 once the server has it, 2 after a commit that has failed. */
 type CommittedMark = 0 | 1 | 2;
 
-export interface CountedUnit {
-  readonly id: number;
+export interface CountedItem {
   readonly catalog: string;
   readonly lotCode: string;
+}
+
+export interface CountedUnit extends CountedItem {
+  readonly id: number;
   /** What the catalog says of the item. */
   readonly description: string | null;
   readonly committedToServer: CommittedMark;
@@ -65,6 +68,15 @@ export function countTable(
           SELECT count(*) AS count, count(nullif(committedToServer, 1)) AS unsent FROM ${table} WHERE ${ofPlace}`;
         const [totals] = await executeReader<CountTotals>('customer', sql, [userId, placeId]);
         return totals ?? { count: 0, unsent: 0 };
+      },
+
+      /** How many units there are of that item and lot. */
+      async selectQuantity(userId: Id, placeId: Id, { catalog, lotCode }: CountedItem): Promise<number> {
+        const sql = `
+          SELECT count(*) AS quantity FROM ${table} WHERE ${ofPlace} AND catalog = ? AND lotCode = ?`;
+        const values = [userId, placeId, catalog, lotCode];
+        const [row] = await executeReader<{ quantity: number }>('customer', sql, values);
+        return row?.quantity ?? 0;
       },
 
       selectUnsentPlaces(userId: Id): Promise<UnsentPlace[]> {

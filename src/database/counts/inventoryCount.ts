@@ -3,12 +3,7 @@ import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 import { writeTime } from '../writeTime.ts';
-import { countTable } from './countTable.ts';
-
-export interface CountedItem {
-  readonly catalog: string;
-  readonly lotCode: string;
-}
+import { type CountedItem, countTable } from './countTable.ts';
 
 export interface CountedGroup extends CountedItem {
   readonly quantity: number;
@@ -50,16 +45,6 @@ const operations = tableChanges({
 export const inventoryCount = {
   ...operations,
   ...reads,
-
-  /** How many units there are of that item and lot. */
-  async selectQuantity(userId: Id, hospitalID: Id, { catalog, lotCode }: CountedItem): Promise<number> {
-    const sql = `
-      SELECT count(*) AS quantity FROM inventoryCount
-      WHERE userId = ? AND hospitalID = ? AND catalog = ? AND lotCode = ?`;
-    const values = [userId, hospitalID, catalog, lotCode];
-    const [row] = await executeReader<{ quantity: number }>('customer', sql, values);
-    return row?.quantity ?? 0;
-  },
 
   /** What the server does not have yet. */
   selectGroupToSync(userId: Id, hospitalID: Id): Promise<CountedGroup[]> {

@@ -64,6 +64,7 @@ export const inventoryCountWarehouse = {
   selectGroup: reads.selectGroup<WarehouseUnit>,
   selectById: reads.selectById,
   selectCount: reads.selectCount,
+  selectQuantity: reads.selectQuantity,
   selectUnsentPlaces: reads.selectUnsentPlaces,
 
   /** What the server does not have yet, in the order in which it was scanned. */

@@ -15,7 +15,7 @@ import { message } from '../../core/messages.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
-import type { CountedUnit, CountTotals } from '../../database/counts/countTable.ts';
+import type { CountedItem, CountedUnit, CountTotals } from '../../database/counts/countTable.ts';
 import type { ScannedUnit } from '../../database/counts/inventoryCountWarehouse.ts';
 import { playBeside } from '../../platform/sounds.ts';
 import { committed } from '../../synchronization/counts/countUpload.ts';
@@ -56,6 +56,7 @@ interface Description<Unit> {
   /** The newest first. */
   readonly getEntries: (placeId: number, pageSize: number, offset: number) => Promise<Unit[]>;
   readonly getTotals: (placeId: number) => Promise<CountTotals>;
+  readonly getQuantity: (placeId: number, item: CountedItem) => Promise<number>;
   readonly getBatch?: (placeId: number) => Promise<string>;
   readonly removeAll: (placeId: number) => Promise<void>;
   /** Gives what the user is to read. `onAccepted` hears of every request that was accepted. */
@@ -80,7 +81,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
   description: Description<Unit>,
 ): CountPage {
   const { name, wrapperId, deleteAllId, save, getEntries, getTotals, getBatch, removeAll } = description;
-  const { commit, openEntry, links } = description;
+  const { getQuantity, commit, openEntry, links } = description;
   const id = `i${name.slice(1)}_newEntry`;
   const listId = `ul${name}Catalogs`;
 
@@ -112,8 +113,11 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
 
   async function store(place: CountedPlace, texts: EnteredTexts): Promise<ScanOutcome> {
     const outcome = await submitCount(texts, (unit) => save(place.id, unit));
-    if (outcome.result === 'written') void tryCatch(load);
-    return outcome;
+    if (outcome.result !== 'written') return outcome;
+    void tryCatch(load);
+    const { catalog, lotCode } = outcome.item;
+    const item = { catalog: catalog.toUpperCase(), lotCode: lotCode.toUpperCase() };
+    return { ...outcome, total: await getQuantity(place.id, item) };
   }
 
   /** A good unit too is heard only once it is stored. Nothing is heard of one without a date. */

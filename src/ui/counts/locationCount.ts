@@ -41,6 +41,7 @@ export const hospitalCountPage = countPage<CountedUnit>({
   wrapperId: 'inventoryCount_newEntryScrollWrapper',
   deleteAllId: 'lnkDeleteAllEntries',
   save: saveNewEntry,
+  getQuantity,
   getEntries,
   getTotals,
   removeAll: removeByHospital,

@@ -4,6 +4,7 @@ import type { CountedPlace } from '../../bl/counts/commits.ts';
 import {
   getBatchId,
   getEntries,
+  getQuantity,
   getUnit,
   getWarehouseItems,
   getWarehouses,
@@ -64,6 +65,7 @@ export const warehouseCountPage = countPage<WarehouseUnit>({
   wrapperId: 'inventoryCountWarehouse_newEntryScrollWrapper',
   deleteAllId: 'lnkDeleteAllWarehouseEntries',
   save: saveNewEntry,
+  getQuantity,
   getEntries,
   getTotals: getWarehouseItems,
   getBatch: batchText,

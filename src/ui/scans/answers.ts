@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { ScanOutcome } from '../../bl/scans/scannedItem.ts';
 import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
 
 export interface Answer {
   readonly text: string;
@@ -15,11 +16,11 @@ export interface Answer {
 
 export type Written = Extract<ScanOutcome, { readonly result: 'written' }>;
 
-/** Names what was entered. */
-export function writtenText(written: Written, rfid = ''): string {
-  const { catalog, lotCode, description } = written.item;
+/** Names what was entered. The second of two equal units has another text than the first. */
+export function writtenText({ item, total = 1 }: Omit<Written, 'result'>, rfid = ''): string {
+  const { catalog, lotCode, description } = item;
   const lot = lotCode && `, ${label('lbl_lot_code')} ${lotCode.toUpperCase()}`;
-  const times = written.quantity > 1 ? ` \u00D7${written.quantity}` : '';
+  const times = total > 1 ? `, ${message('msgNowCounted', total)}` : '';
   return `${catalog.toUpperCase() || rfid}${lot}${times}\n${description}`.trim();
 }
 

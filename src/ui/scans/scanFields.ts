@@ -192,7 +192,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
   async function nameImplant({ number, lot }: Implant): Promise<string> {
     const texts = { catalog: number.text, lot: lot?.text ?? '' };
     const item = await identify(texts, settings(), unknownItem).catch(() => undefined);
-    return item ? writtenText({ result: 'written', item, quantity: 1 }) : entryText({ ...texts, rfid: '' });
+    return item ? writtenText({ item }) : entryText({ ...texts, rfid: '' });
   }
 
   /** No scan can answer, and none is taken meanwhile. */
@@ -328,7 +328,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     const known = isTag ? item : item && (await findInCatalog(item));
     const isHere = pageFramework.currentPage !== 'login';
     const buttons = [label('lbl_yes'), label('lbl_no')];
-    const named = known && writtenText({ result: 'written', item: known, quantity: 1 }, rfid);
+    const named = known && writtenText({ item: known }, rfid);
     const answer = named && isHere ? await ask({ text: message('msgEnterTyped', named), buttons }) : -1;
     // No item has it, or its user was signed out.
     if (answer < 0)

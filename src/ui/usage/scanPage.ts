@@ -25,6 +25,7 @@ import { failingWith } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
+import { itemOf } from '../../database/usage/alikeUnits.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { playBeside } from '../../platform/sounds.ts';
 import { backToCaseButton } from '../case/caseLinks.ts';
@@ -58,9 +59,13 @@ async function submit(openCase: OpenCase, texts: EnteredTexts): Promise<ScanOutc
   const outcome = await submitScan(openCase, { ...texts, quantity });
   // Another case may be open by now.
   if (scanPage.record.openCase !== openCase) return outcome;
-  if (outcome.result === 'written') await scanPage.refresh();
-  else if (entry === entries) scanPage.change({ quantity });
-  return outcome;
+  if (outcome.result !== 'written') {
+    if (entry === entries) scanPage.change({ quantity });
+    return outcome;
+  }
+  await scanPage.refresh();
+  const alike = scanPage.record.lines.filter((line) => itemOf(line) === itemOf(outcome.item));
+  return { ...outcome, total: alike.reduce((sum, line) => sum + line.quantity, 0) };
 }
 
 const fieldIds = { catalog: 'txtUsageCatalog', lot: 'txtUsageLotCode', rfid: 'txtRFIDNUmber' };

@@ -98,6 +98,12 @@ export function splitGS1(text: string, lists: Gs1Lists): Gs1Elements | undefined
   return elements;
 }
 
+/** A blurred barcode can pass for another one, but hardly with the right last digit. */
+export function hasCheckDigit(gtin: string): boolean {
+  const sum = [...gtin].reduce((total, digit, index) => total + Number(digit) * (index % 2 ? 1 : 3), 0);
+  return sum % 10 === 0;
+}
+
 /** Also of a barcode that cannot be read as a whole. It tells the user which one that is, and is never entered. */
 export const findGTIN = (text: string, lists: Gs1Lists): string | undefined =>
   readElements(text, lists).elements.get('01');

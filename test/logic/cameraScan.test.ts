@@ -56,6 +56,11 @@ test("the maker's number is all that some labels say: it is entered at the end",
   expect(entered).toEqual(['AB-1/']);
 });
 
+test('a misread number, which is on no box, is passed over', async () => {
+  await show([['gs1-128', '(01)48005353100074(10)L7'], inOneLine('VPK-F03', 'LA')]);
+  expect(entered).toEqual(['VPK-F03/LA']);
+});
+
 test('a barcode can hold number and lot in two lines', async () => {
   await show([['qrcode', 'AB-1\rL3']]);
   expect(entered).toEqual(['AB-1/L3']);

@@ -19,7 +19,7 @@ import {
   type ScanSettings,
   withoutSeparators,
 } from '../../external/barcodes.ts';
-import { withGS1Sign, withOtherSign } from '../../external/gs1.ts';
+import { hasCheckDigit, withGS1Sign, withOtherSign } from '../../external/gs1.ts';
 import type { FoundCode } from '../../external/reader/findings.ts';
 import { gapBetween, lengthOf, type Point } from '../../external/reader/places.ts';
 import { inventoryItem } from '../lists/inventoryItem.ts';
@@ -82,6 +82,10 @@ async function roleOf(
     return (await inventoryItem.hasCatalogNumber(withoutSeparators(text))) ? 'item' : 'text';
   }
   const scan = readScan(text, settings);
+  if (!isReviewed && 'gtin' in scan && !hasCheckDigit(scan.gtin)) {
+    // Some makers' numbers lack it all the same.
+    if (!(await inventoryItem.findCatalogNumber(scan.gtin))) return 'other';
+  }
   if (!isReviewed && hasImpossibleDate(text, settings)) return 'gtin' in scan ? 'unreadable' : 'other';
   if (scan.kind === 'lot' || scan.kind === 'unreadable' || scan.kind === 'other') return scan.kind;
   return isWholeItem(text, settings) ? 'whole' : 'item';

@@ -5,8 +5,11 @@
 import type { FoundCode } from '../../src/external/reader/findings.ts';
 import type { Corners, Point } from '../../src/external/reader/places.ts';
 import { type Barcode, foundAt, inOneLine, item, lot, plain, whole } from '../labels.ts';
-import { type Frame, size } from './labelFilm.ts';
+import type { Frame } from './labelFilm.ts';
 import { randomNumbers } from './randomNumbers.ts';
+
+/** A phone is held upright. */
+export const size = { width: 720, height: 1280 };
 
 const numbers = ['F01', 'F02', 'F03', 'F04', 'F05', 'F06', 'T01', 'T02', 'T03'].map((end) => `VPK-${end}`);
 
@@ -90,14 +93,26 @@ const misread = (code: FoundCode): FoundCode => ({
   text: code.text.replace(/17300100(10L\d\d)\d/, '17302300$1'),
 });
 
-/** Its size, and its barcodes from its upper left corner on. */
+/** Places are measured from the middle of its barcodes. */
 interface Box {
   readonly codes: readonly FoundCode[];
+  /** Of the whole label, of which the barcodes are a part. */
+  readonly left: number;
+  readonly top: number;
   readonly width: number;
   readonly height: number;
 }
 
-function lay(print: Print, bars: number, gap: number): Box {
+/** Where the barcodes stand on the label: 0 is the left or the upper edge, 1 the other. */
+interface Layout {
+  readonly across: number;
+  readonly down: number;
+  readonly margin: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+function lay(print: Print, bars: number, gap: number, layout: Layout): Box {
   const codes: FoundCode[] = [];
   let top = 0;
   for (const row of print) {
@@ -108,26 +123,56 @@ function lay(print: Print, bars: number, gap: number): Box {
     }
     top = Math.max(...codes.map(({ corners }) => corners.bottomLeft.y)) + gap;
   }
-  return { codes, width: Math.max(...codes.map(({ corners }) => corners.topRight.x)), height: top - gap };
+  const [codesWidth, codesHeight] = [Math.max(...codes.map(({ corners }) => corners.topRight.x)), top - gap];
+  const width = Math.max(codesWidth + 2 * layout.margin, Math.min(bars * layout.width, size.width * 0.95));
+  const height = Math.max(codesHeight + 2 * layout.margin, width * layout.height);
+  const [freeWidth, freeHeight] = [
+    width - codesWidth - 2 * layout.margin,
+    height - codesHeight - 2 * layout.margin,
+  ];
+  return {
+    codes: codes.map((code) => moved(code, -codesWidth / 2, -codesHeight / 2)),
+    left: -codesWidth / 2 - layout.margin - layout.across * freeWidth,
+    top: -codesHeight / 2 - layout.margin - layout.down * freeHeight,
+    width,
+    height,
+  };
 }
 
-const putAt = ({ codes }: Box, left: number, top: number) => codes.map((code) => moved(code, left, top));
+/** With the upper left corner of the label there. */
+const putAt = ({ codes, left, top }: Box, x: number, y: number) =>
+  codes.map((code) => moved(code, x - left, y - top));
+
+export interface Hand {
+  /** What is held in the middle of the picture. */
+  readonly aim: 'label' | 'barcode';
+  /** Milliseconds from one picture to the next, at least and at most. */
+  readonly pauses: readonly [number, number];
+}
 
 /** Six boxes come into the middle one after the other. Places are measured from there. */
-export function makeFilm(seed: number) {
+export function makeFilm(seed: number, { aim, pauses }: Hand) {
   const random = randomNumbers(seed);
   const between = (from: number, to: number) => from + random() * (to - from);
   const pick = <Value>(list: readonly Value[]): Value => list[Math.floor(random() * list.length)] as Value;
   const frames: Frame[] = [];
   const shown: Shown[] = [];
   const printed = new Set<string>();
-  const pause = between(70, 220);
+  const pause = between(...pauses);
   const hiddenShare = pick([0, 0.1, 0.3]);
   const onlyPrint = random() < 0.5 ? pick(prints) : undefined;
   // Most hold a phone nearly straight.
   const lean = 8 * between(-1, 1) ** 3;
   /** Where he puts the boxes that he has shown, or has the next ones, if that is within sight. */
   const aside = pick([undefined, undefined, [-1, -1], [1, 0], [0, 1]] as const);
+  /** Most makers print them into a corner. */
+  const layout: Layout = {
+    across: pick([0, 0.5, 1, 1]),
+    down: pick([0, 0.5, 1, 1]),
+    margin: between(8, 20),
+    width: between(6, 12),
+    height: between(0.4, 0.8),
+  };
   /** So close that one barcode fits into the picture. */
   const isClose = random() < 0.1;
   let now = 0;
@@ -140,17 +185,24 @@ export function makeFilm(seed: number) {
   }
 
   /** The other boxes in sight. */
-  function layOthers({ width, height }: Box, bars: number, gap: number): FoundCode[] {
-    const [left, top] = [-width / 2, -height / 2];
-    const margin = gap * between(1.2, 3);
-    const another = () => lay(print(pick(numbers)).print, bars, gap);
+  function layOthers(
+    left: number,
+    top: number,
+    { width, height }: Box,
+    bars: number,
+    gap: number,
+  ): FoundCode[] {
+    const margin = gap * between(0.5, 3);
+    const another = () => lay(print(pick(numbers)).print, bars, gap, layout);
     if (before && aside) {
-      const last = random() < 0.3 ? another() : lay(before.print, bars, gap);
+      const last = random() < 0.3 ? another() : lay(before.print, bars, gap, layout);
       const x = (aside[0] * (size.width - last.width - 80) - last.width) / 2;
       const y = (aside[1] * (size.height - last.height - 80) - last.height) / 2;
       const isFree =
-        Math.abs(x + last.width / 2) > (width + last.width) / 2 + margin ||
-        Math.abs(y + last.height / 2) > (height + last.height) / 2 + margin;
+        x > left + width + margin ||
+        x + last.width < left - margin ||
+        y > top + height + margin ||
+        y + last.height < top - margin;
       return isFree ? putAt(last, x, y) : [];
     }
     if (random() < 0.5) return [];
@@ -168,9 +220,12 @@ export function makeFilm(seed: number) {
   for (let count = 0; count < 6; count++) {
     const bars = between(35, 70);
     const gap = bars * between(0.25, 0.8);
-    const box = lay(label.print, bars, gap);
-    const own = putAt(box, -box.width / 2, -box.height / 2);
-    const others = layOthers(box, bars, gap);
+    const box = lay(label.print, bars, gap, layout);
+    const isByLabel = aim === 'label' && !isClose;
+    const left = (isByLabel ? -box.width / 2 : box.left) + between(-30, 30);
+    const top = (isByLabel ? -box.height / 2 : box.top) + between(-30, 30);
+    const own = putAt(box, left, top);
+    const others = layOthers(left, top, box, bars, gap);
     const start = now;
     const end = start + between(900, 3500);
     const inGlare = random() < 0.25 ? (random() < 0.5 ? own : [pick(own)]) : [];

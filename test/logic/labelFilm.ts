@@ -41,7 +41,7 @@ export interface Frame {
 }
 
 /** Gives each entry with the time at which it was made, and what the user is told at the end. */
-export async function play(pictures: readonly Frame[], ownSettings = settings) {
+export async function play(pictures: readonly Frame[], ownSettings = settings, pictureSize = size) {
   const watch = createLabelWatch(
     (codes, proximity) => readLabels(codes, { proximity, isReviewed: false }, ownSettings),
     ownSettings,
@@ -50,7 +50,7 @@ export async function play(pictures: readonly Frame[], ownSettings = settings) {
   const reasons = new Set<string>();
   const words: { readonly now: number; readonly text: string }[] = [];
   for (const { now, codes } of pictures) {
-    const texts = await watch.see({ ...size, codes }, now);
+    const texts = await watch.see({ ...pictureSize, codes }, now);
     const found = texts && (await identify(texts, ownSettings));
     if (found) entries.push({ now, unit: `${found.catalog}/${found.lotCode}` });
     const { reason, counted } = watch.advice();

@@ -3,8 +3,8 @@
  * which.
  */
 import { beforeAll, expect, test } from 'vitest';
-import { makeFilm, unitName } from './handFilm.ts';
-import { fillCatalog, play } from './labelFilm.ts';
+import { type Hand, makeFilm, size, unitName } from './handFilm.ts';
+import { fillCatalog, play, settings } from './labelFilm.ts';
 
 beforeAll(fillCatalog);
 
@@ -12,8 +12,14 @@ beforeAll(fillCatalog);
 const patience = 2000;
 const timeToTell = 500;
 
-test('boxes that are held before the camera count as they are', async () => {
-  const films = Number(process.env.FILMS ?? 60);
+const hands: readonly (Hand & { readonly name: string })[] = [
+  { name: 'labels in the middle', aim: 'label', pauses: [70, 220] },
+  { name: 'barcodes in the middle', aim: 'barcode', pauses: [70, 220] },
+  { name: 'labels before a phone that delivers two pictures a second', aim: 'label', pauses: [400, 550] },
+];
+
+test.each(hands)('what is held before the camera counts as it is: $name', async ({ name, ...hand }) => {
+  const films = Number(process.env.FILMS ?? 30);
   const totals = { shown: 0, entered: 0, wrongLot: 0, neighbour: 0, doubled: 0, late: 0, silent: 0 };
   const faults: string[] = [];
   const note = (kind: keyof typeof totals, seed: number, unit: string) => {
@@ -21,8 +27,8 @@ test('boxes that are held before the camera count as they are', async () => {
     faults.push(`${kind}: ${unit}, film ${seed}`);
   };
   for (let seed = 1; seed <= films; seed++) {
-    const { frames, shown, printed } = makeFilm(seed);
-    const { entries, words } = await play(frames);
+    const { frames, shown, printed } = makeFilm(seed, hand);
+    const { entries, words } = await play(frames, settings, size);
     const units = entries.map(({ now, unit }) => ({ now, unit: unitName(unit) }));
     totals.shown += shown.length;
     totals.entered += units.length;
@@ -40,7 +46,7 @@ test('boxes that are held before the camera count as they are', async () => {
       if (end - wholeAt > patience + timeToTell && !words.some(isIn)) note('silent', seed, unit);
     }
   }
-  if (process.env.FILMS) console.log(totals, faults.join('\n'));
+  if (process.env.FILMS) console.log(name, totals, faults.join('\n'));
   // Whoever holds a label badly waits, and is told. Nothing else may come of it.
   else expect(faults.filter((fault) => /^(wrongLot|doubled|silent)/.test(fault))).toEqual([]);
 });

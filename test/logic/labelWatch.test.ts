@@ -140,7 +140,6 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
     'with no lot that is as near to the next item',
     [[2500, lay([[item('VPK-F07'), lot('LB'), item('VPK-F03')]])]],
     [],
-    'Lot',
   ],
   [
     'and so does another box of the article, though only one barcode fits into the picture',
@@ -190,7 +189,7 @@ test.each<[string, sight: readonly FoundCode[], words: string]>([
     lay([[], [whole('VPK-F01', 'LA')], [whole('VPK-F03', 'LB')]]),
     'Several labels',
   ],
-  ['one at the edge', lay([[], [], [whole('VPK-F03', 'LB')]]), 'to the middle'],
+  ['one at the edge', lay([[], [], [whole('VPK-F03', 'LB')]]), 'into the ring'],
   ['one whose date cannot be', misread, 'cannot be read'],
 ])('the user is told why no label is taken: %s', async (_, sight, words) => {
   // Not every picture can be read.
@@ -200,6 +199,12 @@ test.each<[string, sight: readonly FoundCode[], words: string]>([
   ]);
   const { entries, reasons } = await play(film(...flickering.flat()));
   expect([entries, reasons.join()]).toEqual([[], expect.stringContaining(words)]);
+});
+
+test('on a phone that delivers two pictures a second an equal label counts as soon as on others', async () => {
+  const sights = [code, code, [], [], [], code, code];
+  const { entries } = await play(sights.map((codes, index) => ({ now: index * 500, codes })));
+  expect(entries).toHaveLength(2);
 });
 
 test('until an equal label counts, the user is told to take away the one that was counted', async () => {

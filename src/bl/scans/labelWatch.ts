@@ -5,7 +5,7 @@
 import { message } from '../../core/messages.ts';
 import { fieldsOf, isMakersNumber, kindOf, type ScanSettings } from '../../external/barcodes.ts';
 import type { FoundCode } from '../../external/reader/findings.ts';
-import { lengthOf } from '../../external/reader/places.ts';
+import { lengthOf, type Point } from '../../external/reader/places.ts';
 import type { Picture } from '../../external/reader/reader.ts';
 import { createSight } from '../../external/reader/sight.ts';
 import { areNear, contradicts, isSameNumber, type Label, type ReadCode } from './doubles.ts';
@@ -15,8 +15,8 @@ import type { EnteredTexts } from './scannedItem.ts';
 const outOfSightAfter = 1500;
 /** What comes into sight after this can be another label. */
 const shortestSwap = 600;
-/** Time in which nobody looked, because the last label was being worked off, is no time out of sight. */
-const longestPause = 250;
+/** The slowest phone looks more often. Time in which the app was hidden is no time out of sight. */
+const longestPause = 1000;
 /** So long must be seen what a barcode that is hidden now would change. */
 const doubtfulFor = 300;
 /** Then the user is told that a label is not whole, unless he has only passed it by. */
@@ -57,24 +57,31 @@ const isItem = ({ says }: Label) => says === 'item' || says === 'text';
 const wordsFor = ({ leftOut, catalog }: Label) => leftOut ?? message('msgItemWithoutLot', catalog);
 
 /**
- * The one at the mark in the middle. One that is alone may lie beside it, but not at the edge: there the box that is meant
- * is another one, whose label is in glare.
+ * The label that is held in the middle. Its barcodes can stand in a corner of it: they need not be in the middle
+ * themselves, but clearly nearer to it than those of any other label. Far from it they are those of another box, and the
+ * one that is meant is in glare.
  */
 function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | undefined {
-  const sidesOf = ({ allCodes }: Label) => {
+  const placeOf = ({ allCodes }: Label): Point => {
     const points = allCodes.flatMap(({ found }) => Object.values(found.corners));
-    const [xs, ys] = [points.map(({ x }) => x - width / 2), points.map(({ y }) => y - height / 2)];
-    return { left: Math.min(...xs), right: Math.max(...xs), top: Math.min(...ys), bottom: Math.max(...ys) };
+    const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
+    return {
+      x: (Math.min(...xs) + Math.max(...xs) - width) / 2,
+      y: (Math.min(...ys) + Math.max(...ys) - height) / 2,
+    };
   };
-  const gapTo = (label: Label) => {
-    const { left, right, top, bottom } = sidesOf(label);
-    return Math.max(left, -right, top, -bottom);
+  const farness = (label: Label) => Math.hypot(placeOf(label).x, placeOf(label).y);
+  const [first, ...others] = labels.toSorted((one, other) => farness(one) - farness(other));
+  if (!first) return undefined;
+  const { x, y } = placeOf(first);
+  /** How much of the way to the other label it is to the middle. */
+  const shareTo = (other: Label) => {
+    const [right, down] = [placeOf(other).x - x, placeOf(other).y - y];
+    return -(x * right + y * down) / (right ** 2 + down ** 2);
   };
-  const [first] = labels.toSorted((one, other) => gapTo(one) - gapTo(other));
-  if (!first || gapTo(first) < Math.min(width, height) / 25) return first;
-  const { left, right, top, bottom } = sidesOf(first);
-  const isInMiddle = Math.abs(left + right) < width / 2 && Math.abs(top + bottom) < height / 2;
-  return isInMiddle && labels.every((label) => label === first || label.says === 'lot') ? first : undefined;
+  const side = Math.min(width, height);
+  const isNear = Math.abs(x) < side * 0.4 && Math.abs(y) < side * 0.25;
+  return isNear && others.every((other) => other.says === 'lot' || shareTo(other) < 0.25) ? first : undefined;
 }
 
 const canBeLot = ({ says }: Label) => says === 'lot' || says === 'text';

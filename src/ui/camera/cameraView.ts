@@ -38,7 +38,10 @@ export interface CameraWords {
 interface CameraScan {
   /** Asked again after each picture. */
   readonly words: () => CameraWords;
-  /** Gives what became of a label. No other picture is read until this has settled. A failure closes the view. */
+  /**
+   * Gives what became of a label. No other picture is read until this has settled, and the clock stands still for as long.
+   * A failure closes the view.
+   */
   readonly onPicture: (picture: Picture, now: number) => Promise<CameraAnswer | undefined>;
 }
 
@@ -72,6 +75,8 @@ export async function openCameraView({ words, onPicture }: CameraScan): Promise<
 
   const closed = new AbortController();
   let failure: unknown;
+  /** So long labels have been worked off. */
+  let away = 0;
   const fail = (error: unknown) => {
     if (!closed.signal.aborted) failure = error;
     closed.abort();
@@ -82,8 +87,10 @@ export async function openCameraView({ words, onPicture }: CameraScan): Promise<
   async function onFrame(frame: ImageBitmap): Promise<void> {
     const picture = await reader.readFrame(frame);
     if (closed.signal.aborted) return;
-    const answer = await onPicture(picture, performance.now()).catch(fail);
+    const begun = performance.now();
+    const answer = await onPicture(picture, begun - away).catch(fail);
     if (answer) {
+      away += performance.now() - begun;
       reportUse();
       playBeside(soundOf(answer));
       answers = [answer, ...answers];

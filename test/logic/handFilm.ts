@@ -171,7 +171,7 @@ export function makeFilm(seed: number, { aim, pauses }: Hand) {
     down: pick([0, 0.5, 1, 1]),
     margin: between(8, 20),
     width: between(6, 12),
-    height: between(0.4, 0.8),
+    height: between(0.4, 1),
   };
   /** So close that one barcode fits into the picture. */
   const isClose = random() < 0.1;

@@ -80,7 +80,7 @@ function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | 
     return -(x * right + y * down) / (right ** 2 + down ** 2);
   };
   const side = Math.min(width, height);
-  const isNear = Math.abs(x) < side * 0.4 && Math.abs(y) < side * 0.25;
+  const isNear = Math.abs(x) < side * 0.4 && Math.abs(y) < side * 0.35;
   return isNear && others.every((other) => other.says === 'lot' || shareTo(other) < 0.25) ? first : undefined;
 }
 

@@ -17,6 +17,8 @@ const outOfSightAfter = 1500;
 const shortestSwap = 600;
 /** The slowest phone looks more often. Time in which the app was hidden is no time out of sight. */
 const longestPause = 1000;
+/** One picture shows no more than this. What is in doubt takes a slow phone as many pictures as others. */
+const longestLook = 250;
 /** So long must be seen what a barcode that is hidden now would change. */
 const doubtfulFor = 300;
 /** Then the user is told that a label is not whole, unless he has only passed it by. */
@@ -130,7 +132,8 @@ export function createLabelWatch(
     const lacksSerial = fields.includes('lot') && !fields.includes('serial');
     const isPlain = kindOfLabel(label) === 'plain' && !label.texts.rfid;
     const isDoubtful = isPlain || (settings.useSerialNumberAsLotCode && lacksSerial);
-    return pictures > 0 && clock - since >= Math.max(time, isDoubtful ? doubtfulFor : 0);
+    const seenFor = Math.min(clock - since, pictures * longestLook);
+    return pictures > 0 && seenFor >= Math.max(time, isDoubtful ? doubtfulFor : 0);
   }
 
   function drop(): void {

@@ -370,6 +370,14 @@ test('a lot that is scanned before its number is never that of the box before', 
   for (const text of ['LOT2', second, '+$LOT3LC', hibc(third)]) await scan(page, text);
   await expect(answered).toContainText('Lot Code LOT3');
   await expect(page.locator('#ulUsageCatalogs li', { hasText: 'LOT2' })).toContainText(second);
+
+  // What he takes out of its field is forgotten.
+  await scan(page, ']C110LOT4');
+  await expect(page.locator('#txtUsageLotCode')).toHaveValue('LOT4');
+  await page.locator('#txtUsageLotCode').fill('');
+  await page.locator('.page.current .btnBackToCase').click();
+  await expectPage(page, 'caseDetailList');
+  await expect(dialog(page)).toHaveCount(0);
 });
 
 test('one more of a unit is counted where the finger is, or stands right below', async ({ page }) => {

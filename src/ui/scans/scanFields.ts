@@ -54,11 +54,12 @@ const entryText = ({ catalog, lot, rfid }: EnteredTexts) =>
 const itemFields = ['catalog', 'lot'] as const;
 const fieldOf = ({ kind }: Scan): 'catalog' | 'lot' => (kind === 'lot' ? 'lot' : 'catalog');
 
-const earlyText = ({ kind, name }: Scan) =>
-  message(kind === 'lot' ? 'msgLotIsEarly' : 'msgItemIsEarly', name);
-const aloneText = ({ kind, name }: Scan) =>
-  message(kind === 'lot' ? 'msgLotWithoutItem' : 'msgItemWithoutLot', name);
-const twiceText = ({ name }: Scan) => message('msgItemScannedTwice', name);
+/** The one text is for a lot, the other for a number. */
+const say = (ofLot: string, ofNumber: string) => (scan: Scan) =>
+  message(scan.kind === 'lot' ? ofLot : ofNumber, scan.name);
+const earlyText = say('msgLotIsEarly', 'msgItemIsEarly');
+const aloneText = say('msgLotWithoutItem', 'msgItemWithoutLot');
+const twiceText = say('msgItemScannedTwice', 'msgItemScannedTwice');
 
 const invalidSound = 'audio/beep-invalid.mp3';
 
@@ -222,9 +223,6 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     enter(entered, { catalog: implant.number.text, lot: implant.lot?.text ?? '', rfid });
   }
 
-  const meet = (entered: Subject, scan: Scan, rfid: string) =>
-    follow(entered, take(scan, scanned, scannerOptions.isLotFirst), rfid);
-
   async function read(entered: Subject, text: string): Promise<Scan> {
     try {
       return await readOne(text, settings(), unknownItem);
@@ -244,7 +242,7 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     const shown = { catalog: '', lot: '', ...(first && { [fieldOf(first)]: first.name }) };
     const free = itemFields.filter((field) => texts[field] === written[field]);
     const news = Object.fromEntries(free.map((field) => [field, shown[field]]));
-    change({ texts: { ...texts, ...news }, written: { ...written, ...news } });
+    change({ texts: { ...texts, ...news }, written: { ...written, ...news }, isRefused: false });
     if (free.length === 2) focus(next ?? (shown.catalog ? 'lot' : 'catalog'));
   }
 
@@ -269,8 +267,8 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     firstIn(before);
     const typed = itemFields.filter((place) => place !== field && texts[place] && isChanged(place));
     const rfid = field !== 'rfid' && isChanged('rfid') ? texts.rfid : '';
-    for (const place of typed) await meet(entered, await read(entered, texts[place]), rfid);
-    await meet(entered, scan, rfid);
+    const scans = [...(await Promise.all(typed.map((place) => read(entered, texts[place])))), scan];
+    for (const one of scans) await follow(entered, take(one, scanned, scannerOptions.isLotFirst), rfid);
     showFirst(entered);
   }
 
@@ -354,23 +352,18 @@ export function scanFields<Subject>(description: Description<Subject>): ScanFiel
     else tell(entered, entry, outcome);
   }
 
-  /** One scan was missed, and perhaps not this one: then the implants before it may have the lots of other boxes. */
-  async function tellLeftOver(entered: Subject, { first, made }: Scanned): Promise<void> {
-    if (!first) return;
-    const names = await Promise.all(made.map(nameImplant));
-    const doubts = names.length > 0 ? [message('msgCheckLots', names.join('\n'))] : [];
-    refuse(entered, [aloneText(first), ...doubts].join('\n'));
-  }
-
   async function endVisit(entered: Subject, before: ScanRecord, submitLast: Submit<Subject>): Promise<void> {
-    const [entry, left] = await turns.add(async () => {
-      const last = isTyped(before) && takeEntry(before);
-      const rest = scanned;
+    const entry = await turns.add(async () => {
+      const last = isTyped(before) ? takeEntry(before) : noTexts;
+      const { first, made } = scanned;
       setScanned(nothingYet);
-      return [last, rest] as const;
+      if (!first) return last;
+      // One scan was missed, and perhaps not this one: the implants before it may have the lots of other boxes.
+      const names = (await Promise.all(made.map(nameImplant))).join('\n');
+      refuse(entered, [aloneText(first), ...(names ? [message('msgCheckLots', names)] : [])].join('\n'));
+      return last;
     });
-    await tellLeftOver(entered, left);
-    if (entry) await enterLast(entered, entry, submitLast);
+    if (entryText(entry)) await enterLast(entered, entry, submitLast);
   }
 
   function onType(field: Field, text: string): void {

@@ -16,7 +16,8 @@ export interface Question {
   readonly text: string;
   /** Names the place in the program, so that a user can read it out to the support team. */
   readonly id?: string | undefined;
-  readonly buttons: readonly string[];
+  /** "Yes" and "No" where there are no others. */
+  readonly buttons?: readonly string[];
   /** The first button destroys something, so the second is the one that stands out, and that Enter presses. */
   readonly isDestructive?: boolean | undefined;
   /** No button has the focus: some scanners end a text with Enter twice. */
@@ -66,7 +67,8 @@ export function showDialog(dialog: HTMLDialogElement, look = 'message'): Promise
 }
 
 /** Gives the position of the pressed button, or -1 when the dialog was closed without one. */
-export async function ask({ text, id, buttons, isDestructive, isForFingers }: Question): Promise<number> {
+export async function ask(question: Question): Promise<number> {
+  const { text, id, buttons = [label('lbl_yes'), label('lbl_no')], isDestructive, isForFingers } = question;
   const dialog = document.createElement('dialog');
   dialog.setAttribute('role', 'alertdialog');
   // Screen readers read it out when the dialog opens.

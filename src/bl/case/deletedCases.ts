@@ -1,6 +1,5 @@
 /** Cases that the company has deleted while the user still has something to send in them. He alone can give that up. */
 import { failureError } from '../../core/failures.ts';
-import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { removeDeletedCase } from '../../database/case/deleteCases.ts';
 import { keptCases } from '../../database/case/keptCases.ts';
@@ -26,11 +25,7 @@ async function ask({ userId, sessionId }: Session, caseId: number): Promise<void
   currentSession.require(sessionId);
   if (asking.has(caseId)) return;
   asking.add(caseId);
-  const question = {
-    text: message('msgRemoveDeletedCase', caseId),
-    buttons: [label('lbl_yes'), label('lbl_no')],
-    isDestructive: true,
-  };
+  const question = { text: message('msgRemoveDeletedCase', caseId), isDestructive: true };
   const answer = onScreen.question.raise(question, async (position) => {
     if (position > 0) return keptCases.add(userId, caseId);
     await removeDeletedCase(userId, caseId);

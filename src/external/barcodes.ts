@@ -101,15 +101,14 @@ function isSurelyGS1(text: string, settings: ScanSettings): boolean {
   return elements !== undefined && isManyFields(elements);
 }
 
-/** No text that somebody types, or that a barcode holds as it stands on the label. */
-export function isBarcode(text: string, settings: ScanSettings): boolean {
-  return isHIBC(withoutSeparators(text)) || isSurelyGS1(text, settings);
-}
-
 export type BarcodeKind = 'GS1' | 'HIBC' | 'plain';
 
 export const kindOf = (text: string, settings: ScanSettings): BarcodeKind =>
   isHIBC(withoutSeparators(text)) ? 'HIBC' : isSurelyGS1(text, settings) ? 'GS1' : 'plain';
+
+/** No text that somebody types, or that a barcode holds as it stands on the label. */
+export const isBarcode = (text: string, settings: ScanSettings): boolean =>
+  kindOf(text, settings) !== 'plain';
 
 export function readScan(text: string, settings: ScanSettings): Scan {
   const elements = readGS1(text, settings);
@@ -171,12 +170,7 @@ const expirationOf = (scan: Scan) => ('expirationDate' in scan ? scan.expiration
 /** Whether a scan says which item it is, so that it cannot be the lot of the one before. A lot can be "240115". */
 export function namesItem(text: string, settings: ScanSettings): boolean {
   const { kind } = readScan(text, settings);
-  return (
-    kind === 'GTIN' ||
-    kind === 'unreadable' ||
-    kind === 'combined' ||
-    (kind === 'catalog' && isBarcode(text, settings))
-  );
+  return isBarcode(text, settings) && kind !== 'lot' && kind !== 'other';
 }
 
 /** A GS1 barcode with a catalog number and no GTIN. It may be all that the label says of the item. */

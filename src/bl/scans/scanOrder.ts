@@ -31,6 +31,9 @@ export interface Implant {
   readonly lot?: Scan;
 }
 
+/** As they are entered. */
+export const textsOf = ({ number, lot }: Implant) => ({ catalog: number.text, lot: lot?.text ?? '' });
+
 /** What comes of a scan. */
 export interface Step {
   readonly next: Scanned;

@@ -2,7 +2,6 @@
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { searchText } from '../../core/searchText.ts';
-import type { CatalogItem } from '../../database/lists/inventoryItem.ts';
 import {
   type ItemTexts,
   isBarcode,
@@ -32,6 +31,8 @@ export interface ScannedItem {
 export interface EnteredTexts extends ItemTexts {
   readonly rfid: string;
 }
+
+export const noTexts: EnteredTexts = { catalog: '', lot: '', rfid: '' };
 
 /** What became of an entry. With a refusal comes what the user can mend; nothing when there is nothing to mend. */
 export type ScanOutcome =
@@ -66,12 +67,6 @@ export function isWholeItem(text: string, settings: ScanSettings): boolean {
   return scan.kind === 'combined' || ('lot' in scan && scan.lot !== '');
 }
 
-async function findItem(gtin: string, number: number): Promise<Pick<CatalogItem, 'catNum' | 'description'>> {
-  const item = await inventoryItem.findCatalogNumber(gtin);
-  if (!item) throw new NumberedError(number, message('msgScannedItemNotInDatabase'));
-  return item;
-}
-
 /** Its lot, if any, would be taken for that of the first. The same GTIN with its lot is the same label. */
 async function isOtherItem({ catalog, lot, typed }: ItemTexts, settings: ScanSettings): Promise<boolean> {
   const [first, second] = [readScan(catalog, settings), readScan(lot, settings)];
@@ -102,7 +97,8 @@ export async function identify(
   if (await isOtherItem(scanned, settings)) return undefined;
   const texts = await asPrinted(scanned, settings);
   const { gtin, catalog, lot, expirationDate } = readItem(texts, settings);
-  const known = gtin ? await findItem(gtin, number) : { catNum: catalog, description: '' };
+  const known = gtin ? await inventoryItem.findCatalogNumber(gtin) : { catNum: catalog, description: '' };
+  if (!known) throw new NumberedError(number, message('msgScannedItemNotInDatabase'));
   return { catalog: known.catNum, lotCode: lot, description: known.description, gtin, expirationDate };
 }
 
@@ -117,9 +113,9 @@ export async function readOne(text: string, settings: ScanSettings, number?: num
     const isNumber = await isOtherItem({ catalog: '', lot: text }, settings);
     return { kind: isNumber ? 'number' : 'text', text, name: withoutSeparators(text).toUpperCase() };
   }
-  const item = await identify({ catalog: text, lot: '' }, settings, number);
-  const [name, lot] = [item?.catalog ?? text, item?.lotCode].map((part) => part?.toUpperCase());
-  return { kind: isWholeItem(text, settings) ? 'item' : 'number', text, name: name ?? text, lot };
+  const { catalog = text, lotCode } = (await identify({ catalog: text, lot: '' }, settings, number)) ?? {};
+  const kind = isWholeItem(text, settings) ? 'item' : 'number';
+  return { kind, text, name: catalog.toUpperCase(), lot: lotCode?.toUpperCase() };
 }
 
 /** The typed item with its description; nothing when the catalog has no such number. */

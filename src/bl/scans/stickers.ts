@@ -24,7 +24,7 @@ import type { FoundCode } from '../../external/reader/findings.ts';
 import { gapBetween, lengthOf, type Point } from '../../external/reader/places.ts';
 import { inventoryItem } from '../lists/inventoryItem.ts';
 import { type Grouping, type Label, type ReadCode, type Reading, toLabels } from './doubles.ts';
-import { type EnteredTexts, identify, isWholeItem, unknownItem } from './scannedItem.ts';
+import { type EnteredTexts, identify, isWholeItem, noTexts, unknownItem } from './scannedItem.ts';
 
 /** As it is entered, and as the user knows it. */
 export interface StickerEntry {
@@ -199,8 +199,6 @@ function findPairs(
     return true;
   });
 }
-
-const noTexts: EnteredTexts = { catalog: '', lot: '', rfid: '' };
 
 /** What is to be entered. Nothing for a text that can be no number. */
 function textsOf({ text, role }: Sticker): EnteredTexts | undefined {

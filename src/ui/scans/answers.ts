@@ -1,18 +1,15 @@
 /** What became of the items that were scanned. What was refused is heard, and stays in sight until it is tapped. */
-import { html, nothing, type TemplateResult } from 'lit-html';
-import type { ScanOutcome } from '../../bl/scans/scannedItem.ts';
+import { html, nothing } from 'lit-html';
+import type { EnteredTexts, ScanOutcome } from '../../bl/scans/scannedItem.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
-
-export interface Answer {
-  readonly text: string;
-  /** Of a message. */
-  readonly number?: number | undefined;
-  /** News has nothing to do with a scan. */
-  readonly kind: 'entered' | 'refusal' | 'news';
-  /** Once its user has tapped it away. */
-  readonly onRead?: (() => unknown) | undefined;
-}
+import { NumberedError } from '../../core/NumberedError.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
+import { withoutSeparators } from '../../external/barcodes.ts';
+import { playAudioWithValidation, playBeside } from '../../platform/sounds.ts';
+import { tellOfWork } from '../notices.ts';
+import type { Answer, ScanPlace } from './scanRecord.ts';
 
 export type Written = Extract<ScanOutcome, { readonly result: 'written' }>;
 
@@ -24,13 +21,62 @@ export function writtenText({ item, total = 1 }: Omit<Written, 'result'>, rfid =
   return `${catalog.toUpperCase() || rfid}${lot}${times}\n${description}`.trim();
 }
 
-export const answerLines = (
-  answers: readonly Answer[],
-  onDismiss: (seen: Answer) => unknown,
-): TemplateResult => html`<div class="answers" role="status">
-  ${answers.map((one) =>
-    one.kind !== 'entered'
-      ? html`<button class="answer ${one.kind}" type="button" @click=${() => onDismiss(one)}>${one.text}${one.number ? html` <small>${one.number}</small>` : nothing}</button>`
-      : html`<div class="answer">${one.text}</div>`,
-  )}
-</div>`;
+/** Names what was not, as it stood in the fields. */
+export const entryText = ({ catalog, lot, rfid }: EnteredTexts): string =>
+  withoutSeparators([catalog, lot, rfid].filter(Boolean).join(', '));
+
+const invalidSound = 'audio/beep-invalid.mp3';
+
+export type Answers<Subject> = ReturnType<typeof scanAnswers<Subject>>;
+
+export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subject>) {
+  const given = () => page().record.scan.answers;
+  const change = (answers: readonly Answer[]) => page().change({ scan: { ...page().record.scan, answers } });
+  const isShown = (entered: Subject) => pageFramework.currentPage === page().id && entered === subject();
+
+  /** Adds a line. Only the last success is worth one, and no text stands there twice. */
+  function answer(told: string | NumberedError, kind: Answer['kind'], onRead?: Answer['onRead']): void {
+    const { text, number } = typeof told === 'string' ? { text: told } : told;
+    const unseen = given().filter((one) => one.kind !== 'entered' && one.text !== text);
+    change([{ text, number, kind, onRead }, ...unseen]);
+  }
+
+  /** A line: a dialog would turn away the next scans. Whoever has gone on reads of it on the page that he is on now. */
+  function refuse(entered: Subject, text: string, number?: number): void {
+    playBeside(invalidSound);
+    if (isShown(entered)) answer(new NumberedError(number, text), 'refusal');
+    else void tellOfWork(new NumberedError(number, `${nameOf(entered)}\n${text}`), currentSession.select());
+  }
+
+  function tell(entered: Subject, entry: EnteredTexts, outcome: ScanOutcome): void {
+    if (outcome.result === 'written') {
+      if (isShown(entered)) answer(writtenText(outcome, entry.rfid), 'entered');
+    } else if (outcome.result === 'invalid') {
+      const { catalog, lotCode } = outcome.item;
+      refuse(entered, message('msgInvalidCatalogLotCodeList', catalog, lotCode));
+      // A desktop has no sound for it.
+      if (isShown(entered)) playAudioWithValidation(invalidSound, catalog, lotCode);
+    } else {
+      for (const { number, text } of outcome.errors) refuse(entered, `${entryText(entry)}\n${text}`, number);
+    }
+  }
+
+  function dismiss(seen: Answer): void {
+    change(given().filter((one) => one !== seen));
+    seen.onRead?.();
+  }
+
+  const line = (one: Answer) =>
+    one.kind === 'entered'
+      ? html`<div class="answer">${one.text}</div>`
+      : html`<button class="answer ${one.kind}" type="button" @click=${() => dismiss(one)}>${one.text}${one.number ? html` <small>${one.number}</small>` : nothing}</button>`;
+
+  return {
+    isShown,
+    answer,
+    refuse,
+    tell,
+    withdraw: (text: string) => change(given().filter((one) => one.text !== text)),
+    answers: () => html`<div class="answers" role="status">${given().map(line)}</div>`,
+  };
+}

@@ -80,13 +80,8 @@ export async function scanWithCamera(scans: CameraScans): Promise<void> {
   throw new NumberedError(2027, [message('msgCanceledCameraScannedItem'), ...missed].join('\n'));
 }
 
-interface TagScans {
-  readonly settings: ScanSettings;
-  readonly submit: (entry: EnteredTexts) => Promise<ScanOutcome>;
-}
-
 /** One RFID after another. Other codes in sight are passed over; a tag that is refused closes the view. */
-export async function scanTagsWithCamera({ settings, submit }: TagScans): Promise<void> {
+export async function scanTagsWithCamera({ settings, submit }: CameraScans): Promise<void> {
   let errors: readonly NumberedError[] = [];
   const watch = createLabelWatch((codes) => readTags(codes, settings), settings);
 

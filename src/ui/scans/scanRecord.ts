@@ -1,7 +1,17 @@
-/** What the fields for scans hold, and how the page has answered. */
-import type { EnteredTexts } from '../../bl/scans/scannedItem.ts';
+/** What the fields for scans hold and know of their page, and how it has answered. */
+import { type EnteredTexts, noTexts } from '../../bl/scans/scannedItem.ts';
 import { message } from '../../core/messages.ts';
-import type { Answer } from './answers.ts';
+import type { ScanSettings } from '../../external/barcodes.ts';
+
+export interface Answer {
+  readonly text: string;
+  /** Of a message. */
+  readonly number?: number | undefined;
+  /** News has nothing to do with a scan. */
+  readonly kind: 'entered' | 'refusal' | 'news';
+  /** Once its user has tapped it away. */
+  readonly onRead?: (() => unknown) | undefined;
+}
 
 export interface ScanRecord {
   readonly texts: EnteredTexts;
@@ -12,13 +22,29 @@ export interface ScanRecord {
   readonly answers: readonly Answer[];
 }
 
-export const noTexts: EnteredTexts = { catalog: '', lot: '', rfid: '' };
+export interface ScanPlace<Subject> {
+  /** The page's own record holds what the fields do. */
+  readonly page: () => {
+    readonly id: string;
+    readonly record: { readonly scan: ScanRecord };
+    change(values: { readonly scan: ScanRecord }): void;
+  };
+  /** For what is scanned. */
+  readonly subject: () => Subject | undefined;
+  /** For whoever has gone on before he is told that an item was refused. */
+  readonly nameOf: (subject: Subject) => string;
+  readonly settings: () => ScanSettings;
+  /** The number of the message about a GTIN that the catalog lacks, where it is not that of usage. */
+  readonly unknownItem?: number;
+}
+
+export const itemFields = ['catalog', 'lot'] as const;
 export const emptyFields = { texts: noTexts, written: noTexts, isRefused: false };
 export const nothingScanned: ScanRecord = { ...emptyFields, answers: [] };
 
 /** Somebody has typed in the fields, or the next scan has begun. */
 export const isTyped = ({ texts, written }: ScanRecord): boolean =>
-  (['catalog', 'lot', 'rfid'] as const).some((field) => texts[field] !== written[field]);
+  ([...itemFields, 'rfid'] as const).some((field) => texts[field] !== written[field]);
 
 /** What was refused, and its user has not tapped away. He may have entered the item another way since. */
 export function refusedScans({ answers }: ScanRecord): string | undefined {

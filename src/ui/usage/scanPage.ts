@@ -1,10 +1,10 @@
 /**
  * Where used items are scanned, one after another, and stand in a list below.
  *
- * `ui/scans/scanFields.ts` hands over what was scanned; `bl/scans/scanOrder.ts` says which two scans belong together.
- * `bl/usage/scanEntry.ts` works off one entry after the other: `external/barcodes.ts` says what the texts mean, `bl/scans/scannedItem.ts` which item that is, and
- * `bl/usage/addUnits.ts` makes the units, of which all are stored or none. The camera and a sheet of stickers type for
- * the hand scanner.
+ * `ui/scans/scanFields.ts` hands over what was scanned, once `ui/scans/scanPairs.ts` has found the lot of each number.
+ * `bl/usage/scanEntry.ts` works off one entry after the other: `external/barcodes.ts` says what the texts mean,
+ * `bl/scans/scannedItem.ts` which item that is, and `bl/usage/addUnits.ts` makes the units, of which all are stored or
+ * none. The camera and a sheet of stickers type for the hand scanner.
  */
 import { html, nothing } from 'lit-html';
 import { nameCase } from '../../bl/case/nameCase.ts';

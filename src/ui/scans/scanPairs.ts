@@ -1,0 +1,124 @@
+/**
+ * The number and the lot of an implant, scanned one after the other. The first waits for the second.
+ * `bl/scans/scanOrder.ts` says what comes of each scan; here its user hears of it, and says whether both are on one box.
+ */
+import { type EnteredTexts, identify, noTexts, readOne } from '../../bl/scans/scannedItem.ts';
+import { scannerOptions } from '../../bl/scans/scannerOptions.ts';
+import { nothingYet, type Scan, type Scanned, type Step, take, textsOf } from '../../bl/scans/scanOrder.ts';
+import { ask } from '../../core/dialogs.ts';
+import { message } from '../../core/messages.ts';
+import { NumberedError } from '../../core/NumberedError.ts';
+import { type ItemTexts, withoutSeparators } from '../../external/barcodes.ts';
+import { type Answers, entryText, writtenText } from './answers.ts';
+import { isTyped, itemFields, type ScanPlace, type ScanRecord } from './scanRecord.ts';
+
+const fieldOf = ({ kind }: Scan) => (kind === 'lot' ? 'lot' : 'catalog');
+
+/** The one text is for a lot, the other for a number. */
+const say = (ofLot: string, ofNumber: string) => (scan: Scan) =>
+  message(scan.kind === 'lot' ? ofLot : ofNumber, scan.name);
+const earlyText = say('msgLotIsEarly', 'msgItemIsEarly');
+const aloneText = say('msgLotWithoutItem', 'msgItemWithoutLot');
+const twiceText = say('msgItemScannedTwice', 'msgItemScannedTwice');
+
+export function scanPairs<Subject>(
+  { isShown, refuse, withdraw }: Answers<Subject>,
+  { settings, unknownItem }: ScanPlace<Subject>,
+) {
+  let scanned = nothingYet;
+
+  /** What is said of a scan that waits goes with it. */
+  function setScanned(next: Scanned): void {
+    const { first } = scanned;
+    scanned = next;
+    if (first && first !== next.first) withdraw(earlyText(first));
+  }
+
+  /** What the user has taken out of its field waits no longer. */
+  function dropRemoved({ texts, written }: ScanRecord): void {
+    const { first, made } = scanned;
+    const field = first && fieldOf(first);
+    if (field && written[field] && texts[field] !== written[field]) setScanned({ made });
+  }
+
+  /** What the fields hold. No tag takes a lot that waits for its number. */
+  function takeEntry(record: ScanRecord): EnteredTexts {
+    dropRemoved(record);
+    const { texts } = record;
+    const { first, made } = scanned;
+    if (!first) return { ...texts, typed: itemFields };
+    const field = fieldOf(first);
+    const isLeft = field === 'lot' && texts.rfid !== '';
+    if (!isLeft) setScanned({ made });
+    return { ...texts, [field]: isLeft ? '' : first.text, typed: itemFields.filter((one) => one !== field) };
+  }
+
+  /** Names an implant as the line about it will. */
+  async function nameImplant(texts: ItemTexts): Promise<string> {
+    const item = await identify(texts, settings(), unknownItem).catch(() => undefined);
+    return item ? writtenText({ item }) : entryText({ ...noTexts, ...texts });
+  }
+
+  /** No scan can answer, and none is taken meanwhile. */
+  async function isOnOneBox(entered: Subject, texts: ItemTexts): Promise<boolean> {
+    const text = message('msgOnOneBox', await nameImplant(texts));
+    return isShown(entered) && (await ask({ text, isForFingers: true })) === 0;
+  }
+
+  async function follow(entered: Subject, step: Step): Promise<ItemTexts | undefined> {
+    const { next, implant, alone = [], early, repeated, question } = step;
+    if (question) {
+      const isOne = await isOnOneBox(entered, textsOf(question.implant));
+      if (isOne) scannerOptions.isLotFirst = !scannerOptions.isLotFirst;
+      return follow(entered, isOne ? question.yes : question.no);
+    }
+    setScanned(next);
+    for (const scan of alone) {
+      withdraw(twiceText(scan));
+      refuse(entered, aloneText(scan));
+    }
+    if (early) refuse(entered, earlyText(early));
+    if (repeated) refuse(entered, twiceText(repeated));
+    return implant && textsOf(implant);
+  }
+
+  async function read(entered: Subject, text: string): Promise<Scan> {
+    try {
+      return await readOne(text, settings(), unknownItem);
+    } catch (error) {
+      const known = error instanceof NumberedError ? error : new NumberedError(undefined, String(error));
+      refuse(entered, `${withoutSeparators(text)}\n${known.text}`, known.number);
+      return { kind: 'refused', text, name: text };
+    }
+  }
+
+  return {
+    dropRemoved,
+    takeEntry,
+    read,
+
+    /** What waits, as its field shows it. */
+    waiting: () => scanned.first && { [fieldOf(scanned.first)]: scanned.first.name },
+
+    /** Gives the implant that the scan completes. */
+    add: (entered: Subject, scan: Scan) => follow(entered, take(scan, scanned, scannerOptions.isLotFirst)),
+
+    /** For a text that nothing can follow. */
+    async refuseAlone(entered: Subject, text: string): Promise<void> {
+      const scan = await read(entered, text);
+      if (scan.kind !== 'refused') refuse(entered, aloneText(scan));
+    },
+
+    /** For whoever leaves: names what waits in vain, and gives what he has typed. */
+    async end(entered: Subject, before: ScanRecord): Promise<EnteredTexts> {
+      const last = isTyped(before) ? takeEntry(before) : noTexts;
+      const { first, made } = scanned;
+      setScanned(nothingYet);
+      if (!first) return last;
+      // One scan was missed, and perhaps not this one: the implants before it may have the lots of other boxes.
+      const names = (await Promise.all(made.map(textsOf).map(nameImplant))).join('\n');
+      refuse(entered, [aloneText(first), ...(names ? [message('msgCheckLots', names)] : [])].join('\n'));
+      return last;
+    },
+  };
+}

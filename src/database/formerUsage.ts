@@ -6,21 +6,22 @@ import { label } from '../core/labels.ts';
 import { message } from '../core/messages.ts';
 import { callEngine } from './connection.ts';
 
-/** By their tables, with the key of the word that stands beside what is named. */
-const waiting = {
-  heldUsage: [
-    'lbl_removed',
-    "SELECT *, catalog || ifnull(', ' || lotCode, '') || iif(wish IS NULL, ': ' || ?2, '') AS line FROM heldUsage",
-  ],
-  unsavedSignatures: [
+const unit = "SELECT *, catalog || ifnull(', ' || lotCode, '') || ': ' || ?2 AS line FROM heldUsage";
+
+/** What is named, with its table and the key of the word that stands beside it. */
+const waiting = [
+  ['heldUsage', 'lbl_removed', `${unit} WHERE wish IS NULL`],
+  ['heldUsage', 'lbl_changed', `${unit} WHERE wish IS NOT NULL`],
+  [
+    'unsavedSignatures',
     'a_signature',
     "SELECT *, ?2 || ': ' || name AS line FROM unsavedSignatures WHERE name IS NOT NULL",
   ],
-} as const;
+] as const;
 
 /** `tables`: those of that version. */
 export async function nameFormerUsage(tables: readonly unknown[]): Promise<void> {
-  for (const [table, [key, lines]] of Object.entries(waiting)) {
+  for (const [table, key, lines] of waiting) {
     if (!tables.includes(table)) continue;
     const sql = `
       INSERT INTO unreadNotices (userId, caseId, text)

@@ -220,7 +220,8 @@ test('usage that the version before had put aside is named to its user', async (
   expect(await startDatabases()).toBe('wiped');
   await createCustomer('north-east');
   expect(await column('SELECT text FROM unreadNotices')).toEqual([
-    expect.stringMatching(/what is missing:\nVPK-F01, L7: removed\nVPK-F07$/),
+    expect.stringMatching(/what is missing:\nVPK-F01, L7: removed$/),
+    expect.stringMatching(/what is missing:\nVPK-F07: changed$/),
     expect.stringMatching(/what is missing:\nSignature: Dr. Hart$/),
   ]);
 });

@@ -143,9 +143,10 @@ test('what an interruption has saved of the usage is known until its user saves 
     [second.lotCode, 'changed'],
   ];
   expect(await saved()).toEqual(expected);
-  // One that is not in the case any more is not named.
   const mine = (await usage.selectUsagesByCaseId(me, openCase.id)).find(({ lotCode }) => lotCode === 'MINE');
   await removeByIds((await open(openCase)) as OpenCase, mine?.id ?? 0);
+  // Going back without saving would bring it back.
+  expect(await saved()).toEqual(expected);
   const again = (await signInAgain()) as OpenCase;
   expect(await saved()).toEqual([...expected.slice(1), ['MINE', 'removed']]);
   await saveCase(again);

@@ -21,7 +21,7 @@ import { DeletedCase } from '../../synchronization/case/requestCase.ts';
 import { nameUnit } from '../../synchronization/usage/nameUnits.ts';
 import { isOnline } from '../connectivity.ts';
 import { onScreen } from '../onScreen.ts';
-import { uploadCase } from '../sync/uploadMarkedCases.ts';
+import { uploadCase, wasTried } from '../sync/uploadMarkedCases.ts';
 import { noticeOfCase, partOf } from '../unreadNotices.ts';
 import { askAboutDeletedCase } from './deletedCases.ts';
 import { downloadCase } from './downloadCase.ts';
@@ -67,7 +67,8 @@ async function bringUpToDate(caseId: number): Promise<number> {
   const session = currentSession.select();
   let storedId = caseId;
   const update = async () => {
-    if (await caseHeaders.selectNoSaveUsage(session.userId, caseId)) {
+    const isUnsent = await caseHeaders.selectNoSaveUsage(session.userId, caseId);
+    if (isUnsent && !wasTried(session, caseId)) {
       const sent = await uploadCase(session, caseId);
       const { result, notice } = sent;
       if (notice instanceof DeletedCase) throw notice;

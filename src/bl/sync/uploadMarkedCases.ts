@@ -44,6 +44,13 @@ export async function uploadCase(session: Session, caseId: number): Promise<Send
   return sendCase(session, caseId);
 }
 
+/** By session and case. */
+const tried = new Set<string>();
+
+/** A sync of this session has sent the case, or its user knows why not. */
+export const wasTried = ({ sessionId }: Session, caseId: number): boolean =>
+  tried.has(`${sessionId}/${caseId}`);
+
 /**
  * Resolves with one message for all cases that were not sent, or not as the user had them. A case that the server
  * rejects every time does not keep the others back. Once a request gets no answer at all, the rest wait for the next
@@ -68,6 +75,7 @@ export async function uploadMarkedCases(session: Session): Promise<NumberedError
     // The next save or sync sends it. Whoever has begun a send hears what becomes of it.
     if (caseInUse.id() === id || isBeingSent(session, id)) continue;
     const { result, notice, caseId } = await uploadCase(session, id);
+    tried.add(`${sessionId}/${caseId}`);
     if (notice instanceof DeletedCase) {
       if (!(await keptCases.has(userId, id))) deleted.push(id);
     } else if (notice) notices.push(partOf(notice, caseId, result === 'notSent'));

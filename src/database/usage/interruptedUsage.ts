@@ -43,13 +43,14 @@ export const interruptedUsage = {
     ],
   }),
 
-  /** But for units that are not in the case any more. */
+  /** But for units that are not in the case any more, nor come back into it when their user leaves without saving. */
   select(userId: Id, caseId: Id): Promise<InterruptedUnit[]> {
+    const isIn = (table: 'usage' | 'unchangedUsage') =>
+      `(catalog, ifnull(lotCode, '')) IN (
+        SELECT catalog, ifnull(lotCode, '') FROM ${table} WHERE userId = ?1 AND caseId = ?2)`;
     const sql = `
-      SELECT catalog, lotCode, change FROM interruptedUsage unit WHERE userId = ? AND caseId = ? AND (
-        change = 'removed' OR EXISTS (
-          SELECT 1 FROM usage
-          WHERE userId = unit.userId AND caseId = unit.caseId AND catalog = unit.catalog AND lotCode IS unit.lotCode))`;
+      SELECT catalog, lotCode, change FROM interruptedUsage WHERE userId = ?1 AND caseId = ?2
+      AND (change = 'removed' OR ${isIn('usage')} OR ${isIn('unchangedUsage')})`;
     return executeReader('customer', sql, [userId, caseId]);
   },
 };

@@ -2,20 +2,24 @@ import { expect, test } from 'vitest';
 import { nothingYet, type Scan, type Step, take } from '../../src/bl/scans/scanOrder.ts';
 import { randomNumbers } from './randomNumbers.ts';
 
-/** N1 is a number, L1 the lot on the same box, T1 a lot in plain text, B1 both in one barcode, R1 a number that is refused. */
+/**
+ * N1 is a number, L1 the lot on the same box, T1 a lot in plain text, U1 a number that the catalog lacks, B1 number and lot
+ * in one barcode. Refused are the number R1, and X1 with its lot.
+ */
 const kinds: Readonly<Record<string, Scan['kind']>> = {
   N: 'number',
   L: 'lot',
   T: 'text',
   B: 'item',
   R: 'refused',
+  X: 'refused',
 };
 
 const scanOf = (name: string): Scan => ({
   kind: kinds[name.charAt(0)] ?? 'text',
   text: name,
   name: name.replace('B', 'N'),
-  lot: name.replace('B', 'L'),
+  lot: /[BX]/.test(name) ? `L${name.slice(1)}` : undefined,
 });
 
 /** Whoever is asked looks at the box. */
@@ -27,7 +31,7 @@ function scanAll(names: readonly string[], wasLotFirst = false) {
     if (question) {
       const isOne = question.implant.number.text.slice(1) === question.implant.lot?.text.slice(1);
       heard.push(isOne ? 'yes' : 'no');
-      if (isOne) isLotFirst = !isLotFirst;
+      if (isOne) isLotFirst = question.isLotFirst;
       follow(isOne ? question.yes : question.no);
       return;
     }
@@ -56,12 +60,17 @@ const orders: readonly (readonly [scans: string, stored: string, heard: string, 
   ['N1 L1 N2 N3 L3', 'N1L1 N3L3', '-N2'],
   ['L1 N1 L2 L3 N3', 'N1L1 N3L3', '?L1 yes -L2'],
   ['L1 N1 N2 L3 N3', 'N1L1 N3L3', '?L1 yes ?N2 no -N2'],
+  ['L1 N1 T2 T3 N3', 'N1L1 N3T3', '?L1 yes no -T2'],
+  // Nor does the catalog have every number.
+  ['N1 L1 U2 T2 U3 L3', 'N1L1 U2T2 U3L3', ''],
+  ['L1 N1 T2 U2 L3 N3', 'N1L1 U2T2 N3L3', '?L1 yes yes'],
   // His order has changed, and the first lot was missed.
   ['N1 L2 N2 L3 N3', 'N1L2 N2L3', '', 'N1 N2'],
   // A number is refused, with its lot.
   ['N1 L1 R2 L2 N3 L3', 'N1L1 N3L3', '-L2'],
   ['L1 N1 L2 R2 L3 N3', 'N1L1 N3L3', '?L1 yes -L2'],
   ['N1 R2 L2 N3 L3', 'N3L3', '-N1 -L2'],
+  ['L1 N1 X2 L3 N3', 'N1L1 N3L3', '?L1 yes'],
   // What is typed in its place is no lot.
   ['R1 T1 L1', 'T1L1', ''],
   // The trigger was pressed twice.

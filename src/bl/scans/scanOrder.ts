@@ -44,8 +44,13 @@ export interface Step {
   readonly early?: Scan;
   /** One box or two: nothing but the user's eyes can tell. */
   readonly repeated?: Scan;
-  /** Whether both are on one box. "Yes" turns his order around. */
-  readonly question?: { readonly implant: Implant; readonly yes: Step; readonly no: Step };
+  /** Whether both are on one box. "Yes" makes `isLotFirst` his order. */
+  readonly question?: {
+    readonly implant: Implant;
+    readonly isLotFirst: boolean;
+    readonly yes: Step;
+    readonly no: Step;
+  };
 }
 
 export const nothingYet: Scanned = { made: [] };
@@ -67,19 +72,24 @@ export function take(scan: Scan, before: Scanned, isLotFirst: boolean): Step {
     return { next: { made }, implant: { number: scan }, alone: alone.filter((one) => !isPartOf(one, scan)) };
   }
   // A refused number takes its lot along, whichever of them came first.
-  if (scan.kind === 'refused') return { next: { made, isLotRefused: first?.kind !== 'lot' }, alone };
+  if (scan.kind === 'refused')
+    return { next: { made, isLotRefused: first?.kind !== 'lot' && !scan.lot }, alone };
   if (scan.kind === 'lot' && isLotRefused) return { next: { made }, alone: [scan] };
   if (!first || (scan.kind !== 'text' && scan.kind === first.kind)) {
     return wait(scan, isLotFirst, before, alone);
   }
-  // Only a number of the catalog makes a lot of the text before it.
-  const isLotBefore = first.kind === 'lot' || scan.kind === 'number';
+  // Of two texts that the catalog lacks his order tells which is the lot, if no number was missed between two lots.
+  const isUnsure = isLotFirst && first.kind === scan.kind;
+  const isLotBefore = first.kind === 'lot' || scan.kind === 'number' || isUnsure;
   const implant = isLotBefore ? { number: scan, lot: first } : { number: first, lot: scan };
-  if (isLotBefore === isLotFirst) {
+  if (isLotBefore === isLotFirst && !isUnsure) {
     return { next: { last: scan, made: [...made, implant] }, implant };
   }
   const dropped: Scan = isLotBefore ? { ...first, kind: 'lot' } : first;
   // Nobody presses a trigger twice across the question: the same scan is then another box.
   const yes = { next: nothingYet, implant };
-  return { next: before, question: { implant, yes, no: wait(scan, isLotFirst, nothingYet, [dropped]) } };
+  return {
+    next: before,
+    question: { implant, isLotFirst: isLotBefore, yes, no: wait(scan, isLotFirst, nothingYet, [dropped]) },
+  };
 }

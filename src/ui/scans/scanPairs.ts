@@ -69,7 +69,7 @@ export function scanPairs<Subject>(
     const { next, implant, alone = [], early, repeated, question } = step;
     if (question) {
       const isOne = await isOnOneBox(entered, textsOf(question.implant));
-      if (isOne) scannerOptions.isLotFirst = !scannerOptions.isLotFirst;
+      if (isOne) scannerOptions.isLotFirst = question.isLotFirst;
       return follow(entered, isOne ? question.yes : question.no);
     }
     setScanned(next);

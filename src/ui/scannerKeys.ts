@@ -2,7 +2,8 @@
  * A hand scanner types like a keyboard: the text of the barcode, then Enter. Such an Enter would press whatever button
  * has the focus, or answer a question that has come up in the meantime. So a scan reaches text fields only, and who
  * scans where there is none hears it. An Enter that no text went before is a person's, and works as everywhere. A field
- * for barcodes has the attribute `data-takes-scans`, with the value "always" where it takes them wherever the focus is.
+ * for barcodes has the attribute `data-takes-scans`, with the value "always" where it takes them wherever the focus is, and
+ * gets the event `textbegin` before the first character.
  */
 import { isDialogOpen } from '../core/dialogs.ts';
 import { playBeside } from '../platform/sounds.ts';
@@ -22,6 +23,7 @@ let isCut = false;
 
 function beginText(field: Element | null): void {
   const takesScans = field instanceof HTMLInputElement && field.hasAttribute('data-takes-scans');
+  if (takesScans) field.dispatchEvent(new Event('textbegin'));
   begun = takesScans ? { field, before: field.value } : undefined;
   isCut = false;
 }

@@ -231,16 +231,27 @@ test('a plain number is no lot and no tag, and is never written behind another t
   await scan(page, 'LOT2');
   await unit(second, 'LOT2');
 
-  // A quantity, say.
-  await scan(page, 'Q12');
-  await scan(page, barcode(4, 'LOT4'));
+  // Wherever a tap has set the caret in the number that waits.
+  for (const [caret, text] of [first, second, barcode(4, 'LOT4')].entries()) {
+    await waitFor(third);
+    await number.click();
+    await number.evaluate((field: HTMLInputElement, at) => field.setSelectionRange(at, at), caret * 3);
+    await scan(page, text);
+    await expect(number).toHaveValue(text.length > 6 ? '' : text);
+  }
   await unit(items[4]?.catNum ?? '', 'LOT4');
+
+  // However short a text is, it is named. It can be a lot whose number was missed.
+  await scan(page, 'Q12');
+  await scan(page, barcode(5, 'LOT5'));
+  await unit(items[5]?.catNum ?? '', 'LOT5');
+  await expect(page.locator('.refusal').first()).toContainText('Q12 was not entered');
 
   await page.locator('#txtRFIDNUmber').focus();
   await waitFor(third);
   await scan(page, 'LOT3');
   await unit(third, 'LOT3');
-  await expect(page.locator('#ulUsageCatalogs li')).toHaveCount(3);
+  await expect(page.locator('#ulUsageCatalogs li')).toHaveCount(4);
 });
 
 test('typed text that its user has left is entered only when he says so, and named when no item has it', async ({

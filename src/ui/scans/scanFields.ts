@@ -6,7 +6,6 @@ import './scans.css';
 import { html, type TemplateResult } from 'lit-html';
 import { inTurn } from '../../bl/inTurn.ts';
 import { type EnteredTexts, isWholeItem, noTexts, type ScanOutcome } from '../../bl/scans/scannedItem.ts';
-import { scannerOptions } from '../../bl/scans/scannerOptions.ts';
 import { tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
@@ -37,21 +36,15 @@ export function scanFields<Subject>(description: Description<Subject>) {
   const turns = inTurn();
   const state = () => page().record.scan;
   const change = (values: Partial<ScanRecord>) => page().change({ scan: { ...state(), ...values } });
-  const focus = (name: Field = 'catalog', options?: FocusOptions) =>
+  const nextField = () => (state().texts.catalog ? 'lot' : 'catalog');
+  const focus = (name: Field = nextField(), options?: FocusOptions) =>
     document.getElementById(fieldIds[name] ?? '')?.focus(options);
-
-  /** The next scan takes the place of what stands in the field, and is not written behind it. */
-  function selectText(): void {
-    const { activeElement } = document;
-    if (activeElement instanceof HTMLInputElement) activeElement.select();
-  }
 
   /** The user can mend what was refused, unless the next scan has begun. */
   function tell(entered: Subject, entry: EnteredTexts, outcome: ScanOutcome): void {
     const left = outcome.result === 'refused' && isShown(entered) && outcome.left;
     if (left && !pairs.waiting() && !isTyped(state())) {
       change({ texts: left, written: left, isRefused: true });
-      selectText();
     }
     answers.tell(entered, entry, outcome);
   }
@@ -68,17 +61,14 @@ export function scanFields<Subject>(description: Description<Subject>) {
     const free = itemFields.filter((field) => texts[field] === written[field]);
     const news = Object.fromEntries(free.map((field) => [field, shown[field]]));
     change({ texts: { ...texts, ...news }, written: { ...written, ...news }, isRefused: false });
-    if (free.length === 2) focus(next ?? (shown.catalog ? 'lot' : 'catalog'));
+    if (free.length === 2) focus(next);
   }
 
-  /** The scan alone, when the scanner has written it behind what stood there. */
-  function takeScan(field: Field): string {
+  /** Nothing that the page has written is a part of what is typed or scanned now. What waits goes on waiting. */
+  function beginText(field: Field): void {
     const { texts, written } = state();
-    const text = texts[field];
-    const scan = text.startsWith(written[field]) ? text.slice(written[field].length) : '';
-    if (!written[field] || !isBarcode(scan, settings())) return text;
-    change({ texts: { ...texts, [field]: written[field] } });
-    return scan;
+    if (!written[field] || texts[field] !== written[field]) return;
+    change({ texts: { ...texts, [field]: '' }, written: { ...written, [field]: '' } });
   }
 
   /** Scans are worked off one after the other, and the fields are free for the next one at once. */
@@ -91,7 +81,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
     const isNumber = field === 'catalog' || namesItem(text, settings());
     const catalog = isNumber && !isWholeItem(text, settings()) ? text : '';
     change({ texts: { catalog, lot: '', rfid }, written: { ...noTexts, catalog }, isRefused: false });
-    if (field !== 'rfid' || catalog) focus(catalog ? 'lot' : 'catalog');
+    if (field !== 'rfid' || catalog) focus();
     await turns.add(async () => {
       const scan = await pairs.read(entered, text);
       if (field === 'rfid' && scan.kind === 'text') {
@@ -114,16 +104,15 @@ export function scanFields<Subject>(description: Description<Subject>) {
   async function onEnter(field: Field): Promise<void> {
     const entered = subject();
     if (entered === undefined) return;
-    const text = takeScan(field);
-    // A lot can be shorter than any number.
-    const tooShort = { catalog: scannerOptions.isLotFirst ? 1 : 3, lot: 1, rfid: 0 };
-    if (text.length <= tooShort[field]) return selectText();
     const { texts, written, isRefused } = state();
+    const text = texts[field];
+    if (text.trim() === '') return;
     if (field === 'catalog' && text === written.catalog) return focus('lot');
     if (readScan(text, settings()).kind === 'other') {
       // A date on the label, say. The item goes on waiting for its lot, unless the user has taken it out of the field.
-      change({ texts: { ...texts, [field]: text === texts[field] ? '' : texts[field] } });
-      return playBeside('audio/beep-invalid.mp3');
+      change({ texts: { ...texts, [field]: '' } });
+      playBeside('audio/beep-invalid.mp3');
+      return turns.add(async () => showFirst(entered));
     }
     const isMended = field === 'lot' && isRefused && texts.catalog !== '';
     await (isMended && !isBarcode(text, settings()) ? submit() : workOff(entered, field, text));
@@ -165,7 +154,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
 
     field(name: Field, labelKey: string): TemplateResult {
       const { texts } = state();
-      const takesNext = name === (texts.catalog ? 'lot' : 'catalog');
+      const takesNext = name === nextField();
       const onKey = ({ key }: KeyboardEvent) => {
         if (key === 'Enter') void tryCatch(() => onEnter(name));
       };
@@ -175,7 +164,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
       return html`<label for=${fieldIds[name]}>${label(labelKey)}</label>
         <input id=${fieldIds[name]} type="text" autocapitalize="off" autocorrect="off"
           spellcheck="false" enterkeyhint="next" placeholder=" " data-takes-scans=${takesNext ? 'always' : 'focused'}
-          @keydown=${onKey} ${textField({ value: texts[name], onType })} />`;
+          @textbegin=${() => beginText(name)} @keydown=${onKey} ${textField({ value: texts[name], onType })} />`;
     },
 
     /**

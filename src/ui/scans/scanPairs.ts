@@ -41,14 +41,14 @@ export function scanPairs<Subject>(
     if (field && written[field] && texts[field] !== written[field]) setScanned({ made });
   }
 
-  /** What the fields hold. No tag takes a lot that waits for its number. */
+  /** What the fields hold. No tag takes what can be a lot that waits for its number. */
   function takeEntry(record: ScanRecord): EnteredTexts {
     dropRemoved(record);
-    const { texts } = record;
+    const { texts, written } = record;
     const { first, made } = scanned;
-    if (!first) return { ...texts, typed: itemFields };
+    if (!first || texts[fieldOf(first)] !== written[fieldOf(first)]) return { ...texts, typed: itemFields };
     const field = fieldOf(first);
-    const isLeft = field === 'lot' && texts.rfid !== '';
+    const isLeft = first.kind !== 'number' && texts.rfid !== '';
     if (!isLeft) setScanned({ made });
     return { ...texts, [field]: isLeft ? '' : first.text, typed: itemFields.filter((one) => one !== field) };
   }

@@ -80,7 +80,7 @@ const fields = scanFields<OpenCase>({
 });
 
 const focusNext = (options?: FocusOptions) =>
-  fields.focus(scanPage.record.scansTags ? 'rfid' : 'catalog', options);
+  fields.focus(scanPage.record.scansTags ? 'rfid' : undefined, options);
 
 /** What the camera is for depends on the field that had the focus, which the tap takes away. */
 let isInTagField = false;

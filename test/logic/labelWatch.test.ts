@@ -162,6 +162,15 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
     ['VPK-F03/LA'],
   ],
   [
+    'and none that lies on the table, once the one before it is taken away',
+    [
+      [2000, code],
+      [1500, [foundAt(whole('VPK-F01', 'LC'), 605, 95)]],
+      [500, next],
+    ],
+    ['VPK-F03/LA', 'VPK-F06/LB'],
+  ],
+  [
     'once it is not misread any more: a date that there is not',
     [
       [500, misread],

@@ -81,8 +81,8 @@ function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | 
     const [right, down] = [placeOf(other).x - x, placeOf(other).y - y];
     return -(x * right + y * down) / (right ** 2 + down ** 2);
   };
-  const side = Math.min(width, height);
-  const isNear = Math.abs(x) < side * 0.4 && Math.abs(y) < side * 0.35;
+  // Farther from it, more boxes count that lie there when one is taken away than labels that are held.
+  const isNear = Math.abs(x) < width / 4 && Math.abs(y) < Math.min(width, height) / 4;
   return isNear && others.every((other) => other.says === 'lot' || shareTo(other) < 0.25) ? first : undefined;
 }
 

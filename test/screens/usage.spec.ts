@@ -344,12 +344,18 @@ test('an item without its lot holds up no other, and is named', async ({ page })
   await scan(page, ']C117300100');
   await expect(number).toHaveValue('');
 
-  await page.locator('#btnUsageAddQtyPlus').click();
-  await scan(page, 'A123456789012345678901');
-  await scan(page, 'L6');
-  await expect(refusals).toHaveCount(2);
-  await scan(page, barcode(6));
-  await expect(page.locator('.answer', { hasText: 'L6, now \u00D72' })).toBeVisible();
+  // A quantity is for the next box, also when that is refused or its lot is missed.
+  for (const [index, scans] of [
+    ['A123456789012345678901', 'L6'],
+    ['0100999999999993'],
+    [gtinOf(8)],
+  ].entries()) {
+    await page.locator('#btnUsageAddQtyPlus').click();
+    for (const text of [...scans, barcode(6)]) await scan(page, text);
+    await expect(page.locator('.answer').first()).toContainText(
+      `Lot Code L6${index ? `, now \u00D7${index + 1}` : ''}`,
+    );
+  }
 
   // No item waits for its lot once the barcode of another has come, though that one cannot be read.
   await scan(page, gtinOf(8));

@@ -2,7 +2,7 @@
  * The number and the lot of an implant, scanned one after the other. The first waits for the second.
  * `bl/scans/scanOrder.ts` says what comes of each scan; here its user hears of it, and says whether both are on one box.
  */
-import { type EnteredTexts, identify, noTexts, readOne } from '../../bl/scans/scannedItem.ts';
+import { type EnteredTexts, identify, isWholeItem, noTexts, readOne } from '../../bl/scans/scannedItem.ts';
 import { scannerOptions } from '../../bl/scans/scannerOptions.ts';
 import { nothingYet, type Scan, type Scanned, type Step, take, textsOf } from '../../bl/scans/scanOrder.ts';
 import { ask } from '../../core/dialogs.ts';
@@ -23,7 +23,7 @@ const twiceText = say('msgItemScannedTwice', 'msgItemScannedTwice');
 
 export function scanPairs<Subject>(
   { isShown, refuse, withdraw }: Answers<Subject>,
-  { settings, unknownItem }: ScanPlace<Subject>,
+  { settings, unknownItem, onMissed }: ScanPlace<Subject>,
 ) {
   let scanned = nothingYet;
 
@@ -76,6 +76,7 @@ export function scanPairs<Subject>(
     for (const scan of alone) {
       withdraw(twiceText(scan));
       refuse(entered, aloneText(scan));
+      onMissed?.();
     }
     if (early) refuse(entered, earlyText(early));
     if (repeated) refuse(entered, twiceText(repeated));
@@ -88,12 +89,15 @@ export function scanPairs<Subject>(
     } catch (error) {
       const known = error instanceof NumberedError ? error : new NumberedError(undefined, String(error));
       refuse(entered, `${withoutSeparators(text)}\n${known.text}`, known.number);
-      return { kind: 'refused', text, name: text };
+      onMissed?.();
+      // A whole barcode has no lot that could follow.
+      return { kind: 'refused', text, name: text, lot: isWholeItem(text, settings()) ? text : undefined };
     }
   }
 
   return {
     dropRemoved,
+
     takeEntry,
     read,
 

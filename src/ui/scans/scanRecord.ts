@@ -34,6 +34,8 @@ export interface ScanPlace<Subject> {
   /** For whoever has gone on before he is told that an item was refused. */
   readonly nameOf: (subject: Subject) => string;
   readonly settings: () => ScanSettings;
+  /** A box was scanned that is not entered. What its user has set for it is not for the next one. */
+  readonly onMissed?: () => void;
   /** The number of the message about a GTIN that the catalog lacks, where it is not that of usage. */
   readonly unknownItem?: number;
 }

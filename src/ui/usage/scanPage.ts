@@ -50,19 +50,15 @@ interface ScanPage {
   readonly lines: readonly UsageLine[];
 }
 
-let entries = 0;
+/** A quantity is for the next box alone, whatever becomes of that. */
+const oneUnit = () => scanPage.change({ quantity: 1 });
 
 async function submit(openCase: OpenCase, texts: EnteredTexts): Promise<ScanOutcome> {
   const { quantity } = scanPage.record;
-  const entry = ++entries;
-  scanPage.change({ quantity: 1 });
+  oneUnit();
   const outcome = await submitScan(openCase, { ...texts, quantity });
   // Another case may be open by now.
-  if (scanPage.record.openCase !== openCase) return outcome;
-  if (outcome.result !== 'written') {
-    if (entry === entries) scanPage.change({ quantity });
-    return outcome;
-  }
+  if (outcome.result !== 'written' || scanPage.record.openCase !== openCase) return outcome;
   await scanPage.refresh();
   const alike = scanPage.record.lines.filter((line) => itemOf(line) === itemOf(outcome.item));
   return { ...outcome, total: alike.reduce((sum, line) => sum + line.quantity, 0) };
@@ -76,6 +72,7 @@ const fields = scanFields<OpenCase>({
   subject: () => scanPage.record.openCase,
   nameOf: ({ id }) => nameCase(id),
   settings: () => scanSettings(scanPage.record.openCase?.settings ?? app.customerSettings),
+  onMissed: oneUnit,
   submit,
 });
 
@@ -109,7 +106,7 @@ async function openSheetScanner(openCase: OpenCase): Promise<void> {
   const entered = await scanStickers(openCase, scanPage.record.quantity);
   // Another case may be open by now.
   if (!entered || scanPage.record.openCase !== openCase) return;
-  scanPage.change({ quantity: 1 });
+  oneUnit();
   await scanPage.refresh();
   for (const refusal of entered.refusals) fields.answer(refusal, 'refusal');
   if (entered.refusals.length > 0) playBeside('audio/beep-invalid.mp3');
@@ -205,9 +202,7 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
       await onScreen.enteredLate.raise();
       return outcome;
     });
-    // What is refused from now on brings its quantity back to no later entry.
-    entries++;
-    scanPage.change({ quantity: 1 });
+    oneUnit();
   },
   unsaved: ({ scan }) => refusedScans(scan),
   notice: (text, onRead) => fields.answer(text, 'news', onRead),

@@ -14,6 +14,7 @@ import {
   signInWithData,
   test,
 } from './fixtures.ts';
+import { scan } from './handScanner.ts';
 import { barcode, holdBefore, photograph } from './pictures.ts';
 import { cartCount, openScanPage } from './scanPage.ts';
 
@@ -40,6 +41,8 @@ test('takes one item after another, with two codes in sight, and goes on after a
   await signInWithData(page);
   await openScanPage(page);
   const before = Number(await cartCount(page).textContent());
+  // The hand scanner cannot read the lot of this one.
+  await scan(page, number(1));
   await page.locator('#usage_newEntry_Camera_Cat').click();
   await expect(dialog(page)).toContainText('2026');
   await answer(page, 'OK');
@@ -72,6 +75,7 @@ test('takes one item after another, with two codes in sight, and goes on after a
   await expect(page.getByText('Network connection failed.')).toHaveCount(1);
   await page.locator('#btnCameraClose').click();
   await expect(view).toHaveCount(0);
+  await expect(page.locator('#txtUsageCatalog')).toHaveValue('');
   expect(await lots(page)).toEqual(['CAM1', 'CAM2', 'CAM3', 'CAM4', 'CAM5']);
   await expect(cartCount(page)).toHaveText(String(before + 5));
 });

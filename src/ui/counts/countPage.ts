@@ -133,7 +133,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     scanWithCamera({
       settings: countSettings(),
       unknownItem,
-      submit: (texts) => store(place, texts),
+      submit: (texts) => fields.ofCamera(place, store(place, texts)),
       mark({ item }) {
         const sound = expirySound(item.expirationDate) ?? 'audio/beep-success.wav';
         return { sound, isLast: item.gtin !== '' && sound !== 'audio/beep-success.wav' };

@@ -152,6 +152,15 @@ export function scanFields<Subject>(description: Description<Subject>) {
     focus,
     submit,
 
+    /** For what the camera enters. The number of the box, or its lot, may be waiting here. */
+    async ofCamera(entered: Subject, storing: Promise<ScanOutcome>): Promise<ScanOutcome> {
+      const outcome = await storing;
+      if (outcome.result !== 'written') return outcome;
+      for (const text of [outcome.item.catalog, outcome.item.lotCode]) pairs.drop(text);
+      showFirst(entered);
+      return outcome;
+    },
+
     field(name: Field, labelKey: string): TemplateResult {
       const { texts } = state();
       const takesNext = name === nextField();

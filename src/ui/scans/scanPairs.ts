@@ -98,6 +98,11 @@ export function scanPairs<Subject>(
   return {
     dropRemoved,
 
+    /** For a number or lot that has been entered another way. */
+    drop(text: string): void {
+      if (text.toUpperCase() === scanned.first?.name) setScanned({ made: scanned.made });
+    },
+
     takeEntry,
     read,
 

@@ -93,7 +93,7 @@ async function openCamera(openCase: OpenCase): Promise<void> {
   const scans = {
     settings: scanSettings(openCase.settings),
     unknownItem,
-    submit: (texts: EnteredTexts) => submit(openCase, texts),
+    submit: (texts: EnteredTexts) => fields.ofCamera(openCase, submit(openCase, texts)),
   };
   try {
     await (scansTags ? scanTagsWithCamera(scans) : scanWithCamera(scans));

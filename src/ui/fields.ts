@@ -10,6 +10,7 @@ import { tryCatch } from '../core/dialogs.ts';
 import { message } from '../core/messages.ts';
 import { toastMsg } from '../core/toastMsg.ts';
 import { playBeside } from '../platform/sounds.ts';
+import { noteUnsaved } from './unsaved.ts';
 
 export type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -137,8 +138,9 @@ export function settleText(): void {
 /** The phone may end an app that is hidden. */
 export function keepTyped(): void {
   document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'hidden' && document.activeElement)
-      texts.get(document.activeElement)?.handOver(false);
+    if (document.visibilityState !== 'hidden') return;
+    if (document.activeElement) texts.get(document.activeElement)?.handOver(false);
+    noteUnsaved();
   });
 }
 

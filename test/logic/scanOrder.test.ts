@@ -32,7 +32,7 @@ function scanAll(names: readonly string[], wasLotFirst = false) {
       const isOne = question.implant.number.text.slice(1) === question.implant.lot?.text.slice(1);
       heard.push(isOne ? 'yes' : 'no');
       if (isOne) isLotFirst = question.isLotFirst;
-      follow(isOne ? question.yes : question.no);
+      follow(isOne ? { next: nothingYet, implant: question.implant } : question.no);
       return;
     }
     scanned = next;

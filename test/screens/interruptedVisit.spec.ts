@@ -181,6 +181,17 @@ test('a scan that was refused is named, and its user looks whether he has entere
   await expectPage(page, 'caseDetailList');
 });
 
+test('an item that was neither entered nor refused when the phone ends the app is named', async ({
+  page,
+}) => {
+  await openScanPage(page, 2103);
+  await scan(page, 'VPK-F01');
+  await page.locator('#txtUsageLotCode').pressSequentially('L7');
+  await endApp(page);
+  await enter(page);
+  await expect(dialog(page)).toContainText('check whether the item is in the list: VPK-F01, L7');
+});
+
 const unfinished: Record<string, [enter: (page: Page) => Promise<unknown>, name: string]> = {
   'a price on the page of its unit': [
     async (page) => {

@@ -44,13 +44,8 @@ export interface Step {
   readonly early?: Scan;
   /** One box or two: nothing but the user's eyes can tell. */
   readonly repeated?: Scan;
-  /** Whether both are on one box. "Yes" makes `isLotFirst` his order. */
-  readonly question?: {
-    readonly implant: Implant;
-    readonly isLotFirst: boolean;
-    readonly yes: Step;
-    readonly no: Step;
-  };
+  /** Whether both are on one box. "Yes" makes that his order, and the next scan begins another box. */
+  readonly question?: { readonly implant: Implant; readonly isLotFirst: boolean; readonly no: Step };
 }
 
 export const nothingYet: Scanned = { made: [] };
@@ -86,10 +81,6 @@ export function take(scan: Scan, before: Scanned, isLotFirst: boolean): Step {
     return { next: { last: scan, made: [...made, implant] }, implant };
   }
   const dropped: Scan = isLotBefore ? { ...first, kind: 'lot' } : first;
-  // Nobody presses a trigger twice across the question: the same scan is then another box.
-  const yes = { next: nothingYet, implant };
-  return {
-    next: before,
-    question: { implant, isLotFirst: isLotBefore, yes, no: wait(scan, isLotFirst, nothingYet, [dropped]) },
-  };
+  const no = wait(scan, isLotFirst, nothingYet, [dropped]);
+  return { next: before, question: { implant, isLotFirst: isLotBefore, no } };
 }

@@ -25,7 +25,7 @@ import { type Page, page, pageHeader } from '../page.ts';
 import { emptyRow } from '../rows.ts';
 import { scanWithCamera } from '../scans/cameraScan.ts';
 import { scanFields } from '../scans/scanFields.ts';
-import { nothingScanned, refusedScans, type ScanRecord } from '../scans/scanRecord.ts';
+import { nothingScanned, type ScanRecord, unsavedScans } from '../scans/scanRecord.ts';
 import { type PullListId, scrollList, setPullActions, withPullStrips } from '../scrollLists.ts';
 import { expirySound, unitRow } from './countedUnit.ts';
 
@@ -257,7 +257,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     // The next unit can be scanned at any moment, also off line.
     isEntering: () => true,
     unsaved({ place, scan }) {
-      const refused = refusedScans(scan);
+      const refused = unsavedScans(scan);
       return refused && `${place.name}: ${refused}`;
     },
     notice: (text, onRead) => fields.answer(text, 'news', onRead),

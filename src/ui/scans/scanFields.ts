@@ -36,16 +36,15 @@ export function scanFields<Subject>(description: Description<Subject>) {
   const turns = inTurn();
   const state = () => page().record.scan;
   const change = (values: Partial<ScanRecord>) => page().change({ scan: { ...state(), ...values } });
-  const nextField = () => (state().texts.catalog ? 'lot' : 'catalog');
+  const nextField = () => (state().texts.catalog && !state().isRefused ? 'lot' : 'catalog');
   const focus = (name: Field = nextField(), options?: FocusOptions) =>
     document.getElementById(fieldIds[name] ?? '')?.focus(options);
 
   /** The user can mend what was refused, unless the next scan has begun. */
   function tell(entered: Subject, entry: EnteredTexts, outcome: ScanOutcome): void {
     const left = outcome.result === 'refused' && isShown(entered) && outcome.left;
-    if (left && !pairs.waiting() && !isTyped(state())) {
-      change({ texts: left, written: left, isRefused: true });
-    }
+    const isFree = !pairs.waiting() && !isTyped(state());
+    if (left && isFree) change({ texts: left, written: left, isRefused: true });
     answers.tell(entered, entry, outcome);
   }
 

@@ -46,8 +46,8 @@ export function scanPairs<Subject>(
     dropRemoved(record);
     const { texts, written } = record;
     const { first, made } = scanned;
-    if (!first || texts[fieldOf(first)] !== written[fieldOf(first)]) return { ...texts, typed: itemFields };
-    const field = fieldOf(first);
+    const field = first ? fieldOf(first) : 'catalog';
+    if (!first || texts[field] !== written[field]) return { ...texts, typed: itemFields };
     const isLeft = first.kind !== 'number' && texts.rfid !== '';
     if (!isLeft) setScanned({ made });
     return { ...texts, [field]: isLeft ? '' : first.text, typed: itemFields.filter((one) => one !== field) };
@@ -59,18 +59,24 @@ export function scanPairs<Subject>(
     return item ? writtenText({ item }) : entryText({ ...noTexts, ...texts });
   }
 
-  /** No scan can answer, and none is taken meanwhile. */
+  /** No scan can answer, and none is taken meanwhile: its user hears that he is asked. */
   async function isOnOneBox(entered: Subject, texts: ItemTexts): Promise<boolean> {
-    const text = message('msgOnOneBox', await nameImplant(texts));
-    return isShown(entered) && (await ask({ text, isForFingers: true })) === 0;
+    const name = await nameImplant(texts);
+    if (!isShown(entered)) return false;
+    refuse(entered, name);
+    const answer = await ask({ text: message('msgOnOneBox', name), isForFingers: true });
+    withdraw(name);
+    return answer === 0;
   }
 
   async function follow(entered: Subject, step: Step): Promise<ItemTexts | undefined> {
     const { next, implant, alone = [], early, repeated, question } = step;
     if (question) {
-      const isOne = await isOnOneBox(entered, textsOf(question.implant));
-      if (isOne) scannerOptions.isLotFirst = question.isLotFirst;
-      return follow(entered, isOne ? question.yes : question.no);
+      const texts = textsOf(question.implant);
+      if (!(await isOnOneBox(entered, texts))) return follow(entered, question.no);
+      scannerOptions.isLotFirst = question.isLotFirst;
+      setScanned(nothingYet);
+      return texts;
     }
     setScanned(next);
     for (const scan of alone) {

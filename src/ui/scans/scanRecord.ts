@@ -2,6 +2,7 @@
 import { type EnteredTexts, noTexts } from '../../bl/scans/scannedItem.ts';
 import { message } from '../../core/messages.ts';
 import type { ScanSettings } from '../../external/barcodes.ts';
+import { entryText } from './answers.ts';
 
 export interface Answer {
   readonly text: string;
@@ -48,9 +49,9 @@ export const nothingScanned: ScanRecord = { ...emptyFields, answers: [] };
 export const isTyped = ({ texts, written }: ScanRecord): boolean =>
   ([...itemFields, 'rfid'] as const).some((field) => texts[field] !== written[field]);
 
-/** What was refused, and its user has not tapped away. He may have entered the item another way since. */
-export function refusedScans({ answers }: ScanRecord): string | undefined {
+/** What stands in the fields, or was refused and not tapped away. Its user may have entered the item another way since. */
+export function unsavedScans({ texts, answers }: ScanRecord): string | undefined {
   const refused = answers.filter(({ kind }) => kind === 'refusal');
-  const texts = refused.map(({ text }) => text.replaceAll('\n', ' '));
-  return texts.length > 0 ? message('msgScansRefused', texts.join('; ')) : undefined;
+  const names = [entryText(texts), ...refused.map(({ text }) => text.replaceAll('\n', ' '))];
+  return names.some(Boolean) ? message('msgScansRefused', names.filter(Boolean).join('; ')) : undefined;
 }

@@ -34,7 +34,7 @@ import { itemOfLine, itemText } from '../case/itemLine.ts';
 import { icons } from '../icons.ts';
 import { scanTagsWithCamera, scanWithCamera } from '../scans/cameraScan.ts';
 import { scanFields } from '../scans/scanFields.ts';
-import { nothingScanned, refusedScans, type ScanRecord } from '../scans/scanRecord.ts';
+import { nothingScanned, type ScanRecord, unsavedScans } from '../scans/scanRecord.ts';
 import { stepper } from '../stepper.ts';
 import { usageCart } from './itemPickers.ts';
 import { openLine } from './lineEdit.ts';
@@ -204,6 +204,6 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
     });
     oneUnit();
   },
-  unsaved: ({ scan }) => refusedScans(scan),
+  unsaved: ({ scan }) => unsavedScans(scan),
   notice: (text, onRead) => fields.answer(text, 'news', onRead),
 });

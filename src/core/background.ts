@@ -8,6 +8,7 @@ import { errorAlert, isDialogOpen, showError } from './dialogs.ts';
 import { message } from './messages.ts';
 import { drawLoadingOverlay } from './overlays.ts';
 
+/** Without news for so long the user is asked for patience. */
 export const patienceAfter = 10_000;
 const giveUpAfter = 60_000;
 

@@ -115,15 +115,6 @@ export async function executeReader<R = Row>(
   return (await executeNonQuery<R>(database, sql, values)).rows;
 }
 
-/** `executeReader` for work that already has its turn. */
-export async function runReader<R>(
-  database: DatabaseName,
-  sql: string,
-  values: readonly SqlValue[],
-): Promise<R[]> {
-  return (await runStatement<R>(database, sql, values)).rows;
-}
-
 /** Runs the statement once for every row of `data`; see `BulkStatement` for the order of its values. */
 export async function executeNonQueryMultiple<R extends object>(
   database: DatabaseName,

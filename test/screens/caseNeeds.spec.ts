@@ -74,8 +74,7 @@ test('a card, a change of it, loose items and a loaner request reach the server;
   await expectPage(page, 'caseDetailList_productsSystemsCategory');
   await back(page);
   await expect(count(page)).toHaveText('(4)');
-  await page.locator('#btnCaseDetailListSavePostACase').click();
-  await page.locator('#btnCaseDetailListSaveAndViewCases').click();
+  await post(page);
   await expectPage(page, 'caseView');
 
   const [sent] = await company.requests('updateCaseHeaderNewV2');
@@ -108,8 +107,7 @@ test('kits that would come after the surgery are not ordered before their user h
   await back(page);
   await page.locator('#caseDetailListSurgeryDate').click();
   await chooseDay(page, date.subtract(3, 'day'));
-  await page.locator('#btnCaseDetailListSavePostACase').click();
-  await page.locator('#btnCaseDetailListSaveAndViewCases').click();
+  await post(page);
   await expect(dialog(page)).toContainText('is not possible for this surgery');
   await answer(page, 'OK');
   await chooseDay(page, date.subtract(4, 'day'));
@@ -137,6 +135,11 @@ async function askLoanerBank(page: Page): Promise<void> {
   await back(page);
 }
 
+async function post(page: Page): Promise<void> {
+  await page.locator('#btnCaseDetailListSavePostACase').click();
+  await page.locator('#btnCaseDetailListSaveAndViewCases').click();
+}
+
 test('a surgery that moves to another house takes the former address out, and the loaner bank gets the next one', async ({
   page,
   company,
@@ -149,15 +152,13 @@ test('a surgery that moves to another house takes the former address out, and th
   await answer(page, 'OK');
   await expect(count(page)).toHaveText('(1)');
 
-  await page.locator('#btnCaseDetailListSavePostACase').click();
-  await page.locator('#btnCaseDetailListSaveAndViewCases').click();
+  await post(page);
   await expect(dialog(page)).toContainText('shipping information is required');
   await answer(page, 'OK');
   await page.locator('#btnLBshipTo').click();
   await page.locator('#caseDetailList_LB_shipLocations').getByText('St. Aurelia').first().click();
   await back(page);
-  await page.locator('#btnCaseDetailListSavePostACase').click();
-  await page.locator('#btnCaseDetailListSaveAndViewCases').click();
+  await post(page);
   await expectPage(page, 'caseView');
   const [request] = await company.requests('addLoanerBankRequest');
   expect(request?.parameters).toMatchObject({ attention: 'Ruth', productSystemIds: '411' });
@@ -172,17 +173,13 @@ test('whoever gives up his loaner request at Save reads so before the case goes 
   await askLoanerBank(page);
   await choose(page, 'Hospital', 'St. Aurelia');
   await answer(page, 'OK');
-  const save = async () => {
-    await page.locator('#btnCaseDetailListSavePostACase').click();
-    await page.locator('#btnCaseDetailListSaveAndViewCases').click();
-  };
-  await save();
+  await post(page);
   await answer(page, 'Cancel');
   await expect(dialog(page)).toContainText('no loaner kits are requested now');
   await answer(page, 'OK');
   await expectPage(page, 'caseDetailList');
   expect(await company.requests('updateCaseHeaderNewV2')).toEqual([]);
-  await save();
+  await post(page);
   await expectPage(page, 'caseView');
   expect(await company.requests('addLoanerBankRequest')).toEqual([]);
 });

@@ -115,15 +115,16 @@ const noticeOf = (key: string, lines: readonly string[]): UnreadNotice[] =>
  * The company has deleted the case. What its user has entered goes, unless he still has something to send: that stays until
  * he has answered the question.
  */
-async function dropEntries(session: Session, { caseId, names, ...left }: LeftCase): Promise<LeftCase> {
+async function dropEntries(session: Session, left: LeftCase): Promise<LeftCase> {
   const { userId } = session;
+  const { caseId, names } = left;
   const units = (await usage.selectUsagesByCaseId(userId, caseId)).filter(isOwn);
   if (await caseHeaders.selectNoSaveUsage(userId, caseId)) {
     askAboutDeletedCase(session, caseId).catch(log);
   } else {
     await caseEntries.remove(userId, caseId);
   }
-  return { ...left, caseId, names: [...names, ...units.map(nameUnit)] };
+  return { ...left, names: [...names, ...units.map(nameUnit)] };
 }
 
 const nameLeft = ({ caseId, names }: LeftCase) => `${nameCase(caseId)}: ${names.join('; ')}`;

@@ -8,7 +8,7 @@ import { currentSession, type Session } from '../../database/session/currentSess
 import { syncNewPhysician, syncSalesReps } from '../../synchronization/lists/peopleRefresh.ts';
 import { isOnline } from '../connectivity.ts';
 import { correctRecord, isNewCase, markCaseAsNotSaved, markCaseAsSaved, type OpenCase } from './openCase.ts';
-import { breakOffSend, type SendOutcome, sendCase } from './sendCase.ts';
+import { breakOffSend, notSent, type SendOutcome, sendCase } from './sendCase.ts';
 import { storeCase } from './storeCase.ts';
 import { copyUsage } from './usageCopy.ts';
 
@@ -35,9 +35,6 @@ async function refreshPeople(session: Session, { physician }: AcceptedCase): Pro
     syncSalesReps(session),
   ]);
 }
-
-/** The case is on the device, and no more. */
-export const notSent = (cause: unknown) => failureError([1081, 'msgErrorConnectionIssue'], cause);
 
 /** In words that say that nothing is lost. Those about usage say so already. */
 function saveNotice({ result, notice }: SendOutcome): NumberedError | undefined {

@@ -90,7 +90,8 @@ interface SendRequest {
   readonly onAccepted?: (accepted: AcceptedCase) => Promise<unknown>;
 }
 
-const connectionIssue = (cause: unknown) => failureError([1081, 'msgErrorConnectionIssue'], cause);
+/** The case is on the device, and no more. */
+export const notSent = (cause: unknown) => failureError([1081, 'msgErrorConnectionIssue'], cause);
 
 /** Never rejects: what went wrong is the outcome's notice. */
 export async function sendCase(
@@ -167,7 +168,7 @@ export async function sendCase(
 
   const outcome = uploadOverSleep()
     .catch((cause): UploadOutcome => {
-      const notice = cause instanceof NumberedError ? cause : connectionIssue(cause);
+      const notice = cause instanceof NumberedError ? cause : notSent(cause);
       return { result: 'notSent', notice };
     })
     .then(explain)

@@ -18,7 +18,7 @@ import { validatePreferenceName } from './newPreferenceCard.ts';
 import type { OpenCase } from './openCase.ts';
 import { missingForUsage, requireFields, usageAnswerError } from './requiredFields.ts';
 import { validateUsageRFIDs } from './rfidCheck.ts';
-import { notSent } from './saveCase.ts';
+import { notSent } from './sendCase.ts';
 
 async function requireManufacturerCaseId(openCase: OpenCase): Promise<void> {
   if (!missingForUsage(openCase).includes('manufacturerCaseId')) return;

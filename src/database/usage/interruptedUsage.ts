@@ -8,7 +8,7 @@ import { executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 import type { UsageRow } from './usageReads.ts';
 
-export interface InterruptedUnit extends Pick<UsageRow, 'catalog' | 'lotCode'> {
+interface InterruptedUnit extends Pick<UsageRow, 'catalog' | 'lotCode'> {
   readonly change: 'recorded' | 'changed' | 'removed';
 }
 

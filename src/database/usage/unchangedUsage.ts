@@ -47,8 +47,6 @@ export const unchangedUsage = {
         `DELETE FROM removedUsage ${ofCase} AND isSaved = 0`,
         removal,
       ),
-
-    removeByCaseId: (userId: Id, caseId: Id): Steps => inTurn(userId, caseId, removal),
   }),
 
   /** Whether the usage was changed since it was copied. */

@@ -59,7 +59,7 @@ const isSame = (column: Choice, one: Choices, other: Choices): boolean =>
     : (Number(one[column]) || 0) === (Number(other[column]) || 0);
 
 /** What the user has made of the unit since it was like `before`. */
-export const choicesSince = (before: Choices, unit: Choices): readonly Choice[] =>
+const choicesSince = (before: Choices, unit: Choices): readonly Choice[] =>
   choices.filter((group) => group.some((column) => !isSame(column, before, unit))).flat();
 
 /** The columns in which the unit is another one than on the server. */

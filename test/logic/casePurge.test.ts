@@ -14,6 +14,10 @@ import { caseWindow } from '../../src/synchronization/case/caseWindow.ts';
 import { removeUnlisted } from '../../src/synchronization/case/removeUnlisted.ts';
 import { addCase } from './caseSample.ts';
 
+/** Afternoon in Tokyo, and in no country near a day on which the clocks change. */
+const now = new Date('2026-05-12T05:00Z');
+vi.useFakeTimers({ toFake: ['Date'], now });
+
 const me = 7;
 const today = dayjs().startOf('day');
 const at = (days: number, minutes = 0) => packDate(today.add(days, 'day').add(minutes, 'minute'));
@@ -55,6 +59,7 @@ async function remaining() {
 }
 
 beforeEach(async () => {
+  vi.setSystemTime(now);
   await callEngine('removeFile', 'north');
   await createCustomer('north');
   currentSession.save({ ...currentSession.select(), customer: 'north', userId: me });
@@ -93,15 +98,10 @@ test('cases of the night before stay until noon, and those with unsaved entries 
     await casePurge.removeOldCases();
     return (await remaining()).headers;
   };
-  vi.useFakeTimers({ toFake: ['Date'] });
-  try {
-    expect(await purgeAt(0.1)).toEqual([2001, 2002]);
-    expect(await purgeAt(12)).toEqual([2002]);
-    await caseEntries.remove(me, 2002);
-    expect(await purgeAt(12)).toEqual([]);
-  } finally {
-    vi.useRealTimers();
-  }
+  expect(await purgeAt(0.1)).toEqual([2001, 2002]);
+  expect(await purgeAt(12)).toEqual([2002]);
+  await caseEntries.remove(me, 2002);
+  expect(await purgeAt(12)).toEqual([]);
 });
 
 test('no deletion touches the case that has been opened by then, and work without a case is refused', async () => {

@@ -212,6 +212,8 @@ async function walk(seed: number, steps: number): Promise<void> {
     },
     async back() {
       if (!open) return;
+      // A save covers its page.
+      await settle();
       await revertCase(open);
       currentCase.close();
       open = undefined;

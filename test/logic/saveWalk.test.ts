@@ -7,11 +7,11 @@
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase, UsageLine } from '../../devserver/data/surgicalCase.ts';
 import { acceptSignature, readSignature } from '../../src/bl/case/caseSignatures.ts';
+import { casesOnTheirWay } from '../../src/bl/case/casesOnTheirWay.ts';
 import { downloadCase } from '../../src/bl/case/downloadCase.ts';
 import { interruptedVisit } from '../../src/bl/case/interruptedVisit.ts';
 import { isCaseLocked } from '../../src/bl/case/lockedFields.ts';
 import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
-import { isBeingSent } from '../../src/bl/case/sendCase.ts';
 import { onScreen } from '../../src/bl/onScreen.ts';
 import { getEntriesCommitted, updatePricingUsageItems } from '../../src/bl/pricing/pricing.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
@@ -265,7 +265,7 @@ async function walk(seed: number): Promise<void> {
     if (openCase) await way(openCase);
   }
   await Promise.all(background);
-  await vi.waitUntil(() => !isBeingSent(currentSession.select(), onServer.id), 60_000);
+  await vi.waitUntil(() => !casesOnTheirWay.has(currentSession.select(), onServer.id), 60_000);
   for (let round = 0; round < 3; round++) await sync();
 
   const { po, units } = phone.saved;

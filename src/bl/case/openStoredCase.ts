@@ -19,9 +19,9 @@ import { currentSession } from '../../database/session/currentSession.ts';
 import { userPreferences } from '../../database/settings/userPreferences.ts';
 import { currencies } from '../pricing/currencies.ts';
 import { branchSettings } from '../settings/appSettings.ts';
+import { casesOnTheirWay } from './casesOnTheirWay.ts';
 import { type CaseRecord, currentCase, needsOriginOf, type OpenCase } from './openCase.ts';
 import { readRecord } from './recordFields.ts';
-import { breakOffSend } from './sendCase.ts';
 import { layEntries } from './unsavedEntries.ts';
 import { copyUsage } from './usageCopy.ts';
 
@@ -143,7 +143,7 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
 export async function openStoredCase(caseId: Id): Promise<OpenCase | undefined> {
   // From here on no purge takes it away, and no sync sends it.
   caseInUse.set({ id: Number(caseId) });
-  const id = await breakOffSend(caseId);
+  const id = await casesOnTheirWay.breakOff(caseId);
   caseInUse.set({ id });
   const openCase = await readCase(id);
   if (!openCase) return undefined;

@@ -7,8 +7,9 @@ import { loanerBankRequest } from '../../database/case/loanerBankRequest.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { syncNewPhysician, syncSalesReps } from '../../synchronization/lists/peopleRefresh.ts';
 import { isOnline } from '../connectivity.ts';
+import { casesOnTheirWay, type SendOutcome } from './casesOnTheirWay.ts';
 import { correctRecord, isNewCase, markCaseAsNotSaved, markCaseAsSaved, type OpenCase } from './openCase.ts';
-import { breakOffSend, notSent, type SendOutcome, sendCase } from './sendCase.ts';
+import { notSent, sendCase } from './sendCase.ts';
 import { storeCase } from './storeCase.ts';
 import { copyUsage } from './usageCopy.ts';
 
@@ -67,7 +68,7 @@ export async function saveCase(
 ): Promise<SaveOutcome> {
   const session = currentSession.select();
   // A check of its kits that has taken too long.
-  await breakOffSend(openCase.id);
+  await casesOnTheirWay.breakOff(openCase.id);
   const { isConfirmed } = openCase;
   const isForCheck = purpose === 'check' && isNewCase(openCase);
   openCase.isConfirmed = !isForCheck;

@@ -1,52 +1,23 @@
-/**
- * Sends one case, whoever asks: the Save button, a Case Sync, the sync after a sign-in. Nobody changes a case while it is on
- * its way: a save covers its page, and whoever opens the case ends the send first.
- */
+/** Sends one case, whoever asks: the Save button, a Case Sync, the sync after a sign-in. */
 import { failureError, withText } from '../../core/failures.ts';
-import { type Id, isSameId } from '../../core/id.ts';
+import { isSameId } from '../../core/id.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { caseInUse } from '../../database/case/caseInUse.ts';
 import { type AcceptedCase, followNumber } from '../../database/case/caseSending.ts';
-import { currentSession, type Session } from '../../database/session/currentSession.ts';
+import type { Session } from '../../database/session/currentSession.ts';
 import { watchSleep } from '../../platform/sleep.ts';
 import { type UploadOutcome, uploadCaseDetail } from '../../synchronization/case/caseUpload.ts';
 import { requireSession } from '../../synchronization/endedSession.ts';
 import { Silence } from '../../synchronization/silence.ts';
 import { onScreen } from '../onScreen.ts';
+import { casesOnTheirWay, type SendOutcome } from './casesOnTheirWay.ts';
 import { findLocked } from './lockedFields.ts';
 import { createPreferenceCard, RefusedCard } from './newPreferenceCard.ts';
 import { correctRecord, type Named, noChoice, type OpenCase } from './openCase.ts';
 import { packNotes } from './recordFields.ts';
 import { askAboutRefusedUnits } from './refusedUnits.ts';
-
-export interface SendOutcome extends Omit<UploadOutcome, 'missing'> {
-  /** The server's, once it has the case. */
-  readonly caseId: number;
-}
-
-interface Sending {
-  readonly outcome: Promise<SendOutcome>;
-  readonly end: AbortController;
-}
-
-const sends = new Map<string, Sending>();
-
-const keyOf = ({ customer, userId }: Pick<Session, 'customer' | 'userId'>, caseId: Id) =>
-  `${customer}/${userId}/${caseId}`;
-
-export const isBeingSent = (session: Session, caseId: Id): boolean => sends.has(keyOf(session, caseId));
-
-/**
- * For whoever is about to change a case that may be on its way: the request that is under way ends as if its answer had been
- * lost, and no other follows. Resolves, once nothing is under way any more, with the number that the case has by then.
- */
-export async function breakOffSend(caseId: Id): Promise<number> {
-  const sending = sends.get(keyOf(currentSession.select(), caseId));
-  sending?.end.abort();
-  return (await sending?.outcome)?.caseId ?? Number(caseId);
-}
 
 /** The open case goes by the server's ids too, and its note is with the server. */
 function follow(openCase: OpenCase | undefined, userId: Session['userId'], accepted: AcceptedCase): void {
@@ -99,9 +70,8 @@ export async function sendCase(
   caseId: number,
   { isForCheck = false, openCase, onAccepted }: SendRequest = {},
 ): Promise<SendOutcome> {
-  const key = (id: number) => keyOf(user, id);
-  const earlier = sends.get(key(caseId));
-  if (earlier) return earlier.outcome;
+  const earlier = casesOnTheirWay.outcomeOf(user, caseId);
+  if (earlier) return earlier;
   // Only its own page sends a case that is open, and lets nobody change it meanwhile.
   if (!openCase && caseInUse.id() === caseId) return { result: 'notSent', caseId };
 
@@ -117,7 +87,7 @@ export async function sendCase(
       findLocked,
       onAccepted(accepted) {
         ids.unshift(accepted.caseId);
-        sends.set(key(accepted.caseId), sending);
+        casesOnTheirWay.add(user, accepted.caseId, sending);
         follow(openCase, session.userId, accepted);
         people = onAccepted?.(accepted) ?? people;
         people.catch(() => undefined);
@@ -179,10 +149,8 @@ export async function sendCase(
       const isEnded = end.signal.aborted && result === 'notSent';
       return { result, notice: isEnded ? undefined : notice, caseId: ids[0] ?? caseId };
     })
-    .finally(() => {
-      for (const id of ids) sends.delete(key(id));
-    });
+    .finally(() => casesOnTheirWay.remove(user, ids));
   const sending = { outcome, end };
-  sends.set(key(caseId), sending);
+  casesOnTheirWay.add(user, caseId, sending);
   return outcome;
 }

@@ -16,8 +16,9 @@ import { DeletedCase, requestCase } from '../../synchronization/case/requestCase
 import { EndedSession } from '../../synchronization/endedSession.ts';
 import { Silence } from '../../synchronization/silence.ts';
 import { invalidCatalogText, validateUsageCatalogNumber } from '../../synchronization/usage/catalogCheck.ts';
+import { casesOnTheirWay, type SendOutcome } from '../case/casesOnTheirWay.ts';
 import { noteDeletedCases } from '../case/deletedCases.ts';
-import { isBeingSent, type SendOutcome, sendCase } from '../case/sendCase.ts';
+import { sendCase } from '../case/sendCase.ts';
 import { isOnline } from '../connectivity.ts';
 import { oneNotice, partOf } from '../unreadNotices.ts';
 
@@ -73,7 +74,7 @@ export async function uploadMarkedCases(session: Session): Promise<NumberedError
     // Stored only to ask whether its kits are free.
     if (!(await caseDetailFull.select(session.userId, id))) continue;
     // The next save or sync sends it. Whoever has begun a send hears what becomes of it.
-    if (caseInUse.id() === id || isBeingSent(session, id)) continue;
+    if (caseInUse.id() === id || casesOnTheirWay.has(session, id)) continue;
     const { result, notice, caseId } = await uploadCase(session, id);
     tried.add(`${sessionId}/${caseId}`);
     if (notice instanceof DeletedCase) {

@@ -1,10 +1,10 @@
 /** What the Save button of a case does, and what the user hears of it. */
+import { casesOnTheirWay } from '../../bl/case/casesOnTheirWay.ts';
 import { askWhenLeft } from '../../bl/case/deletedCases.ts';
 import { downloadCase } from '../../bl/case/downloadCase.ts';
 import { nameCase } from '../../bl/case/nameCase.ts';
 import { currentCase, hasUnsavedEntries, isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { type SaveResult, saveCase } from '../../bl/case/saveCase.ts';
-import { breakOffSend, isBeingSent } from '../../bl/case/sendCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
 import { onScreen } from '../../bl/onScreen.ts';
 import { noticeOfCase } from '../../bl/unreadNotices.ts';
@@ -55,14 +55,14 @@ export function whileSaving<T>(
 ): Promise<T | undefined> {
   return underOverlay(work, message('msgCancellingRefresh'), () => {
     if (currentCase.get() !== openCase) return undefined;
-    if (!isNewCase(openCase) && isBeingSent(currentSession.select(), openCase.id)) {
+    if (!isNewCase(openCase) && casesOnTheirWay.has(currentSession.select(), openCase.id)) {
       // A new one may be among those of another day.
       caseListPage.change({ dayToShow: packDate(openCase.record.surgeryDate, 'day') });
       closeCase('list');
       return message('msgCaseOnItsWay', nameCase(openCase.id));
     }
     // The server may still be busy with the question whether its kits are free.
-    void breakOffSend(openCase.id);
+    void casesOnTheirWay.breakOff(openCase.id);
     return hasUnsavedEntries(openCase) ? message('msgNotSavedYet') : undefined;
   });
 }

@@ -30,6 +30,8 @@ import { company, me, startEmpty } from './emptyDevice.ts';
 import { sampleCase } from './openCaseSample.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), () => ({ showError: vi.fn(async () => true) }));
+const clock = { isLater: false };
+vi.mock(import('../../src/core/uptime.ts'), () => ({ uptime: () => (clock.isLater ? 200_000 : 0) }));
 
 startEmpty();
 
@@ -142,6 +144,17 @@ test('a case whose check cannot be sent is still to be saved: no sync posts it, 
   expect([isNewCase(resumed), resumed.record.surgeryTime]).toEqual([true, '07:30']);
   await revertCase(resumed);
   expect(await local()).toEqual([]);
+});
+
+test('a case is not posted while an earlier check of it may still arrive, and take it out of all lists', async () => {
+  const openCase = await begin();
+  await saveCase(openCase, 'check');
+  await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'before' });
+  expect(await saveCase(openCase, 'check')).toMatchObject({ result: 'notSent' });
+  expect(await saveCase(openCase)).toMatchObject({ result: 'notSent' });
+  clock.isLater = true;
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent' });
+  expect(company.company.sample.cases.get(openCase.id)?.isConfirmed).toBe(true);
 });
 
 test('each system with too few kits is named, and the server proposes another time', async () => {

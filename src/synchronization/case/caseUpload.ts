@@ -98,10 +98,12 @@ async function settleLostAnswer(upload: Upload): Promise<number> {
   const sent = await caseSending.selectSent(userId, caseId);
   if (!sent) return caseId;
   const id = caseId < upperBorderId ? await findSentCase(session, sent) : caseId;
-  if (!id) {
-    if (await mayStillArrive(session, caseId, sent)) throw failureError(poorConnection, undefined);
-    return caseId;
+  // An earlier question about its kits would take it out of all lists again, if that arrived after it.
+  const isEndangered = sent.isForCheck && !upload.isForCheck;
+  if ((!id || isEndangered) && (await mayStillArrive(session, caseId, sent))) {
+    throw failureError(poorConnection, undefined);
   }
+  if (!id) return caseId;
   const hasNote = sent.notes !== '' && (await hasSentNote(session, id, sent.notes));
   const accepted = { formerId: caseId, caseId: id, notes: hasNote ? sent.notes : '' };
   await caseSending.accept(customer, userId, accepted, [], () => onAccepted(accepted));
@@ -272,7 +274,7 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   // The user may still change the note, and then there would be both.
   const stored = upload.isForCheck ? { ...prepared.stored, isConfirmed: 0, notes: '' } : prepared.stored;
   const withUsage = stored.isConfirmed === 1 && (await hasUnsentUsage(userId, stored.id));
-  const posted = await toSentCase(session, stored);
+  const posted = { ...(await toSentCase(session, stored)), isForCheck: upload.isForCheck };
   const reply = await sendHeader(session, stored, posted, prepared);
   if (readRefusal(reply)) return endRefused(session, stored, prepared.present, reply);
 

@@ -405,7 +405,7 @@ test.each([
   const ofKit = { catalog: item.catNum, lotCode, rfid: hisTag, kitItemId: id, type: 1 } as const;
   record(onServer, [{ ...like, ...ofKit, ...theirs, notes: '' }]);
   const { result, notice } = await saveCase(openCase);
-  const isInDoubt = isLost || what === 'a kit item';
+  const isInDoubt = !hasTag || count === 2;
   expect([result, notice?.text.includes(`${item.catNum}, ${lotCode}`)]).toEqual([
     'sent',
     isInDoubt || undefined,
@@ -415,7 +415,7 @@ test.each([
   expect(onServer.usage).toContainEqual(expect.objectContaining({ notes: 'Left knee', type: 1 }));
   expect(new Set(onServer.usage.map(({ kitItemId }) => kitItemId)).size).toBe(count);
 
-  // The user reads that they may have been two.
+  // The user reads that they may have been two, or one.
   await insertUsage(openCase, { ...unit, catalog: item.catNum, lotCode });
   expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: undefined });
   expect(onServer.usage).toHaveLength(count + 1);

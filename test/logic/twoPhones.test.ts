@@ -4,6 +4,7 @@ import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { insertUsage, removeByIds } from '../../src/bl/usage/usage.ts';
+import { message } from '../../src/core/messages.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { usage } from '../../src/database/usage/usage.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
@@ -28,6 +29,9 @@ const signIn = (userId: number) => signIns.set(userId, `S${userId}-${++sessions}
 const take = (userId: number) =>
   currentSession.save({ ...currentSession.select(), userId, sessionId: signIns.get(userId) ?? '' });
 
+const refresh = (userId: number) =>
+  caseDetailService('north', userId, currentSession.select().sessionId, undefined, onServer.id);
+
 async function begin(): Promise<void> {
   const cases = [...company.company.sample.cases.values()];
   onServer = cases.find((one) => one.salesRepId === me && one.usageStatus === 1) as SurgicalCase;
@@ -35,7 +39,7 @@ async function begin(): Promise<void> {
   for (const user of [colleague, me]) {
     signIn(user);
     take(user);
-    await caseDetailService('north', user, currentSession.select().sessionId, undefined, onServer.id);
+    await refresh(user);
   }
 }
 beforeEach(begin);
@@ -104,7 +108,7 @@ test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
     'A B C D',
     async () => {
       take(colleague);
-      await caseDetailService('north', colleague, currentSession.select().sessionId, undefined, onServer.id);
+      await refresh(colleague);
       await remove('B');
       await save();
     },
@@ -185,6 +189,39 @@ test.each([
   expect(await save()).toMatch(new RegExp(`${doubt}:${named}$`));
 });
 
+test.each([
+  ['the same on two phones', 'B', ['A', 'B'], 'B: now ×2'],
+  ['one of two on the other phone', 'A A', ['A'], 'A: now ×3'],
+  ['what he has seen before', '', ['A'], ''],
+  ['other things', 'A', ['B'], ''],
+])(
+  'whoever saves after a colleague is told once how many there are now: %s',
+  async (_, lots, theirs, named) => {
+    await record(...theirs);
+    if (!lots) await refresh(me);
+    await scan(...(lots || 'A').split(' '));
+    expect(await save()).toBe(named && `${message('msgUsageAlike', `vpk-f01, ${named}`)}`);
+    await scan('C');
+    expect(await save()).toBe('');
+  },
+);
+
+test.each([
+  ['adds', ['A', 'B', 'C']],
+  ['removes', ['A']],
+])(
+  'a price that the office has corrected stays when a representative only %s another unit',
+  async (what, lots) => {
+    await scan('A', 'B');
+    await save();
+    onServer.usage = onServer.usage.map((line) => (line.lotCode === 'A' ? { ...line, price: 99 } : line));
+    await (what === 'adds' ? scan('C') : remove('B'));
+    expect(await save()).toBe('');
+    expect(onServer.usage.map(({ lotCode }) => lotCode)).toEqual(lots);
+    expect(onServer.usage[0]?.price).toBe(99);
+  },
+);
+
 test('a lot that the office has corrected, while the save of it was not answered, is named when it comes back', async () => {
   await scan('A');
   await save('answer');
@@ -200,7 +237,7 @@ test('whoever has removed a tagged unit is told when it stays, since a colleague
   await insertUsage(await open(), { ...unit, catalog: 'vpk-f01', lotCode: 'A', rfid: '901' });
   await save('answer');
   take(colleague);
-  await caseDetailService('north', colleague, currentSession.select().sessionId, undefined, onServer.id);
+  await refresh(colleague);
   await remove('X');
   await save();
   take(me);
@@ -219,6 +256,15 @@ test('whoever has removed a unit is told when a colleague has sent the same agai
     usageTimestamp: 'later',
   });
   expect(await save()).toMatch(/they still count.*\nVPK-F01, A$/i);
+  expect(lotsOnServer()).toBe('A B');
+});
+
+test('a save goes on when a colleague has changed the usage since it began', async () => {
+  await scan('A');
+  await save();
+  await scan('B');
+  await company.dev('reply', { service, body: { errorCode: '1' } });
+  expect(await save()).toBe('');
   expect(lotsOnServer()).toBe('A B');
 });
 
@@ -300,14 +346,17 @@ test.each<[string, readonly number[], (user: number) => readonly string[]]>([
   ['two users with the same items, who are told of what is in doubt', [me, colleague], () => [...'ABCDEF']],
 ])(
   'the server has what was entered by %s',
-  async (name, users, lotsOf) => {
+  async (_, users, lotsOf) => {
     for (let seed = firstSeed; seed < firstSeed + walks; seed++) {
       await company.dev('reset');
       await emptyTables();
       await begin();
       const { entered, log } = await walk(seed, users, lotsOf);
-      if (name.endsWith('doubt') && log.includes(doubt)) continue;
-      expect(lotsOnServer(), `seed ${seed}\n${log}`).toBe(entered.join(' '));
+      const isTold = (lot: string) => users.length > 1 && log.split('\n').includes(`vpk-f01, ${lot}`);
+      const [served, due] = [onServer.usage.map(({ lotCode }) => lotCode).sort(), entered].map((lots) =>
+        lots.filter((lot) => !isTold(lot)),
+      );
+      expect(served, `seed ${seed}\n${log}`).toEqual(due);
     }
   },
   600_000,

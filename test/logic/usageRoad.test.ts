@@ -204,6 +204,17 @@ test('all units that are removed go from the server, but for those that a collea
   expect([onServer.usage.length, onServer.usage.every(isTheirs)]).toEqual([1, true]);
 });
 
+test('a removal that was saved off line is sent, though a later visit was left without saving', async () => {
+  const openCase = await download(onServer);
+  const { length } = onServer.usage;
+  await removeByIds(openCase, (await lineOf(openCase, 3)).id.split(',')[0] ?? '');
+  await save(openCase, 'offLine');
+  currentCase.close();
+  await revertCase(await open(onServer));
+  expect(await sendMarked()).toBeUndefined();
+  expect(onServer.usage).toHaveLength(length - 1);
+});
+
 test('units that nobody has saved go with the next sync, and take no earlier note along', async () => {
   expect(onServer.notes).not.toEqual([]);
   await addUnits(await download(onServer), scanned, places);

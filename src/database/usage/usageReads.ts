@@ -111,12 +111,12 @@ export const usageReads = {
     return (await executeReader('customer', sql, [userId, caseId])).length > 0;
   },
 
-  /** For the upload, in the order in which they were entered. */
-  selectGroupSync: (userId: Id, caseId: Id): Promise<UsageRow[]> =>
-    executeReader('customer', 'SELECT * FROM usage WHERE userId = ? AND caseId = ? ORDER BY id', [
-      userId,
-      caseId,
-    ]),
+  /** For the upload, in the order in which they were entered: downloaded ones have new rows. */
+  selectGroupSync(userId: Id, caseId: Id): Promise<UsageRow[]> {
+    const sql = `
+      SELECT * FROM usage WHERE userId = ? AND caseId = ? ORDER BY nullif(usageItemId, 0) NULLS LAST, id`;
+    return executeReader('customer', sql, [userId, caseId]);
+  },
 
   selectUsagesByCaseId: (userId: Id, caseId: Id): Promise<UsageRow[]> =>
     executeReader('customer', 'SELECT * FROM usage WHERE userId = ? AND caseId = ? ORDER BY rfid DESC', [
@@ -160,15 +160,6 @@ export const usageReads = {
       SELECT 1 FROM usage
       WHERE userId = ? AND caseId = ? AND usageItemId = 0
         AND (committedToServer = 1 OR serverValues IS NOT NULL)
-      LIMIT 1`;
-    return (await executeReader('customer', sql, [userId, caseId])).length > 0;
-  },
-
-  /** Whether units that the server has were changed here. */
-  async hasChanged(userId: Id, caseId: Id): Promise<boolean> {
-    const sql = `
-      SELECT 1 FROM usage
-      WHERE userId = ? AND caseId = ? AND committedToServer = 0 AND serverValues IS NOT NULL
       LIMIT 1`;
     return (await executeReader('customer', sql, [userId, caseId])).length > 0;
   },

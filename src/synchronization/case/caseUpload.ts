@@ -285,7 +285,7 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   if (withUsage && Number(reply.errorCode || 0) !== 0) {
     throw new NumberedError(2199, message('msgErrorOccurredSavingUsageItem'));
   }
-  const notice = withUsage ? await uploadUsage(session, id) : undefined;
+  const notice = withUsage ? await uploadUsage(session, id, prepared.present) : undefined;
   const isUnchanged = await caseSending.end(customer, userId, id, [
     ...signers
       .filter((signer) => signatures?.[`${signer}SignatureData`])

@@ -39,14 +39,18 @@ export async function compareUsage(
   return { lines, units, plan: planUsage({ lines, units, removed, kitItems, isOvertaken }) };
 }
 
-/** The server's lines take the places of those that it had accepted; what was entered or changed here since stays. */
+/**
+ * The server's lines take the places of those that it had accepted; what was entered or changed here since stays. Without
+ * `present` the server is asked what it has.
+ */
 export async function takeOverUsage(
   session: SendingSession,
   caseId: number,
   isOvertaken: boolean | undefined,
+  present?: CaseReply,
 ): Promise<UsagePlan> {
   const { customer, userId } = session;
-  const reply = await requestCase(session, caseId);
+  const reply = present ?? (await requestCase(session, caseId));
   const { plan } = await compareUsage(session, caseId, reply, isOvertaken);
   requireOpen(customer);
   await executeTransaction('customer', [

@@ -3,6 +3,7 @@
  * those on the server, or an answer was lost. This file decides only; `takeOverUsage` reads and stores.
  */
 import type { KitItemKeys } from '../../database/case/KitItems.ts';
+import { itemOf } from '../../database/usage/alikeUnits.ts';
 import { freeItems } from '../../database/usage/kitLinks.ts';
 import {
   asUsedTwice,
@@ -46,6 +47,8 @@ export interface UsagePlan {
   readonly stillThere: readonly UsageRow[];
   /** Units that were sent without an answer, while the server has some alike that may be a colleague's. */
   readonly doubtful: readonly UsageRow[];
+  /** Units that were entered here while others of the same number and lot came to the server. All of them count. */
+  readonly alike: readonly UsageRow[];
   /** Units of which a colleague has recorded the same kit item, or another one of its number and lot. Both count as one. */
   readonly usedTwice: readonly UsageRow[];
   /** Units whose price was changed here, while a cap has set it on the server. */
@@ -63,6 +66,10 @@ export interface UsagePlan {
   /** Units that leave their kit item to a colleague's unit, and take another one alike. */
   readonly links: readonly KitLink[];
 }
+
+/** Two tags are two things. */
+const isAlike = (line: DownloadedUsage, unit: UsageRow): boolean =>
+  itemOf(line) === itemOf(unit) && !(line.rfid && unit.rfid);
 
 export function planUsage({ lines, units, removed, kitItems, isOvertaken }: UsageParts): UsagePlan {
   const all = [...units, ...removed];
@@ -98,6 +105,7 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
   const changed: ReplacedUnit[] = [];
   const deleted: UsageRow[] = [];
   const usedTwice: UsageRow[] = [];
+  const alike: UsageRow[] = [];
   const moved = new Map<DownloadedUsage, number>();
   const capped: UsageRow[] = [];
   const [replaced, kept]: [ContestedValue[], ContestedValue[]] = [[], []];
@@ -127,16 +135,20 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
         if (other.link) links.push(other.link);
         if (other.moved) moved.set(other.moved.line, other.moved.kitItemId);
       }
-      if (double.line) keep(asUsedTwice(unit), double.line);
-      if (double.line && !double.isCertain) usedTwice.push(unit);
+      if (double.line) {
+        keep(asUsedTwice(unit), double.line);
+        if (!double.isCertain) usedTwice.push(unit);
+      } else if (foreign.some((line) => isAlike(line, unit))) alike.push(unit);
     }
   }
+  const inDoubt = new Set(unanswered.doubtful.map(itemOf));
   return {
     staying: left.map((line) => ({ ...line, kitItemId: moved.get(line) ?? line.kitItemId })),
     changed,
     deleted,
     stillThere: [...findLines(foreign, [], gone).keys()],
     doubtful: unanswered.doubtful.filter((unit) => !usedTwice.includes(unit)),
+    alike: alike.filter((unit) => !inDoubt.has(itemOf(unit))),
     usedTwice,
     capped,
     replaced,

@@ -13,12 +13,13 @@ import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
-import { plain } from '../../database/usage/alikeUnits.ts';
+import { itemOf, plain } from '../../database/usage/alikeUnits.ts';
 import { removedUsage } from '../../database/usage/removedUsage.ts';
 import { isUnanswered } from '../../database/usage/unitChanges.ts';
 import { usage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { whileAwake } from '../../platform/keepAwake.ts';
+import type { CaseReply } from '../case/caseReply.ts';
 import { methods } from '../methods.ts';
 import type { SendingSession } from '../sendingSession.ts';
 import { Silence } from '../silence.ts';
@@ -225,11 +226,21 @@ export async function hasUnsentUsage(userId: Id, caseId: number): Promise<boolea
 const nameValues = (values: readonly ContestedValue[]): string =>
   values.map(({ unit, value }) => `${nameUnit(unit)}: ${value}`).join('\n');
 
+/** Each item once, with how many of it the case has now. */
+async function nameCounts({ userId }: Session, caseId: number, units: readonly UsageRow[]): Promise<string> {
+  const all = units.length > 0 ? await usage.selectUsagesByCaseId(userId, caseId) : [];
+  const count = (item: string) => all.filter((unit) => itemOf(unit) === item).length;
+  return [...new Map(units.map((unit) => [itemOf(unit), nameUnit(unit)]))]
+    .map(([item, name]) => `${name}: ${message('msgNowCounted', count(item))}`)
+    .join('\n');
+}
+
 /** For usage that `takeOverUsage` has just merged. */
 async function sendMerged(
   session: SendingSession,
   caseId: number,
-  { deleted, stillThere, doubtful, usedTwice, capped, replaced, kept }: UsagePlan,
+  { deleted, stillThere, doubtful, alike, usedTwice, capped, replaced, kept }: UsagePlan,
+  send = sendAll,
 ): Promise<NumberedError | undefined> {
   // Without changes of its own the device has now what the server has.
   const isSent = !(await hasUnsentUsage(session.userId, caseId));
@@ -237,48 +248,55 @@ async function sendMerged(
     ['msgUsageDeletedByOthers', nameUnits(deleted)],
     ['msgUsageStillThere', nameUnits(stillThere)],
     ['msgUsageInDoubt', nameUnits(doubtful)],
+    ['msgUsageAlike', await nameCounts(session, caseId, alike)],
     ['msgUsageUsedTwice', nameUnits(usedTwice)],
     ['msgPriceCapped', nameUnits(capped)],
     ['msgPlanReplaced', nameValues(replaced)],
     ['msgPlanKept', nameValues(kept)],
   ] as const;
   const text = told.flatMap(([key, lines]) => (lines ? message(key, lines) : [])).join('\n\n');
-  if (!text) return isSent ? undefined : sendAll(session, caseId);
+  if (!text) return isSent ? undefined : send(session, caseId);
   const warning = isSent
     ? undefined
-    : await sendAll(session, caseId).catch((failure: NumberedError) => {
+    : await send(session, caseId).catch((failure: NumberedError) => {
         throw withText(failure, text);
       });
   return warning ? withText(warning, text) : new NumberedError(undefined, text);
 }
 
+/** Once more with what somebody else has changed, if the server refuses it for that. */
+const sendOver: typeof sendAll = (session, caseId) =>
+  sendAll(session, caseId).catch(async (error: NumberedError) => {
+    if (!(error.cause instanceof UsageConflict)) throw error;
+    const takenOver = await takeOverUsage(session, caseId, error.cause.isOvertaken).catch(() => {
+      throw error;
+    });
+    return sendMerged(session, caseId, takenOver);
+  });
+
 /**
- * Whether units were only changed here. The office can correct prices without a new time stamp, so the server would not refuse
- * the old ones: then its usage is fetched and compared first. While units are unanswered the refusal is needed, since it shows
- * whether they have arrived.
+ * While units are unanswered the refusal is needed, since it shows whether they have arrived. But a unit that is sent without
+ * the id under which the server has it becomes another one there, and whoever has removed it would find it again.
  */
-async function hasOnlyChanged({ userId }: Session, caseId: number): Promise<boolean> {
-  if (!(await usage.hasChanged(userId, caseId))) return false;
-  return !(await usage.selectUsagesByCaseId(userId, caseId)).some(isUnanswered);
+async function isToCompare({ userId }: Session, caseId: number): Promise<boolean> {
+  if (await usage.lacksIds(userId, caseId)) return true;
+  const units = await usage.selectUsagesByCaseId(userId, caseId);
+  const all = [...units, ...(await removedUsage.select(userId, caseId))];
+  // Without any the device was emptied since the case was sent.
+  return all.length > 0 && !all.some(isUnanswered);
 }
 
 /**
- * Rejects when the server has refused the usage, or has not answered in the end. Before units are sent again whose ids on the
- * server are not known yet, these are fetched: a unit that is sent without its id becomes another one there, and whoever has
- * removed it would find it again.
+ * `present`: the case as the server had it just now, unless it was posted only now. The usage is compared with it first: the
+ * office can correct prices without a new time stamp, and the server would not refuse the old ones. Rejects when the server has
+ * refused the usage, or has not answered in the end.
  */
-export const uploadUsage = (session: SendingSession, caseId: number): Promise<NumberedError | undefined> =>
+export const uploadUsage = (
+  session: SendingSession,
+  caseId: number,
+  present: CaseReply | undefined,
+): Promise<NumberedError | undefined> =>
   whileAwake(async () => {
-    const isCompared =
-      (await usage.lacksIds(session.userId, caseId)) || (await hasOnlyChanged(session, caseId));
-    if (isCompared) {
-      return sendMerged(session, caseId, await takeOverUsage(session, caseId, false));
-    }
-    return sendAll(session, caseId).catch(async (error: NumberedError) => {
-      if (!(error.cause instanceof UsageConflict)) throw error;
-      const takenOver = await takeOverUsage(session, caseId, error.cause.isOvertaken).catch(() => {
-        throw error;
-      });
-      return sendMerged(session, caseId, takenOver);
-    });
+    if (!present || !(await isToCompare(session, caseId))) return sendOver(session, caseId);
+    return sendMerged(session, caseId, await takeOverUsage(session, caseId, false, present), sendOver);
   });

@@ -10,12 +10,15 @@ import { onScreen } from '../../src/bl/onScreen.ts';
 import { updatePricingUsageItems } from '../../src/bl/pricing/pricing.ts';
 import { unreadNotices, WorkNotice } from '../../src/bl/unreadNotices.ts';
 import { insertUsage, removeByIds } from '../../src/bl/usage/usage.ts';
+import { confirmDestruction } from '../../src/core/dialogs.ts';
+import { USAGE_STATUS } from '../../src/core/enums.ts';
 import { caseEntries } from '../../src/database/case/caseEntries.ts';
 import { removeCases } from '../../src/database/case/deleteCases.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { interruptedUsage } from '../../src/database/usage/interruptedUsage.ts';
 import { usage } from '../../src/database/usage/usage.ts';
 import type { UsageRow } from '../../src/database/usage/usageReads.ts';
+import { giveUpChanges } from '../../src/ui/case/leaveCase.ts';
 import { column, unit } from './caseSample.ts';
 import { company, download, findCase, me, open, session, startAnew } from './nextDevice.ts';
 
@@ -25,6 +28,11 @@ vi.mock(import('../../src/core/timeLimit.ts'), async (original) => {
   const { within } = await original();
   return { within: (time, work) => within(time === 5000 ? patience.is : time, work) };
 });
+
+vi.mock(import('../../src/core/dialogs.ts'), async (original) => ({
+  ...(await original()),
+  confirmDestruction: vi.fn(async () => true),
+}));
 
 startAnew();
 
@@ -125,6 +133,18 @@ test('units in a case that the company has deleted are named, and stay until the
   expect(await column('SELECT lotCode FROM usage WHERE committedToServer = 0')).toEqual(['MINE']);
   await asked.mock.calls[0]?.[1](0);
   expect(await column('SELECT lotCode FROM usage')).toEqual([]);
+});
+
+test('what an interruption has saved is told once, and not while the case takes no change of it', async () => {
+  const openCase = await download(usedCase());
+  await scan(openCase, 'MINE');
+  const resumed = (await signInAgain()) as OpenCase;
+  const { usageStatus } = resumed;
+  for (const status of [USAGE_STATUS.REORDERED, usageStatus, usageStatus]) {
+    resumed.usageStatus = status;
+    expect(await giveUpChanges(resumed)).toBe(true);
+  }
+  expect(confirmDestruction).toHaveBeenCalledExactlyOnceWith(2087, expect.stringContaining('vpk-f01, MINE'));
 });
 
 test('what an interruption has saved of the usage is known until its user saves the case', async () => {

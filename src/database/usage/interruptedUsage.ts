@@ -1,7 +1,7 @@
 /**
  * Used units that a user had recorded, changed or removed without saving the case, when he was signed out or the phone ended
- * the app. The interruption has saved them, so going back does not undo it. Their user is told so whenever he leaves the case,
- * until he saves it himself.
+ * the app. The interruption has saved them, so going back does not undo it. Their user is told so once, when he leaves the case
+ * without saving it.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';

@@ -1,5 +1,6 @@
 /** The ways out of a case, back to where it was opened. */
 import { askOnLeaving } from '../../bl/case/deletedCases.ts';
+import { isCaseLocked } from '../../bl/case/lockedFields.ts';
 import { currentCase, hasUnsavedEntries, type OpenCase } from '../../bl/case/openCase.ts';
 import { revertCase } from '../../bl/case/revertCase.ts';
 import { app } from '../../bl/settings/app.ts';
@@ -20,8 +21,10 @@ export function closeCase(to: OpenCase['openedFrom']): void {
   if (openCase) void tryCatch(() => askOnLeaving(openCase));
 }
 
-/** Used units that leaving the case does not take back any more; empty when there are none. */
-async function tellInterrupted({ userId, id }: OpenCase): Promise<string> {
+/** Used units that leaving the case does not take back any more; empty when there are none, or none can be changed. */
+async function tellInterrupted(openCase: OpenCase): Promise<string> {
+  if (isCaseLocked(openCase)) return '';
+  const { userId, id } = openCase;
   const units = await interruptedUsage.select(userId, id);
   const names = units.map((unit) =>
     unit.change === 'recorded' ? nameUnit(unit) : `${nameUnit(unit)}: ${label(`lbl_${unit.change}`)}`,
@@ -35,12 +38,12 @@ async function tellInterrupted({ userId, id }: OpenCase): Promise<string> {
  */
 export async function giveUpChanges(openCase: OpenCase): Promise<boolean> {
   const isAnyUnsaved = hasUnsavedEntries(openCase);
-  const texts = [
-    isAnyUnsaved ? message('msgErrorPriceUpdateNotSaved') : '',
-    await tellInterrupted(openCase),
-  ].filter(Boolean);
+  const interrupted = await tellInterrupted(openCase);
+  const texts = [isAnyUnsaved ? message('msgErrorPriceUpdateNotSaved') : '', interrupted].filter(Boolean);
   if (texts.length > 0 && !(await confirmDestruction(2087, texts.join('\n\n')))) return false;
   if (isAnyUnsaved) await revertCase(openCase);
+  // Whoever has read it and leaves has agreed.
+  if (interrupted) await interruptedUsage.removeByCaseId(openCase.userId, openCase.id);
   return true;
 }
 

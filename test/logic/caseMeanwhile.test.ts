@@ -5,6 +5,7 @@ import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { getAssignedKits } from '../../src/bl/case/assignedKits.ts';
 import { acceptSignature, readSignature } from '../../src/bl/case/caseSignatures.ts';
 import { askOnLeaving } from '../../src/bl/case/deletedCases.ts';
+import { interruptedVisit } from '../../src/bl/case/interruptedVisit.ts';
 import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { readCase } from '../../src/bl/case/openStoredCase.ts';
 import { renewOpenCase } from '../../src/bl/case/renewOpenCase.ts';
@@ -150,8 +151,24 @@ test('a case that the company has deleted goes, with unsent work once its user h
   onScreen.notice.listen(told);
   await loadingCaseFromTheServer('refresh');
   expect([await headers(), told.mock.calls.length, asked.mock.calls.length]).toEqual([[third.id], 0, 2]);
-  await askOnLeaving(await open(third));
+  const kept = await open(third);
+  currentCase.close();
+  await askOnLeaving(kept);
   expect(asked).toHaveBeenCalledTimes(3);
+});
+
+test('an interrupted case stays closed while its user is asked whether it is to go', async () => {
+  const onServer = findCase(({ usage }) => usage.length > 0);
+  await insertUsage(await download(onServer), { ...unit, catalog: 'vpk-f01', lotCode: 'MINE' });
+  currentCase.close();
+  await company.dev('dropCase', { caseId: onServer.id });
+  await interruptedVisit.signIn(session());
+  onScreen.question.listen(async (_, answered) => {
+    expect((await interruptedVisit.resume(() => true))?.isOpen).toBe(false);
+    await answered(0);
+  });
+  await loadingCaseFromTheServer('refresh');
+  await vi.waitFor(async () => expect(await column('SELECT lotCode FROM usage')).not.toContain('MINE'));
 });
 
 test('behind a note of its user the office can plan a whole case anew', async () => {

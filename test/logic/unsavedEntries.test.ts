@@ -128,8 +128,8 @@ test('units in a case that the company has deleted are named, and stay until the
   const asked = vi.fn();
   onScreen.question.listen(asked);
   expect(await signInAgain()).toBeUndefined();
-  expect(told.splice(0)).toEqual([expect.stringMatching(/has deleted this case.*vpk-f01, MINE$/s)]);
   await vi.waitFor(() => expect(asked).toHaveBeenCalledOnce());
+  expect(asked.mock.calls[0]?.[0].text).toMatch(/has deleted case.*\nvpk-f01, MINE$/s);
   expect(await column('SELECT lotCode FROM usage WHERE committedToServer = 0')).toEqual(['MINE']);
   await asked.mock.calls[0]?.[1](0);
   expect(await column('SELECT lotCode FROM usage')).toEqual([]);

@@ -1,10 +1,14 @@
 /** Cases that the company has deleted while the user still has something to send in them. He alone can give that up. */
 import { failureError } from '../../core/failures.ts';
 import { message } from '../../core/messages.ts';
+import { caseInUse } from '../../database/case/caseInUse.ts';
 import { removeDeletedCase } from '../../database/case/deleteCases.ts';
 import { keptCases } from '../../database/case/keptCases.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
+import { isOwn } from '../../database/usage/unitChanges.ts';
+import { usage } from '../../database/usage/usage.ts';
 import { listedStamps } from '../../synchronization/case/listedStamps.ts';
+import { nameUnits } from '../../synchronization/usage/nameUnits.ts';
 import { onScreen } from '../onScreen.ts';
 import type { OpenCase } from './openCase.ts';
 
@@ -21,17 +25,26 @@ export function noteDeletedCases(session: Session, caseIds: readonly number[]): 
 /** Cases about which a question is open. */
 const asking = new Set<number>();
 
+/** It opens only once its user has answered. */
+export const isAskedAbout = (caseId: number): boolean => asking.has(caseId);
+
 async function ask({ userId, sessionId }: Session, caseId: number): Promise<void> {
   currentSession.require(sessionId);
   if (asking.has(caseId)) return;
+  // An open one cannot be removed: its user is asked when he leaves it.
+  if (caseInUse.id() === caseId) return keptCases.add(userId, caseId);
   asking.add(caseId);
-  const question = { text: message('msgRemoveDeletedCase', caseId), isDestructive: true };
-  const answer = onScreen.question.raise(question, async (position) => {
-    if (position > 0) return keptCases.add(userId, caseId);
-    await removeDeletedCase(userId, caseId);
-    await onScreen.casesRemoved.raise();
-  });
-  await answer.finally(() => asking.delete(caseId));
+  try {
+    const units = (await usage.selectUsagesByCaseId(userId, caseId)).filter(isOwn);
+    const text = `${message('msgRemoveDeletedCase', caseId)}\n${nameUnits(units)}`.trim();
+    await onScreen.question.raise({ text, isDestructive: true }, async (position) => {
+      if (position > 0) return keptCases.add(userId, caseId);
+      await removeDeletedCase(userId, caseId);
+      await onScreen.casesRemoved.raise();
+    });
+  } finally {
+    asking.delete(caseId);
+  }
 }
 
 /**

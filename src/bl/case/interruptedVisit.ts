@@ -15,15 +15,12 @@ import { type UnreadNotice, unreadNotices } from '../../database/case/unreadNoti
 import { executeTransaction } from '../../database/commands.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import { interruptedUsage } from '../../database/usage/interruptedUsage.ts';
-import { isOwn } from '../../database/usage/unitChanges.ts';
-import { usage } from '../../database/usage/usage.ts';
 import { DeletedCase } from '../../synchronization/case/requestCase.ts';
-import { nameUnit } from '../../synchronization/usage/nameUnits.ts';
 import { isOnline } from '../connectivity.ts';
 import { onScreen } from '../onScreen.ts';
 import { uploadCase, wasTried } from '../sync/uploadMarkedCases.ts';
 import { noticeOfCase, partOf } from '../unreadNotices.ts';
-import { askAboutDeletedCase } from './deletedCases.ts';
+import { askAboutDeletedCase, isAskedAbout } from './deletedCases.ts';
 import { downloadCase } from './downloadCase.ts';
 import { nameEntries } from './entryNames.ts';
 import { nameCase } from './nameCase.ts';
@@ -80,6 +77,7 @@ async function bringUpToDate(caseId: number): Promise<number> {
     }
     storedId = Number(await downloadCase(storedId));
   };
+  if (isAskedAbout(caseId)) throw new DeletedCase();
   // Its user has been asked, and keeps it.
   if (!isOnline() || (await keptCases.has(session.userId, caseId))) return caseId;
   await within(patience, update()).catch((error: unknown) => {
@@ -115,19 +113,18 @@ const noticeOf = (key: string, lines: readonly string[]): UnreadNotice[] =>
  * The company has deleted the case. What its user has entered goes, unless he still has something to send: that stays until
  * he has answered the question.
  */
-async function dropEntries(session: Session, left: LeftCase): Promise<LeftCase> {
-  const { userId } = session;
-  const { caseId, names } = left;
-  const units = (await usage.selectUsagesByCaseId(userId, caseId)).filter(isOwn);
-  if (await caseHeaders.selectNoSaveUsage(userId, caseId)) {
+async function dropEntries(session: Session, { caseId }: LeftCase): Promise<void> {
+  if (await caseHeaders.selectNoSaveUsage(session.userId, caseId)) {
     askAboutDeletedCase(session, caseId).catch(log);
   } else {
-    await caseEntries.remove(userId, caseId);
+    await caseEntries.remove(session.userId, caseId);
   }
-  return { ...left, names: [...names, ...units.map(nameUnit)] };
 }
 
-const nameLeft = ({ caseId, names }: LeftCase) => `${nameCase(caseId)}: ${names.join('; ')}`;
+const nameLeft = (cases: readonly LeftCase[]) =>
+  cases
+    .filter(({ names }) => names.length > 0)
+    .map(({ caseId, names }) => `${nameCase(caseId)}: ${names.join('; ')}`);
 
 interface Resumed {
   readonly isOpen: boolean;
@@ -168,9 +165,11 @@ export const interruptedVisit = {
         return undefined;
       }
       if (outcome === 'open') isOpen = true;
-      else if (outcome === 'gone') gone.push(await dropEntries(session, left));
       else if (outcome === 'waits') waiting.push(left);
-      else await caseEntries.remove(userId, left.caseId);
+      else if (outcome === 'gone') {
+        gone.push(left);
+        await dropEntries(session, left);
+      } else await caseEntries.remove(userId, left.caseId);
     }
     const unfinished = await unfinishedPages.select(userId);
     const pages = unfinished?.names.split('\n') ?? [];
@@ -180,14 +179,14 @@ export const interruptedVisit = {
         'msgEntriesDropped',
         pages.map((page) => `${name}${page}`),
       ),
-      ...noticeOf('msgEntriesOfDeletedCase', gone.map(nameLeft)),
+      ...noticeOf('msgEntriesOfDeletedCase', nameLeft(gone)),
     ];
     await executeTransaction('customer', [
       ...unreadNotices.steps.add(userId, dropped),
       ...unfinishedPages.steps.remove(userId),
     ]);
     unfinishedWork.begin();
-    const waits = noticeOf('msgEntriesWait', waiting.filter(({ names }) => names.length > 0).map(nameLeft));
+    const waits = noticeOf('msgEntriesWait', nameLeft(waiting));
     return { isOpen, waits };
   },
 };

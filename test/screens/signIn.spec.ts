@@ -126,7 +126,7 @@ const refusals: readonly Refusal[] = [
   {
     title: 'a server that does not answer, on a device where nobody has signed in',
     number: 2109,
-    text: 'Online sign in required.',
+    text: 'The server does not answer as it should. Please try again in a few minutes.',
     prepare: (company) => company.reply({ service: 'login', times: 6, drop: true }),
     logins: 6,
   },
@@ -135,13 +135,6 @@ const refusals: readonly Refusal[] = [
     number: 2079,
     text: 'Login not allowed. You must be a Sales Rep or Tech Rep.',
     userName: 'office3',
-    logins: 1,
-  },
-  {
-    title: 'a fault of the server',
-    number: 2079,
-    text: 'Login not allowed. You must be a Sales Rep or Tech Rep.',
-    prepare: (company) => company.reply({ service: 'login', body: { faultstring: 'Closed' } }),
     logins: 1,
   },
   {
@@ -280,6 +273,7 @@ test('a first sign-in that was cut off is still the first', async ({ page, compa
 
 /** What answers in place of the server. */
 const impostors: [string, Omit<ReplyOrder, 'service'>][] = [
+  ['a fault', { body: { faultstring: 'Could not open JDBC connection' } }],
   ['the sign-on page of a guest network', { text: '<html>Welcome</html>' }],
   ['a server out of order', { status: 500 }],
   ['silence', { delay: 60 }],

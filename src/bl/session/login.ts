@@ -39,15 +39,15 @@ function checkRole(record: LoginRecord): void {
 
 type Answer = LoginRecord | 'wrongPassword' | 'noServer';
 
-/** A fault of the server's names no role, and ends the sign-in at once. */
+/** A fault that the server reports says nothing of the user's role. It is an attempt that has failed, as any other. */
 async function requestRecord(credentials: Credentials, timeLimit: number): Promise<Answer> {
   const { status, data } = await requestLogin(credentials, device.platform, timeLimit);
   if (data === null) return 'wrongPassword';
-  if (typeof data !== 'object') return 'noServer';
+  if (status !== STATUS_CODE.OK || typeof data !== 'object') return 'noServer';
   const record = readLoginReply(data, signInValues(credentials));
   checkRole(record);
   // Without these two the app could ask the server for nothing.
-  return status === STATUS_CODE.OK && record.userId !== '' && record.sessionId ? record : 'noServer';
+  return record.userId !== '' && record.sessionId ? record : 'noServer';
 }
 
 /** Lets the user in with the first answer that does. Otherwise a refusal counts, whatever is silent after it. */

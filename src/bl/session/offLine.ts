@@ -56,7 +56,8 @@ export async function agreesToOffLine({ ask }: Attempt): Promise<boolean> {
   const hasSignedInBefore = localEntries.getItem('os') !== null && !caseSyncChoice.isRequired;
   if (!verifier.isStored() && !hasSignedInBefore) {
     localEntries.removeItem('os');
-    throw new NumberedError(2109, message('msgLoginOfflineFirstTime'));
+    const text = checkConnection() === 'offline' ? 'msgLoginOfflineFirstTime' : 'msgServerFailsInFirstLogin';
+    throw new NumberedError(2109, message(text));
   }
   return offerOffLine(ask);
 }

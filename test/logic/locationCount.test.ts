@@ -72,7 +72,7 @@ test('the server gets quantities, and only what a confirmed request held is mark
 test('units stay to be sent while the server confirms fewer lines than it got', async () => {
   await scan('a', 'b');
   await company.dev('reply', { service, body: 1 });
-  await commit();
+  expect(await commit()).toMatch(/: 0\n.*: 2\./);
   expect(await onDevice()).toBe('a:0 b:0');
 });
 

@@ -247,9 +247,9 @@ test('fewer lines than were sent, or a batch size of 0: the units stay for the n
   await scan('a', 'b');
   await company.dev('reply', { service });
   await company.dev('reply', { service, body: { count: 1, batchId: 5 } });
-  expect(await commit()).toContain(': 2 (2002)');
+  expect(await commit()).toMatch(/: 0\n.*: 2\./);
   await storeBatchSize(0);
-  expect(await commit()).toContain(': 0 (2002)');
+  expect(await commit()).toMatch(/: 0\n.*: 2\./);
   expect(await onDevice()).toBe('a:0 b:0');
   expect(await posted()).toHaveLength(2);
 });

@@ -85,11 +85,15 @@ test('a newcomer who has counted a shelf learns that only Commit sends it', asyn
   await openCount(page);
   await scan(page, barcode(1, 'L1'));
   await expect(total(page)).toHaveText('1');
-  await page.getByRole('button', { name: 'Submit', exact: true }).click();
-  await expect(page.locator('.answer', { hasText: 'Commit sends the count.' })).toBeVisible();
-  await expect(total(page)).toHaveText('1');
   await page.getByRole('button', { name: 'Back', exact: true }).click();
   await expect(toast(page, '1 not committed yet. Commit sends the count.')).toBeVisible();
+  await page.locator('.page.current .row').first().click();
+  await page.getByRole('button', { name: 'Submit', exact: true }).click();
+  const hint = page.locator('.answer', { hasText: 'Commit sends the count.' });
+  await expect(hint).toBeVisible();
+  await expect(total(page)).toHaveText('1');
+  await commit(page);
+  await expect(hint).toHaveCount(0);
 });
 
 test('a scan that is left over calls for a look at the lots before it', async ({ page }) => {

@@ -9,7 +9,7 @@ import type { Session } from '../../database/session/currentSession.ts';
 import { settings } from '../../database/settings/settings.ts';
 import { EndedSession } from '../endedSession.ts';
 
-/** Of the notice that all was sent. */
+/** Of the notice that the server has all. */
 export const committed = 2002;
 
 export const notCommitted = (number: number): NumberedError =>
@@ -19,8 +19,8 @@ interface Upload<Line> {
   readonly session: Session;
   /** What the server does not have yet. */
   readonly lines: readonly Line[];
-  /** Sends these lines and marks those that the server confirms. False when it gives no good answer. */
-  readonly send: (lines: readonly Line[]) => Promise<boolean>;
+  /** Sends these lines, marks those that the server confirms, and gives how many. Nothing without a good answer. */
+  readonly send: (lines: readonly Line[]) => Promise<number | undefined>;
   /** Nothing more is sent; the lines stay for the next commit. */
   readonly fail: () => Promise<NumberedError>;
 }
@@ -34,14 +34,20 @@ export async function sendCount<Line>({ session, lines, send, fail }: Upload<Lin
   if (!branch) throw new Error('The user has no settings.');
   const batchSize = Number(branch.inventoryCountPostBatchSize);
   const sent = batchSize > 0 ? lines.length : 0;
+  let confirmed = 0;
   for (let start = 0; start < sent; start += batchSize) {
-    const isAccepted = await send(lines.slice(start, start + batchSize)).catch(async (error: unknown) => {
+    const accepted = await send(lines.slice(start, start + batchSize)).catch(async (error: unknown) => {
       if (error instanceof EndedSession) await fail();
       throw error;
     });
-    if (isAccepted) continue;
-    requireOpen(session.customer);
-    return fail();
+    if (accepted === undefined) {
+      requireOpen(session.customer);
+      return fail();
+    }
+    confirmed += accepted;
   }
-  return new NumberedError(committed, `${message('msgInventoryCountSync')}: ${sent}`);
+  const text = `${message('msgInventoryCountSync')}: ${confirmed}`;
+  const open = lines.length - confirmed;
+  if (open === 0) return new NumberedError(committed, text);
+  return new NumberedError(undefined, `${text}\n${message('msgCountNotConfirmed', open)}`);
 }

@@ -16,7 +16,7 @@ export async function uploadLocationCount(
 ): Promise<NumberedError> {
   const { customer, userId, sessionId } = session;
 
-  async function send(groups: readonly CountedGroup[]): Promise<boolean> {
+  async function send(groups: readonly CountedGroup[]): Promise<number | undefined> {
     const cycleCountDetail = groups.map(({ catalog, lotCode, quantity }) =>
       [catalog, lotCode, quantity].join('||'),
     );
@@ -26,13 +26,14 @@ export async function uploadLocationCount(
     const reply = await methods.postCycleCount(values);
     if (reply.status !== STATUS_CODE.OK) {
       await requireSession(session, reply);
-      return false;
+      return undefined;
     }
     requireOpen(customer);
     // Only these rows: what was counted since is still to be sent.
-    await inventoryCount.updateGroupCommitted(Number(reply.data) === groups.length ? ids : []);
+    const isConfirmed = Number(reply.data) === groups.length;
+    await inventoryCount.updateGroupCommitted(isConfirmed ? ids : []);
     onAccepted();
-    return true;
+    return isConfirmed ? groups.length : 0;
   }
 
   return sendCount({

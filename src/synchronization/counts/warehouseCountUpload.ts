@@ -96,8 +96,12 @@ const noContent = {
   salesRepSignatureData: '',
 };
 
-/** Stores in one step what the server has accepted, and where. Gives its batch, or 0 without a good answer. */
-async function post(session: Session, batch: BatchValues, units: readonly WarehouseUnit[]): Promise<number> {
+/** Stores in one step what the server has accepted, and where. Gives that, and nothing without a good answer. */
+async function post(
+  session: Session,
+  batch: BatchValues,
+  units: readonly WarehouseUnit[],
+): Promise<CountReply | undefined> {
   requireOpen(session.customer);
   await inventoryCountWarehouse.markAsSent(units.map(({ id }) => id));
   const reply = await methods.postInventoryCountWarehouse({
@@ -106,18 +110,18 @@ async function post(session: Session, batch: BatchValues, units: readonly Wareho
   });
   if (reply.status !== STATUS_CODE.OK) {
     await requireSession(session, reply);
-    return 0;
+    return undefined;
   }
   const { count, batchId: newId } = reply.data as CountReply;
   const batchId = Number(newId) || batch.batchId;
-  if (batchId <= 0) return 0;
+  if (batchId <= 0) return undefined;
   requireOpen(session.customer);
   const accepted = Number(count) === units.length ? units : [];
   await executeTransaction('customer', [
     ...inventoryCountWarehouse.steps.updateSectionCommitted(accepted.map(({ id }) => id)),
     ...inventoryCountBatch.steps.saveBatchId(session.userId, Number(batch.warehouseID), batchId),
   ]);
-  return batchId;
+  return { count: accepted.length, batchId };
 }
 
 /**
@@ -131,13 +135,13 @@ export async function uploadWarehouseCount(
 ): Promise<NumberedError> {
   let batch: BatchValues | undefined;
 
-  async function send(units: readonly WarehouseUnit[]): Promise<boolean> {
+  async function send(units: readonly WarehouseUnit[]): Promise<number | undefined> {
     batch ??= await readBatch(session, warehouseID);
-    const opened = batch.batchId || (await post(session, { ...batch, ...noContent }, []));
-    const batchId = opened && (await post(session, { ...batch, batchId: opened }, units));
-    batch = { ...batch, batchId };
-    if (batchId) onAccepted();
-    return batchId > 0;
+    const batchId = batch.batchId || (await post(session, { ...batch, ...noContent }, []))?.batchId;
+    const posted = batchId ? await post(session, { ...batch, batchId }, units) : undefined;
+    batch = { ...batch, batchId: posted?.batchId ?? 0 };
+    if (posted) onAccepted();
+    return posted?.count;
   }
 
   return sendCount({

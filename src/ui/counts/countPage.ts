@@ -158,8 +158,8 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     withNews(
       () => place.name,
       async ({ notify }) => {
-        // It is true no longer.
-        fields.withdraw(told);
+        // Neither is true any longer.
+        for (const text of [told, howToSend()]) fields.withdraw(text);
         const sending = commit(place, () => tryCatch(load));
         self.draw();
         const uncover = cover();

@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
+import type { Dayjs } from 'dayjs';
 import { expect, test, vi } from 'vitest';
 import { app } from '../../src/bl/settings/app.ts';
 import { packDate } from '../../src/core/dates.ts';
 import type { ListedCase } from '../../src/database/case/caseList.ts';
+import { caseWindow } from '../../src/synchronization/case/caseWindow.ts';
 import { caseListPage } from '../../src/ui/case/caseList.ts';
 import { drawn } from './drawn.ts';
 
@@ -34,7 +36,7 @@ test('a row says what there is to know of a case, and marks what the server does
   );
   app.userSettings.caseIdentifierEnabled = true;
   const cases = [listed, { ...listed, id: 1001, noSave: '*', usageStatus: 0, po: null }];
-  const known = { isLoaded: () => false, missing: undefined };
+  const known = { isLoaded: () => false, days: caseWindow('2030-03-05', '2030-03-05') };
   const page = drawn(caseListPage, { cases, known });
   await vi.waitFor(() => expect(page.querySelectorAll('.case')).toHaveLength(2), 10_000);
   const [sent, unsent] = [...page.querySelectorAll('.case')].map((row) => ({
@@ -50,4 +52,30 @@ test('a row says what there is to know of a case, and marks what the server does
   expect(unsent?.text).toContain('Not sent yet');
   expect(page.querySelector('.day')?.textContent).toContain('Tue, 2030-Mar-05Cases: 2 (not all loaded)');
   expect(drawn(caseListPage, { cases: [] }).textContent).toContain('Nothing found to display');
+});
+
+test('days that are not loaded do not look free, wherever they lie', () => {
+  const busy = ['03', '05', '06', '09', '12'].map((day) => ({
+    ...listed,
+    procDateTime: packDate(`2030-03-${day} 07:30`),
+  }));
+  const known = {
+    isLoaded: (day: Dayjs) => [4, 5, 8].includes(day.date()),
+    days: caseWindow('2030-03-05', '2030-03-07'),
+  };
+  const page = drawn(caseListPage, { cases: busy, known });
+  const rows = [...page.querySelectorAll('[data-day], h2.day, .list')].map(
+    (row) => row.getAttribute('data-day') ?? row.textContent?.replaceAll('\u2011', '-').trim(),
+  );
+  expect(rows).toEqual([
+    packDate('2030-03-03', 'day'),
+    packDate('2030-03-05', 'day'),
+    packDate('2030-03-06', 'day'),
+    'Thu, 2030-Mar-07',
+    'Not loaded. To load it, tap Refresh (↻) below.',
+    packDate('2030-03-09', 'day'),
+    'Sun, 2030-Mar-10 – Mon, 2030-Mar-11',
+    'Not loaded',
+    packDate('2030-03-12', 'day'),
+  ]);
 });

@@ -2,7 +2,7 @@ import dayjs from 'dayjs';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { refreshView } from '../../src/bl/case/caseView.ts';
 import { caseViewSort } from '../../src/bl/case/caseViewSort.ts';
-import { knownDays } from '../../src/bl/case/knownDays.ts';
+import { knownDays, missingDays } from '../../src/bl/case/knownDays.ts';
 import { loadingCaseFromTheServer, manualSync } from '../../src/bl/sync/caseSync.ts';
 import { downloader } from '../../src/bl/sync/downloader.ts';
 import { downloadItems } from '../../src/bl/sync/items.ts';
@@ -391,7 +391,8 @@ test('the device knows of which days and whose cases it has been told', async ()
   const inDays = (first: number, last = first) =>
     caseWindow(dayjs().add(first, 'day'), dayjs().add(last, 'day'));
   const missing = async (viewBy: string, days?: CaseWindow) => {
-    const { missing: found } = await knownDays.read({ viewBy, isViewChosen: true }, days);
+    const known = await knownDays.read({ viewBy, isViewChosen: true }, days);
+    const found = missingDays(known, known.days);
     return found && [found.start, found.end].map((day) => day.diff(dayjs().startOf('day'), 'day'));
   };
   expect(await missing(String(me))).toEqual([-1, 1]);

@@ -22,8 +22,16 @@ function downloadsOf({ viewBy, isViewChosen }: View, userId: Id): string[] {
 export interface KnownDays {
   /** Whether the device has been told all cases of the day. */
   readonly isLoaded: (day: Dayjs) => boolean;
-  /** The first and the last of the days in question that have not come. */
-  readonly missing: CaseWindow | undefined;
+  /** The days in question, which a refresh asks for. */
+  readonly days: CaseWindow;
+}
+
+/** Of these days, both ends with them, the first and the last that have not come. */
+export function missingDays({ isLoaded }: KnownDays, { start, end }: CaseWindow): CaseWindow | undefined {
+  let [first, last] = [start, end];
+  while (!first.isAfter(last) && isLoaded(first)) first = first.add(1, 'day');
+  while (last.isAfter(first) && isLoaded(last)) last = last.subtract(1, 'day');
+  return first.isAfter(last) ? undefined : { start: first, end: last };
 }
 
 export const knownDays = {
@@ -41,8 +49,6 @@ export const knownDays = {
   /** Without days, those of the preferences are in question. */
   async read(view: View, days: CaseWindow = caseWindow()): Promise<KnownDays> {
     const { userId } = currentSession.select();
-    const isLoaded = await loadedDays.select(userId, downloadsOf(view, userId));
-    const missing = eachDay(days).filter((day) => !isLoaded(day));
-    return { isLoaded, missing: missing[0] && caseWindow(missing[0], missing.at(-1)) };
+    return { isLoaded: await loadedDays.select(userId, downloadsOf(view, userId)), days };
   },
 };

@@ -93,7 +93,7 @@ const view = ({ cases, known, sortBy, days, search, viewBy, isSearching, searchT
   </div>
   ${isSearching ? searchRow(searchText) : search ? searched(search, days) : nothing}
   <div id=${wrapper} class="content caseList">
-    ${cases && withPullStrips(wrapper, caseRows(cases, { from: 'list', isByDay: isByDay({ sortBy }), ...known }))}
+    ${cases && withPullStrips(wrapper, caseRows(cases, { from: 'list', isByDay: isByDay({ sortBy }), known }))}
   </div>
   <footer class="tools">
     <button id="jumpToToday" type="button" @click=${showToday}>${label('lbl_jumpToToday')}</button>

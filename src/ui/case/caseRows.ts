@@ -1,7 +1,7 @@
 /** Cases in their rows, day by day, as the case list and the calendar show them. */
 import './caseRows.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import type { KnownDays } from '../../bl/case/knownDays.ts';
+import { type KnownDays, missingDays } from '../../bl/case/knownDays.ts';
 import { hasPO } from '../../bl/case/purchaseOrders.ts';
 import { app } from '../../bl/settings/app.ts';
 import { i18nDateFormatDisplayOnly, i18nTimeFormat, packDate, unpackDate } from '../../core/dates.ts';
@@ -37,10 +37,8 @@ interface Shown {
   readonly from: 'list' | 'calendar';
   /** Cases in another order than by time say their day themselves. */
   readonly isByDay: boolean;
-  /** Of a day that is not, some cases may be here: one that was opened in the calendar, or posted on this device. */
-  readonly isLoaded?: KnownDays['isLoaded'];
-  /** Days whose cases nobody has asked for. */
-  readonly missing?: CaseWindow | undefined;
+  /** Of a day that is not loaded, some cases may be here: one that was opened in the calendar, or posted on this device. */
+  readonly known?: KnownDays | undefined;
   /** The one that the user looks for, packed: it stands there also without a case. */
   readonly chosenDay?: string | undefined;
 }
@@ -119,7 +117,7 @@ const rowsOf = (cases: readonly RowCase[], shown: Shown) =>
 function dayRows(day: readonly RowCase[], shown: Shown): TemplateResult {
   const [{ procDateTime }] = day as [RowCase];
   const date = unpackDate(procDateTime);
-  const isPart = date && shown.isLoaded?.(date) === false;
+  const isPart = date && shown.known?.isLoaded(date) === false;
   return html`<h2 class="day">${dayText(procDateTime)}<span>${label('lbl_cases')}: ${day.length}${isPart ? ` (${label('lbl_not_all_loaded')})` : nothing}</span></h2>
     ${rowsOf(day, shown)}`;
 }
@@ -128,17 +126,8 @@ function dayRows(day: readonly RowCase[], shown: Shown): TemplateResult {
 export const inSections = (cases: readonly RowCase[], isDays: boolean): readonly (readonly RowCase[])[] =>
   isDays ? byDay(cases) : inParts(cases, 50);
 
-function sections(cases: readonly RowCase[], shown: Shown): TemplateResult[] {
-  if (!shown.isByDay) {
-    return inSections(cases, false).map(
-      (part) => html`<section ${inSight(part.length, () => rowsOf(part, shown))}></section>`,
-    );
-  }
-  return inSections(cases, true).map(
-    (day) => html`<section data-day=${dayOf(day[0] as RowCase)}
-      ${inSight(day.length, () => dayRows(day, shown))}></section>`,
-  );
-}
+const daySection = (day: readonly RowCase[], shown: Shown) =>
+  html`<section data-day=${dayOf(day[0] as RowCase)} ${inSight(day.length, () => dayRows(day, shown))}></section>`;
 
 const notice = (key: string) => html`<ul class="list">${emptyRow([], key)}</ul>`;
 
@@ -147,21 +136,46 @@ const emptyDay = (day: string) => html`<section data-day=${day}>
   ${notice('lbl_nothing_found_to_display')}
 </section>`;
 
-/** Each day stands under its heading, and days that are missing below all others. */
+/** A refresh loads only the days in question. With hyphens at which no line ends. */
+function missingRows(among: CaseWindow, known: KnownDays): TemplateResult[] {
+  const missing = missingDays(known, among);
+  if (!missing) return [];
+  const { start, end } = missing;
+  const names = [start, end].map((day) => dayText(packDate(day)).replaceAll('-', '\u2011'));
+  const isInQuestion = !end.isBefore(known.days.start) && !start.isAfter(known.days.end);
+  return [
+    html`<h2 class="day">${[...new Set(names)].join(' – ')}</h2>
+      ${notice(isInQuestion ? 'lbl_not_loaded' : 'lbl_day_not_loaded')}`,
+  ];
+}
+
+/** Each day under its heading, and between them those whose cases nobody has asked for: they may be busy days. */
+function dayList(cases: readonly RowCase[], shown: Shown): TemplateResult[] {
+  const { known } = shown;
+  const days = inSections(cases, true);
+  if (!known) return days.map((day) => daySection(day, shown));
+  let next = known.days.start;
+  const rows = days.flatMap((day) => {
+    const date = unpackDate(day[0]?.procDateTime)?.startOf('day') ?? next;
+    const before = missingRows({ start: next, end: date.subtract(1, 'day') }, known);
+    next = date.add(1, 'day');
+    return [...before, daySection(day, shown)];
+  });
+  return [...rows, ...missingRows({ start: next, end: known.days.end }, known)];
+}
+
 export function caseRows(cases: readonly RowCase[], shown: Shown): TemplateResult[] {
-  const { missing, chosenDay } = shown;
+  const { known, isByDay, chosenDay } = shown;
   if (chosenDay && !cases.some((one) => dayOf(one) === chosenDay)) {
     const isEarlier = (one: RowCase) => (dayOf(one) ?? '') < chosenDay;
     const [earlier, later] = [cases.filter(isEarlier), cases.filter((one) => !isEarlier(one))];
-    return [...sections(earlier, shown), emptyDay(chosenDay), ...sections(later, shown)];
+    return [...dayList(earlier, shown), emptyDay(chosenDay), ...dayList(later, shown)];
   }
-  if (cases.length === 0) return [notice(missing ? 'lbl_not_loaded' : 'lbl_nothing_found_to_display')];
-  if (!missing) return sections(cases, shown);
-  // With hyphens at which no line ends.
-  const days = [missing.start, missing.end].map((day) => dayText(packDate(day)).replaceAll('-', '\u2011'));
-  return [
-    ...sections(cases, shown),
-    html`<h2 class="day">${[...new Set(days)].join(' – ')}</h2>
-      ${notice('lbl_not_loaded')}`,
-  ];
+  const missing = known ? missingRows(known.days, known) : [];
+  if (cases.length === 0 && missing.length === 0) return [notice('lbl_nothing_found_to_display')];
+  if (isByDay) return dayList(cases, shown);
+  const parts = inSections(cases, false).map(
+    (part) => html`<section ${inSight(part.length, () => rowsOf(part, shown))}></section>`,
+  );
+  return [...parts, ...missing];
 }

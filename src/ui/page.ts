@@ -7,6 +7,7 @@
  * At a sign-out every page forgets its record; what a module keeps beside it goes with `onScreen.signedOut`.
  */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import type { Unfinished } from '../bl/case/unfinishedWork.ts';
 import { onScreen } from '../bl/onScreen.ts';
 import { tryCatch } from '../core/dialogs.ts';
 import { label } from '../core/labels.ts';
@@ -28,7 +29,7 @@ interface Description<Shown> {
   /** The user is entering something that would be lost with the page. Those of a case need not say so. */
   readonly isEntering?: (record: Readonly<NoInfer<Shown>>) => boolean;
   /** Names what the user has entered and only a button of the page saves, for when he is signed out before. */
-  readonly unsaved?: (record: Readonly<NoInfer<Shown>>) => string | undefined;
+  readonly unsaved?: (record: Readonly<NoInfer<Shown>>) => Unfinished | undefined;
   /** Adds a line for what comes up by itself, on a page where no dialog may stand in the way of the next scan. */
   readonly notice?: ShowLine;
 }

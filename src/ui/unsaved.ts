@@ -1,9 +1,9 @@
 /** What stands on the pages and popups that are open, and only a button there saves. Its name outlives the visit. */
-import { unfinishedWork } from '../bl/case/unfinishedWork.ts';
+import { type Unfinished, unfinishedWork } from '../bl/case/unfinishedWork.ts';
 import { pageFramework } from '../core/pageFramework.ts';
 
 /** Gives nothing while all is saved. */
-type Unsaved = () => string | undefined;
+type Unsaved = () => Unfinished | undefined;
 
 const ofPages = new Map<string, Unsaved>();
 const ofPopups = new Set<Unsaved>();

@@ -177,6 +177,7 @@ test('a scan that was refused is named, and its user looks whether he has entere
   await enter(page);
   await expect(dialog(page)).toContainText('check whether the item is in the list');
   await expect(dialog(page)).toContainText(refused.split('\n')[0] ?? '');
+  await expect(dialog(page)).not.toContainText('enter again');
   await answer(page, 'OK');
   await expectPage(page, 'caseDetailList');
 });
@@ -189,7 +190,7 @@ test('an item that was neither entered nor refused when the phone ends the app i
   await page.locator('#txtUsageLotCode').pressSequentially('L7');
   await endApp(page);
   await enter(page);
-  await expect(dialog(page)).toContainText('check whether the item is in the list: VPK-F01, L7');
+  await expect(dialog(page)).toContainText(/check whether the item is in the list:.*2103: VPK-F01, L7/s);
 });
 
 const unfinished: Record<string, [enter: (page: Page) => Promise<unknown>, name: string]> = {

@@ -172,13 +172,11 @@ export const interruptedVisit = {
       } else await caseEntries.remove(userId, left.caseId);
     }
     const unfinished = await unfinishedPages.select(userId);
-    const pages = unfinished?.names.split('\n') ?? [];
     const name = typeof unfinished?.caseId === 'number' ? `${nameCase(unfinished.caseId)}: ` : '';
+    const linesOf = (text = '') => text.split('\n').flatMap((line) => (line ? `${name}${line}` : []));
     const dropped = [
-      ...noticeOf(
-        'msgEntriesDropped',
-        pages.map((page) => `${name}${page}`),
-      ),
+      ...noticeOf('msgEntriesDropped', linesOf(unfinished?.names)),
+      ...noticeOf('msgScansDropped', linesOf(unfinished?.scans)),
       ...noticeOf('msgEntriesOfDeletedCase', nameLeft(gone)),
     ];
     await executeTransaction('customer', [

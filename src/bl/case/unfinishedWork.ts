@@ -9,6 +9,9 @@ import { requireOpen } from '../../database/customerDatabase.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { currentCase } from './openCase.ts';
 
+/** Names what is to be entered again, or scans that their user may have entered another way since. */
+export type Unfinished = string | { readonly scans: string };
+
 /** Nothing while nobody is at work. */
 let noted: string | undefined;
 
@@ -18,9 +21,11 @@ export const unfinishedWork = {
     noted = '';
   },
 
-  /** Whenever a page is drawn. Names all that is unsaved on those that are open. */
-  note(names: readonly string[]): void {
-    const text = names.join('\n');
+  /** Whenever a page is drawn: all that is unsaved on those that are open. */
+  note(left: readonly Unfinished[]): void {
+    const names = left.filter((one) => typeof one === 'string').join('\n');
+    const scans = left.flatMap((one) => (typeof one === 'string' ? [] : one.scans)).join('\n');
+    const text = `${names}\n${scans}`.trim();
     if (noted === undefined || text === noted) return;
     noted = text;
     const { customer, userId } = currentSession.select();
@@ -28,7 +33,7 @@ export const unfinishedWork = {
     executeTransaction('customer', () => {
       requireOpen(customer);
       return text
-        ? unfinishedPages.steps.save(userId, { caseId, names: text })
+        ? unfinishedPages.steps.save(userId, { caseId, names, scans })
         : unfinishedPages.steps.remove(userId);
     }).catch(log);
   },

@@ -6,16 +6,18 @@ import { type Steps, tableChanges } from '../steps.ts';
 export interface UnfinishedPages {
   /** Of the open case; null without one. */
   readonly caseId: number | null;
-  /** One a line. */
+  /** What is to be entered again. One a line, and so in `scans`. */
   readonly names: string;
+  /** Scans that were refused, or not entered. Their user may have entered the items another way since. */
+  readonly scans: string;
 }
 
 export const unfinishedPages = {
   ...tableChanges({
-    save: (userId: Id, { caseId, names }: UnfinishedPages): Steps => [
+    save: (userId: Id, { caseId, names, scans }: UnfinishedPages): Steps => [
       {
-        sql: 'INSERT OR REPLACE INTO unfinishedPages (userId, caseId, names) VALUES (?, ?, ?)',
-        values: [userId, caseId, names],
+        sql: 'INSERT OR REPLACE INTO unfinishedPages (userId, caseId, names, scans) VALUES (?, ?, ?, ?)',
+        values: [userId, caseId, names, scans],
       },
     ],
 
@@ -25,7 +27,7 @@ export const unfinishedPages = {
   }),
 
   async select(userId: Id): Promise<UnfinishedPages | undefined> {
-    const sql = 'SELECT caseId, names FROM unfinishedPages WHERE userId = ?';
+    const sql = 'SELECT caseId, names, scans FROM unfinishedPages WHERE userId = ?';
     return (await executeReader<UnfinishedPages>('customer', sql, [userId]))[0];
   },
 };

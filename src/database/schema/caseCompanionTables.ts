@@ -101,7 +101,8 @@ export const caseEntriesTable = `CREATE TABLE IF NOT EXISTS caseEntries (
 export const unfinishedPagesTable = `CREATE TABLE IF NOT EXISTS unfinishedPages (
   userId INTEGER PRIMARY KEY NOT NULL,
   caseId INTEGER,
-  names TEXT NOT NULL
+  names TEXT NOT NULL,
+  scans TEXT NOT NULL DEFAULT ''
 )`;
 
 /** A message that its user has not read. With `isOfUnsent` it is true only as long as the case is unsent. */

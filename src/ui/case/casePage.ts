@@ -9,6 +9,7 @@
 import './case.css';
 import { html, type TemplateResult } from 'lit-html';
 import { currentCase, isNewCase, type OpenCase } from '../../bl/case/openCase.ts';
+import type { Unfinished } from '../../bl/case/unfinishedWork.ts';
 import { onScreen } from '../../bl/onScreen.ts';
 import { tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
@@ -39,7 +40,7 @@ interface Description<Shown> {
   readonly read?: (openCase: OpenCase) => Promise<Partial<NoInfer<Shown>>>;
   readonly shown?: () => unknown;
   readonly leave?: () => unknown;
-  readonly unsaved?: (record: Readonly<NoInfer<Shown>>) => string | undefined;
+  readonly unsaved?: (record: Readonly<NoInfer<Shown>>) => Unfinished | undefined;
   readonly notice?: ShowLine;
 }
 

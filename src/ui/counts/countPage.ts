@@ -256,10 +256,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     leave: fields.leave,
     // The next unit can be scanned at any moment, also off line.
     isEntering: () => true,
-    unsaved({ place, scan }) {
-      const refused = unsavedScans(scan);
-      return refused && `${place.name}: ${refused}`;
-    },
+    unsaved: ({ place, scan }) => unsavedScans(scan, place.name),
     notice: (text, onRead) => fields.answer(text, 'news', onRead),
   });
 

@@ -1,6 +1,6 @@
 /** What the fields for scans hold and know of their page, and how it has answered. */
+import type { Unfinished } from '../../bl/case/unfinishedWork.ts';
 import { type EnteredTexts, noTexts } from '../../bl/scans/scannedItem.ts';
-import { message } from '../../core/messages.ts';
 import type { ScanSettings } from '../../external/barcodes.ts';
 import { entryText } from './answers.ts';
 
@@ -50,8 +50,9 @@ export const isTyped = ({ texts, written }: ScanRecord): boolean =>
   ([...itemFields, 'rfid'] as const).some((field) => texts[field] !== written[field]);
 
 /** What stands in the fields, or was refused and not tapped away. Its user may have entered the item another way since. */
-export function unsavedScans({ texts, answers }: ScanRecord): string | undefined {
+export function unsavedScans({ texts, answers }: ScanRecord, place?: string): Unfinished | undefined {
   const refused = answers.filter(({ kind }) => kind === 'refusal');
-  const names = [entryText(texts), ...refused.map(({ text }) => text.replaceAll('\n', ' '))];
-  return names.some(Boolean) ? message('msgScansRefused', names.filter(Boolean).join('; ')) : undefined;
+  const names = [entryText(texts), ...refused.map(({ text }) => text.replaceAll('\n', ' '))].filter(Boolean);
+  if (names.length === 0) return undefined;
+  return { scans: [place, names.join('; ')].filter(Boolean).join(': ') };
 }

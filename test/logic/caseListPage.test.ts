@@ -65,7 +65,9 @@ test('days that are not loaded do not look free, wherever they lie', () => {
   };
   const page = drawn(caseListPage, { cases: busy, known });
   const rows = [...page.querySelectorAll('[data-day], h2.day, .list')].map(
-    (row) => row.getAttribute('data-day') ?? row.textContent?.replaceAll('\u2011', '-').trim(),
+    (row) =>
+      row.getAttribute('data-day') ??
+      row.textContent?.replaceAll('\u2011', '-').replaceAll('\u00A0', ' ').trim(),
   );
   expect(rows).toEqual([
     packDate('2030-03-03', 'day'),

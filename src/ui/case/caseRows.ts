@@ -136,12 +136,15 @@ const emptyDay = (day: string) => html`<section data-day=${day}>
   ${notice('lbl_nothing_found_to_display')}
 </section>`;
 
-/** A refresh loads only the days in question. With hyphens at which no line ends. */
+/** A refresh loads only the days in question. */
 function missingRows(among: CaseWindow, known: KnownDays): TemplateResult[] {
   const missing = missingDays(known, among);
   if (!missing) return [];
   const { start, end } = missing;
-  const names = [start, end].map((day) => dayText(packDate(day)).replaceAll('-', '\u2011'));
+  // No line ends within a day.
+  const names = [start, end].map((day) =>
+    dayText(packDate(day)).replaceAll('-', '\u2011').replace(' ', '\u00A0'),
+  );
   const isInQuestion = !end.isBefore(known.days.start) && !start.isAfter(known.days.end);
   return [
     html`<h2 class="day">${[...new Set(names)].join(' – ')}</h2>

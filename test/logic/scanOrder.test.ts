@@ -32,7 +32,7 @@ function scanAll(names: readonly string[], wasLotFirst = false) {
       const isOne = question.implant.number.text.slice(1) === question.implant.lot?.text.slice(1);
       heard.push(isOne ? 'yes' : 'no');
       if (isOne) isLotFirst = question.isLotFirst;
-      follow(isOne ? { next: nothingYet, implant: question.implant } : question.no);
+      follow(isOne ? question.yes : question.no);
       return;
     }
     scanned = next;
@@ -51,9 +51,9 @@ const orders: readonly (readonly [scans: string, stored: string, heard: string, 
   // The lot first: he is asked once.
   ['L1 N1 L2 N2 L3 N3', 'N1L1 N2L2 N3L3', '?L1 yes'],
   ['T1 N1 T2 N2 T3 N3', 'N1T1 N2T2 N3T3', 'yes'],
-  // From box to box, also of equal items.
-  ['N1 L1 L2 N2 N3 L3', 'N1L1 N2L2 N3L3', '?L2 yes ?N3 yes'],
-  ['L1 N1 N1 L1 N2 L2', 'N1L1 N1L1 N2L2', '?L1 yes ?N1 yes'],
+  // One box in the other order, or one whose number he scans when he is asked for it, changes nothing.
+  ['N1 L1 L2 N2 N3 L3', 'N1L1 N2L2 N3L3', '?L2 yes'],
+  ['N1 L1 L2 N2 L3 N3 L4 N4', 'N1L1 N2L2 N3L3 N4L4', '?L2 yes ?L3 yes'],
   // A number was missed, or a lot.
   ['N1 L1 L2 N3 L3', 'N1L1 N3L3', '?L2 no -L2'],
   ['N1 T1 T2 N3 T3', 'N1T1 N3T3', 'no -T2'],
@@ -64,6 +64,7 @@ const orders: readonly (readonly [scans: string, stored: string, heard: string, 
   // Nor does the catalog have every number.
   ['N1 L1 U2 T2 U3 L3', 'N1L1 U2T2 U3L3', ''],
   ['L1 N1 T2 U2 L3 N3', 'N1L1 U2T2 N3L3', '?L1 yes yes'],
+  ['L1 N1 L2 U2 L3 T4 N4', 'N1L1 U2L2 N4T4', '?L1 yes yes no -L3'],
   // His order has changed, and the first lot was missed.
   ['N1 L2 N2 L3 N3', 'N1L2 N2L3', '', 'N1 N2'],
   // A number is refused, with its lot.
@@ -75,7 +76,7 @@ const orders: readonly (readonly [scans: string, stored: string, heard: string, 
   ['R1 T1 L1', 'T1L1', ''],
   // The trigger was pressed twice.
   ['N1 N1 L1 L1 L1 N2 L2', 'N1L1 N2L2', '=N1 =L1 =L1'],
-  ['L1 N1 L2 N2 N2 L3 N3', 'N1L1 N2L2 N3L3', '?L1 yes =N2'],
+  ['L1 N1 N1 L2 N2 N2 L3 N3', 'N1L1 N2L2 N3L3', '?L1 yes =N1 =N2'],
   // One barcode says all, also what another one of the label has said.
   ['B1 B1 N2 B3 N4 B4 L5 B5', 'B1 B1 B3 B4 B5', '-N2 ?L5'],
 ];

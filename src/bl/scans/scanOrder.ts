@@ -1,7 +1,8 @@
 /**
  * Which scans make an implant. A missed scan must not give every box behind it the lot of the next one. So two scans make
  * an implant by themselves only in the order that their user keeps: the number first, until he says otherwise. Whatever
- * comes in the other order waits, and he is asked.
+ * comes in the other order waits, and he is asked. A single box after others in his order is no new one: he may only
+ * have scanned what the page had asked him for.
  */
 export interface Scan {
   /** A plain text that the catalog lacks can be a new number, or a lot. */
@@ -44,8 +45,16 @@ export interface Step {
   readonly early?: Scan;
   /** One box or two: nothing but the user's eyes can tell. */
   readonly repeated?: Scan;
-  /** Whether both are on one box. "Yes" makes that his order, and the next scan begins another box. */
-  readonly question?: { readonly implant: Implant; readonly isLotFirst: boolean; readonly no: Step };
+  readonly question?: Question;
+}
+
+/** Whether both are on one box. */
+interface Question {
+  readonly implant: Implant;
+  readonly yes: Step;
+  readonly no: Step;
+  /** His order after "Yes". */
+  readonly isLotFirst: boolean;
 }
 
 export const nothingYet: Scanned = { made: [] };
@@ -73,14 +82,21 @@ export function take(scan: Scan, before: Scanned, isLotFirst: boolean): Step {
   if (!first || (scan.kind !== 'text' && scan.kind === first.kind)) {
     return wait(scan, isLotFirst, before, alone);
   }
-  // Of two texts that the catalog lacks his order tells which is the lot, if no number was missed between two lots.
-  const isUnsure = isLotFirst && first.kind === scan.kind;
+  // Behind a lot, or what can be one, a text that the catalog lacks is a new number, or the lot of the next box.
+  const isUnsure = isLotFirst && scan.kind === 'text' && first.kind !== 'number';
   const isLotBefore = first.kind === 'lot' || scan.kind === 'number' || isUnsure;
   const implant = isLotBefore ? { number: scan, lot: first } : { number: first, lot: scan };
   if (isLotBefore === isLotFirst && !isUnsure) {
     return { next: { last: scan, made: [...made, implant] }, implant };
   }
   const dropped: Scan = isLotBefore ? { ...first, kind: 'lot' } : first;
-  const no = wait(scan, isLotFirst, nothingYet, [dropped]);
-  return { next: before, question: { implant, isLotFirst: isLotBefore, no } };
+  return {
+    next: before,
+    question: {
+      implant,
+      yes: { next: { last: scan, made: [] }, implant },
+      no: wait(scan, isLotFirst, nothingYet, [dropped]),
+      isLotFirst: made.length > 0 ? isLotFirst : isLotBefore,
+    },
+  };
 }

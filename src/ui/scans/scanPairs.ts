@@ -72,11 +72,9 @@ export function scanPairs<Subject>(
   async function follow(entered: Subject, step: Step): Promise<ItemTexts | undefined> {
     const { next, implant, alone = [], early, repeated, question } = step;
     if (question) {
-      const texts = textsOf(question.implant);
-      if (!(await isOnOneBox(entered, texts))) return follow(entered, question.no);
-      scannerOptions.isLotFirst = question.isLotFirst;
-      setScanned(nothingYet);
-      return texts;
+      const isOne = await isOnOneBox(entered, textsOf(question.implant));
+      if (isOne) scannerOptions.isLotFirst = question.isLotFirst;
+      return follow(entered, isOne ? question.yes : question.no);
     }
     setScanned(next);
     for (const scan of alone) {

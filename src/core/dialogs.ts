@@ -20,13 +20,15 @@ export interface Question {
   readonly buttons?: readonly string[];
   /** The first button destroys something, so the second is the one that stands out, and that Enter presses. */
   readonly isDestructive?: boolean | undefined;
-  /** No button has the focus: some scanners end a text with Enter twice. */
+  /** No button has the focus or stands out: neither a key nor a careless tap is an answer. */
   readonly isForFingers?: boolean;
+  /** The field that has the focus keeps it, and takes what is scanned meanwhile. */
+  readonly isBesideFields?: boolean;
 }
 
-function buttonClass(position: number, isDestructive = false): string {
+function buttonClass(position: number, { isDestructive, isForFingers }: Question): string {
   if (isDestructive && position === 0) return 'danger';
-  return position === (isDestructive ? 1 : 0) ? 'primary' : '';
+  return position === (isDestructive ? 1 : 0) && !isForFingers ? 'primary' : '';
 }
 
 /**
@@ -44,7 +46,11 @@ function returnFocus(): void {
 }
 
 /** Shows the dialog over everything until it is closed. Gives the value of the pressed button; empty without one. */
-export function showDialog(dialog: HTMLDialogElement, look = 'message'): Promise<string> {
+export function showDialog(
+  dialog: HTMLDialogElement,
+  look = 'message',
+  isBesideFields = false,
+): Promise<string> {
   dialog.className = look;
   document.body.append(dialog);
   return new Promise((resolve) => {
@@ -61,14 +67,19 @@ export function showDialog(dialog: HTMLDialogElement, look = 'message'): Promise
       if (document.activeElement === document.body) returnFocus();
       resolve(dialog.returnValue);
     });
-    dialog.showModal();
+    if (isBesideFields) {
+      // Its own operation would give a button the focus. So would a tap, in the middle of a scan.
+      dialog.open = true;
+      dialog.addEventListener('mousedown', (event) => event.preventDefault());
+    } else dialog.showModal();
     markInFront();
   });
 }
 
 /** Gives the position of the pressed button, or -1 when the dialog was closed without one. */
 export async function ask(question: Question): Promise<number> {
-  const { text, id, buttons = [label('lbl_yes'), label('lbl_no')], isDestructive, isForFingers } = question;
+  const { text, id, buttons = [label('lbl_yes'), label('lbl_no')] } = question;
+  const { isDestructive, isForFingers, isBesideFields } = question;
   const dialog = document.createElement('dialog');
   dialog.setAttribute('role', 'alertdialog');
   // Screen readers read it out when the dialog opens.
@@ -81,14 +92,14 @@ export async function ask(question: Question): Promise<number> {
       <menu>
         ${buttons.map(
           (button, position) =>
-            html`<button value=${position} class=${buttonClass(position, isDestructive)}
+            html`<button value=${position} class=${buttonClass(position, question)}
               ?autofocus=${isDestructive && position === 1}>${button}</button>`,
         )}
       </menu>
     </form>`,
     dialog,
   );
-  const answer = await showDialog(dialog);
+  const answer = await showDialog(dialog, 'message', isBesideFields);
   return answer === '' ? -1 : Number(answer);
 }
 
@@ -151,6 +162,9 @@ export async function tryCatch(work: () => unknown): Promise<void> {
 
 export const isDialogOpen = (): boolean =>
   typeof document !== 'undefined' && document.querySelector('dialog[open]') !== null;
+
+/** No field of the page takes what is typed or scanned. */
+export const areFieldsCovered = (): boolean => document.querySelector('dialog:modal') !== null;
 
 /** Closes everything that lies over the pages, as if the user had answered nothing. */
 export function dismissAllNotification(): void {

@@ -5,7 +5,7 @@
  * for barcodes has the attribute `data-takes-scans`, with the value "always" where it takes them wherever the focus is, and
  * gets the event `textbegin` before the first character.
  */
-import { isDialogOpen } from '../core/dialogs.ts';
+import { areFieldsCovered } from '../core/dialogs.ts';
 import { playBeside } from '../platform/sounds.ts';
 
 /** Takes what is scanned while the focus is on none of the page's fields. */
@@ -40,13 +40,13 @@ function onKeyDown(event: KeyboardEvent): void {
   const isInField = target instanceof Element && target.matches(textFields);
   const isCharacter = key.length === 1 && !ctrlKey && !metaKey && !altKey;
   const presses = key === 'Enter' || key === ' ';
-  if (isTyping && (isCharacter || key === 'Enter') && isDialogOpen()) isCut = true;
-  if (isTyping && presses && (!isInField || (key === 'Enter' && isDialogOpen()))) {
+  if (isTyping && (isCharacter || key === 'Enter') && areFieldsCovered()) isCut = true;
+  if (isTyping && presses && (!isInField || (key === 'Enter' && areFieldsCovered()))) {
     event.preventDefault();
     event.stopPropagation();
     if (key === 'Enter' && !isInField) playBeside('audio/beep-invalid.mp3');
     if (key === 'Enter') dropCutText();
-  } else if (isCharacter && key !== ' ' && !isInField && !isDialogOpen()) {
+  } else if (isCharacter && key !== ' ' && !isInField && !areFieldsCovered()) {
     // The character then goes to the field.
     document.querySelector<HTMLInputElement>(scanField)?.focus();
   }

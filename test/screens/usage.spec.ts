@@ -376,21 +376,29 @@ test('a lot that is scanned before its number is never that of the box before', 
   await expect(page.locator('#txtUsageLotCode')).toHaveValue('LOT1');
   await scan(page, barcode(1).slice(0, 16));
   await expect(dialog(page)).toContainText(`${first}, Lot Code LOT1`);
-  // The next box has to wait for the answer, which no scanner gives.
-  await page.keyboard.press('Enter');
+  // No scanner gives the answer, not with a second Enter either. The next box waits for it, and the tap cuts its scan.
   await scan(page, ']C110LOT2');
+  await page.keyboard.press('Enter');
+  await expect(page.locator('.answer.waiting')).toHaveText('10LOT2');
+  await page.keyboard.type(second.slice(0, 3));
   await answer(page, 'Yes');
-  await expect(answered).toContainText(`${first}, Lot Code LOT1`);
+  await scan(page, second.slice(3));
+  await expect(answered).toContainText(`${second}, Lot Code LOT2`);
   await expect(refusals).toHaveCount(0);
 
-  // From now on he is not asked.
-  for (const text of ['LOT2', second, '+$LOT3LC', hibc(third)]) await scan(page, text);
+  // From now on he is not asked, unless what he scans behind a lot can be the next one.
+  for (const text of ['+$LOT3LC', hibc(third), ']C110LOT4']) await scan(page, text);
   await expect(answered).toContainText('Lot Code LOT3');
-  await expect(page.locator('#ulUsageCatalogs li', { hasText: 'LOT2' })).toContainText(second);
+  await scan(page, 'LOT5');
+  await expect(dialog(page)).toContainText('LOT5, Lot Code LOT4');
+  await answer(page, 'No');
+  await expect(refusals).toHaveText('LOT4 was not entered: its catalog number is missing.');
+  await scan(page, first);
+  await expect(answered).toContainText(`${first}, Lot Code LOT5`);
 
   // What he takes out of its field is forgotten.
-  await scan(page, ']C110LOT4');
-  await expect(page.locator('#txtUsageLotCode')).toHaveValue('LOT4');
+  await scan(page, ']C110LOT6');
+  await expect(page.locator('#txtUsageLotCode')).toHaveValue('LOT6');
   await page.locator('#txtUsageLotCode').fill('');
   await page.locator('.page.current .btnBackToCase').click();
   await expectPage(page, 'caseDetailList');

@@ -9,7 +9,7 @@ import { type EnteredTexts, isWholeItem, noTexts, type ScanOutcome } from '../..
 import { tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
-import { isBarcode, namesItem, readScan } from '../../external/barcodes.ts';
+import { isBarcode, namesItem, readScan, withoutSeparators } from '../../external/barcodes.ts';
 import { playBeside } from '../../platform/sounds.ts';
 import { textField } from '../fields.ts';
 import { entryText, scanAnswers, writtenText } from './answers.ts';
@@ -70,6 +70,15 @@ export function scanFields<Subject>(description: Description<Subject>) {
     change({ texts: { ...texts, [field]: '' }, written: { ...written, [field]: '' } });
   }
 
+  /** A scan that waits for an answer of its user stands on the page. Gives what takes it away. */
+  function showWaiting(text: string): () => void {
+    const name = withoutSeparators(text);
+    answers.answer(name, 'waiting');
+    // The sound of a refusal would make him scan it again. Without any he would miss the question.
+    playBeside('audio/beep-warning.wav');
+    return () => answers.withdraw(name);
+  }
+
   /** Scans are worked off one after the other, and the fields are free for the next one at once. */
   async function workOff(entered: Subject, field: Field, text: string): Promise<void> {
     const before = state();
@@ -78,10 +87,13 @@ export function scanFields<Subject>(description: Description<Subject>) {
       place !== field && texts[place] !== written[place] ? texts[place] : '';
     const rfid = typedIn('rfid');
     const isNumber = field === 'catalog' || namesItem(text, settings());
-    const catalog = isNumber && !isWholeItem(text, settings()) ? text : '';
+    const isWaiting = pairs.isAsking();
+    const catalog = isNumber && !isWaiting && !isWholeItem(text, settings()) ? text : '';
     change({ texts: { catalog, lot: '', rfid }, written: { ...noTexts, catalog }, isRefused: false });
     if (field !== 'rfid' || catalog) focus();
+    const endWaiting = isWaiting ? showWaiting(text) : undefined;
     await turns.add(async () => {
+      endWaiting?.();
       const scan = await pairs.read(entered, text);
       if (field === 'rfid' && scan.kind === 'text') {
         enter(entered, pairs.takeEntry(before));

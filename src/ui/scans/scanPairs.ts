@@ -2,14 +2,14 @@
  * The number and the lot of an implant, scanned one after the other. The first waits for the second.
  * `bl/scans/scanOrder.ts` says what comes of each scan; here its user hears of it, and says whether both are on one box.
  */
-import { type EnteredTexts, identify, isWholeItem, noTexts, readOne } from '../../bl/scans/scannedItem.ts';
+import { type EnteredTexts, isWholeItem, noTexts, readOne } from '../../bl/scans/scannedItem.ts';
 import { scannerOptions } from '../../bl/scans/scannerOptions.ts';
 import { nothingYet, type Scan, type Scanned, type Step, take, textsOf } from '../../bl/scans/scanOrder.ts';
-import { ask } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { type ItemTexts, withoutSeparators } from '../../external/barcodes.ts';
-import { type Answers, entryText, writtenText } from './answers.ts';
+import type { Answers } from './answers.ts';
+import { isOnOneBox, nameImplant } from './oneBox.ts';
 import { isTyped, itemFields, type ScanPlace, type ScanRecord } from './scanRecord.ts';
 
 const fieldOf = ({ kind }: Scan) => (kind === 'lot' ? 'lot' : 'catalog');
@@ -26,6 +26,7 @@ export function scanPairs<Subject>(
   { settings, unknownItem, onMissed }: ScanPlace<Subject>,
 ) {
   let scanned = nothingYet;
+  let isAsking = false;
 
   /** What is said of a scan that waits goes with it. */
   function setScanned(next: Scanned): void {
@@ -53,26 +54,24 @@ export function scanPairs<Subject>(
     return { ...texts, [field]: isLeft ? '' : first.text, typed: itemFields.filter((one) => one !== field) };
   }
 
-  /** Names an implant as the line about it will. */
-  async function nameImplant(texts: ItemTexts): Promise<string> {
-    const item = await identify(texts, settings(), unknownItem).catch(() => undefined);
-    return item ? writtenText({ item }) : entryText({ ...noTexts, ...texts });
-  }
+  const nameOf = (texts: ItemTexts) => nameImplant(texts, settings(), unknownItem);
 
-  /** No scan can answer, and none is taken meanwhile: its user hears that he is asked. */
-  async function isOnOneBox(entered: Subject, texts: ItemTexts): Promise<boolean> {
-    const name = await nameImplant(texts);
+  /** Its user hears that he is asked. What he scans meanwhile waits for its turn. */
+  async function askAbout(entered: Subject, texts: ItemTexts): Promise<boolean> {
+    const name = await nameOf(texts);
     if (!isShown(entered)) return false;
     refuse(entered, name);
-    const answer = await ask({ text: message('msgOnOneBox', name), isForFingers: true });
+    isAsking = true;
+    const answer = await isOnOneBox(name, true);
+    isAsking = false;
     withdraw(name);
-    return answer === 0;
+    return answer;
   }
 
   async function follow(entered: Subject, step: Step): Promise<ItemTexts | undefined> {
     const { next, implant, alone = [], early, repeated, question } = step;
     if (question) {
-      const isOne = await isOnOneBox(entered, textsOf(question.implant));
+      const isOne = await askAbout(entered, textsOf(question.implant));
       if (isOne) scannerOptions.isLotFirst = question.isLotFirst;
       return follow(entered, isOne ? question.yes : question.no);
     }
@@ -110,6 +109,9 @@ export function scanPairs<Subject>(
     takeEntry,
     read,
 
+    /** Until the user answers, no scan is worked off. */
+    isAsking: () => isAsking,
+
     /** What waits, as its field shows it. */
     waiting: () => scanned.first && { [fieldOf(scanned.first)]: scanned.first.name },
 
@@ -129,7 +131,7 @@ export function scanPairs<Subject>(
       setScanned(nothingYet);
       if (!first) return last;
       // One scan was missed, and perhaps not this one: the implants before it may have the lots of other boxes.
-      const names = (await Promise.all(made.map(textsOf).map(nameImplant))).join('\n');
+      const names = (await Promise.all(made.map(textsOf).map(nameOf))).join('\n');
       refuse(entered, [aloneText(first), ...(names ? [message('msgCheckLots', names)] : [])].join('\n'));
       return last;
     },

@@ -8,8 +8,8 @@ export interface Answer {
   readonly text: string;
   /** Of a message. */
   readonly number?: number | undefined;
-  /** News has nothing to do with a scan. */
-  readonly kind: 'entered' | 'refusal' | 'news';
+  /** News has nothing to do with a scan. What waits is entered once its user has answered a question. */
+  readonly kind: 'entered' | 'refusal' | 'waiting' | 'news';
   /** Once its user has tapped it away. */
   readonly onRead?: (() => unknown) | undefined;
 }
@@ -49,10 +49,13 @@ export const nothingScanned: ScanRecord = { ...emptyFields, answers: [] };
 export const isTyped = ({ texts, written }: ScanRecord): boolean =>
   ([...itemFields, 'rfid'] as const).some((field) => texts[field] !== written[field]);
 
-/** What stands in the fields, or was refused and not tapped away. Its user may have entered the item another way since. */
+/**
+ * What stands in the fields, waits, or was refused and not tapped away. Its user may have entered the item another way
+ * since.
+ */
 export function unsavedScans({ texts, answers }: ScanRecord, place?: string): Unfinished | undefined {
-  const refused = answers.filter(({ kind }) => kind === 'refusal');
-  const names = [entryText(texts), ...refused.map(({ text }) => text.replaceAll('\n', ' '))].filter(Boolean);
+  const left = answers.filter(({ kind }) => kind === 'refusal' || kind === 'waiting');
+  const names = [entryText(texts), ...left.map(({ text }) => text.replaceAll('\n', ' '))].filter(Boolean);
   if (names.length === 0) return undefined;
   return { scans: [place, names.join('; ')].filter(Boolean).join(': ') };
 }

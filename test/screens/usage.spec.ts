@@ -136,8 +136,10 @@ test('a scan neither answers a question nor presses a button', async ({ page }) 
   await answer(page, 'Cancel');
   await expect(cartCount(page)).toHaveText(count);
 
+  // A tap in the middle of a scan leaves it whole.
+  await page.keyboard.type(barcode(3).slice(0, 9));
   await page.locator('#btnUsageAddQtyPlus').click();
-  await scan(page, barcode(3));
+  await scan(page, barcode(3).slice(9));
   await expect(page.locator('.answer')).toContainText('L3, now \u00D72');
   await expect(cartCount(page)).toHaveText(String(Number(count) + 2));
 

@@ -36,7 +36,11 @@ export function scanFields<Subject>(description: Description<Subject>) {
   const turns = inTurn();
   const state = () => page().record.scan;
   const change = (values: Partial<ScanRecord>) => page().change({ scan: { ...state(), ...values } });
-  const nextField = () => (state().texts.catalog && !state().isRefused ? 'lot' : 'catalog');
+  /** Nobody is taken out of the field in which he types or scans a number. */
+  const nextField = () => {
+    const { texts, written, isRefused } = state();
+    return texts.catalog && texts.catalog === written.catalog && !isRefused ? 'lot' : 'catalog';
+  };
   const focus = (name: Field = nextField(), options?: FocusOptions) =>
     document.getElementById(fieldIds[name] ?? '')?.focus(options);
 

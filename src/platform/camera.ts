@@ -3,9 +3,9 @@ import { isHidden } from '../core/awakeTime.ts';
 import { message } from '../core/messages.ts';
 import { NumberedError } from '../core/NumberedError.ts';
 
-/** The one at the back, where there is one. */
+/** The one at the back, where there is one. A smaller picture does not show the bars of long barcodes. */
 const wanted = {
-  video: { facingMode: 'environment', width: { ideal: 1280 }, height: { ideal: 720 } },
+  video: { facingMode: 'environment', width: { ideal: 1920 }, height: { ideal: 1080 } },
 };
 
 const howToAllow =

@@ -47,7 +47,7 @@ export async function photograph(browser: Browser, scenes: readonly string[], wi
  */
 export async function holdBefore(page: Page): Promise<(labels: readonly Label[]) => Promise<void>> {
   const sight = await page.evaluateHandle(() => {
-    const canvas = Object.assign(document.createElement('canvas'), { width: 1280, height: 720 });
+    const canvas = Object.assign(document.createElement('canvas'), { width: 1920, height: 1080 });
     const surface = canvas.getContext('2d');
     const image = new Image();
     // The camera goes on taking pictures of what lies still.

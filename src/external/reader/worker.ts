@@ -1,5 +1,6 @@
 /** Reads pictures beside the page, one after another. */
 import { answerCalls } from './calls.ts';
+import type { Point } from './places.ts';
 import type { Picture, ReaderRequest } from './reader.ts';
 import { readSheet } from './sheet.ts';
 import { createSurface } from './surface.ts';
@@ -7,21 +8,32 @@ import { readPixels, toFound } from './zxing.ts';
 
 const surface = createSurface();
 
-function pixelsOf(frame: ImageBitmap): ImageData {
+/**
+ * The longer side of every other picture. Long barcodes have bars that only the whole picture shows; in dim light some
+ * others are read only in a smaller one, which also takes half the time.
+ */
+const smallerSide = 1280;
+let isSmaller = false;
+
+function pixelsOf(frame: ImageBitmap, scale: number): ImageData {
   const { width, height } = frame;
   // Also clears it, so only for a camera that has been turned.
   if (surface.canvas.width !== width || surface.canvas.height !== height) {
     Object.assign(surface.canvas, { width, height });
   }
-  surface.drawImage(frame, 0, 0);
+  const [drawnWidth, drawnHeight] = [Math.round(width * scale), Math.round(height * scale)];
+  surface.drawImage(frame, 0, 0, drawnWidth, drawnHeight);
   frame.close();
-  return surface.getImageData(0, 0, width, height);
+  return surface.getImageData(0, 0, drawnWidth, drawnHeight);
 }
 
 async function readFrame(frame: ImageBitmap): Promise<Picture> {
   const { width, height } = frame;
-  const codes = await readPixels(pixelsOf(frame));
-  return { width, height, codes: codes.map((code) => toFound(code)) };
+  isSmaller = !isSmaller;
+  const scale = isSmaller ? Math.min(1, smallerSide / Math.max(width, height)) : 1;
+  const codes = await readPixels(pixelsOf(frame, scale));
+  const place = ({ x, y }: Point) => ({ x: x / scale, y: y / scale });
+  return { width, height, codes: codes.map((code) => toFound(code, place)) };
 }
 
 answerCalls<ReaderRequest>((request) =>

@@ -20,7 +20,7 @@ export const readPixels = (pixels: ImageData, more?: ReaderOptions): Promise<Rea
 /** Where it lies is for the caller to say, who knows from which part of a picture it comes. */
 export function toFound(
   { text, symbology, contentType, position }: ReadResult,
-  place = (point: Point): Point => point,
+  place: (point: Point) => Point,
 ): FoundCode {
   const kind = symbology === 'QRCode' ? 'QR' : symbology === 'DataMatrix' ? 'matrix' : 'line';
   const isGS1 = contentType === 'GS1';

@@ -40,11 +40,25 @@ export interface Frame {
   readonly codes: readonly FoundCode[];
 }
 
-/** Gives each entry with the time at which it was made, and what the user is told at the end. */
-export async function play(pictures: readonly Frame[], ownSettings = settings, pictureSize = size) {
+/**
+ * Gives each entry with the time at which it was made, and what the user is told at the end. He says whether number and
+ * lot are on one box.
+ */
+export async function play(
+  pictures: readonly Frame[],
+  ownSettings = settings,
+  pictureSize = size,
+  isOnOneBox = false,
+) {
+  const asked: string[] = [];
   const watch = createLabelWatch(
     (codes, proximity) => readLabels(codes, { proximity, isReviewed: false }, ownSettings),
     ownSettings,
+    async (texts) => {
+      const item = await identify(texts, ownSettings);
+      asked.push(`${item?.catalog}/${item?.lotCode}`);
+      return isOnOneBox;
+    },
   );
   const entries: { readonly now: number; readonly unit: string }[] = [];
   const reasons = new Set<string>();
@@ -57,5 +71,5 @@ export async function play(pictures: readonly Frame[], ownSettings = settings, p
     if (reason) reasons.add(reason);
     if (reason || counted) words.push({ now, text: `${reason} ${counted}` });
   }
-  return { entries, words, reasons: [...reasons], ...watch.leave() };
+  return { entries, asked, words, reasons: [...reasons], ...watch.leave() };
 }

@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { groupCatalogLotcode } from '../../src/bl/scans/stickers.ts';
 import type { FoundCode } from '../../src/external/reader/findings.ts';
 import { foundAt, gtinOf, item, type Label, lot, plain, showings, whole } from '../labels.ts';
-import { type Frame, fillCatalog, play, settings } from './labelFilm.ts';
+import { type Frame, fillCatalog, play, settings, size } from './labelFilm.ts';
 
 beforeAll(fillCatalog);
 
@@ -190,6 +190,30 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
   const shown = await play(film(...sights));
   expect(shown.entries.map(({ unit }) => unit)).toEqual(units);
   expect(shown.missed.map((words) => words.split(' ')[0]).join()).toBe(missed);
+});
+
+test.each<[string, sights: readonly Sight[]]>([
+  [
+    'after a pause',
+    [
+      [1500, itemAlone],
+      [1500, []],
+      [2500, otherLotAlone],
+    ],
+  ],
+  [
+    'that stands far from its number',
+    [
+      [1500, [...itemAlone, ...otherLot]],
+      [2500, otherLotAlone],
+    ],
+  ],
+])('the user says whether a lot is on the same box that comes %s', async (_, sights) => {
+  for (const isOnOneBox of [true, false]) {
+    const { entries, asked, missed } = await play(film(...sights), settings, size, isOnOneBox);
+    expect(asked).toEqual(['VPK-F03/LB']);
+    expect([entries.length, missed.length]).toEqual(isOnOneBox ? [1, 0] : [0, 1]);
+  }
 });
 
 test.each<[string, sight: readonly FoundCode[], words: string]>([

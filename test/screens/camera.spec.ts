@@ -71,13 +71,22 @@ test('takes one item after another, with two codes in sight, and goes on after a
   await setHidden(page, false);
   await show([[whole(number(5), 'CAM5')]]);
   await expect(answers).toHaveCount(5);
+  // What comes so late can be the lot of the next box.
+  await show([[item(number(6))]]);
+  await expect(view.locator('#cameraPrompt')).toContainText(number(6));
+  await show([]);
+  await page.waitForTimeout(1000);
+  await show([[lot('CAM6')]]);
+  await expect(dialog(page)).toContainText(`on one box?\n${number(6)}, Lot Code CAM6`);
+  await answer(page, 'Yes');
+  await expect(answers).toHaveCount(6);
   await context.setOffline(true);
   await expect(page.getByText('Network connection failed.')).toHaveCount(1);
   await page.locator('#btnCameraClose').click();
   await expect(view).toHaveCount(0);
   await expect(page.locator('#txtUsageCatalog')).toHaveValue('');
-  expect(await lots(page)).toEqual(['CAM1', 'CAM2', 'CAM3', 'CAM4', 'CAM5']);
-  await expect(cartCount(page)).toHaveText(String(before + 5));
+  expect(await lots(page)).toEqual(['CAM1', 'CAM2', 'CAM3', 'CAM4', 'CAM5', 'CAM6']);
+  await expect(cartCount(page)).toHaveText(String(before + 6));
 });
 
 test('takes of each label its own item and lot', async ({ page }) => {

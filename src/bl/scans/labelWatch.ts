@@ -56,7 +56,8 @@ export interface LabelWatch {
 }
 
 const isItem = ({ says }: Label) => says === 'item' || says === 'text';
-const wordsFor = ({ leftOut, catalog }: Label) => leftOut ?? message('msgItemWithoutLot', catalog);
+const wordsFor = ({ says, leftOut, catalog, lotCode }: Label) =>
+  says === 'lot' ? message('msgLotWithoutItem', lotCode) : (leftOut ?? message('msgItemWithoutLot', catalog));
 
 /**
  * The label that is held in the middle. Its barcodes can stand in a corner of it: they need not be in the middle
@@ -91,6 +92,7 @@ const canBeLot = ({ says }: Label) => says === 'lot' || says === 'text';
 export function createLabelWatch(
   read: (codes: readonly FoundCode[], proximity: number) => Promise<readonly Label[]>,
   settings: ScanSettings,
+  isOnOneBox: (texts: EnteredTexts) => Promise<boolean> = async () => false,
 ): LabelWatch {
   const look = createSight();
   let clock = 0;
@@ -145,13 +147,22 @@ export function createLabelWatch(
   function withLot(lot: Label, labels: readonly Label[]): Label | undefined {
     const [code] = lot.codes;
     if (!held || !code || !isItem(held.label) || !canBeLot(lot) || isSame(held.label, lot)) return undefined;
-    const { label, strangeTexts } = held;
+    const { label } = held;
     const kind = kindOfLabel(lot);
-    const isAlone = labels.every((one) => one === lot || kindOfLabel(one) !== kind);
-    if (!isAlone || kind !== kindOfLabel(label) || strangeTexts.has(code.text)) return undefined;
+    const isAlone = labels.every((one) => one === lot || isSame(label, one) || kindOfLabel(one) !== kind);
+    if (!isAlone || kind !== kindOfLabel(label)) return undefined;
     const texts = { ...label.texts, lot: code.text };
     const allCodes = [...label.allCodes, code];
     return { ...label, says: 'whole', allCodes, texts, lotCode: lot.lotCode || lot.catalog };
+  }
+
+  /** What comes after a pause, or lies far from the number, can be the lot of another box, whose number is in glare. */
+  async function isOwnLot(whole: Label, { seen, strangeTexts }: Held): Promise<boolean> {
+    const isSure = clock - seen <= shortestSwap && !strangeTexts.has(whole.texts.lot);
+    if (!agree(whole, isSure ? doubtfulFor : patience)) return false;
+    if (isSure || (await isOnOneBox(whole.texts))) return true;
+    drop();
+    return false;
   }
 
   async function labelsIn(picture: Picture): Promise<readonly Label[]> {
@@ -245,9 +256,7 @@ export function createLabelWatch(
       }
       if (middle.says === 'whole') return agree(middle) ? enter(middle) : undefined;
       const whole = withLot(middle, labels);
-      // After a pause it can be the lot of the next box, whose number is in glare.
-      const isLater = held && clock - held.seen > shortestSwap;
-      if (whole) return agree(whole, isLater ? patience : doubtfulFor) ? enter(whole) : undefined;
+      if (whole && held) return (await isOwnLot(whole, held)) ? enter(whole) : undefined;
       hold(middle);
       return undefined;
     },

@@ -12,6 +12,7 @@ import { localEntries } from '../../platform/localStorage.ts';
 import { playBeside } from '../../platform/sounds.ts';
 import { type CameraAnswer, openCameraView, soundOf } from '../camera/cameraView.ts';
 import { type Written, writtenText } from './answers.ts';
+import { isOnOneBox, nameImplant } from './oneBox.ts';
 
 interface CameraScans {
   readonly settings: ScanSettings;
@@ -49,6 +50,7 @@ export async function scanWithCamera(scans: CameraScans): Promise<void> {
   const watch = createLabelWatch(
     (codes, proximity) => readLabels(codes, { proximity, isReviewed: false }, settings),
     settings,
+    async (texts) => isOnOneBox(await nameImplant(texts, settings, scans.unknownItem)),
   );
 
   async function enter(texts: EnteredTexts): Promise<CameraAnswer> {

@@ -101,6 +101,18 @@ test('a typed number is known to the catalog, though a longer one stands before 
   expect(await findInCatalog(item)).toMatchObject({ catalog: '7001', lotCode: 'L7' });
 });
 
+test('a number that the catalog lacks is recorded, and known as such once there is a catalog', async () => {
+  const isUnknown = async (catalog: string) => {
+    const outcome = await submitScan(openCase, entry(catalog, 'L7'));
+    return outcome.result === 'written' && outcome.item.isUnknown;
+  };
+  const numbers = ['B-3', 'b-2', `01${gtin}`];
+  expect(await Promise.all(numbers.map(isUnknown))).toEqual([true, false, false]);
+  await executeNonQuery('customer', 'DELETE FROM inventoryItem');
+  expect(await isUnknown('B-3')).toBe(false);
+  expect(await units()).toHaveLength(4);
+});
+
 test('scans that come faster than they are written are all recorded, in their order', async () => {
   const lots = Array.from({ length: 20 }, (_, index) => `L${index}`);
   await Promise.all(lots.map((lot) => submitScan(openCase, entry(`01${gtin}10${lot}`))));

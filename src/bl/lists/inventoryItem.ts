@@ -15,6 +15,9 @@ export const inventoryItem = {
 
   hasCatalogNumber: (catNum: string) => table.hasCatalogNumber(user(), catNum),
 
+  /** False also while no catalog is loaded. */
+  lacksCatalogNumber: (catNum: string) => table.lacksCatalogNumber(user(), catNum),
+
   /** `ids` is a text of ids joined by ",". Null when there is none of them. */
   getByIds: (ids: string) => table.getByIds(ids, user()),
 

@@ -19,8 +19,10 @@ import type { Scan } from './scanOrder.ts';
 export interface ScannedItem {
   readonly catalog: string;
   readonly lotCode: string;
-  /** As the catalog has it; empty for a number that was not looked up. */
+  /** As the catalog has it; empty where no GTIN leads there. */
   readonly description: string;
+  /** The catalog lacks its number, and the server may refuse it. */
+  readonly isUnknown?: boolean;
   /** Empty where the barcode has none. */
   readonly gtin: string;
   /** YYMMDD, where day 00 is the last of the month. Empty where no barcode of the item has one. */
@@ -99,7 +101,9 @@ export async function identify(
   const { gtin, catalog, lot, expirationDate } = readItem(texts, settings);
   const known = gtin ? await inventoryItem.findCatalogNumber(gtin) : { catNum: catalog, description: '' };
   if (!known) throw new NumberedError(number, message('msgScannedItemNotInDatabase'));
-  return { catalog: known.catNum, lotCode: lot, description: known.description, gtin, expirationDate };
+  const isUnknown = !gtin && catalog !== '' && (await inventoryItem.lacksCatalogNumber(catalog));
+  const { catNum, description } = known;
+  return { catalog: catNum, lotCode: lot, description, isUnknown, gtin, expirationDate };
 }
 
 /** What one scan says by itself. Rejects with the reason when its number cannot be used. */

@@ -161,6 +161,14 @@ export const inventoryItem = {
     return (await executeReader('customer', sql, [userId, catNum])).length > 0;
   },
 
+  /** Nothing is lacking as long as no catalog is loaded. Used items are in capitals. */
+  async lacksCatalogNumber(userId: Id, catNum: string): Promise<boolean> {
+    const sql = `
+      SELECT 1 WHERE EXISTS (SELECT 1 FROM inventoryItem WHERE userId = ?1)
+        AND NOT EXISTS (SELECT 1 FROM inventoryItem WHERE userId = ?1 AND catNum IN (?2, upper(?2)))`;
+    return (await executeReader('customer', sql, [userId, catNum])).length > 0;
+  },
+
   /** `ids` is a text of ids joined by ",". */
   async getByIds(ids: string, userId: Id): Promise<CatalogItem[] | null> {
     const sql = 'SELECT * FROM inventoryItem WHERE userId = ? AND id IN (SELECT value FROM json_each(?))';

@@ -9,16 +9,17 @@ import { currentSession } from '../../database/session/currentSession.ts';
 import { withoutSeparators } from '../../external/barcodes.ts';
 import { playAudioWithValidation, playBeside } from '../../platform/sounds.ts';
 import { tellOfWork } from '../notices.ts';
-import type { Answer, ScanPlace } from './scanRecord.ts';
+import { type Answer, isEntered, type ScanPlace } from './scanRecord.ts';
 
 export type Written = Extract<ScanOutcome, { readonly result: 'written' }>;
 
 /** Names what was entered. The second of two equal units has another text than the first. */
 export function writtenText({ item, total = 1 }: Omit<Written, 'result'>, rfid = ''): string {
-  const { catalog, lotCode, description } = item;
+  const { catalog, lotCode, description, isUnknown } = item;
   const lot = lotCode && `, ${label('lbl_lot_code')} ${lotCode.toUpperCase()}`;
   const times = total > 1 ? `, ${message('msgNowCounted', total)}` : '';
-  return `${catalog.toUpperCase() || rfid}${lot}${times}\n${description}`.trim();
+  const about = description || (isUnknown ? message('msgUnknownNumber') : '');
+  return `${catalog.toUpperCase() || rfid}${lot}${times}\n${about}`.trim();
 }
 
 /** Names what was not, as it stood in the fields. */
@@ -37,7 +38,7 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
   /** Adds a line. Only the last success is worth one, and no text stands there twice. */
   function answer(told: string | NumberedError, kind: Answer['kind'], onRead?: Answer['onRead']): void {
     const { text, number } = typeof told === 'string' ? { text: told } : told;
-    const unseen = given().filter((one) => one.kind !== 'entered' && one.text !== text);
+    const unseen = given().filter((one) => !isEntered(one) && one.text !== text);
     change([{ text, number, kind, onRead }, ...unseen]);
   }
 
@@ -50,7 +51,8 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
 
   function tell(entered: Subject, entry: EnteredTexts, outcome: ScanOutcome): void {
     if (outcome.result === 'written') {
-      if (isShown(entered)) answer(writtenText(outcome, entry.rfid), 'entered');
+      const kind = outcome.item.isUnknown ? 'doubtful' : 'entered';
+      if (isShown(entered)) answer(writtenText(outcome, entry.rfid), kind);
     } else if (outcome.result === 'invalid') {
       const { catalog, lotCode } = outcome.item;
       refuse(entered, message('msgInvalidCatalogLotCodeList', catalog, lotCode));
@@ -67,8 +69,8 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
   }
 
   const line = (one: Answer) =>
-    one.kind === 'entered'
-      ? html`<div class="answer">${one.text}</div>`
+    isEntered(one)
+      ? html`<div class="answer ${one.kind}">${one.text}</div>`
       : html`<button class="answer ${one.kind}" type="button" @click=${() => dismiss(one)}>${one.text}${one.number ? html` <small>${one.number}</small>` : nothing}</button>`;
 
   return {

@@ -14,7 +14,14 @@ import { playBeside } from '../../platform/sounds.ts';
 import { textField } from '../fields.ts';
 import { entryText, scanAnswers, writtenText } from './answers.ts';
 import { scanPairs } from './scanPairs.ts';
-import { emptyFields, isTyped, itemFields, type ScanPlace, type ScanRecord } from './scanRecord.ts';
+import {
+  emptyFields,
+  isEntered,
+  isTyped,
+  itemFields,
+  type ScanPlace,
+  type ScanRecord,
+} from './scanRecord.ts';
 import { isMeant } from './typedEntry.ts';
 
 type Field = 'catalog' | 'lot' | 'rfid';
@@ -74,7 +81,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
     change({ texts: { ...texts, [field]: '' }, written: { ...written, [field]: '' } });
   }
 
-  /** A scan that waits for an answer of its user stands on the page. Gives what takes it away. */
+  /** What is scanned behind a question stands on the page, in a line of its own. Gives what takes that away. */
   function showWaiting(text: string): () => void {
     const name = withoutSeparators(text);
     answers.answer(name, 'waiting');
@@ -199,7 +206,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
       const entered = subject();
       const before = state();
       // A unit that was entered last may be deleted on the page that comes now.
-      change({ ...emptyFields, answers: before.answers.filter(({ kind }) => kind !== 'entered') });
+      change({ ...emptyFields, answers: before.answers.filter((one) => !isEntered(one)) });
       if (entered !== undefined) void tryCatch(() => enterLast(entered, before, submitLast));
     },
   };

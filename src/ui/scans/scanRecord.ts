@@ -8,11 +8,17 @@ export interface Answer {
   readonly text: string;
   /** Of a message. */
   readonly number?: number | undefined;
-  /** News has nothing to do with a scan. What waits is entered once its user has answered a question. */
-  readonly kind: 'entered' | 'refusal' | 'waiting' | 'news';
+  /**
+   * The catalog lacks what is doubtful, and it is entered all the same. What waits is entered once its user has answered a
+   * question. News has nothing to do with a scan.
+   */
+  readonly kind: 'entered' | 'doubtful' | 'waiting' | 'refusal' | 'news';
   /** Once its user has tapped it away. */
   readonly onRead?: (() => unknown) | undefined;
 }
+
+/** Its line goes with the next one. */
+export const isEntered = ({ kind }: Answer): boolean => kind === 'entered' || kind === 'doubtful';
 
 export interface ScanRecord {
   readonly texts: EnteredTexts;

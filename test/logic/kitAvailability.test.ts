@@ -151,6 +151,7 @@ test('a case is not posted while an earlier check of it may still arrive, and ta
   await saveCase(openCase, 'check');
   await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'before' });
   expect(await saveCase(openCase, 'check')).toMatchObject({ result: 'notSent' });
+  expect(await saveCase(openCase, 'check')).toMatchObject({ result: 'sent' });
   expect(await saveCase(openCase)).toMatchObject({ result: 'notSent' });
   clock.isLater = true;
   expect(await saveCase(openCase)).toMatchObject({ result: 'sent' });

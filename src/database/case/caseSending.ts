@@ -35,8 +35,6 @@ export interface SentCase {
   readonly patient: string;
   /** Cases that were there before at the same time, or that the server has for other postings. */
   readonly others: readonly number[];
-  /** The server was only asked about its kits, and keeps it out of all lists. */
-  readonly isForCheck?: boolean;
   /** By the device's clock, in milliseconds; nothing while the request is under way. */
   readonly endedAt?: number;
 }

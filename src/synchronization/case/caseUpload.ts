@@ -44,6 +44,7 @@ import {
   findSentCase,
   findTwin,
   hasSentNote,
+  mayHideCase,
   mayStillArrive,
   notePosting,
   notePostingEnd,
@@ -95,15 +96,14 @@ function lookForTwin({ session, isForCheck, onTwin }: Upload, sent: SentCase, ca
 async function settleLostAnswer(upload: Upload): Promise<number> {
   const { session, caseId, onAccepted } = upload;
   const { customer, userId } = session;
+  if (!upload.isForCheck && mayHideCase(session, caseId)) throw failureError(poorConnection, undefined);
   const sent = await caseSending.selectSent(userId, caseId);
   if (!sent) return caseId;
   const id = caseId < upperBorderId ? await findSentCase(session, sent) : caseId;
-  // An earlier question about its kits would take it out of all lists again, if that arrived after it.
-  const isEndangered = sent.isForCheck && !upload.isForCheck;
-  if ((!id || isEndangered) && (await mayStillArrive(session, caseId, sent))) {
-    throw failureError(poorConnection, undefined);
+  if (!id) {
+    if (await mayStillArrive(session, caseId, sent)) throw failureError(poorConnection, undefined);
+    return caseId;
   }
-  if (!id) return caseId;
   const hasNote = sent.notes !== '' && (await hasSentNote(session, id, sent.notes));
   const accepted = { formerId: caseId, caseId: id, notes: hasNote ? sent.notes : '' };
   await caseSending.accept(customer, userId, accepted, [], () => onAccepted(accepted));
@@ -179,7 +179,7 @@ async function sendHeader(
   const isRejected = answer.data !== undefined && (answer.status !== STATUS_CODE.OK || readRefusal(reply));
   if (isRejected) await caseSending.noteSent(customer, userId, stored.id, undefined, known.before);
   if (readRefusal(reply)) return reply;
-  await notePostingEnd(session, stored.id);
+  await notePostingEnd(session, stored.id, stored.isConfirmed === 0);
   const [number, key] = poorConnection;
   throw new NumberedError(number, message(key), Silence.of(answer));
 }
@@ -274,7 +274,7 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   // The user may still change the note, and then there would be both.
   const stored = upload.isForCheck ? { ...prepared.stored, isConfirmed: 0, notes: '' } : prepared.stored;
   const withUsage = stored.isConfirmed === 1 && (await hasUnsentUsage(userId, stored.id));
-  const posted = { ...(await toSentCase(session, stored)), isForCheck: upload.isForCheck };
+  const posted = await toSentCase(session, stored);
   const reply = await sendHeader(session, stored, posted, prepared);
   if (readRefusal(reply)) return endRefused(session, stored, prepared.present, reply);
 

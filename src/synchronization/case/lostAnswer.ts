@@ -30,11 +30,19 @@ export const notePosting = (session: Session, caseId: Id): void => {
   postings.set(postingKey(session, caseId), uptime());
 };
 
+/** When the last question got no answer whether the kits of a case are free, by the app's uptime. */
+const lateChecks = new Map<string, number>();
+
 /** The posting got no answer. Its time outlasts the app, which may never be open for two minutes. */
-export async function notePostingEnd(session: Session, caseId: Id): Promise<void> {
+export async function notePostingEnd(session: Session, caseId: Id, isForCheck: boolean): Promise<void> {
   notePosting(session, caseId);
+  if (isForCheck) lateChecks.set(postingKey(session, caseId), uptime());
   await caseSending.noteEnd(session.customer, session.userId, caseId, Date.now());
 }
+
+/** Arriving after the case was posted, the question would take it out of all lists again. */
+export const mayHideCase = (session: Session, caseId: Id): boolean =>
+  uptime() - (lateChecks.get(postingKey(session, caseId)) ?? -settlingTime) < settlingTime;
 
 /** One that was under way when the app was closed counts as ended with the start that finds it. */
 export async function mayStillArrive(session: Session, caseId: Id, sent: SentCase): Promise<boolean> {

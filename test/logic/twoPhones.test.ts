@@ -189,31 +189,39 @@ test.each([
   expect(await save()).toMatch(new RegExp(`${doubt}:${named}$`));
 });
 
-test.each([
+test.each<[string, string, readonly string[], string, 'request'?]>([
   ['the same on two phones', 'B', ['A', 'B'], 'B: now ×2'],
+  ['the same, once a send has broken off', 'B', ['A', 'B'], 'B: now ×2', 'request'],
   ['one of two on the other phone', 'A A', ['A'], 'A: now ×3'],
   ['what he has seen before', '', ['A'], ''],
   ['other things', 'A', ['B'], ''],
 ])(
   'whoever saves after a colleague is told once how many there are now: %s',
-  async (_, lots, theirs, named) => {
+  async (_, lots, theirs, named, lost) => {
     await record(...theirs);
     if (!lots) await refresh(me);
     await scan(...(lots || 'A').split(' '));
+    if (lost) await save(lost);
     expect(await save()).toBe(named && `${message('msgUsageAlike', `vpk-f01, ${named}`)}`);
     await scan('C');
     expect(await save()).toBe('');
   },
 );
 
-test.each([
+test.each<[string, readonly string[], ('request' | 'answer')?]>([
   ['adds', ['A', 'B', 'C']],
   ['removes', ['A']],
+  ['adds', ['A', 'B', 'D', 'C'], 'request'],
+  ['adds', ['A', 'B', 'D', 'C'], 'answer'],
 ])(
   'a price that the office has corrected stays when a representative only %s another unit',
-  async (what, lots) => {
+  async (what, lots, lost) => {
     await scan('A', 'B');
     await save();
+    if (lost) {
+      await scan('D');
+      await save(lost);
+    }
     onServer.usage = onServer.usage.map((line) => (line.lotCode === 'A' ? { ...line, price: 99 } : line));
     await (what === 'adds' ? scan('C') : remove('B'));
     expect(await save()).toBe('');

@@ -67,14 +67,18 @@ const changes = tableChanges({
     },
   ],
 
-  /** What the user is to read once the case is sent: by then nothing else may tell it any more. */
+  /**
+   * What the user is to read once the case is sent: by then nothing else may tell it any more, and a send can be broken off
+   * and begin anew.
+   */
   keepNotices: (userId: Id, caseId: Id, notices: readonly string[]): Steps =>
-    notices.length > 0
-      ? [
-          ...changes.steps.add(userId, caseId, [noticesField]),
-          ...changes.steps.setKnown(userId, caseId, new Map([[noticesField, notices]])),
-        ]
-      : [],
+    notices.map((notice) => ({
+      sql: `
+        INSERT INTO unsentFields (userId, caseId, field, known) VALUES (?1, ?2, '${noticesField}', json_array(?3))
+        ON CONFLICT DO UPDATE SET known = json_insert(known, '$[#]', ?3)
+        WHERE ?3 NOT IN (SELECT value FROM json_each(known))`,
+      values: [userId, caseId, notice],
+    })),
 
   /** As `add`, only for a case that is to be sent anyway. */
   addToMarked: (userId: Id, caseId: Id, fields: readonly string[]): Steps => [
@@ -126,17 +130,19 @@ export const unsentFields = {
   },
 
   /** Without the fields of which no former value was kept. */
-  async selectKnown(
-    userId: Id,
-    caseId: Id,
-  ): Promise<{ readonly known: KnownValues; readonly notices: readonly string[] }> {
-    const sql = 'SELECT field, known FROM unsentFields WHERE userId = ? AND caseId = ? AND known IS NOT NULL';
+  async selectKnown(userId: Id, caseId: Id): Promise<KnownValues> {
+    const sql = `
+      SELECT field, known FROM unsentFields
+      WHERE userId = ? AND caseId = ? AND field <> '${noticesField}' AND known IS NOT NULL`;
     const rows = await executeReader<{ field: string; known: string }>('customer', sql, [userId, caseId]);
-    const known = new Map<string, readonly string[]>(
-      rows.map(({ field, known: values }) => [field, JSON.parse(values)]),
-    );
-    const notices = known.get(noticesField) ?? [];
-    known.delete(noticesField);
-    return { known, notices };
+    return new Map(rows.map(({ field, known }) => [field, JSON.parse(known)]));
+  },
+
+  async selectNotices(userId: Id, caseId: Id): Promise<string[]> {
+    const sql = `
+      SELECT value FROM unsentFields, json_each(known)
+      WHERE userId = ? AND caseId = ? AND field = '${noticesField}'`;
+    const rows = await executeReader<{ value: string }>('customer', sql, [userId, caseId]);
+    return rows.map(({ value }) => value);
   },
 };

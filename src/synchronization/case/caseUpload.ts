@@ -156,7 +156,7 @@ async function prepare(upload: Upload): Promise<Prepared> {
     present: reply,
     known,
     ofServer: steps,
-    notices: [...new Set([...notices, ...(order?.notices ?? [])])],
+    notices: [...notices, ...(order?.notices ?? [])],
     order,
   };
 }
@@ -285,7 +285,8 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   if (withUsage && Number(reply.errorCode || 0) !== 0) {
     throw new NumberedError(2199, message('msgErrorOccurredSavingUsageItem'));
   }
-  const notice = withUsage ? await uploadUsage(session, id, prepared.present) : undefined;
+  const warning = withUsage ? await uploadUsage(session, id, prepared.present) : undefined;
+  const text = (await unsentFields.selectNotices(userId, id)).join('\n\n');
   const isUnchanged = await caseSending.end(customer, userId, id, [
     ...signers
       .filter((signer) => signatures?.[`${signer}SignatureData`])
@@ -303,7 +304,6 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
     methods.cleanUpCaseOrders({ customer, sessionId, caseId: id }).catch(log);
     if (isUnchanged) await caseDetailService(customer, userId, sessionId, undefined, id, signal).catch(log);
   }
-  const text = prepared.notices.join('\n\n');
-  if (!text) return { result: 'sent', notice };
-  return { result: 'sent', notice: notice ? withText(notice, text) : new NumberedError(undefined, text) };
+  if (!text) return { result: 'sent', notice: warning };
+  return { result: 'sent', notice: warning ? withText(warning, text) : new NumberedError(undefined, text) };
 }

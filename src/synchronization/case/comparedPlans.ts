@@ -33,7 +33,7 @@ export async function comparePlans(
   findLocked?: FindLocked,
 ) {
   const { id } = stored;
-  const [isUnsent, { known, notices }, hasCompanyPOs] = await Promise.all([
+  const [isUnsent, known, hasCompanyPOs] = await Promise.all([
     unsentFields.select(userId, id),
     unsentFields.selectKnown(userId, id),
     settings.selectManufacturerBusinessIO(userId),
@@ -89,7 +89,7 @@ export async function comparePlans(
     unplacedPOs: hasCompanyPOs
       ? unplaced
       : unplaced.map(({ po: number }) => ({ po: number, companyId: undefined })),
-    ...{ isUnsent, known, notices, fullCase, request },
+    ...{ isUnsent, known, fullCase, request },
     ownRequest: isRequestTaken ? ownRequest : undefined,
     /** Somebody else has cancelled the case meanwhile. */
     isCancelled: state.caseStatusID === CASE_STATUS_CODE.CANCELLED && ownStatus !== state.caseStatusID,

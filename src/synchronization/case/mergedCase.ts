@@ -99,7 +99,7 @@ export async function mergeCase(
     comparePlans(session, stored, reply, findLocked),
     usage.selectUsagesByCaseId(userId, id),
   ]);
-  const { plan, isUnsent, known, notices, fullCase, request, ownRequest, isCancelled } = compared;
+  const { plan, isUnsent, known, fullCase, request, ownRequest, isCancelled } = compared;
   const { isOwn, requestedItems } = plan;
   const columns: CaseColumns = {
     ...Object.fromEntries(
@@ -147,15 +147,12 @@ export async function mergeCase(
       ...signing.steps,
     ],
     notices: [
-      ...new Set([
-        ...notices,
-        ...(recorded ? [message('msgUsedInCancelledCase', recorded)] : []),
-        ...tellNotTaken(plan.notTaken),
-        ...(await tellUnplaced(userId, compared.unplacedPOs)),
-        ...plan.notices,
-        ...(unfit.length > 0 ? [message('msgShipmentUnfit', unfit.join('\n'))] : []),
-        ...signing.notices,
-      ]),
+      ...(recorded ? [message('msgUsedInCancelledCase', recorded)] : []),
+      ...tellNotTaken(plan.notTaken),
+      ...(await tellUnplaced(userId, compared.unplacedPOs)),
+      ...plan.notices,
+      ...(unfit.length > 0 ? [message('msgShipmentUnfit', unfit.join('\n'))] : []),
+      ...signing.notices,
     ],
   };
 }

@@ -1,7 +1,9 @@
 /** Brings the usage of a case together with what somebody else has made of it on the server meanwhile. */
+import { message } from '../../core/messages.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { KitItems } from '../../database/case/KitItems.ts';
+import { unsentFields } from '../../database/case/unsentFields.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
@@ -11,8 +13,9 @@ import { usage } from '../../database/usage/usage.ts';
 import type { CaseReply } from '../case/caseReply.ts';
 import { requestCase } from '../case/requestCase.ts';
 import type { SendingSession } from '../sendingSession.ts';
+import { nameUnit, nameUnits } from './nameUnits.ts';
 import { mapUsage } from './usageMapping.ts';
-import { planUsage, type UsagePlan } from './usagePlan.ts';
+import { type ContestedValue, planUsage, type UsagePlan } from './usagePlan.ts';
 
 export const storeTimestamp = (
   userId: Session['userId'],
@@ -39,6 +42,28 @@ export async function compareUsage(
   return { lines, units, plan: planUsage({ lines, units, removed, kitItems, isOvertaken }) };
 }
 
+/** With the price or the note that stands, or stood, on the server. */
+const nameValues = (values: readonly ContestedValue[]): string =>
+  values.map(({ unit, value }) => `${nameUnit(unit)}: ${value}`).join('\n');
+
+const nameCounts = (alike: UsagePlan['alike']): string =>
+  alike.map(({ unit, count }) => `${nameUnit(unit)}: ${message('msgNowCounted', count)}`).join('\n');
+
+/** What the user is to read of it. */
+function noticesOf({ deleted, stillThere, doubtful, alike, usedTwice, capped, replaced, kept }: UsagePlan) {
+  const told = [
+    ['msgUsageDeletedByOthers', nameUnits(deleted)],
+    ['msgUsageStillThere', nameUnits(stillThere)],
+    ['msgUsageInDoubt', nameUnits(doubtful)],
+    ['msgUsageAlike', nameCounts(alike)],
+    ['msgUsageUsedTwice', nameUnits(usedTwice)],
+    ['msgPriceCapped', nameUnits(capped)],
+    ['msgPlanReplaced', nameValues(replaced)],
+    ['msgPlanKept', nameValues(kept)],
+  ] as const;
+  return told.flatMap(([key, lines]) => (lines ? message(key, lines) : []));
+}
+
 /**
  * The server's lines take the places of those that it had accepted; what was entered or changed here since stays. Without
  * `present` the server is asked what it has.
@@ -48,7 +73,7 @@ export async function takeOverUsage(
   caseId: number,
   isOvertaken: boolean | undefined,
   present?: CaseReply,
-): Promise<UsagePlan> {
+): Promise<void> {
   const { customer, userId } = session;
   const reply = present ?? (await requestCase(session, caseId));
   const { plan } = await compareUsage(session, caseId, reply, isOvertaken);
@@ -61,6 +86,27 @@ export async function takeOverUsage(
     ...usage.steps.removeByIds(plan.deleted.map(({ id }) => id)),
     ...usage.steps.replaceCommitted(userId, caseId, plan.staying, plan.changed),
     ...storeTimestamp(userId, caseId, reply.caseServiceEntityWS.usageTimestamp),
+    ...unsentFields.steps.keepNotices(userId, caseId, noticesOf(plan)),
   ]);
-  return plan;
+}
+
+/** Only for units of which the server has told the ids: of the others nobody knows yet whether they have arrived. */
+export async function takeOverAccepted(
+  session: SendingSession,
+  caseId: number,
+  present: CaseReply,
+): Promise<void> {
+  const { customer, userId } = session;
+  const units = await usage.selectUsagesByCaseId(userId, caseId);
+  const known = new Set(
+    [...units, ...(await removedUsage.select(userId, caseId))].map((one) => one.usageItemId),
+  );
+  const caseUsageFull = present.caseUsageFull.filter(({ id }) => known.has(Number(id)));
+  const { plan } = await compareUsage(session, caseId, { ...present, caseUsageFull }, false);
+  requireOpen(customer);
+  await executeTransaction('customer', [
+    ...usage.steps.removeByIds(plan.deleted.map(({ id }) => id)),
+    ...usage.steps.replaceCommitted(userId, caseId, plan.staying, plan.changed),
+    ...unsentFields.steps.keepNotices(userId, caseId, noticesOf(plan)),
+  ]);
 }

@@ -47,8 +47,8 @@ export interface UsagePlan {
   readonly stillThere: readonly UsageRow[];
   /** Units that were sent without an answer, while the server has some alike that may be a colleague's. */
   readonly doubtful: readonly UsageRow[];
-  /** Units that were entered here while others of the same number and lot came to the server. All of them count. */
-  readonly alike: readonly UsageRow[];
+  /** Units that were entered here while others of the same number and lot came to the server, each item with how many there are now. */
+  readonly alike: readonly { readonly unit: UsageRow; readonly count: number }[];
   /** Units of which a colleague has recorded the same kit item, or another one of its number and lot. Both count as one. */
   readonly usedTwice: readonly UsageRow[];
   /** Units whose price was changed here, while a cap has set it on the server. */
@@ -105,7 +105,8 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
   const changed: ReplacedUnit[] = [];
   const deleted: UsageRow[] = [];
   const usedTwice: UsageRow[] = [];
-  const alike: UsageRow[] = [];
+  /** Nobody else has these. */
+  const added: UsageRow[] = [];
   const moved = new Map<DownloadedUsage, number>();
   const capped: UsageRow[] = [];
   const [replaced, kept]: [ContestedValue[], ContestedValue[]] = [[], []];
@@ -138,17 +139,24 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
       if (double.line) {
         keep(asUsedTwice(unit), double.line);
         if (!double.isCertain) usedTwice.push(unit);
-      } else if (foreign.some((line) => isAlike(line, unit))) alike.push(unit);
+      } else added.push(unit);
     }
   }
   const inDoubt = new Set(unanswered.doubtful.map(itemOf));
+  const alike = added.filter(
+    (unit) => !inDoubt.has(itemOf(unit)) && foreign.some((line) => isAlike(line, unit)),
+  );
+  const items = [...left, ...added].map(itemOf);
   return {
     staying: left.map((line) => ({ ...line, kitItemId: moved.get(line) ?? line.kitItemId })),
     changed,
     deleted,
     stillThere: [...findLines(foreign, [], gone).keys()],
     doubtful: unanswered.doubtful.filter((unit) => !usedTwice.includes(unit)),
-    alike: alike.filter((unit) => !inDoubt.has(itemOf(unit))),
+    alike: [...new Map(alike.map((unit) => [itemOf(unit), unit]))].map(([item, unit]) => ({
+      unit,
+      count: items.filter((one) => one === item).length,
+    })),
     usedTwice,
     capped,
     replaced,

@@ -3,7 +3,6 @@
  * that the server handed out last. By that it notices when somebody else has changed the usage since.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
-import { withText } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -13,7 +12,7 @@ import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
-import { itemOf, plain } from '../../database/usage/alikeUnits.ts';
+import { plain } from '../../database/usage/alikeUnits.ts';
 import { removedUsage } from '../../database/usage/removedUsage.ts';
 import { isUnanswered } from '../../database/usage/unitChanges.ts';
 import { usage } from '../../database/usage/usage.ts';
@@ -23,9 +22,7 @@ import type { CaseReply } from '../case/caseReply.ts';
 import { methods } from '../methods.ts';
 import type { SendingSession } from '../sendingSession.ts';
 import { Silence } from '../silence.ts';
-import { nameUnit, nameUnits } from './nameUnits.ts';
-import { storeTimestamp, takeOverUsage } from './takeOverUsage.ts';
-import type { ContestedValue, UsagePlan } from './usagePlan.ts';
+import { storeTimestamp, takeOverAccepted, takeOverUsage } from './takeOverUsage.ts';
 
 const usageBatchSize = 5000;
 
@@ -213,7 +210,8 @@ async function sendAll(session: SendingSession, caseId: number): Promise<Numbere
   // Once it has usage with the new stamp, the server refuses what it is still busy with.
   if (late.delete(sessionKey)) return (await sendAll(session, caseId)) ?? warning;
   if (givenAway.length === 0) return warning;
-  return (await sendMerged(session, caseId, await takeOverUsage(session, caseId, false))) ?? warning;
+  await takeOverUsage(session, caseId, false);
+  return (await sendRest(session, caseId)) ?? warning;
 }
 
 /** Whether the server lacks any of the usage, or of its removals. This alone decides whether usage goes along with a case. */
@@ -222,63 +220,26 @@ export async function hasUnsentUsage(userId: Id, caseId: number): Promise<boolea
   return units > 0 || (await removedUsage.select(userId, caseId)).length > 0;
 }
 
-/** With the price or the note that stands, or stood, on the server. */
-const nameValues = (values: readonly ContestedValue[]): string =>
-  values.map(({ unit, value }) => `${nameUnit(unit)}: ${value}`).join('\n');
-
-/** Each item once, with how many of it the case has now. */
-async function nameCounts({ userId }: Session, caseId: number, units: readonly UsageRow[]): Promise<string> {
-  const all = units.length > 0 ? await usage.selectUsagesByCaseId(userId, caseId) : [];
-  const count = (item: string) => all.filter((unit) => itemOf(unit) === item).length;
-  return [...new Map(units.map((unit) => [itemOf(unit), nameUnit(unit)]))]
-    .map(([item, name]) => `${name}: ${message('msgNowCounted', count(item))}`)
-    .join('\n');
-}
-
-/** For usage that `takeOverUsage` has just merged. */
-async function sendMerged(
-  session: SendingSession,
-  caseId: number,
-  { deleted, stillThere, doubtful, alike, usedTwice, capped, replaced, kept }: UsagePlan,
-  send = sendAll,
-): Promise<NumberedError | undefined> {
-  // Without changes of its own the device has now what the server has.
-  const isSent = !(await hasUnsentUsage(session.userId, caseId));
-  const told = [
-    ['msgUsageDeletedByOthers', nameUnits(deleted)],
-    ['msgUsageStillThere', nameUnits(stillThere)],
-    ['msgUsageInDoubt', nameUnits(doubtful)],
-    ['msgUsageAlike', await nameCounts(session, caseId, alike)],
-    ['msgUsageUsedTwice', nameUnits(usedTwice)],
-    ['msgPriceCapped', nameUnits(capped)],
-    ['msgPlanReplaced', nameValues(replaced)],
-    ['msgPlanKept', nameValues(kept)],
-  ] as const;
-  const text = told.flatMap(([key, lines]) => (lines ? message(key, lines) : [])).join('\n\n');
-  if (!text) return isSent ? undefined : send(session, caseId);
-  const warning = isSent
-    ? undefined
-    : await send(session, caseId).catch((failure: NumberedError) => {
-        throw withText(failure, text);
-      });
-  return warning ? withText(warning, text) : new NumberedError(undefined, text);
-}
+/** After `takeOverUsage`. Without changes of its own the device has then what the server has. */
+const sendRest = async (session: SendingSession, caseId: number, send = sendAll) =>
+  (await hasUnsentUsage(session.userId, caseId)) ? send(session, caseId) : undefined;
 
 /** Once more with what somebody else has changed, if the server refuses it for that. */
 const sendOver: typeof sendAll = (session, caseId) =>
   sendAll(session, caseId).catch(async (error: NumberedError) => {
     if (!(error.cause instanceof UsageConflict)) throw error;
-    const takenOver = await takeOverUsage(session, caseId, error.cause.isOvertaken).catch(() => {
+    await takeOverUsage(session, caseId, error.cause.isOvertaken).catch(() => {
       throw error;
     });
-    return sendMerged(session, caseId, takenOver);
+    return sendRest(session, caseId);
   });
 
 /**
- * While units are unanswered the refusal is needed, since it shows whether they have arrived. But a unit that is sent without
- * the id under which the server has it becomes another one there, and whoever has removed it would find it again.
+ * Whether all can be compared. While units are unanswered the refusal is needed, since it shows whether they have arrived. But a
+ * unit that is sent without the id under which the server has it becomes another one there, and whoever has removed it would
+ * find it again.
  */
-async function isToCompare({ userId }: Session, caseId: number): Promise<boolean> {
+async function isSettled({ userId }: Session, caseId: number): Promise<boolean> {
   if (await usage.lacksIds(userId, caseId)) return true;
   const units = await usage.selectUsagesByCaseId(userId, caseId);
   const all = [...units, ...(await removedUsage.select(userId, caseId))];
@@ -297,6 +258,10 @@ export const uploadUsage = (
   present: CaseReply | undefined,
 ): Promise<NumberedError | undefined> =>
   whileAwake(async () => {
-    if (!present || !(await isToCompare(session, caseId))) return sendOver(session, caseId);
-    return sendMerged(session, caseId, await takeOverUsage(session, caseId, false, present), sendOver);
+    if (present && (await isSettled(session, caseId))) {
+      await takeOverUsage(session, caseId, false, present);
+      return sendRest(session, caseId, sendOver);
+    }
+    if (present) await takeOverAccepted(session, caseId, present);
+    return sendOver(session, caseId);
   });

@@ -64,20 +64,15 @@ test('days that are not loaded do not look free, wherever they lie', () => {
     days: caseWindow('2030-03-05', '2030-03-07'),
   };
   const page = drawn(caseListPage, { cases: busy, known });
-  const rows = [...page.querySelectorAll('[data-day], h2.day, .list')].map(
-    (row) =>
-      row.getAttribute('data-day') ??
-      row.textContent?.replaceAll('\u2011', '-').replaceAll('\u00A0', ' ').trim(),
+  const rows = [...page.querySelectorAll<HTMLElement>('[data-day]')].map(({ dataset, textContent }) =>
+    `${dataset.day} ${textContent?.replaceAll('\u2011', '-')}`.replace(/\s+/g, ' ').trim(),
   );
+  const day = (number: string) => packDate(`2030-03-${number}`, 'day');
   expect(rows).toEqual([
-    packDate('2030-03-03', 'day'),
-    packDate('2030-03-05', 'day'),
-    packDate('2030-03-06', 'day'),
-    'Thu, 2030-Mar-07',
-    'Not loaded. To load it, tap Refresh (↻) below.',
-    packDate('2030-03-09', 'day'),
-    'Sun, 2030-Mar-10 – Mon, 2030-Mar-11',
-    'Not loaded',
-    packDate('2030-03-12', 'day'),
+    ...['03', '05', '06'].map(day),
+    `${day('07')} Thu, 2030-Mar-07 Not loaded. To load it, tap Refresh (↻) below.`,
+    day('09'),
+    `${day('11')} Sun, 2030-Mar-10 – Mon, 2030-Mar-11 Not loaded`,
+    day('12'),
   ]);
 });

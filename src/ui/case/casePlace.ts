@@ -57,7 +57,7 @@ export async function showCase(
   });
 }
 
-/** Scrolls to the cases of that day (packed) or, if it has none, of the next that has some. */
+/** Scrolls to the cases of that day (packed) or, if it is loaded and has none, to the next that has some or is not loaded. */
 export async function showDay(day: string): Promise<void> {
   const sections = [...document.querySelectorAll<HTMLElement>('.current [data-day]')];
   const section = sections.find(({ dataset }) => (dataset.day ?? '') >= day);

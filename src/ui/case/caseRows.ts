@@ -147,8 +147,10 @@ function missingRows(among: CaseWindow, known: KnownDays): TemplateResult[] {
   );
   const isInQuestion = !end.isBefore(known.days.start) && !start.isAfter(known.days.end);
   return [
-    html`<h2 class="day">${[...new Set(names)].join(' – ')}</h2>
-      ${notice(isInQuestion ? 'lbl_not_loaded' : 'lbl_day_not_loaded')}`,
+    html`<div data-day=${packDate(end, 'day')}>
+      <h2 class="day">${[...new Set(names)].join(' – ')}</h2>
+      ${notice(isInQuestion ? 'lbl_not_loaded' : 'lbl_day_not_loaded')}
+    </div>`,
   ];
 }
 

@@ -114,6 +114,7 @@ async function walk(seed: number, steps: number): Promise<void> {
   async function noteAccepted(): Promise<void> {
     for (const id of walked) if (!(await isUnsent(id))) of(id).unsent.clear();
   }
+  /** A save covers its page until it has ended: nobody works on in the case, or saves it again. */
   async function settle(): Promise<void> {
     await Promise.all(background.splice(0));
     await noteAccepted();
@@ -176,7 +177,6 @@ async function walk(seed: number, steps: number): Promise<void> {
     },
     async scan() {
       if (!open) return;
-      // What is scanned while the case is being sent goes along, and is sent although its user may drop it.
       await settle();
       // The sample company has lots that begin with "L".
       const lotCode = next('W');
@@ -212,7 +212,6 @@ async function walk(seed: number, steps: number): Promise<void> {
     },
     async back() {
       if (!open) return;
-      // A save covers its page.
       await settle();
       await revertCase(open);
       currentCase.close();
@@ -221,6 +220,7 @@ async function walk(seed: number, steps: number): Promise<void> {
     },
     async save() {
       if (!open) return;
+      await settle();
       const saved = open;
       const isSlow = random() < 0.3;
       keep(saved);

@@ -76,7 +76,9 @@ const orders: readonly (readonly [scans: string, stored: string, heard: string, 
   ['R1 T1 L1', 'T1L1', ''],
   // The trigger was pressed twice.
   ['N1 N1 L1 L1 L1 N2 L2', 'N1L1 N2L2', '=N1 =L1 =L1'],
-  ['L1 N1 N1 L2 N2 N2 L3 N3', 'N1L1 N2L2 N3L3', '?L1 yes =N1 =N2'],
+  ['L1 N1 L2 N2 N2 L3 N3', 'N1L1 N2L2 N3L3', '?L1 yes =N2'],
+  // The next box is an equal one.
+  ['L1 N1 N1 L1 N2 L2', 'N1L1 N1L1 N2L2', '?L1 yes ?N1 yes'],
   // One barcode says all, also what another one of the label has said.
   ['B1 B1 N2 B3 N4 B4 L5 B5', 'B1 B1 B3 B4 B5', '-N2 ?L5'],
 ];

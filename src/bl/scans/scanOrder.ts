@@ -94,7 +94,8 @@ export function take(scan: Scan, before: Scanned, isLotFirst: boolean): Step {
     next: before,
     question: {
       implant,
-      yes: { next: { last: scan, made: [] }, implant },
+      // An equal box may follow, whose number is no second scan of this one.
+      yes: { next: nothingYet, implant },
       no: wait(scan, isLotFirst, nothingYet, [dropped]),
       isLotFirst: made.length > 0 ? isLotFirst : isLotBefore,
     },

@@ -276,6 +276,20 @@ test('a save goes on when a colleague has changed the usage since it began', asy
   expect(lotsOnServer()).toBe('A B');
 });
 
+test('a unit that is stored only while the usage is on its way is sent, too', async () => {
+  await scan('A');
+  const openCase = await open();
+  await company.dev('reply', { service, delay: 0.3 });
+  const saving = saveCase(openCase);
+  await vi.waitFor(async () =>
+    expect((await company.requests()).map((request) => request.service)).toContain(service),
+  );
+  await insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode: 'B' });
+  await saving;
+  await save();
+  expect(lotsOnServer()).toBe('A B');
+});
+
 test('a unit is there once when the server refuses to take it again', async () => {
   await scan('A');
   await company.dev('reply', { service, drop: 'after' });

@@ -194,13 +194,12 @@ const changes = tableChanges({
     },
   ],
 
-  /** After an upload, with which all units of the case have gone. */
-  commitAll: (userId: Id, caseId: Id): Steps => [
+  /** The server has accepted them. */
+  commit: (units: readonly Pick<UsageRow, 'id'>[]): Steps => [
     {
-      sql: `
-        UPDATE usage SET committedToServer = 1, serverValues = NULL, sentValues = NULL
-        WHERE userId = ? AND caseId = ?`,
-      values: [userId, caseId],
+      sql: 'UPDATE usage SET committedToServer = 1, serverValues = NULL, sentValues = NULL WHERE id = ?',
+      data: units,
+      properties: ['id'],
     },
   ],
 

@@ -200,9 +200,10 @@ async function sendAll(session: SendingSession, caseId: number): Promise<Numbere
     ...storeTimestamp(userId, caseId, timestamp),
     ...(isStored
       ? [
-          ...usage.steps.commitAll(userId, caseId),
+          // A slow phone may have stored others since.
+          ...usage.steps.commit(rows),
           ...usage.steps.setListPriceOnServer(givenAway),
-          ...removedUsage.steps.removeByCaseId(userId, caseId),
+          ...removedUsage.steps.removeAccepted(removed),
         ]
       : []),
   ]);

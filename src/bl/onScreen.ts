@@ -38,8 +38,8 @@ export const onScreen = {
   /** Something was entered into the open case, it was saved, or another is open. */
   caseChanged: signal(),
 
-  /** Used units were stored only once their user had gone on to another page of the case. */
-  enteredLate: signal(),
+  /** Scanned units were stored. Their user may have gone on to another page of the case by then. */
+  scansStored: signal(),
 
   /** The download list has changed. */
   downloadsChanged: signal(),

@@ -107,7 +107,7 @@ export function casePage<Shown extends object>(description: Description<Shown>):
     if (isSame) self.draw();
     else if (pageFramework.currentPage === id) return arrive();
   });
-  onScreen.enteredLate.listen(() => (pageFramework.currentPage === id ? refresh() : undefined));
+  onScreen.scansStored.listen(() => (pageFramework.currentPage === id ? refresh() : undefined));
   return {
     ...self,
     refresh,

@@ -18,7 +18,7 @@ import {
 } from '../../bl/scans/scannedItem.ts';
 import { scannerOptions } from '../../bl/scans/scannerOptions.ts';
 import { app } from '../../bl/settings/app.ts';
-import { submitScan } from '../../bl/usage/scanEntry.ts';
+import { type ScanEntry, submitScan } from '../../bl/usage/scanEntry.ts';
 import { getEntries, removeByCaseId } from '../../bl/usage/usage.ts';
 import { confirmDestruction, tryCatch } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
@@ -53,13 +53,18 @@ interface ScanPage {
 /** A quantity is for the next box alone, whatever becomes of that. */
 const oneUnit = () => scanPage.change({ quantity: 1 });
 
+async function store(openCase: OpenCase, entry: ScanEntry): Promise<ScanOutcome> {
+  const outcome = await submitScan(openCase, entry);
+  await onScreen.scansStored.raise();
+  return outcome;
+}
+
 async function submit(openCase: OpenCase, texts: EnteredTexts): Promise<ScanOutcome> {
   const { quantity } = scanPage.record;
   oneUnit();
-  const outcome = await submitScan(openCase, { ...texts, quantity });
+  const outcome = await store(openCase, { ...texts, quantity });
   // Another case may be open by now.
   if (outcome.result !== 'written' || scanPage.record.openCase !== openCase) return outcome;
-  await scanPage.refresh();
   const alike = scanPage.record.lines.filter((line) => itemOf(line) === itemOf(outcome.item));
   return { ...outcome, total: alike.reduce((sum, line) => sum + line.quantity, 0) };
 }
@@ -197,11 +202,7 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
   shown: () => focusNext({ preventScroll: true }),
   leave() {
     const { quantity } = scanPage.record;
-    fields.leave(async (openCase, texts) => {
-      const outcome = await submitScan(openCase, { ...texts, quantity });
-      await onScreen.enteredLate.raise();
-      return outcome;
-    });
+    fields.leave((openCase, texts) => store(openCase, { ...texts, quantity }));
     oneUnit();
   },
   unsaved: ({ scan }) => unsavedScans(scan),

@@ -381,7 +381,7 @@ test('a lot that is scanned before its number is never that of the box before', 
   // No scanner gives the answer, not with a second Enter either. The next box waits for it, and the tap cuts its scan.
   await scan(page, ']C110LOT2');
   await page.keyboard.press('Enter');
-  await expect(page.locator('.answer.waiting')).toHaveText('10LOT2');
+  await expect(page.locator('.answer.waiting')).toHaveText('LOT2');
   await page.keyboard.type(second.slice(0, 3));
   await answer(page, 'Yes');
   await scan(page, second.slice(3));

@@ -9,7 +9,7 @@ import { currentSession } from '../../database/session/currentSession.ts';
 import { withoutSeparators } from '../../external/barcodes.ts';
 import { playAudioWithValidation, playBeside } from '../../platform/sounds.ts';
 import { tellOfWork } from '../notices.ts';
-import { type Answer, isEntered, type ScanPlace } from './scanRecord.ts';
+import type { Answer, ScanPlace } from './scanRecord.ts';
 
 export type Written = Extract<ScanOutcome, { readonly result: 'written' }>;
 
@@ -32,13 +32,14 @@ export type Answers<Subject> = ReturnType<typeof scanAnswers<Subject>>;
 
 export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subject>) {
   const given = () => page().record.scan.answers;
+  const waiting = () => page().record.scan.waiting.toReversed();
   const change = (answers: readonly Answer[]) => page().change({ scan: { ...page().record.scan, answers } });
   const isShown = (entered: Subject) => pageFramework.currentPage === page().id && entered === subject();
 
   /** Adds a line. Only the last success is worth one, and no text stands there twice. */
   function answer(told: string | NumberedError, kind: Answer['kind'], onRead?: Answer['onRead']): void {
     const { text, number } = typeof told === 'string' ? { text: told } : told;
-    const unseen = given().filter((one) => !isEntered(one) && one.text !== text);
+    const unseen = given().filter((one) => one.kind !== 'entered' && one.text !== text);
     change([{ text, number, kind, onRead }, ...unseen]);
   }
 
@@ -69,8 +70,8 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
   }
 
   const line = (one: Answer) =>
-    isEntered(one)
-      ? html`<div class="answer ${one.kind}">${one.text}</div>`
+    one.kind === 'entered'
+      ? html`<div class="answer">${one.text}</div>`
       : html`<button class="answer ${one.kind}" type="button" @click=${() => dismiss(one)}>${one.text}${one.number ? html` <small>${one.number}</small>` : nothing}</button>`;
 
   return {
@@ -79,6 +80,9 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
     refuse,
     tell,
     withdraw: (text: string) => change(given().filter((one) => one.text !== text)),
-    answers: () => html`<div class="answers" role="status">${given().map(line)}</div>`,
+    answers: () => html`<div class="answers" role="status">
+      ${waiting().map((text) => html`<div class="answer waiting">${text}</div>`)}
+      ${given().map(line)}
+    </div>`,
   };
 }

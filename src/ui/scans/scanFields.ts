@@ -9,19 +9,12 @@ import { type EnteredTexts, isWholeItem, noTexts, type ScanOutcome } from '../..
 import { tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
-import { isBarcode, namesItem, readScan, withoutSeparators } from '../../external/barcodes.ts';
+import { isBarcode, nameScan, namesItem, readScan } from '../../external/barcodes.ts';
 import { playBeside } from '../../platform/sounds.ts';
 import { textField } from '../fields.ts';
 import { entryText, scanAnswers, writtenText } from './answers.ts';
 import { scanPairs } from './scanPairs.ts';
-import {
-  emptyFields,
-  isEntered,
-  isTyped,
-  itemFields,
-  type ScanPlace,
-  type ScanRecord,
-} from './scanRecord.ts';
+import { emptyFields, isTyped, itemFields, type ScanPlace, type ScanRecord } from './scanRecord.ts';
 import { isMeant } from './typedEntry.ts';
 
 type Field = 'catalog' | 'lot' | 'rfid';
@@ -81,15 +74,6 @@ export function scanFields<Subject>(description: Description<Subject>) {
     change({ texts: { ...texts, [field]: '' }, written: { ...written, [field]: '' } });
   }
 
-  /** What is scanned behind a question stands on the page, in a line of its own. Gives what takes that away. */
-  function showWaiting(text: string): () => void {
-    const name = withoutSeparators(text);
-    answers.answer(name, 'waiting');
-    // The sound of a refusal would make him scan it again. Without any he would miss the question.
-    playBeside('audio/beep-warning.wav');
-    return () => answers.withdraw(name);
-  }
-
   /** Scans are worked off one after the other, and the fields are free for the next one at once. */
   async function workOff(entered: Subject, field: Field, text: string): Promise<void> {
     const before = state();
@@ -102,9 +86,13 @@ export function scanFields<Subject>(description: Description<Subject>) {
     const catalog = isNumber && !isWaiting && !isWholeItem(text, settings()) ? text : '';
     change({ texts: { catalog, lot: '', rfid }, written: { ...noTexts, catalog }, isRefused: false });
     if (field !== 'rfid' || catalog) focus();
-    const endWaiting = isWaiting ? showWaiting(text) : undefined;
+    if (isWaiting) {
+      change({ waiting: [...state().waiting, nameScan(text, settings())] });
+      // The sound of a refusal would make him scan it again. Without any he would miss the question.
+      playBeside('audio/beep-warning.wav');
+    }
     await turns.add(async () => {
-      endWaiting?.();
+      if (isWaiting) change({ waiting: state().waiting.slice(1) });
       const scan = await pairs.read(entered, text);
       if (field === 'rfid' && scan.kind === 'text') {
         enter(entered, pairs.takeEntry(before));
@@ -206,7 +194,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
       const entered = subject();
       const before = state();
       // A unit that was entered last may be deleted on the page that comes now.
-      change({ ...emptyFields, answers: before.answers.filter((one) => !isEntered(one)) });
+      change({ ...emptyFields, answers: before.answers.filter(({ kind }) => kind !== 'entered') });
       if (entered !== undefined) void tryCatch(() => enterLast(entered, before, submitLast));
     },
   };

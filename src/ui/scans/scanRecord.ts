@@ -8,17 +8,11 @@ export interface Answer {
   readonly text: string;
   /** Of a message. */
   readonly number?: number | undefined;
-  /**
-   * The catalog lacks what is doubtful, and it is entered all the same. What waits is entered once its user has answered a
-   * question. News has nothing to do with a scan.
-   */
-  readonly kind: 'entered' | 'doubtful' | 'waiting' | 'refusal' | 'news';
+  /** The catalog lacks what is doubtful, and it is entered all the same. News has nothing to do with a scan. */
+  readonly kind: 'entered' | 'doubtful' | 'refusal' | 'news';
   /** Once its user has tapped it away. */
   readonly onRead?: (() => unknown) | undefined;
 }
-
-/** Its line goes with the next one. */
-export const isEntered = ({ kind }: Answer): boolean => kind === 'entered' || kind === 'doubtful';
 
 export interface ScanRecord {
   readonly texts: EnteredTexts;
@@ -26,6 +20,8 @@ export interface ScanRecord {
   readonly written: EnteredTexts;
   /** What it has written was refused, and its user can mend it. Otherwise it waits for its partner. */
   readonly isRefused: boolean;
+  /** Scans that are worked off once their user has answered a question, the first one first. */
+  readonly waiting: readonly string[];
   readonly answers: readonly Answer[];
 }
 
@@ -49,7 +45,7 @@ export interface ScanPlace<Subject> {
 
 export const itemFields = ['catalog', 'lot'] as const;
 export const emptyFields = { texts: noTexts, written: noTexts, isRefused: false };
-export const nothingScanned: ScanRecord = { ...emptyFields, answers: [] };
+export const nothingScanned: ScanRecord = { ...emptyFields, waiting: [], answers: [] };
 
 /** Somebody has typed in the fields, or the next scan has begun. */
 export const isTyped = ({ texts, written }: ScanRecord): boolean =>
@@ -59,9 +55,14 @@ export const isTyped = ({ texts, written }: ScanRecord): boolean =>
  * What stands in the fields, waits, or was refused and not tapped away. Its user may have entered the item another way
  * since.
  */
-export function unsavedScans({ texts, answers }: ScanRecord, place?: string): Unfinished | undefined {
-  const left = answers.filter(({ kind }) => kind === 'refusal' || kind === 'waiting');
-  const names = [entryText(texts), ...left.map(({ text }) => text.replaceAll('\n', ' '))].filter(Boolean);
+export function unsavedScans(
+  { texts, waiting, answers }: ScanRecord,
+  place?: string,
+): Unfinished | undefined {
+  const refused = answers
+    .filter(({ kind }) => kind === 'refusal')
+    .map(({ text }) => text.replaceAll('\n', ' '));
+  const names = [...refused.reverse(), ...waiting, entryText(texts)].filter(Boolean);
   if (names.length === 0) return undefined;
   return { scans: [place, names.join('; ')].filter(Boolean).join(': ') };
 }

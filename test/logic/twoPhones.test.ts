@@ -8,6 +8,7 @@ import { message } from '../../src/core/messages.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { usage } from '../../src/database/usage/usage.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
+import { KitItemsV2 } from '../../src/synchronization/case/kitItemsDownload.ts';
 import { emptyTables, unit } from './caseSample.ts';
 import { company, me, startEmpty } from './emptyDevice.ts';
 import { randomNumbers } from './randomNumbers.ts';
@@ -189,24 +190,30 @@ test.each([
   expect(await save()).toMatch(new RegExp(`${doubt}:${named}$`));
 });
 
-test.each<[string, string, readonly string[], string, 'request'?]>([
+test.each([
   ['the same on two phones', 'B', ['A', 'B'], 'B: now ×2'],
-  ['the same, once a send has broken off', 'B', ['A', 'B'], 'B: now ×2', 'request'],
   ['one of two on the other phone', 'A A', ['A'], 'A: now ×3'],
   ['what he has seen before', '', ['A'], ''],
   ['other things', 'A', ['B'], ''],
 ])(
   'whoever saves after a colleague is told once how many there are now: %s',
-  async (_, lots, theirs, named, lost) => {
+  async (_, lots, theirs, named) => {
     await record(...theirs);
     if (!lots) await refresh(me);
     await scan(...(lots || 'A').split(' '));
-    if (lost) await save(lost);
     expect(await save()).toBe(named && `${message('msgUsageAlike', `vpk-f01, ${named}`)}`);
     await scan('C');
     expect(await save()).toBe('');
   },
 );
+
+test('what two phones have recorded alike is told at once, though the rest of the save is not answered', async () => {
+  await record('A');
+  await scan('A');
+  // The server refuses the usage, which is brought together with its own, and then falls silent.
+  await company.dev('reply', { service, times: 1 });
+  expect(await save('request')).toMatch(/An error occurred.*vpk-f01, A: now ×2$/s);
+});
 
 test.each<[string, readonly string[], ('request' | 'answer')?]>([
   ['adds', ['A', 'B', 'C']],
@@ -229,6 +236,16 @@ test.each<[string, readonly string[], ('request' | 'answer')?]>([
     expect(onServer.usage[0]?.price).toBe(99);
   },
 );
+
+test('a unit keeps the kit item that the device has found for it since the server has the unit', async () => {
+  const item = onServer.kits.flatMap(({ items }) => items)[1];
+  await insertUsage(await open(), { ...unit, catalog: item?.item.catNum ?? '', lotCode: item?.lotCode });
+  await save();
+  await KitItemsV2('north', me, currentSession.select().sessionId, [onServer.id]);
+  await scan('A');
+  await save();
+  expect(onServer.usage.map(({ kitItemId }) => kitItemId)).toEqual([item?.id, 0]);
+});
 
 test('a lot that the office has corrected, while the save of it was not answered, is named when it comes back', async () => {
   await scan('A');

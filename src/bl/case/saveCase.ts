@@ -9,7 +9,7 @@ import { syncNewPhysician, syncSalesReps } from '../../synchronization/lists/peo
 import { isOnline } from '../connectivity.ts';
 import { casesOnTheirWay, type SendOutcome } from './casesOnTheirWay.ts';
 import { correctRecord, isNewCase, markCaseAsNotSaved, markCaseAsSaved, type OpenCase } from './openCase.ts';
-import { notSent, sendCase } from './sendCase.ts';
+import { isAboutCase, notSent, sendCase } from './sendCase.ts';
 import { storeCase } from './storeCase.ts';
 import { copyUsage } from './usageCopy.ts';
 
@@ -39,8 +39,7 @@ async function refreshPeople(session: Session, { physician }: AcceptedCase): Pro
 
 /** In words that say that nothing is lost. Those about usage say so already. */
 function saveNotice({ result, notice }: SendOutcome): NumberedError | undefined {
-  const isAboutCase = [1003, 1075, 1076].includes(notice?.number ?? 0);
-  return result === 'notSent' && isAboutCase ? notSent(notice) : notice;
+  return result === 'notSent' && notice && isAboutCase(notice) ? notSent(notice) : notice;
 }
 
 /** What the loaner bank has been asked can only be looked at, also by a user who stays in the case. */

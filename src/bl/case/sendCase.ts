@@ -6,6 +6,7 @@ import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { caseInUse } from '../../database/case/caseInUse.ts';
 import { type AcceptedCase, followNumber } from '../../database/case/caseSending.ts';
+import { unsentFields } from '../../database/case/unsentFields.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { watchSleep } from '../../platform/sleep.ts';
 import { type UploadOutcome, uploadCaseDetail } from '../../synchronization/case/caseUpload.ts';
@@ -60,6 +61,9 @@ interface SendRequest {
   /** Resolves when the people of the case are on the device. */
   readonly onAccepted?: (accepted: AcceptedCase) => Promise<unknown>;
 }
+
+/** The server does not have the case itself, or lacks its photos. */
+export const isAboutCase = ({ number = 0 }: NumberedError): boolean => [1003, 1075, 1076].includes(number);
 
 /** The case is on the device, and no more. */
 export const notSent = (cause: unknown) => failureError([1081, 'msgErrorConnectionIssue'], cause);
@@ -136,12 +140,22 @@ export async function sendCase(
     );
   }
 
+  /** Where only the usage was not sent, all that is to be read of the case is true by now. */
+  async function tellAtOnce(outcome: UploadOutcome): Promise<UploadOutcome> {
+    const { result, notice } = outcome;
+    const isTrue = result === 'notSent' && notice && ids.length > 1 && !isAboutCase(notice);
+    if (!isTrue || end.signal.aborted) return outcome;
+    const notices = await unsentFields.takeNotices(user.userId, ids[0] ?? caseId).catch(() => []);
+    return { ...outcome, notice: notices.length > 0 ? withText(notice, notices.join('\n\n')) : notice };
+  }
+
   const outcome = uploadOverSleep()
     .catch((cause): UploadOutcome => {
       const notice = cause instanceof NumberedError ? cause : notSent(cause);
       return { result: 'notSent', notice };
     })
     .then(explain)
+    .then(tellAtOnce)
     .then(makeCard)
     .then(({ result, notice, missing = [] }): SendOutcome => {
       askAboutRefusedUnits(session, ids[0] ?? caseId, missing).catch(log);

@@ -68,8 +68,8 @@ const changes = tableChanges({
   ],
 
   /**
-   * What the user is to read once the case is sent: by then nothing else may tell it any more, and a send can be broken off
-   * and begin anew.
+   * What the user is to read once the server has the case: by then nothing else may tell it any more, and a send can be broken
+   * off and begin anew.
    */
   keepNotices: (userId: Id, caseId: Id, notices: readonly string[]): Steps =>
     notices.map((notice) => ({
@@ -138,11 +138,11 @@ export const unsentFields = {
     return new Map(rows.map(({ field, known }) => [field, JSON.parse(known)]));
   },
 
-  async selectNotices(userId: Id, caseId: Id): Promise<string[]> {
-    const sql = `
-      SELECT value FROM unsentFields, json_each(known)
-      WHERE userId = ? AND caseId = ? AND field = '${noticesField}'`;
-    const rows = await executeReader<{ value: string }>('customer', sql, [userId, caseId]);
-    return rows.map(({ value }) => value);
+  /** For whoever tells them now. */
+  async takeNotices(userId: Id, caseId: Id): Promise<readonly string[]> {
+    const sql = 'SELECT known FROM unsentFields WHERE userId = ? AND caseId = ? AND field = ?';
+    const [row] = await executeReader<{ known: string }>('customer', sql, [userId, caseId, noticesField]);
+    if (row) await changes.remove(userId, caseId, noticesField);
+    return row ? JSON.parse(row.known) : [];
   },
 };

@@ -194,6 +194,18 @@ const changes = tableChanges({
     },
   ],
 
+  /** As the server has them by now, in units that were not changed here. */
+  setPrices: (userId: Id, caseId: Id, lines: readonly DownloadedUsage[]): Steps => [
+    {
+      sql: `
+        UPDATE usage SET unitListPrice = ?3, unitActualPrice = ?4, priceException = ?5
+        WHERE userId = ?1 AND caseId = ?2 AND usageItemId = ?6 AND committedToServer = 1`,
+      data: lines,
+      params: [userId, caseId],
+      properties: ['unitListPrice', 'unitActualPrice', 'priceException', 'id'],
+    },
+  ],
+
   /** The server has accepted them. */
   commit: (units: readonly Pick<UsageRow, 'id'>[]): Steps => [
     {

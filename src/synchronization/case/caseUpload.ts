@@ -286,7 +286,7 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
     throw new NumberedError(2199, message('msgErrorOccurredSavingUsageItem'));
   }
   const warning = withUsage ? await uploadUsage(session, id, prepared.present) : undefined;
-  const text = (await unsentFields.selectNotices(userId, id)).join('\n\n');
+  const text = (await unsentFields.takeNotices(userId, id)).join('\n\n');
   const isUnchanged = await caseSending.end(customer, userId, id, [
     ...signers
       .filter((signer) => signatures?.[`${signer}SignatureData`])

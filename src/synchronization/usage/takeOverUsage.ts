@@ -90,23 +90,24 @@ export async function takeOverUsage(
   ]);
 }
 
-/** Only for units of which the server has told the ids: of the others nobody knows yet whether they have arrived. */
-export async function takeOverAccepted(
+/**
+ * The office can correct prices without a new time stamp, so the server would not refuse the old ones. All else in a unit that
+ * was not changed here stays: the device may have found its kit item, or its lot, since the server has it.
+ */
+export async function takeOverPrices(
   session: SendingSession,
   caseId: number,
   present: CaseReply,
 ): Promise<void> {
   const { customer, userId } = session;
   const units = await usage.selectUsagesByCaseId(userId, caseId);
-  const known = new Set(
-    [...units, ...(await removedUsage.select(userId, caseId))].map((one) => one.usageItemId),
-  );
+  const known = new Set(units.map(({ usageItemId }) => usageItemId));
   const caseUsageFull = present.caseUsageFull.filter(({ id }) => known.has(Number(id)));
   const { plan } = await compareUsage(session, caseId, { ...present, caseUsageFull }, false);
   requireOpen(customer);
   await executeTransaction('customer', [
-    ...usage.steps.removeByIds(plan.deleted.map(({ id }) => id)),
-    ...usage.steps.replaceCommitted(userId, caseId, plan.staying, plan.changed),
-    ...unsentFields.steps.keepNotices(userId, caseId, noticesOf(plan)),
+    ...usage.steps.setPrices(userId, caseId, plan.staying),
+    ...usage.steps.replaceUnits(plan.changed),
+    ...unsentFields.steps.keepNotices(userId, caseId, noticesOf({ ...plan, deleted: [] })),
   ]);
 }

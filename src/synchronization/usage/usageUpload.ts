@@ -11,7 +11,6 @@ import type { Reply } from '../../core/requests.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
-import type { Session } from '../../database/session/currentSession.ts';
 import { plain } from '../../database/usage/alikeUnits.ts';
 import { removedUsage } from '../../database/usage/removedUsage.ts';
 import { isUnanswered } from '../../database/usage/unitChanges.ts';
@@ -22,7 +21,7 @@ import type { CaseReply } from '../case/caseReply.ts';
 import { methods } from '../methods.ts';
 import type { SendingSession } from '../sendingSession.ts';
 import { Silence } from '../silence.ts';
-import { storeTimestamp, takeOverAccepted, takeOverUsage } from './takeOverUsage.ts';
+import { storeTimestamp, takeOverPrices, takeOverUsage } from './takeOverUsage.ts';
 
 const usageBatchSize = 5000;
 
@@ -236,22 +235,8 @@ const sendOver: typeof sendAll = (session, caseId) =>
   });
 
 /**
- * Whether all can be compared. While units are unanswered the refusal is needed, since it shows whether they have arrived. But a
- * unit that is sent without the id under which the server has it becomes another one there, and whoever has removed it would
- * find it again.
- */
-async function isSettled({ userId }: Session, caseId: number): Promise<boolean> {
-  if (await usage.lacksIds(userId, caseId)) return true;
-  const units = await usage.selectUsagesByCaseId(userId, caseId);
-  const all = [...units, ...(await removedUsage.select(userId, caseId))];
-  // Without any the device was emptied since the case was sent.
-  return all.length > 0 && !all.some(isUnanswered);
-}
-
-/**
- * `present`: the case as the server had it just now, unless it was posted only now. The usage is compared with it first: the
- * office can correct prices without a new time stamp, and the server would not refuse the old ones. Rejects when the server has
- * refused the usage, or has not answered in the end.
+ * `present`: the case as the server had it just now, unless it was posted only now. Rejects when the server has refused the
+ * usage, or has not answered in the end.
  */
 export const uploadUsage = (
   session: SendingSession,
@@ -259,10 +244,12 @@ export const uploadUsage = (
   present: CaseReply | undefined,
 ): Promise<NumberedError | undefined> =>
   whileAwake(async () => {
-    if (present && (await isSettled(session, caseId))) {
+    // A unit that is sent without the id under which the server has it becomes another one there, and whoever has removed it
+    // would find it again.
+    if (await usage.lacksIds(session.userId, caseId)) {
       await takeOverUsage(session, caseId, false, present);
       return sendRest(session, caseId, sendOver);
     }
-    if (present) await takeOverAccepted(session, caseId, present);
+    if (present) await takeOverPrices(session, caseId, present);
     return sendOver(session, caseId);
   });

@@ -47,7 +47,7 @@ export interface UsagePlan {
   readonly stillThere: readonly UsageRow[];
   /** Units that were sent without an answer, while the server has some alike that may be a colleague's. */
   readonly doubtful: readonly UsageRow[];
-  /** Units that were entered here while others of the same number and lot came to the server, each item with how many there are now. */
+  /** Items that were entered here while others of the same number and lot came to the server, with how many there are now. */
   readonly alike: readonly { readonly unit: UsageRow; readonly count: number }[];
   /** Units of which a colleague has recorded the same kit item, or another one of its number and lot. Both count as one. */
   readonly usedTwice: readonly UsageRow[];

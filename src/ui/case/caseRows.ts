@@ -176,11 +176,13 @@ export function caseRows(cases: readonly RowCase[], shown: Shown): TemplateResul
     const [earlier, later] = [cases.filter(isEarlier), cases.filter((one) => !isEarlier(one))];
     return [...dayList(earlier, shown), emptyDay(chosenDay), ...dayList(later, shown)];
   }
-  const missing = known ? missingRows(known.days, known) : [];
-  if (cases.length === 0 && missing.length === 0) return [notice('lbl_nothing_found_to_display')];
-  if (isByDay) return dayList(cases, shown);
-  const parts = inSections(cases, false).map(
-    (part) => html`<section ${inSight(part.length, () => rowsOf(part, shown))}></section>`,
-  );
-  return [...parts, ...missing];
+  const rows = isByDay
+    ? dayList(cases, shown)
+    : [
+        ...inSections(cases, false).map(
+          (part) => html`<section ${inSight(part.length, () => rowsOf(part, shown))}></section>`,
+        ),
+        ...(known ? missingRows(known.days, known) : []),
+      ];
+  return rows.length > 0 ? rows : [notice('lbl_nothing_found_to_display')];
 }

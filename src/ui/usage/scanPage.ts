@@ -55,7 +55,7 @@ const oneUnit = () => scanPage.change({ quantity: 1 });
 
 async function store(openCase: OpenCase, entry: ScanEntry): Promise<ScanOutcome> {
   const outcome = await submitScan(openCase, entry);
-  await onScreen.scansStored.raise();
+  if (outcome.result === 'written') await onScreen.scansStored.raise();
   return outcome;
 }
 

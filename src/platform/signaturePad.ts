@@ -85,12 +85,26 @@ export async function openSignaturePad(
   const { default: Pad } = await import('signature_pad');
   const pad = new Pad(canvas);
   let kept: PointGroup[] = strokes ? JSON.parse(strokes) : [];
-  const surface = () => ({ width: canvas.offsetWidth, height: canvas.offsetHeight });
+  let surface: Surface = signatureSize;
+  let isDrawing = false;
+
+  function keep(): void {
+    isDrawing = false;
+    kept = toKeptSize(pad.toData(), surface);
+    onStroke(JSON.stringify(kept));
+  }
 
   function fillSurface(): void {
-    const { width, height } = surface();
+    const { offsetWidth: width, offsetHeight: height } = canvas;
     // The page has gone.
     if (width === 0 || height === 0) return;
+    if (isDrawing) {
+      // The phone was turned under the pen: the stroke ends there, and what follows would be drawn elsewhere.
+      pad.off();
+      pad.on();
+      keep();
+    }
+    surface = { width, height };
     const density = window.devicePixelRatio;
     canvas.width = width * density;
     canvas.height = height * density;
@@ -98,16 +112,16 @@ export async function openSignaturePad(
     const zoom = Math.min(width / signatureSize.width, height / signatureSize.height);
     pad.minWidth = 0.5 * zoom;
     pad.maxWidth = 2.5 * zoom;
-    pad.fromData(toSurface(kept, { width, height }));
+    pad.fromData(toSurface(kept, surface));
   }
 
   fillSurface();
   const resizing = new ResizeObserver(fillSurface);
   resizing.observe(canvas);
-  pad.addEventListener('endStroke', () => {
-    kept = toKeptSize(pad.toData(), surface());
-    onStroke(JSON.stringify(kept));
+  pad.addEventListener('beginStroke', () => {
+    isDrawing = true;
   });
+  pad.addEventListener('endStroke', keep);
   const clear = () => {
     kept = [];
     pad.clear();

@@ -78,7 +78,7 @@ export const signaturePage: CasePage<SignaturePage> = casePage<SignaturePage>({
           <li class="row">
             <label for="signatureName">${label('a_name')}</label>
             <input id="signatureName" class="value ${strokes ? 'missing' : ''}" type="text" autocorrect="off"
-              placeholder=${label(strokes ? 'msgNameMissing' : 'msgEnter')} ?disabled=${isLocked || signer === 'salesRep'}
+              enterkeyhint="done" placeholder=${label(strokes ? 'msgNameMissing' : 'msgEnter')} ?disabled=${isLocked || signer === 'salesRep'}
               ${textField({ value: name, onType: (text) => signaturePage.change({ name: text }) })} />
           </li>
         </ul>

@@ -77,6 +77,18 @@ test.each<[string, UsageRow[], DownloadedUsage[], number[], number]>([
   expect(plan.changed).toHaveLength(ofLines.includes(ofUnit) ? 1 : 0);
 });
 
+test.each<[string, DownloadedUsage[], number[], number | string]>([
+  ['keeps the kit item that was found for it since', [], [90], 90],
+  ["takes another one alike where a colleague's line has that", [{ ...line, id: 501 }], [90, 91], 91],
+  ['or none', [{ ...line, id: 501 }], [90], ''],
+])('a changed unit %s', (_, others, ofKit, expected) => {
+  const changed = { ...accepted, committedToServer: 0, serverValues: '{}' };
+  const lines = [{ ...line, kitItemId: 0 }, ...others];
+  const kitItems = kit.filter(({ id }) => ofKit.includes(id));
+  const plan = planUsage({ lines, units: [changed], removed: [], kitItems, isOvertaken: false });
+  expect(plan.changed.map(({ kitItemId }) => kitItemId)).toEqual([expected]);
+});
+
 test('of equal units whose ids have not come, the one that is removed goes with its own price', () => {
   const [cheap, dear] = ['100.00', '210.50'].map((unitActualPrice) => ({
     unitActualPrice,

@@ -160,8 +160,8 @@ export function layChanges<
     ...line,
     // Of a new unit only this device knows for sure what it is.
     ...(isOwn(unit) && { catalog, lotCode, rfid }),
-    // A unit without a tag may have left its kit item to another one since.
-    ...(isOwn(unit) && (rfid || !Number(line.kitItemId)) && { kitItemId, usageTypeId }),
+    // This device may have found the kit item since. A unit without a tag may have left its own to another one.
+    ...(((isOwn(unit) && rfid) || !Number(line.kitItemId)) && { kitItemId, usageTypeId }),
     ...pickChoices(unit, own),
     ...(own.includes('inventoryLoc') && { externalInventoryLoc }),
     serverValues: JSON.stringify(pickChoices(line)),

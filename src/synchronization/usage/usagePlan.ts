@@ -110,6 +110,14 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
   const moved = new Map<DownloadedUsage, number>();
   const capped: UsageRow[] = [];
   const [replaced, kept]: [ContestedValue[], ContestedValue[]] = [[], []];
+  const holders = new Map(left.map((line) => [Number(line.kitItemId), line]));
+  /** Each device finds the kit items for itself, so another line can have the unit's by now. */
+  function withFreeItem(unit: UsageRow, line: DownloadedUsage): UsageRow {
+    const holder = Number(unit.kitItemId) && !unit.rfid ? holders.get(Number(unit.kitItemId)) : undefined;
+    if (!holder || holder === line) return unit;
+    const item = takeFree(unit.catalog, unit.lotCode);
+    return { ...unit, kitItemId: item?.id ?? '', usageTypeId: item ? 1 : 0 };
+  }
   function keep(unit: UsageRow, line: DownloadedUsage): void {
     const { own, contested, isCapped } = judgeChoices(line, unit);
     if (isCapped) capped.push(unit);
@@ -119,7 +127,7 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
     }
     changed.push({
       ...unit,
-      ...layChanges(line, unit),
+      ...layChanges(line, withFreeItem(unit, line)),
       id: unit.id,
       usageItemId: Number(line.id),
       committedToServer: 0,

@@ -146,8 +146,12 @@ test('a unit carries the places of Add Items, each as what it is, and the money 
     quantity: 1,
   });
   expect(second).toMatchObject({ quantity: 1 });
+});
+
+test('in a case whose hospital is on no list any more, scans are entered all the same', async () => {
   await executeNonQuery('customer', 'DELETE FROM hospitals');
-  expect(await submitScan(openCase, entry('AB-1'))).toMatchObject({ errors: [{ number: 1058 }] });
+  expect(await submitScan(openCase, entry('AB-1'))).toMatchObject({ result: 'written' });
+  expect(await units()).toHaveLength(1);
 });
 
 test('the items of a sheet are recorded in their order, and each that is refused is named', async () => {

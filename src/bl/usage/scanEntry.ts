@@ -26,12 +26,13 @@ export interface ScanEntry extends EnteredTexts {
   readonly quantity: number;
 }
 
-/** Of the hospital, in whose money the case is priced. */
+/**
+ * Of the hospital, in whose money the case is priced. The company may have taken that off its list since: the unit then
+ * has the money that the tables begin with, until the server says which it is.
+ */
 async function selectCurrency({ userId, record }: OpenCase): Promise<string> {
   const [hospital] = record.hospital.id ? await hospitals.select(userId, record.hospital.id) : [];
-  if (!hospital?.currencyCode)
-    throw new Error(`The currency of hospital ${record.hospital.id} is not known.`);
-  return hospital.currencyCode;
+  return hospital?.currencyCode || 'USD';
 }
 
 interface Checked {

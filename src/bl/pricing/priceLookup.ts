@@ -12,6 +12,7 @@ import {
 } from '../../database/pricing/caseItemPriceUsage.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { getCaseUsagePricing } from '../../synchronization/pricing/priceRequests.ts';
+import { lockedFields } from '../case/lockedFields.ts';
 import type { OpenCase } from '../case/openCase.ts';
 import { getPriceException, isNoCode } from './pricing.ts';
 
@@ -82,6 +83,9 @@ const isCodeFixed = ({ capTypeId }: NamedPriceLine): boolean => [1, 3].includes(
 
 export const canChooseCode = ({ line, choice }: PriceRow): boolean =>
   choice !== 'updated' && !isCodeFixed(line);
+
+/** Whoever may not change prices chooses among those that the hospital has. */
+export const offersZero = (openCase: OpenCase): boolean => !lockedFields(openCase).has('price');
 
 export const allowsZero = ({ line }: PriceRow): boolean => line.mobileAllowSetToZero !== 'false';
 

@@ -10,6 +10,7 @@ import {
   getAdjustedSurgeryDateTime,
   type Shortage,
 } from '../../bl/case/kitAvailability.ts';
+import { lockedFields } from '../../bl/case/lockedFields.ts';
 import { currentCase, isNewCase, type OpenCase, sameChoices } from '../../bl/case/openCase.ts';
 import { saveCase } from '../../bl/case/saveCase.ts';
 import { validateCase } from '../../bl/case/validateCase.ts';
@@ -37,7 +38,8 @@ const noAnswer = [1021, 'msgProblemInLoadingCaseData'] as const;
 
 interface Answer extends SurgeryTime {
   readonly text: string;
-  readonly isAvailable: boolean;
+  /** Nothing for a time that the user has chosen here: nobody has asked about it. */
+  readonly isAvailable: boolean | undefined;
   readonly shortages: readonly Shortage[];
   /** Otherwise the server looks for another time. */
   readonly isToPost: boolean;
@@ -83,8 +85,14 @@ async function askForKits(formerCase: OpenCase, isAwaited: () => boolean): Promi
     text: message(isAvailable ? 'msgAllKitsAvailable' : 'msgKitsNotAvailable'),
     isAvailable,
     shortages,
-    isToPost: isAvailable,
+    isToPost: isAvailable || isTimeFixed(openCase),
   };
+}
+
+/** Whoever may not move the surgery learns only whether the kits will be there. */
+function isTimeFixed(openCase: OpenCase): boolean {
+  const locked = lockedFields(openCase);
+  return locked.has('surgeryDate') || locked.has('surgeryTime');
 }
 
 /** Without an answer the user hears so, and everything stays as it was. */
@@ -117,15 +125,22 @@ const shortageGrid = (shortages: readonly Shortage[]) => html`<table id="atpMess
 
 type Change = (values: Partial<Answer>) => void;
 
-function view({ surgeryDate, surgeryTime, text, isAvailable, shortages, isToPost }: Answer, change: Change) {
+const notAsked = { text: '', isAvailable: undefined, shortages: [], isToPost: false };
+
+const borders = (isAvailable: boolean | undefined) =>
+  isAvailable === undefined ? '' : isAvailable ? 'setGreenBorders' : 'setRedBorders';
+
+function view(openCase: OpenCase, answer: Answer, change: Change): TemplateResult {
+  const { surgeryDate, surgeryTime, text, isAvailable, shortages, isToPost } = answer;
+  const locked = lockedFields(openCase);
   const caption = label('surgeryDateTimeAvail');
   const openDay = async () => {
     const day = await pickDay(caption, surgeryDate);
-    if (day) change({ surgeryDate: day });
+    if (day && day !== surgeryDate) change({ ...notAsked, surgeryDate: day });
   };
   const openTime = async () => {
     const time = await pickTime(caption, surgeryTime);
-    if (time) change({ surgeryTime: time });
+    if (time && time !== surgeryTime) change({ ...notAsked, surgeryTime: time });
   };
   const choice = (id: string, isPost: boolean): TemplateResult => html`<label class="row">
     <input id=${id} type="radio"
@@ -136,11 +151,11 @@ function view({ surgeryDate, surgeryTime, text, isAvailable, shortages, isToPost
     <p id="validationMsgAtp" class=${isAvailable ? 'validationMsgAvail' : 'validationMsgNA'}>${text}</p>
     ${shortages.length > 0 ? shortageGrid(shortages) : nothing}
     <p class="caption">${caption}</p>
-    <div id="inputSurgeryDateTime" class=${isAvailable ? 'setGreenBorders' : 'setRedBorders'}>
-      <button type="button" @click=${openDay}>${showDate(surgeryDate)}</button>
-      <button type="button" @click=${openTime}>${showTime(surgeryTime)}</button>
+    <div id="inputSurgeryDateTime" class=${borders(isAvailable)}>
+      <button type="button" ?disabled=${locked.has('surgeryDate')} @click=${openDay}>${showDate(surgeryDate)}</button>
+      <button type="button" ?disabled=${locked.has('surgeryTime')} @click=${openTime}>${showTime(surgeryTime)}</button>
     </div>
-    ${choice('radioPostCase', true)} ${choice('radioFindSurgeryDateTime', false)}
+    ${choice('radioPostCase', true)} ${isTimeFixed(openCase) ? nothing : choice('radioFindSurgeryDateTime', false)}
   `;
 }
 
@@ -149,7 +164,7 @@ async function showAnswer(openCase: OpenCase, answer: Answer): Promise<void> {
     id: 'availabilityModalContent',
     title: label('availabilityChk'),
     record: { ...answer },
-    view,
+    view: (record, change) => view(openCase, record, change),
     okId: 'btnNextAvailability',
     okText: 'btnNextAvailability',
     cancelId: 'btnCancelAvailability',

@@ -14,6 +14,7 @@ import {
   isChosen,
   isCodeDue,
   lacksCode,
+  offersZero,
   type PriceChoice,
   type PriceRow,
   storeChoice,
@@ -225,7 +226,7 @@ export const priceLookupPage: CasePage<PriceLookup> = casePage<PriceLookup>({
         <div class="itemTitle">
           <h2 class="lbl_PriceLookupandCapEdit">${label('lbl_PriceLookupandCapEdit')}</h2>
           ${
-            isLocked
+            isLocked || !offersZero(openCase)
               ? nothing
               : html`<button id="zeroAll" type="button" class="secondary" ?disabled=${isBusy}
                   @click=${() => tryCatch(() => setAllToZero(openCase))}>${label('lbl_ZeroAll')}</button>`

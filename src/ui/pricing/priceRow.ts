@@ -2,7 +2,13 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { caseAmount } from '../../bl/pricing/caseAmount.ts';
-import { allowsZero, canChooseCode, type PriceChoice, type PriceRow } from '../../bl/pricing/priceLookup.ts';
+import {
+  allowsZero,
+  canChooseCode,
+  offersZero,
+  type PriceChoice,
+  type PriceRow,
+} from '../../bl/pricing/priceLookup.ts';
 import { haveOneCurrency } from '../../bl/pricing/pricing.ts';
 import { label } from '../../core/labels.ts';
 import { itemText } from '../case/itemLine.ts';
@@ -78,7 +84,7 @@ export function priceRow(shown: ShownPrice): TemplateResult {
         : html`<li><div class="priceChoices" role="radiogroup" aria-label=${item.catalog}>
             ${choiceTile(shown, 'selling', price)}
             ${updatedPrice === undefined ? nothing : choiceTile(shown, 'updated', updatedPrice)}
-            ${choiceTile(shown, 'zero', 0)}
+            ${offersZero(openCase) ? choiceTile(shown, 'zero', 0) : nothing}
           </div></li>`
     }
     ${codeRow(shown)}

@@ -1,0 +1,43 @@
+/** What the company lets nobody but the office change stays as it is, wherever the user meets it. */
+import {
+  chooseCustomer,
+  enter,
+  expect,
+  expectHomeAfterDownload,
+  expectPage,
+  openApp,
+  test,
+} from './fixtures.ts';
+
+test('whoever may change neither prices nor the time of a surgery still learns about both', async ({
+  page,
+  company,
+}) => {
+  const body = [5, 15].map((id) => ({ id, name: 'Surgery Date, Price' }));
+  await company.reply({ service: 'getUserPermissionsV4', body });
+  await openApp(page);
+  await chooseCustomer(page);
+  await enter(page);
+  await expectHomeAfterDownload(page);
+
+  await page.locator('#btnCaseView').click();
+  await page.locator('[data-case="2103"]').click();
+  await company.reply({ service: 'checkKitsATPService', body: [{ productSystemId: 412, promised: 0 }] });
+  await page.locator('#btnAvailability').click();
+  const popup = page.locator('#availabilityModalContent');
+  await expect(popup).toContainText('Talvia Acetabular Cup');
+  await expect(popup.locator('#inputSurgeryDateTime button').first()).toBeDisabled();
+  await expect(popup.getByRole('radio')).toHaveCount(1);
+  await page.locator('#btnCancelAvailability').click();
+  await page.locator('#caseDetailList .back').click();
+
+  await page.locator('[data-case="2105"]').click();
+  // By then its last rows have come.
+  await expect(page.locator('#caseDetailListUsage .usageCartCount')).toHaveText('6');
+  await page.locator('#caseDetailListPricing').click();
+  await page.locator('#btnPriceUpdate').click();
+  await expectPage(page, 'caseDetailList_PriceUpdate');
+  await expect(page.locator('.lbl_sellingPrice').first()).toBeVisible();
+  await expect(page.locator('#btnUpdatePriceNow')).toBeVisible();
+  await expect(page.locator('#zeroAll, .lbl_setToZero')).toHaveCount(0);
+});

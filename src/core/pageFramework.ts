@@ -150,9 +150,9 @@ export const pageFramework = {
     navigate();
   },
 
-  /** Nothing lies behind the current page any more, as on the first one. */
-  forgetHistory(): void {
-    history = [];
+  /** Only these pages lie behind the current one from now on; without any it is like the first one. */
+  forgetHistory(...behind: readonly string[]): void {
+    history = [...behind];
   },
 
   onPageStart: listenTo('start'),

@@ -142,9 +142,13 @@ test('a copy whose kits are short is posted for the day that the server proposes
   await page.locator('#btnCaseView').click();
   await page.locator('[data-case="2103"]').click();
   await expectPage(page, 'caseDetailList');
+  const content = page.locator('#caseDetailListScrollWrapper');
+  const top = () => content.evaluate((element) => element.scrollTop);
+  await content.evaluate((element) => element.scrollTo(0, 500));
   await page.locator('#btnCopyCase').click();
   await page.locator('#lbl_loaner_case').click();
   await expect(page.locator('#caseDetailList .caseBar')).toContainText('Case # 0');
+  expect(await top()).toBe(0);
   await chooseTime(page);
   await company.reply({ service: 'checkKitsATPService', body: [{ productSystemId: 412, promised: 0 }] });
   await page.locator('#btnAvailability').click();
@@ -157,6 +161,14 @@ test('a copy whose kits are short is posted for the day that the server proposes
   await answer(page, 'OK');
   await page.locator('#btnNextAvailability').click();
   await expect(popup).toContainText('All Kits are available');
+  // Another time is one that nobody has asked about.
+  await content.evaluate((element) => element.scrollTo(0, 500));
+  await popup.locator('#inputSurgeryDateTime button').last().click();
+  await page.locator('dialog .picker button[value="09:30"]').click();
+  await expect(popup).not.toContainText('All Kits are available');
+  await expect(popup.locator('#radioFindSurgeryDateTime')).toBeChecked();
+  await page.locator('#btnNextAvailability').click();
+  await expect(popup).toContainText('All Kits are available');
   await page.locator('#btnNextAvailability').click();
   await expectPage(page, 'caseView');
   await expect(page.locator('.toast')).toContainText('Case #900002 posted successfully');
@@ -166,6 +178,9 @@ test('a copy whose kits are short is posted for the day that the server proposes
     ['900002', 'true'],
   ]);
   expect(String(sent[1]?.parameters.procDateTime) > date.format('YYYY||MM||DD||07||30')).toBe(true);
+  await page.locator('[data-case="2103"]').click();
+  await expectPage(page, 'caseDetailList');
+  expect(await top()).toBe(0);
 });
 
 test('a check for kits that outlives its session sends no case for whoever comes next', async ({

@@ -15,7 +15,10 @@ import { nameUnit } from '../../synchronization/usage/nameUnits.ts';
 export function closeCase(to: OpenCase['openedFrom']): void {
   // The branch of the case can write dates in another way.
   selectDateTimeFormats(app.customerSettings.isoDateTimeFormat);
-  pageFramework.goToRight(to === 'calendar' ? '#caseCalendar' : '#caseView');
+  const list = to === 'calendar' ? 'caseCalendar' : 'caseView';
+  // Nobody comes back to a closed case: the next one begins at its top.
+  pageFramework.forgetHistory('home', list);
+  pageFramework.goToRight(`#${list}`);
   const openCase = currentCase.get();
   currentCase.close();
   if (openCase) void tryCatch(() => askOnLeaving(openCase));

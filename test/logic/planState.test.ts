@@ -184,7 +184,9 @@ test('what two ask of the loaner bank and the carrier is that of one, and the ot
     loanerBankRequest: { ...shipment, productSystemIds: '411' },
   });
   const { notice } = await saveCase(openCase);
-  expect(notice?.text).toContain('replaced these:\nLocal Branch Shipping Instructions');
+  // With all that somebody may have to enter again. The device knows no names here.
+  const lost = 'Arrive By: 2031-May-01, Ship To: 11, Ship Via: 91, Attention: Ruth';
+  expect(notice?.text).toContain(`replaced these:\nLocal Branch Shipping Instructions: ${lost}`);
   expect(notice?.text).toContain(`${refused}Loaner Bank`);
   expect(onServer).toMatchObject({
     shippingInstructions: { attention: 'Ann' },

@@ -1,14 +1,17 @@
 /** What is planned on this device for a surgery beside what the server has of it, before a send and after a refused one. */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
+import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { storedStatus } from '../../database/case/caseDetailFull.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
+import type { ShippingInstructions } from '../../database/case/caseShippingInstructions.ts';
 import { unsentFields } from '../../database/case/unsentFields.ts';
 import { coverageReps } from '../../database/lists/coverageReps.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { settings } from '../../database/settings/settings.ts';
 import { mapCase } from './caseMapping.ts';
 import type { CaseReply } from './caseReply.ts';
+import { nameInstructions } from './fittingShipment.ts';
 import { askedSystems, nameSystems, neededSystems } from './loanerBankOrder.ts';
 import { mergePlan } from './mergedPlan.ts';
 import { mergePOs } from './mergedPOs.ts';
@@ -21,8 +24,10 @@ export type FindLocked = (
   nextStatus: number | undefined,
 ) => ReadonlySet<string>;
 
-const nameCoverageRep = async ({ coverageRepId }: CaseColumns) => ({
+/** For the user, what the tables of cases have no names for. */
+const wordsOf = async (userId: Id, { coverageRepId }: CaseColumns, shipping?: ShippingInstructions) => ({
   coverageRepName: await coverageReps.selectCoverageRepName(Number(coverageRepId)).catch(() => ''),
+  shippingWords: await nameInstructions(userId, shipping),
 });
 
 /** The user's plan beside the server's. Without `findLocked` the case takes nothing any more. */
@@ -51,13 +56,14 @@ export async function comparePlans(
   const locked: Locked = {
     has: (field) => !findLocked || (!hasOwnStatus && findLocked(state, nextStatus).has(field)),
   };
+  const shippingInstructions = reply.caseShippingInstructionsWS.at(-1);
   const plan = mergePlan({
-    own: { ...stored, ...(await nameCoverageRep(stored)) },
+    own: { ...stored, ...(await wordsOf(userId, stored, stored.shippingInstructions)) },
     present: {
       ...fullCase,
-      ...(await nameCoverageRep(fullCase)),
+      ...(await wordsOf(userId, fullCase, shippingInstructions)),
       requestedItems,
-      shippingInstructions: reply.caseShippingInstructionsWS.at(-1),
+      shippingInstructions,
     },
     isUnsent,
     known,

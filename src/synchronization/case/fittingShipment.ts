@@ -26,6 +26,18 @@ export async function nameShipment(
   ];
 }
 
+/** All that the case's own branch is told of a shipment, so that its user can enter it again. */
+export async function nameInstructions(userId: Id, instructions: ShippingInstructions = {}): Promise<string> {
+  const { shippingMethodId: method, attention } = instructions;
+  const carrier =
+    method && Number(method) && ((await selectName('shippingMethods', userId, method)) ?? method);
+  return [
+    ...(await nameShipment(userId, instructions)),
+    ...(carrier ? [`${label('lbl_local_shipVia')}: ${carrier}`] : []),
+    ...(attention ? [`${label('lbl_local_attention')}: ${attention}`] : []),
+  ].join(', ');
+}
+
 /** Leaves out an address of the former hospital, and a day after the surgery. `unfit` names them for the user. */
 export async function fitShipment<S extends ShippingInstructions>(
   shipment: S | undefined,

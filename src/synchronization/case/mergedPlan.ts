@@ -4,7 +4,7 @@
  */
 import type { Claim } from '../../core/claims.ts';
 import { fieldOfPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
-import { packDate, packedDay, showDate, showTime, unpackDate } from '../../core/dates.ts';
+import { packDate, showDate, showTime, unpackDate } from '../../core/dates.ts';
 import { label } from '../../core/labels.ts';
 import { asInReply } from '../../core/requests.ts';
 import { type FullCaseValues, storedStatus } from '../../database/case/caseDetailFull.ts';
@@ -17,10 +17,13 @@ import { columnsOf, type NamedCase, planFields } from './planFields.ts';
 import { type Locked, type NotTaken, type Question, settle } from './settledPlan.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
+/** `shippingWords`: the shipping instructions, for the user. */
+type WordedCase = NamedCase & { readonly shippingWords: string };
+
 interface PlanSides {
-  readonly own: StoredCase & NamedCase;
+  readonly own: StoredCase & WordedCase;
   readonly present: FullCaseValues &
-    NamedCase & {
+    WordedCase & {
       readonly requestedItems: readonly RequestedItem[];
       readonly shippingInstructions: ShippingInstructions | undefined;
     };
@@ -143,23 +146,18 @@ function orderQuestions(sides: PlanSides): Question[] {
     }));
 }
 
-const nameShipping = (one: ShippingInstructions | undefined) =>
-  [one?.attention, showDate(packedDay(one?.arriveByDate))].filter(Boolean).join(', ');
-
 /** Where a shipment goes, how and until when make sense together alone. */
 function shippingQuestions(sides: PlanSides): Question[] {
   const key = 'shippingInstructions';
   if (!sides.isUnsent(key)) return [];
-  const both = [sides.own[key], sides.present[key]];
-  const [entered = '', shown = ''] = both.map(nameShipping);
-  const [own, present] = both.map(packShipping);
+  const [own, present] = [sides.own, sides.present].map((side) => packShipping(side[key]));
   return [
     {
       key,
       field: 'productSystems',
       name: label('lbl_local_product_systems'),
-      shown,
-      entered,
+      shown: sides.present.shippingWords,
+      entered: sides.own.shippingWords,
       ...claim(sides, key, own, present, String),
     },
   ];

@@ -9,10 +9,11 @@ import { caseNotes } from '../../src/database/case/caseNotes.ts';
 import { caseSending } from '../../src/database/case/caseSending.ts';
 import { caseShippingInstructions } from '../../src/database/case/caseShippingInstructions.ts';
 import { caseSignatures } from '../../src/database/case/caseSignatures.ts';
-import { purgeCases, removeCases } from '../../src/database/case/deleteCases.ts';
+import { purgeCases, removeCases, removeDeletedCase } from '../../src/database/case/deleteCases.ts';
 import { KitItems } from '../../src/database/case/KitItems.ts';
 import { loanerBankRequest } from '../../src/database/case/loanerBankRequest.ts';
 import { nextLocalId } from '../../src/database/case/localCaseIds.ts';
+import { waitingPhotos } from '../../src/database/case/waitingPhotos.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { caseSyncStates } from '../../src/database/sync/caseSyncStates.ts';
 import { changeUnlessUnsent } from '../../src/database/sync/changeUnlessUnsent.ts';
@@ -203,6 +204,15 @@ test('nothing of a deleted case is left in any table', async () => {
   await purgeCases(7, '2029-01-01', '2031-01-01');
   expect((await left()).flat()).toEqual([]);
   expect(await column('SELECT caseId FROM usage')).toEqual([5003]);
+});
+
+test('a case that no list names any more stays while one of its photos waits, and goes when its user gives it up', async () => {
+  for (const id of [5001, 5002]) await addCase(7, id);
+  await waitingPhotos.add(7, { caseId: 5001, thumbnail: '', size: 1 }, 'picture');
+  await removeCases(7, [5001, 5002]);
+  expect(await column('SELECT id FROM caseHeaders')).toEqual([5001]);
+  await removeDeletedCase(7, 5001);
+  expect(await column('SELECT id FROM caseHeaders UNION SELECT id FROM waitingPhotos')).toEqual([]);
 });
 
 test('a new case gets the number after the greatest, then the lowest free one, then none', async () => {

@@ -26,11 +26,16 @@ function deletion(going: string, values: readonly SqlValue[]): Steps {
   ].map((sql) => ({ sql, values }));
 }
 
+/** But for those with a photo that waits: nobody could reach it any more. */
+const withoutPhotos = `
+  SELECT value FROM json_each(?2)
+  WHERE value NOT IN (SELECT caseId FROM waitingPhotos WHERE userId = ?1)`;
+
 export async function removeCases(userId: Id, caseIds: readonly Id[]): Promise<void> {
   if (caseIds.length === 0) return;
   await executeTransaction('customer', () => {
     const going = caseIds.filter((id) => !isSameId(id, caseInUse.id()));
-    return deletion('SELECT value FROM json_each(?2)', [userId, idList(going)]);
+    return deletion(withoutPhotos, [userId, idList(going)]);
   });
 }
 

@@ -9,7 +9,7 @@ import { hospitals } from '../../src/database/lists/hospitals.ts';
 import { procedures } from '../../src/database/lists/procedures.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { caseWindow } from '../../src/synchronization/case/caseWindow.ts';
-import { addCase, emptyTables, removeFullRow } from './caseSample.ts';
+import { addCase, addUnit, emptyTables, removeFullRow } from './caseSample.ts';
 
 const me = 7;
 const at = (time: string) => ({ procDateTime: packDate(`2030-03-${time}`) });
@@ -66,6 +66,27 @@ test('the query lists the cases of a view that match, in order', async () => {
   expect(await ids('all', '', 'C_procDateTime', ['2030-03-06', '2030-03-09T23:59'])).toEqual([5003]);
   const [first] = await caseHeaders.selectFilter(me, 'C_procDateTime', '8', 'knee');
   expect(first?.procedure).toBe('Total knee');
+});
+
+test('the list says what was used also in cases that wait to be sent, and of others what the server says', async () => {
+  await emptyTables();
+  const cases = [
+    [5001, '*', 0, 1],
+    [5002, '*', 1, 0],
+    [5003, '*', 3, 1],
+    [5004, '', 1, 0],
+  ] as const;
+  for (const [id, noSave, usageStatus, units] of cases) {
+    await addCase(me, id, { noSave, usageStatus });
+    if (units) await addUnit({ caseId: id });
+  }
+  const listed = await caseHeaders.selectFilter(me, 'C_procDateTime', 'all', '');
+  expect(listed.map(({ id, usageStatus }) => [id, usageStatus])).toEqual([
+    [5001, 1],
+    [5002, 0],
+    [5003, 3],
+    [5004, 1],
+  ]);
 });
 
 test.each([

@@ -1,6 +1,7 @@
 /** The one read behind the case list: the cases of a view that match a search text and lie within some days, in order. */
 import type { ConfigType } from 'dayjs';
 import { packDate } from '../../core/dates.ts';
+import { USAGE_STATUS } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
 import { searchText } from '../../core/searchText.ts';
 import { executeReader } from '../commands.ts';
@@ -34,9 +35,15 @@ const names = (table: string, name: string, more = '') =>
 
 const inUse = ', max(CASE active WHEN 1 THEN name END) AS nameInUse';
 
+/** The server says whether a case has usage. Of one that waits to be sent the device alone knows, until all is reordered. */
+const usageStatus = `
+  CASE WHEN h.noSave = '*' AND ifnull(f.usageStatus, 0) < ${USAGE_STATUS.REORDERED}
+    THEN EXISTS (SELECT 1 FROM usage WHERE userId = h.userId AND caseId = h.id)
+    ELSE f.usageStatus END AS usageStatus`;
+
 /** Only cases under the user's own headers, since no others can be opened. */
 const query = `
-  SELECT h.id, h.patient, h.physicianID, h.procDateTime, h.caseStatusID, h.noSave, f.usageStatus, f.po,
+  SELECT h.id, h.patient, h.physicianID, h.procDateTime, h.caseStatusID, h.noSave, ${usageStatus}, f.po,
     f.manufacturerCaseNamedValue, f.hospitalName, f.physicianName, procedure.nameInUse AS procedure, f.branchName
   FROM caseHeaders h ${joinFullRow}
     LEFT JOIN ${names('hospitals', 'name')} hospital ON hospital.id = h.hospitalID

@@ -234,8 +234,10 @@ test('a card that is chosen takes the place of all kits and items; a change by h
   expect(texts()).toEqual([expect.stringMatching(/:\nStem \u00D72$/)]);
   setItemQuantity(openCase, 501, 4);
   expect([items(openCase), openCase.record.preference.id]).toEqual([['501 4'], '']);
+  // The physician has no usual card here.
   await chooseCard(openCase, noChoice);
-  expect(items(openCase)).toEqual(['501 4']);
+  expect(items(openCase)).toEqual([]);
+  expect(texts().at(-1)).toMatch(/ \u00D74$/);
   await chooseCard(openCase, here);
   expect(items(openCase)).toEqual(['501 1']);
 

@@ -131,10 +131,28 @@ test('the preference cards of a case: for its hospital and branch or for all, by
   expect(names.map(({ preferenceName }) => preferenceName)).toEqual(['Unnamed', 'Zulu', 'Alpha', 'beta']);
   expect(await physiciansPreference.selectPreferenceName(3, '4', '7', 20, 50)).toEqual(names);
   for (const { physicianPreferenceId } of names) {
-    expect(await physiciansPreference.selectInvItems(7, 3, 20, 50, physicianPreferenceId)).toBe('10||2');
+    expect(await physiciansPreference.selectInvItems(7, 3, 4, 20, 50, physicianPreferenceId)).toBe('10||2');
   }
-  expect(await physiciansPreference.selectInvItems(7, 3, 20, 50, 5)).toBe('');
-  expect(await physiciansPreference.selectPreferenceProductSystem(7, 3, 50, 20, 5)).toBeUndefined();
+  expect(await physiciansPreference.selectInvItems(7, 3, 4, 20, 50, 5)).toBe('');
+  expect(await physiciansPreference.selectPreferenceProductSystem(7, 3, 4, 50, 20, 5)).toBeUndefined();
+});
+
+test('each procedure and each branch has a usual card of its own, and a hospital can have another', async () => {
+  await physiciansPreference.replaceAll(7, [
+    card(0, { hospitalId: 0, productSystemId: 'knee' }),
+    card(0, { productSystemId: 'knee, hospital 20' }),
+    card(0, { hospitalId: 0, branchId: '5', productSystemId: 'knee, branch 5' }),
+    card(0, { hospitalId: 0, procedureId: 51, productSystemId: 'hip' }),
+  ]);
+  const read = async (branchId: number, procedureId: number, hospitalId: number) =>
+    (await physiciansPreference.selectPreferenceProductSystem(7, 3, branchId, procedureId, hospitalId, 0))
+      ?.productSystemId;
+  expect([
+    await read(4, 50, 21),
+    await read(4, 50, 20),
+    await read(5, 50, 21),
+    await read(4, 51, 21),
+  ]).toEqual(['knee', 'knee, hospital 20', 'knee, branch 5', 'hip']);
 });
 
 test('a saved preference card is added once and then updated for every physician', async () => {
@@ -145,7 +163,7 @@ test('a saved preference card is added once and then updated for every physician
   expect(await physiciansPreference.selectCountorUpdate(8, 9)).toBe(0);
   await physiciansPreference.updatePreferenceName(7, card(9, { note: 'Changed' }));
   for (const id of [3, 4]) {
-    const found = await physiciansPreference.selectPreferenceProductSystem(7, id, 50, 20, 9);
+    const found = await physiciansPreference.selectPreferenceProductSystem(7, id, 4, 50, 20, 9);
     expect(found).toMatchObject({ note: 'Changed', productSystemId: '401||1||301' });
   }
 });

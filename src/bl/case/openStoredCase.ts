@@ -42,6 +42,7 @@ async function lookUp(userId: Id, stored: UnconfirmedCase) {
     physiciansPreference.selectPreferenceProductSystem(
       userId,
       stored.physicianID ?? '',
+      branchId,
       procTypeID,
       hospitalID,
       Number(stored.physicianPreferenceId) || 0,

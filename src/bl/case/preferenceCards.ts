@@ -151,18 +151,19 @@ async function readKits(
 }
 
 async function readCard(openCase: OpenCase, cardId: Id): Promise<Needs> {
-  const { userId, record } = openCase;
+  const { userId, record, branch } = openCase;
   const { physician, procedure } = record;
   const hospitalId = record.hospital.id || 0;
   const [card, items] = await Promise.all([
     physiciansPreference.selectPreferenceProductSystem(
       userId,
       physician.id,
+      branch.id,
       procedure.id,
       hospitalId,
       cardId,
     ),
-    physiciansPreference.selectInvItems(userId, physician.id, hospitalId, procedure.id, cardId),
+    physiciansPreference.selectInvItems(userId, physician.id, branch.id, hospitalId, procedure.id, cardId),
   ]);
   return {
     ...noNeeds,
@@ -224,9 +225,13 @@ export function tellOfNeeds(openCase: OpenCase, lost: readonly string[], others:
   void onScreen.notice.raise(new NumberedError(undefined, texts.join('\n\n')));
 }
 
+/** What was chosen by hand follows no card, and so not the usual one either. */
+const isFollowed = ({ record, needsOrigin }: OpenCase, { id }: Named): boolean =>
+  isSameId(id, record.preference.id) && (id !== '' || !needsOrigin.isByHand);
+
 /** By hand. Without a card the case follows the usual one again. */
 export async function chooseCard(openCase: OpenCase, card: Named): Promise<void> {
-  if (isSameId(card.id, openCase.record.preference.id)) return;
+  if (isFollowed(openCase, card)) return;
   const isSame = sameChoices(openCase);
   const needs = await readCard(openCase, card.id || usualCard);
   if (!isSame()) return;

@@ -40,9 +40,12 @@ const columns = [
   'physicianPreferenceId',
 ] as const satisfies readonly (keyof PreferenceCard)[];
 
+/** The hospital's own card goes before one for all. */
 const findCard = `
   SELECT productSystemId, inventoryItems, note FROM physiciansPreference
-  WHERE userId = ? AND id = ? AND procedureId = ? AND hospitalId IN (?, '', 0) AND physicianPreferenceId = ?`;
+  WHERE userId = ? AND id = ? AND branchId IN (?, '') AND procedureId = ? AND hospitalId IN (?, '', 0)
+    AND physicianPreferenceId = ?
+  ORDER BY hospitalId IN ('', 0), branchId = ''`;
 
 export const physiciansPreference = {
   ...referenceTable<PreferenceCard>({
@@ -104,11 +107,12 @@ export const physiciansPreference = {
   async selectInvItems(
     userId: Id,
     physicianId: Id,
+    branchId: Id,
     hospitalId: Id,
     procedureId: Id,
     physicianPreferenceId: Id,
   ): Promise<string> {
-    const values = [userId, physicianId, procedureId, hospitalId, physicianPreferenceId];
+    const values = [userId, physicianId, branchId, procedureId, hospitalId, physicianPreferenceId];
     const [card] = await executeReader<PreferenceCard>('customer', findCard, values);
     return card?.inventoryItems ?? '';
   },
@@ -117,11 +121,12 @@ export const physiciansPreference = {
   async selectPreferenceProductSystem(
     userId: Id,
     physicianId: Id,
+    branchId: Id,
     procedureId: Id,
     hospitalId: Id,
     physicianPreferenceId: Id,
   ): Promise<Pick<PreferenceCard, 'productSystemId' | 'note'> | undefined> {
-    const values = [userId, physicianId, procedureId, hospitalId, physicianPreferenceId];
+    const values = [userId, physicianId, branchId, procedureId, hospitalId, physicianPreferenceId];
     const [card] = await executeReader<PreferenceCard>('customer', findCard, values);
     return card;
   },

@@ -68,7 +68,7 @@ export const physiciansPreferenceTable = `CREATE TABLE IF NOT EXISTS physiciansP
   branchId TEXT NOT NULL,
   preferenceName TEXT,
   physicianPreferenceId INTEGER,
-  PRIMARY KEY (userId, id, physicianPreferenceId)
+  PRIMARY KEY (userId, id, physicianPreferenceId, procedureId, hospitalId, branchId)
 )`;
 
 /** A hospital of a branch. */

@@ -169,8 +169,8 @@ export const cartPage: CasePage<Cart> = casePage<Cart>({
     const isRefused = lines.some((line) => Object.keys(faultsOf(openCase, line)).length > 0);
     return html`
       <div class="content">
-        ${lineList('ulUsageList', lines, (line) => cartLine(openCase, line, line === selected, pricedApart.has(line)))}
         ${isRefused ? html`<p class="hint due">${label('lbl_fix_invalid_catalog')}</p>` : nothing}
+        ${lineList('ulUsageList', lines, (line) => cartLine(openCase, line, line === selected, pricedApart.has(line)))}
         ${
           requiredSigners(openCase).length > 0
             ? html`<h2 class="lbl_signatures">${label('lbl_signatures')}</h2>

@@ -75,6 +75,17 @@ test('a case is cancelled with a reason, or not at all', async ({ page }) => {
   await expect(status).toContainText('Cancel');
 });
 
+test('a case that asks for kits is no consignment case, and says which ones', async ({ page }) => {
+  await openCase(page, 2103);
+  await page.locator('#caseDetailListStatus').click();
+  await page.locator('#caseStatus7').click();
+  await expect(dialog(page)).toContainText('"Consignment":\nVelantra Revision Knee\n');
+  await answer(page, 'OK');
+  await expect(page.locator('#caseStatus1')).toBeChecked();
+  await page.locator('#btnCaseDetailListStatusBack').click();
+  await expect(header(page)).not.toContainText('*');
+});
+
 test('who leaves a changed case is asked, and finds it later as it was', async ({ page }) => {
   await openCase(page, 2101);
   const po = await page.locator('#txtCaseDetailListPO').inputValue();

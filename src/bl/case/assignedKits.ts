@@ -1,6 +1,9 @@
 /** The kits that the server has assigned to a case, and what is in them, page by page. */
+import { unpackRecords } from '../../core/packedTexts.ts';
 import { type AssignedKitRow, assignedKits } from '../../database/case/assignedKits.ts';
 import { type KitItemRow, KitItems } from '../../database/case/KitItems.ts';
+import { nameSystems } from '../../synchronization/case/loanerBankOrder.ts';
+import { packProductSystems } from './caseValues.ts';
 import type { OpenCase } from './openCase.ts';
 
 const pageSize = 50;
@@ -14,6 +17,20 @@ export interface KitPage {
 
 export const getAssignedKits = ({ userId, id }: OpenCase): Promise<AssignedKitRow[]> =>
   assignedKits.select(userId, id);
+
+/**
+ * By name. While there are any, a case cannot be one of consignment: it is stored as new again (`storedStatus`). A
+ * temporary kit holds loose items.
+ */
+export async function awaitedKits(openCase: OpenCase): Promise<readonly string[]> {
+  const { userId } = openCase;
+  const systems = unpackRecords(packProductSystems(openCase)).map(([id = '']) => id);
+  const kits = (await getAssignedKits(openCase)).map(({ name }) => name);
+  return [
+    ...(await nameSystems(userId, systems)),
+    ...kits.filter((name) => name.toUpperCase().includes('TEMP-')),
+  ];
+}
 
 export async function getKitItems(kit: AssignedKitRow, offset = 0): Promise<KitPage> {
   return { kit, offset, items: await KitItems.select(kit.userId, pageSize, offset, kit.id) };

@@ -1,9 +1,10 @@
 /** Where the status of a case is chosen, and the reason when it is cancelled. */
 import { html } from 'lit-html';
+import { awaitedKits } from '../../bl/case/assignedKits.ts';
 import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { offeredStatuses } from '../../bl/case/statusRules.ts';
 import { type Choice, pickLists } from '../../bl/lists/pickLists.ts';
-import { confirmCustomLabels } from '../../core/dialogs.ts';
+import { alert, confirmCustomLabels } from '../../core/dialogs.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
@@ -24,16 +25,18 @@ const backToCase = () => pageFramework.goToRight('#caseDetailList');
 async function chooseStatus(openCase: OpenCase, status: Choice): Promise<void> {
   const caseStatusID = Number(status.id);
   if (caseStatusID === openCase.record.caseStatusID) return;
-  if (caseStatusID !== CASE_STATUS_CODE.CANCELLED) {
-    changeCase(openCase, { caseStatusID });
-    backToCase();
-  } else if (await askToCancel()) {
+  if (caseStatusID === CASE_STATUS_CODE.CANCELLED) {
     // Without a reason no case is cancelled.
-    pageFramework.goToLeft('#caseDetailList_cancelCaseCodes');
-  } else {
-    // The tap has moved the mark.
-    caseStatusPage.draw();
+    if (await askToCancel()) pageFramework.goToLeft('#caseDetailList_cancelCaseCodes');
+    return;
   }
+  const awaited = caseStatusID === CASE_STATUS_CODE.RECONCILED ? await awaitedKits(openCase) : [];
+  if (awaited.length > 0) {
+    await alert(message('msgKitsAwaited', status.name, awaited.join('\n')));
+    return;
+  }
+  changeCase(openCase, { caseStatusID });
+  backToCase();
 }
 
 export const caseStatusPage = casePage({

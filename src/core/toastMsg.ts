@@ -19,7 +19,8 @@ function show(next: readonly Toast[]): void {
 
 function showMsg(text: string, duration = usualDuration): void {
   const toast = { text };
-  show([...toasts, toast]);
+  // Said again, it stands there once.
+  show([...toasts.filter((other) => other.text !== text), toast]);
   setTimeout(() => show(toasts.filter((other) => other !== toast)), duration);
 }
 

@@ -9,6 +9,8 @@ import {
   groupSeparator,
   replaceBrokenJSON,
 } from '../core/inputFilters.ts';
+import { message } from '../core/messages.ts';
+import { toastMsg } from '../core/toastMsg.ts';
 import { openExternal } from '../platform/browser.ts';
 import { type Field, filterText, keepRefusedInSight, keepTyped } from './fields.ts';
 import { keepScansInFields } from './scannerKeys.ts';
@@ -28,9 +30,16 @@ function typedField(event: Event): Field | undefined {
 
 const takesScans = (field: Field) => field.hasAttribute('data-takes-scans');
 
+/** Without the sign behind a digit a PO, or a fraction, is another one. Nobody misses the others that are left out. */
+function filterEntry(text: string): string {
+  const [, sign] = /\d(["&+/=\\])/.exec(text) ?? [];
+  if (sign) toastMsg.showMsg(message('msgEntryNotPossible', sign));
+  return replaceBrokenJSON(text);
+}
+
 function filterFor(field: Field) {
   if (takesScans(field) || signInFields.has(field.id)) return filterScanField;
-  return field.enterKeyHint === 'search' ? filterSearchField : replaceBrokenJSON;
+  return field.enterKeyHint === 'search' ? filterSearchField : filterEntry;
 }
 
 const filterValue = (field: Field) => filterText(field, filterFor(field));

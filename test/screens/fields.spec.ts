@@ -219,3 +219,19 @@ test('an amount that is refused keeps its page open, and the first digit of a qu
   await page.keyboard.type('250');
   await expect(price).toHaveValue('1250');
 });
+
+test('a sign without which a PO is another one is not left out in silence', async ({ page }) => {
+  await page.locator('#btnCaseView').click();
+  await page.locator('[data-case="2104"]').click();
+  const field = page.locator('#txtCaseDetailListPO');
+  const toasts = page.locator('.toast');
+  await field.fill('');
+  await field.pressSequentially("O'NEIL");
+  await expect(toasts).toHaveCount(0);
+  await field.fill('');
+  await field.pressSequentially('4500/77/12');
+  await expect(field).toHaveValue('45007712');
+  await expect(toasts).toHaveText(['"/" is not possible here.']);
+  await paste(field, '4500&77');
+  await expect(toasts).toHaveText(['"/" is not possible here.', '"&" is not possible here.']);
+});

@@ -13,7 +13,7 @@ import { localEntries } from '../../platform/localStorage.ts';
 import type { Count } from '../../synchronization/download.ts';
 import { parallelDownload } from '../session/signInPreferences.ts';
 import { compareCounts } from './compareCounts.ts';
-import { downloadList } from './downloadList.ts';
+import { downloadList, type ItemProgress } from './downloadList.ts';
 import { downloadItems } from './items.ts';
 
 type RunOutcome =
@@ -30,19 +30,27 @@ function isParallelAllowed(): boolean {
   return parallelDownload.isOn() && (ofBranch === 'true' || ofBranch === '1');
 }
 
+/** When the server was last asked for a list, or has given any of it. */
+let heardAt = 0;
+
+function report(id: string, progress: Partial<ItemProgress>): void {
+  heardAt = Date.now();
+  downloadList.change(id, progress);
+}
+
 async function downloadItem(id: string, session: Session): Promise<void> {
   const { customer, userId, sessionId } = session;
-  downloadList.change(id, { state: 'running' });
+  report(id, { state: 'running' });
   try {
     const item = downloadItems.find((candidate) => candidate.id === id);
-    const showCount = (local: Count) => downloadList.change(id, { local });
+    const showCount = (local: Count) => report(id, { local });
     await item?.download(customer, userId, sessionId, showCount, downloadList.get(id).total);
   } catch (error) {
-    downloadList.change(id, { state: 'failed' });
+    report(id, { state: 'failed' });
     throw error;
   }
   unfinishedDownloads.remove(session, id);
-  downloadList.change(id, { state: 'done', isMarked: false });
+  report(id, { state: 'done', isMarked: false });
 }
 
 type OnFailure = (error: unknown) => void;
@@ -121,6 +129,9 @@ export const downloader = {
     lastRun = run.catch(() => undefined);
     return run;
   },
+
+  /** A server that says nothing for so long can take minutes to fail. */
+  isSilent: (): boolean => Date.now() - heardAt > 30_000,
 
   /** Resolves when no run is under way. A sign-in can find one that began before it. */
   async settled(): Promise<void> {

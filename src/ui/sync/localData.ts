@@ -133,12 +133,13 @@ function dataItemClick(id: string): void {
   downloadList.change(id, { isMarked: !downloadList.get(id).isMarked });
 }
 
+/** Nobody is kept from his cases by a silent server. The next sign-in asks for what has not come by then. */
 function leave(): void {
-  if (downloadList.isDownloading) {
+  if (!downloadList.isDownloading) downloader.cleanup();
+  else if (!downloader.isSilent()) {
     void errorAlert(2008, message('msgCancellingRefresh'));
     return;
   }
-  downloader.cleanup();
   const { backTarget } = localDataPage.record;
   if (backTarget) pageFramework.goToRight(`#${backTarget}`);
   else pageFramework.goBack();

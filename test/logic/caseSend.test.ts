@@ -445,7 +445,7 @@ test('units that were removed go from the server, also when a colleague has chan
   expect(left).toHaveLength((await local())[0]?.units as number);
 });
 
-test('a sync sends no case that lies open', async () => {
+test('a sync sends no case that lies open, and tells of each that it sends', async () => {
   const openCase = await download();
   await insertUsage(openCase, screw);
   signIn(me, 'offLine');
@@ -453,10 +453,11 @@ test('a sync sends no case that lies open', async () => {
   signIn();
   const onServer = company.company.sample.cases.get(openCase.id);
   const count = Number(onServer?.usage.length);
-  expect(await uploadMarkedCases(session())).toBeUndefined();
-  expect(onServer?.usage).toHaveLength(count);
-  expect(await sendMarked()).toBeUndefined();
-  expect(onServer?.usage).toHaveLength(count + 1);
+  const onNews = vi.fn();
+  expect(await uploadMarkedCases(session(), onNews)).toBeUndefined();
+  expect([onServer?.usage.length, onNews.mock.calls.length]).toEqual([count, 0]);
+  expect(await sendMarked(onNews)).toBeUndefined();
+  expect([onServer?.usage.length, onNews.mock.calls.length]).toEqual([count + 1, 1]);
 });
 
 test('a unit whose answer was lost is there once, although its user went back and a colleague added another', async () => {

@@ -72,9 +72,9 @@ export async function download(onServer: SurgicalCase): Promise<OpenCase> {
 }
 
 /** The user has left his case: none is sent that lies open. */
-export function sendMarked(): ReturnType<typeof uploadMarkedCases> {
+export function sendMarked(onNews?: () => unknown): ReturnType<typeof uploadMarkedCases> {
   currentCase.close();
-  return uploadMarkedCases(session());
+  return uploadMarkedCases(session(), onNews);
 }
 
 /** A case of the user's. */

@@ -126,7 +126,7 @@ async function subsequenLogins(
   showProgress: ShowProgress,
 ): Promise<CaseSyncResult> {
   const showStatus = (status: string) => showProgress({ status, progress: '' });
-  const notice = await uploadMarkedCases(session);
+  const notice = await uploadMarkedCases(session, () => showStatus(''));
   try {
     showStatus(message('msg.loading.salesrep'));
     await setAppSettings().catch(log);

@@ -55,9 +55,12 @@ export const wasTried = ({ sessionId }: Session, caseId: number): boolean =>
 /**
  * Resolves with one message for all cases that were not sent, or not as the user had them. A case that the server
  * rejects every time does not keep the others back. Once a request gets no answer at all, the rest wait for the next
- * sync. A case that the company has deleted is left to `askAboutDeletedCases`.
+ * sync. A case that the company has deleted is left to `askAboutDeletedCases`. `onNews` is called after each case.
  */
-export async function uploadMarkedCases(session: Session): Promise<NumberedError | undefined> {
+export async function uploadMarkedCases(
+  session: Session,
+  onNews: () => unknown = () => undefined,
+): Promise<NumberedError | undefined> {
   if (!isOnline()) return undefined;
   const notices: UnreadNotice[] = [];
   const deleted: number[] = [];
@@ -77,6 +80,7 @@ export async function uploadMarkedCases(session: Session): Promise<NumberedError
     if (caseInUse.id() === id || casesOnTheirWay.has(session, id)) continue;
     const { result, notice, caseId } = await uploadCase(session, id);
     tried.add(`${sessionId}/${caseId}`);
+    onNews();
     if (notice instanceof DeletedCase) {
       if (!(await keptCases.has(userId, id))) deleted.push(id);
     } else if (notice) notices.push(partOf(notice, caseId, result === 'notSent'));

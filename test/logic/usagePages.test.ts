@@ -4,9 +4,12 @@ import { noSummary } from '../../src/bl/case/caseSummary.ts';
 import type { OpenCase } from '../../src/bl/case/openCase.ts';
 import { locationInventory } from '../../src/bl/lists/locationInventory.ts';
 import { toastMsg } from '../../src/core/toastMsg.ts';
+import { KitItems } from '../../src/database/case/KitItems.ts';
+import { usage } from '../../src/database/usage/usage.ts';
 import type { UsageLine } from '../../src/database/usage/usageReads.ts';
 import { cartPage } from '../../src/ui/usage/cart.ts';
 import { itemDetailPage } from '../../src/ui/usage/itemDetail.ts';
+import { assignedKitsPicker } from '../../src/ui/usage/itemPickers.ts';
 import { lineEditPage } from '../../src/ui/usage/lineEdit.ts';
 import { stockPicker } from '../../src/ui/usage/stockPicker.ts';
 import { usageHubPage } from '../../src/ui/usage/usageHub.ts';
@@ -125,4 +128,14 @@ test('a text that is typed again finds what has come since', async () => {
   }
   expect(find).toHaveBeenCalledTimes(2);
   vi.useRealTimers();
+});
+
+test('once an item of a large kit is used, the next page of the kit is still there', async () => {
+  const kitItems = Array.from({ length: 50 }, (_, id) => ({ id, catNum: `AB-${id}` }));
+  vi.spyOn(KitItems, 'selectByCaseIdPaged').mockResolvedValue(kitItems as never);
+  vi.spyOn(usage, 'selectGroup').mockResolvedValue([line({ kitItemId: 1 })]);
+  Object.assign(assignedKitsPicker.record, { openCase: sampleCase() });
+  await assignedKitsPicker.refresh();
+  await vi.waitFor(() => expect(assignedKitsPicker.record.items).toHaveLength(49));
+  expect(drawn(assignedKitsPicker, {}).querySelector('#pullUp')).not.toBeNull();
 });

@@ -13,6 +13,7 @@ export interface KitPage {
   /** The number of items before it. */
   readonly offset: number;
   readonly items: readonly KitItemRow[];
+  readonly hasNext: boolean;
 }
 
 export const getAssignedKits = ({ userId, id }: OpenCase): Promise<AssignedKitRow[]> =>
@@ -33,14 +34,16 @@ export async function awaitedKits(openCase: OpenCase): Promise<readonly string[]
 }
 
 export async function getKitItems(kit: AssignedKitRow, offset = 0): Promise<KitPage> {
-  return { kit, offset, items: await KitItems.select(kit.userId, pageSize, offset, kit.id) };
+  const [items, count] = await Promise.all([
+    KitItems.select(kit.userId, pageSize, offset, kit.id),
+    KitItems.selectCount(kit.userId, kit.id),
+  ]);
+  return { kit, offset, items, hasNext: offset + pageSize < count };
 }
 
 /** The last page again when there is no other. */
-export async function assignedKitsDetailNextPage({ kit, offset }: KitPage): Promise<KitPage> {
-  const next = offset + pageSize;
-  return getKitItems(kit, next < (await KitItems.selectCount(kit.userId, kit.id)) ? next : offset);
-}
+export const assignedKitsDetailNextPage = ({ kit, offset, hasNext }: KitPage): Promise<KitPage> =>
+  getKitItems(kit, hasNext ? offset + pageSize : offset);
 
 export const assignedKitsDetailPreviousPage = ({ kit, offset }: KitPage): Promise<KitPage> =>
   getKitItems(kit, Math.max(0, offset - pageSize));

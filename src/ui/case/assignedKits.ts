@@ -65,7 +65,7 @@ export const kitContentsPage: CasePage<KitContents> = casePage<KitContents>({
       wrapper,
       html`<h2 id="lblCaseDetailListAssignedKits">${shown?.kit.name}</h2>
         <ul id="ulCaseDetailListAssignedKitsDetail" class="list">${shown?.items.map(kitItem)}</ul>`,
-      { hasPrevious: shown !== undefined && shown.offset > 0 },
+      { hasPrevious: shown !== undefined && shown.offset > 0, hasNext: shown?.hasNext === true },
     )}
   </div>`,
 });

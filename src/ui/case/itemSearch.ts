@@ -38,6 +38,8 @@ export interface Search<Item> {
   readonly page: number;
   /** Nothing until something was looked for. */
   readonly items: readonly Item[] | undefined;
+  /** There may be items behind this page. */
+  readonly hasNext: boolean;
   readonly cart: readonly CartUnits[];
 }
 
@@ -58,6 +60,8 @@ interface Description<Item> {
   readonly isShownWhole?: boolean;
   /** Pages count from 0. */
   readonly find: (openCase: OpenCase, texts: readonly string[], page: number) => Promise<readonly Item[]>;
+  /** Leaves out what is in the cart. Without this the page shows all that was found. */
+  readonly selectFree?: (openCase: OpenCase, found: readonly Item[]) => Promise<readonly Item[]>;
   readonly line: (item: Item) => ItemDetails;
   readonly onChoose: (openCase: OpenCase, item: Item) => unknown;
   /**
@@ -89,7 +93,7 @@ export function itemSearch<Item extends object>(description: Description<Item>):
     isShownWhole = false,
     isTakenOnce,
   } = description;
-  const { find, line, onChoose, unitsInCart, cart } = description;
+  const { find, selectFree, line, onChoose, unitsInCart, cart } = description;
   const noTexts = fields.map(() => '');
   const taken = new WeakSet<Item>();
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -102,10 +106,14 @@ export function itemSearch<Item extends object>(description: Description<Item>):
     const search = ++searches;
     // Phones add a blank behind a word.
     const wanted = texts.map((text) => text.trim());
-    const items = await failingWith([1016, 'msgErrorCaseDetailLoad'], () => find(openCase, wanted, page));
+    const { items, hasNext } = await failingWith([1016, 'msgErrorCaseDetailLoad'], async () => {
+      const found = await find(openCase, wanted, page);
+      const items = (await selectFree?.(openCase, found)) ?? found;
+      return { items, hasNext: found.length === pageSize };
+    });
     if (search !== searches || openCase !== self.record.openCase) return;
     const isSameList = texts === self.record.texts && page === self.record.page;
-    self.change({ texts, page, items });
+    self.change({ texts, page, items, hasNext });
     // Who comes back from the details of an item looks for the next one below it.
     if (!isSameList) scrollList(wrapperId).scrollTo(0);
   }
@@ -188,11 +196,11 @@ export function itemSearch<Item extends object>(description: Description<Item>):
 
   const self = casePage<Search<Item>>({
     id,
-    record: { typed: noTexts, texts: noTexts, page: 0, items: undefined, cart: [] },
+    record: { typed: noTexts, texts: noTexts, page: 0, items: undefined, hasNext: false, cart: [] },
     backId,
     ...(back && { back }),
     action: (_, { cart: inCart }) => cart(total(inCart)),
-    body: (openCase, { typed, page, items, cart: inCart }) => html`
+    body: (openCase, { typed, page, items, hasNext, cart: inCart }) => html`
       <div id=${wrapperId} class="content">
         <div class="sought" ?hidden=${page > 0}>
           ${heading ? html`<h2 class=${heading}>${label(heading)}</h2>` : nothing} ${above?.(openCase) ?? nothing}
@@ -205,10 +213,7 @@ export function itemSearch<Item extends object>(description: Description<Item>):
         </div>
         ${
           items
-            ? withPullStrips(wrapperId, rows(openCase, items, inCart), {
-                hasPrevious: page > 0,
-                hasNext: items.length > 0,
-              })
+            ? withPullStrips(wrapperId, rows(openCase, items, inCart), { hasPrevious: page > 0, hasNext })
             : html`<p class="hint flowing">${message('msgSelectFromInstructions')}</p>`
         }
       </div>

@@ -240,7 +240,10 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
               ? html`${list}
                   <button id="btn${name}ShowAll" class="secondary" type="button" @click=${() => tryCatch(() => load(0))}
                     >${label('btnInventoryCountShowAll')}</button>`
-              : withPullStrips(wrapperId, list, { hasPrevious: offset > 0, hasNext: units.length > 0 })
+              : withPullStrips(wrapperId, list, {
+                  hasPrevious: offset > 0,
+                  hasNext: offset + units.length < totals.count,
+                })
           }
           ${links?.(place) ?? nothing}
         </div>

@@ -37,7 +37,7 @@ export const assignedKitsPicker = itemSearch({
       return [];
     }
     const [catNum, lotCode, desc] = texts.map(orEverything);
-    const items = await KitItems.selectByCaseIdPaged(
+    return KitItems.selectByCaseIdPaged(
       userId,
       id,
       catNum ?? '',
@@ -47,8 +47,8 @@ export const assignedKitsPicker = itemSearch({
       page,
       pageSize,
     );
-    return getFreeKitItems(openCase, items);
   },
+  selectFree: getFreeKitItems,
   line: ({ catNum, lotCode, desc, rfid }) => ({
     catalog: catNum ?? '',
     lotCode: lotCode ?? '',

@@ -44,17 +44,23 @@ export function drawLoadingOverlay(wait?: Wait): void {
   );
 }
 
+/** Above the buttons at the foot of the page, and above a phone's keyboard. Each page has others. */
+export function placeToasts(): void {
+  const toasts = hosts.get('toasts');
+  if (!toasts) return;
+  const footer = document.querySelector<HTMLElement>('.page.current > footer');
+  const below = footer?.offsetHeight
+    ? footer.getBoundingClientRect().top
+    : document.getElementById('pages')?.getBoundingClientRect().bottom;
+  toasts.style.bottom = `${innerHeight - (below ?? innerHeight)}px`;
+}
+
 export function drawToasts(texts: readonly string[]): void {
   draw('toasts', html`<div role="status">${texts.map((text) => html`<p class="toast">${text}</p>`)}</div>`);
   if (typeof document === 'undefined') return;
   const element = host('toasts');
   element.popover = 'manual';
-  // Above the buttons at the foot of the page, and above a phone's keyboard.
-  const footer = document.querySelector<HTMLElement>('.page.current > footer');
-  const below = footer?.offsetHeight
-    ? footer.getBoundingClientRect().top
-    : document.getElementById('pages')?.getBoundingClientRect().bottom;
-  element.style.bottom = `${innerHeight - (below ?? innerHeight)}px`;
+  placeToasts();
   // Shown anew each time, so that it also lies above a dialog that was opened since.
   // An iPhone before iOS 17 cannot do that.
   element.hidePopover?.();

@@ -6,6 +6,7 @@
  * old page still counts as current, and an end event for both once the slide is over.
  */
 import { markInFront } from './inFront.ts';
+import { placeToasts } from './overlays.ts';
 
 type Direction = 'in' | 'out';
 type PageHandler = (direction: Direction) => void;
@@ -65,6 +66,7 @@ function slide(from: string, to: string, back: boolean): void {
   coming.classList.add(classes[1] as string);
   current = to;
   markInFront();
+  placeToasts();
 
   const finish = () => {
     if (finishSlide !== finish) return;

@@ -90,6 +90,18 @@ test('prices of a contract are taken, sent, and can then only be looked at', asy
   await expect(page.locator('.page.current .bottom')).toHaveCount(0);
 });
 
+test('a message of the page before covers no button of the next one', async ({ page }) => {
+  await page.locator('#btnCaseView').click();
+  await page.locator(`[data-case="${caseId}"]`).click();
+  await page.locator('#txtCaseDetailListPO').fill('PO 7');
+  await page.locator('#caseDetailListPricing').click();
+  await page.locator('#btnPriceUpdate').click();
+  await expectPage(page, 'caseDetailList_PriceUpdate');
+  const [toast, button] = [page.locator('.toast'), page.locator('#btnPriceUpdateSave')];
+  const [above, below] = [await toast.boundingBox(), await button.boundingBox()];
+  expect((above?.y ?? 0) + (above?.height ?? 0)).toBeLessThanOrEqual(below?.y ?? 0);
+});
+
 test('a unit that a colleague adds is seen before it is locked', async ({ page, server }) => {
   await openPricing(page);
   await page.locator('#btnPriceUpdate').click();

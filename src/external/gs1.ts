@@ -98,7 +98,7 @@ export function splitGS1(text: string, lists: Gs1Lists): Gs1Elements | undefined
   return elements;
 }
 
-/** A blurred barcode can pass for another one, but hardly with the right last digit. */
+/** A blurred barcode can pass for another one, but hardly with the right last digit. An empty text has none that is wrong. */
 export function hasCheckDigit(gtin: string): boolean {
   const sum = [...gtin].reduce((total, digit, index) => total + Number(digit) * (index % 2 ? 1 : 3), 0);
   return sum % 10 === 0;

@@ -36,3 +36,19 @@ test('the English bundle fills the messages with their values', () => {
     'Your item Catalog AB-1 LotCode L9 is invalid',
   );
 });
+
+const sources = import.meta.glob<string>('../../src/**/*.ts', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+});
+
+// A misspelled key would open an empty question.
+test('every text that the app asks for is there in English', () => {
+  const asked = /abel\(\s*'([^']+)'|'(msg[A-Z]\w+)'|\b(?:name|title|heading|[a-z]+Text): '((?:lbl|a)_\w+)'/g;
+  const keys = Object.values(sources).flatMap((source) =>
+    [...source.matchAll(asked)].map((found) => found.slice(1).join('')),
+  );
+  expect(keys.length).toBeGreaterThan(500);
+  expect([...new Set(keys)].filter((key) => !label(key))).toEqual([]);
+});

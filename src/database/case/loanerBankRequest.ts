@@ -19,7 +19,7 @@ export interface LoanerBankRequest extends LocalLoanerBankRequest {
   readonly id: Id | null;
   readonly caseId: Id;
   readonly loanerBankId: Id | null;
-  /** Goes before the case's own status. */
+  /** Kept as the server has it. The app goes by the case's own status. */
   readonly caseStatusId: number | null;
 }
 

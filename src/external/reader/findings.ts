@@ -1,4 +1,5 @@
 /** Brings together what both readers have found in all views of one picture. */
+import { hasCheckDigit } from '../gs1.ts';
 import { followBars } from './bars.ts';
 import { type Brightness, type Corners, isInside, type Line, lengthOf, middleOf } from './places.ts';
 
@@ -21,11 +22,7 @@ export interface LineReading {
 }
 
 /** Of the GTIN with which a GS1 code begins. */
-function hasRightCheckDigit(text: string): boolean {
-  const gtin = /^01(\d{14})/.exec(text)?.[1] ?? '';
-  const sum = [...gtin].reduce((total, digit, index) => total + Number(digit) * (index % 2 ? 1 : 3), 0);
-  return sum % 10 === 0;
-}
+const hasRightCheckDigit = (text: string): boolean => hasCheckDigit(/^01(\d{14})/.exec(text)?.[1] ?? '');
 
 /** Without the lines that lead from one of two equal codes to the other. */
 function ofUsualLength(lines: readonly Line[]): Line[] {

@@ -32,8 +32,7 @@ test('whoever may change neither prices nor the time of a surgery still learns a
   await page.locator('#caseDetailList .back').click();
 
   await page.locator('[data-case="2105"]').click();
-  // By then its last rows have come.
-  await expect(page.locator('#caseDetailListUsage .usageCartCount')).toHaveText('6');
+  await expect(page.locator('#caseDetailList .caseBar')).toContainText('2105');
   await page.locator('#caseDetailListPricing').click();
   await page.locator('#btnPriceUpdate').click();
   await expectPage(page, 'caseDetailList_PriceUpdate');

@@ -29,7 +29,10 @@ export const noSummary: CaseSummary = {
   photos: 0,
   shipments: 0,
   companies: undefined,
-  isOnline: false,
+  // A row that came later would move the others under the finger.
+  get isOnline() {
+    return isOnline();
+  },
 };
 
 /** Whose signature the branch wants. */

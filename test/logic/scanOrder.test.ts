@@ -22,14 +22,14 @@ const scanOf = (name: string): Scan => ({
   lot: /[BX]/.test(name) ? `L${name.slice(1)}` : undefined,
 });
 
-/** Whoever is asked looks at the box. */
-function scanAll(names: readonly string[], wasLotFirst = false) {
+/** Whoever is asked looks at the box, unless he has gone. */
+function scanAll(names: readonly string[], wasLotFirst = false, isThere = true) {
   let [scanned, isLotFirst] = [nothingYet, wasLotFirst];
   const [stored, heard]: [string[], string[]] = [[], []];
   const follow = (step: Step): void => {
     const { next, implant, alone = [], early, repeated, question } = step;
     if (question) {
-      const isOne = question.implant.number.text.slice(1) === question.implant.lot?.text.slice(1);
+      const isOne = isThere && question.implant.number.text.slice(1) === question.implant.lot?.text.slice(1);
       heard.push(isOne ? 'yes' : 'no');
       if (isOne) isLotFirst = question.isLotFirst;
       follow(isOne ? question.yes : question.no);
@@ -55,16 +55,16 @@ const orders: readonly (readonly [scans: string, stored: string, heard: string, 
   ['N1 L1 L2 N2 N3 L3', 'N1L1 N2L2 N3L3', '?L2 yes'],
   ['N1 L1 L2 N2 L3 N3 L4 N4', 'N1L1 N2L2 N3L3 N4L4', '?L2 yes ?L3 yes'],
   // A number was missed, or a lot.
-  ['N1 L1 L2 N3 L3', 'N1L1 N3L3', '?L2 no -L2'],
-  ['N1 T1 T2 N3 T3', 'N1T1 N3T3', 'no -T2'],
+  ['N1 L1 L2 N3 L3', 'N1L1 N3L3', '?L2 no -L2 yes'],
+  ['N1 T1 T2 N3 T3', 'N1T1 N3T3', 'no -T2 yes'],
   ['N1 L1 N2 N3 L3', 'N1L1 N3L3', '-N2'],
   ['L1 N1 L2 L3 N3', 'N1L1 N3L3', '?L1 yes -L2'],
-  ['L1 N1 N2 L3 N3', 'N1L1 N3L3', '?L1 yes ?N2 no -N2'],
-  ['L1 N1 T2 T3 N3', 'N1L1 N3T3', '?L1 yes no -T2'],
+  ['L1 N1 N2 L3 N3', 'N1L1 N3L3', '?L1 yes ?N2 no -N2 yes'],
+  ['L1 N1 T2 T3 N3', 'N1L1 N3T3', '?L1 yes no -T2 yes'],
   // Nor does the catalog have every number.
   ['N1 L1 U2 T2 U3 L3', 'N1L1 U2T2 U3L3', ''],
   ['L1 N1 T2 U2 L3 N3', 'N1L1 U2T2 N3L3', '?L1 yes yes'],
-  ['L1 N1 L2 U2 L3 T4 N4', 'N1L1 U2L2 N4T4', '?L1 yes yes no -L3'],
+  ['L1 N1 L2 U2 L3 T4 N4', 'N1L1 U2L2 N4T4', '?L1 yes yes no -L3 yes'],
   // His order has changed, and the first lot was missed.
   ['N1 L2 N2 L3 N3', 'N1L2 N2L3', '', 'N1 N2'],
   // A number is refused, with its lot.
@@ -91,6 +91,11 @@ for (const [scans, stored, heard, doubted = ''] of orders) {
     expect(result.doubted.join(' ')).toBe(doubted);
   });
 }
+
+test('behind a question that nobody answers, no box has the lot of the next one', () => {
+  const scans = 'N1 L1 L2 N2 L3 N3 L4 N4 B5'.split(' ');
+  expect(scanAll(scans, false, false).stored).toEqual(['N1L1', 'B5']);
+});
 
 /** `VISITS=5000 npx vitest run scanOrder` tells how many lots are wrong in 1,000 boxes. */
 test('whoever keeps his order has hardly ever the lot of another box, though one scan in a hundred is missed', () => {

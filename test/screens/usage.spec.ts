@@ -395,7 +395,10 @@ test('a lot that is scanned before its number is never that of the box before', 
   await expect(dialog(page)).toContainText('LOT5, Lot Code LOT4');
   await answer(page, 'No');
   await expect(refusals).toHaveText('LOT4 was not entered: its catalog number is missing.');
+  // Whether the next two are on one box he is asked as well.
   await scan(page, first);
+  await expect(dialog(page)).toContainText(`${first}, Lot Code LOT5`);
+  await answer(page, 'Yes');
   await expect(answered).toContainText(`${first}, Lot Code LOT5`);
 
   // What he takes out of its field is forgotten.

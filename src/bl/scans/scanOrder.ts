@@ -2,7 +2,8 @@
  * Which scans make an implant. A missed scan must not give every box behind it the lot of the next one. So two scans make
  * an implant by themselves only in the order that their user keeps: the number first, until he says otherwise. Whatever
  * comes in the other order waits, and he is asked. A single box after others in his order is no new one: he may only
- * have scanned what the page had asked him for.
+ * have scanned what the page had asked him for. After a "No", or no answer, nothing tells where the next box begins: he is
+ * asked about the next two in either order.
  */
 export interface Scan {
   /** A plain text that the catalog lacks can be a new number, or a lot. */
@@ -13,6 +14,8 @@ export interface Scan {
   readonly name: string;
   /** Of a whole item. */
   readonly lot?: string | undefined;
+  /** The one before was not on its box, as far as anyone has said. */
+  readonly isApart?: boolean;
 }
 
 /** What the next scan depends on. */
@@ -86,7 +89,7 @@ export function take(scan: Scan, before: Scanned, isLotFirst: boolean): Step {
   const isUnsure = isLotFirst && scan.kind === 'text' && first.kind !== 'number';
   const isLotBefore = first.kind === 'lot' || scan.kind === 'number' || isUnsure;
   const implant = isLotBefore ? { number: scan, lot: first } : { number: first, lot: scan };
-  if (isLotBefore === isLotFirst && !isUnsure) {
+  if (isLotBefore === isLotFirst && !isUnsure && !first.isApart) {
     return { next: { last: scan, made: [...made, implant] }, implant };
   }
   const dropped: Scan = isLotBefore ? { ...first, kind: 'lot' } : first;
@@ -96,7 +99,7 @@ export function take(scan: Scan, before: Scanned, isLotFirst: boolean): Step {
       implant,
       // An equal box may follow, whose number is no second scan of this one.
       yes: { next: nothingYet, implant },
-      no: wait(scan, isLotFirst, nothingYet, [dropped]),
+      no: wait({ ...scan, isApart: true }, isLotFirst, nothingYet, [dropped]),
       isLotFirst: made.length > 0 ? isLotFirst : isLotBefore,
     },
   };

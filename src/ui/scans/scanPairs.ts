@@ -81,7 +81,7 @@ export function scanPairs<Subject>(
       refuse(entered, aloneText(scan));
       onMissed?.();
     }
-    if (early) refuse(entered, earlyText(early));
+    if (early && isShown(entered)) refuse(entered, earlyText(early));
     if (repeated) refuse(entered, twiceText(repeated));
     return implant && textsOf(implant);
   }

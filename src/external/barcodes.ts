@@ -126,14 +126,6 @@ export function readScan(text: string, settings: ScanSettings): Scan {
   return ownLot ? { kind: 'lot', lot: ownLot, expirationDate } : { kind: 'other', expirationDate };
 }
 
-/** What its label shows of it, too. */
-export function nameScan(text: string, settings: ScanSettings): string {
-  const scan = readScan(text, settings);
-  const number = 'gtin' in scan ? scan.gtin : 'catalog' in scan ? scan.catalog : '';
-  const lot = 'lot' in scan ? scan.lot : '';
-  return [number, lot].filter(Boolean).join(', ') || withoutSeparators(text);
-}
-
 /** The lot in a scan that follows the GTIN of its item. */
 export function readLot(text: string, settings: ScanSettings): string {
   const lot = lotOf(readGS1(text, settings), settings);

@@ -378,10 +378,14 @@ test('a lot that is scanned before its number is never that of the box before', 
   await expect(page.locator('#txtUsageLotCode')).toHaveValue('LOT1');
   await scan(page, barcode(1).slice(0, 16));
   await expect(dialog(page)).toContainText(`${first}, Lot Code LOT1`);
-  // No scanner gives the answer, not with a second Enter either. The next box waits for it, and the tap cuts its scan.
+  // No scanner gives the answer, not with a second Enter either. The next boxes wait for it, and the tap cuts a scan.
+  await scan(page, barcode(4));
   await scan(page, ']C110LOT2');
   await page.keyboard.press('Enter');
-  await expect(page.locator('.answer.waiting')).toHaveText('LOT2');
+  await expect(page.locator('.answer.waiting')).toHaveText([
+    'LOT2 waits for your answer.',
+    `${items[4]?.catNum}, L4 waits for your answer.`,
+  ]);
   await page.keyboard.type(second.slice(0, 3));
   await answer(page, 'Yes');
   await scan(page, second.slice(3));

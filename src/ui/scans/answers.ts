@@ -81,7 +81,7 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
     tell,
     withdraw: (text: string) => change(given().filter((one) => one.text !== text)),
     answers: () => html`<div class="answers" role="status">
-      ${waiting().map((text) => html`<div class="answer waiting">${text}</div>`)}
+      ${waiting().map((name) => html`<div class="answer waiting">${message('msgScanWaits', name)}</div>`)}
       ${given().map(line)}
     </div>`,
   };

@@ -9,7 +9,7 @@ import { type EnteredTexts, isWholeItem, noTexts, type ScanOutcome } from '../..
 import { tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
-import { isBarcode, nameScan, namesItem, readScan } from '../../external/barcodes.ts';
+import { isBarcode, namesItem, readScan } from '../../external/barcodes.ts';
 import { playBeside } from '../../platform/sounds.ts';
 import { textField } from '../fields.ts';
 import { entryText, scanAnswers, writtenText } from './answers.ts';
@@ -34,6 +34,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
   const { isShown } = answers;
   const pairs = scanPairs(answers, description);
   const turns = inTurn();
+  const namings = inTurn();
   const state = () => page().record.scan;
   const change = (values: Partial<ScanRecord>) => page().change({ scan: { ...state(), ...values } });
   /** Nobody is taken out of the field in which he types or scans a number. */
@@ -74,6 +75,13 @@ export function scanFields<Subject>(description: Description<Subject>) {
     change({ texts: { ...texts, [field]: '' }, written: { ...written, [field]: '' } });
   }
 
+  /** Names what waits until its user has answered. Resolves once it stands there. */
+  const showWaiting = (text: string) =>
+    namings.add(async () => {
+      const name = await pairs.nameScan(text);
+      change({ waiting: [...state().waiting, name] });
+    });
+
   /** Scans are worked off one after the other, and the fields are free for the next one at once. */
   async function workOff(entered: Subject, field: Field, text: string): Promise<void> {
     const before = state();
@@ -86,12 +94,11 @@ export function scanFields<Subject>(description: Description<Subject>) {
     const catalog = isNumber && !isWaiting && !isWholeItem(text, settings()) ? text : '';
     change({ texts: { catalog, lot: '', rfid }, written: { ...noTexts, catalog }, isRefused: false });
     if (field !== 'rfid' || catalog) focus();
-    if (isWaiting) {
-      change({ waiting: [...state().waiting, nameScan(text, settings())] });
-      // The sound of a refusal would make him scan it again. Without any he would miss the question.
-      playBeside('audio/beep-warning.wav');
-    }
+    const naming = isWaiting && showWaiting(text);
+    // The sound of a refusal would make him scan it again. Without any he would miss the question.
+    if (isWaiting) playBeside('audio/beep-warning.wav');
     await turns.add(async () => {
+      await naming;
       if (isWaiting) change({ waiting: state().waiting.slice(1) });
       const scan = await pairs.read(entered, text);
       if (field === 'rfid' && scan.kind === 'text') {

@@ -71,6 +71,8 @@ export function scanPairs<Subject>(
   async function follow(entered: Subject, step: Step): Promise<ItemTexts | undefined> {
     const { next, implant, alone = [], early, repeated, question } = step;
     if (question) {
+      // What it was waiting for has come.
+      if (scanned.first) withdraw(earlyText(scanned.first));
       const isOne = await askAbout(entered, textsOf(question.implant));
       if (isOne) scannerOptions.isLotFirst = question.isLotFirst;
       return follow(entered, isOne ? question.yes : question.no);
@@ -100,6 +102,12 @@ export function scanPairs<Subject>(
 
   return {
     dropRemoved,
+
+    /** As it will be named if it is not entered. */
+    async nameScan(text: string): Promise<string> {
+      const scan = await readOne(text, settings(), unknownItem).catch(() => undefined);
+      return scan ? [scan.name, scan.lot].filter(Boolean).join(', ') : withoutSeparators(text);
+    },
 
     /** For a number or lot that has been entered another way. */
     drop(text: string): void {

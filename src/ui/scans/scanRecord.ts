@@ -20,7 +20,7 @@ export interface ScanRecord {
   readonly written: EnteredTexts;
   /** What it has written was refused, and its user can mend it. Otherwise it waits for its partner. */
   readonly isRefused: boolean;
-  /** Scans that are worked off once their user has answered a question, the first one first. */
+  /** Names the scans that are worked off once their user has answered a question, the first one first. */
   readonly waiting: readonly string[];
   readonly answers: readonly Answer[];
 }

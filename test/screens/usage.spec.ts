@@ -414,6 +414,29 @@ test('a lot that is scanned before its number is never that of the box before', 
   await expect(dialog(page)).toHaveCount(0);
 });
 
+test('of a number that the catalog lacks its user reads once, and as long as its item is there', async ({
+  page,
+}) => {
+  await openScanPage(page);
+  const told = page.locator('.answer.doubtful');
+  for (const text of [/^TYPO, Lot Code L1\s/, /^TYPO, Lot Code L1, now \u00D72\s/]) {
+    await page.locator('#txtUsageCatalog').fill('typo');
+    await page.locator('#txtUsageLotCode').fill('L1');
+    await page.locator('#btnUsageSubmit').click();
+    await expect(told).toHaveText([text]);
+  }
+  await page.locator('#ulUsageCatalogs .line', { hasText: 'TYPO' }).click();
+  await expectPage(page, 'caseDetailList_usage_addItems_catalog');
+  await page.locator('#btnBackAddItem').click();
+  await expectPage(page, 'caseDetailList_usage_addItems');
+  await expect(told).toHaveCount(1);
+  await page.locator('#ulUsageCatalogs .line', { hasText: 'TYPO' }).click();
+  await page.locator('#lnkUsageDeleteSingleEntry').click();
+  await answer(page, 'OK');
+  await expectPage(page, 'caseDetailList_usage_addItems');
+  await expect(told).toHaveCount(0);
+});
+
 test('one more of a unit is counted where the finger is, or stands right below', async ({ page }) => {
   await openUsage(page, 2105);
   await page.locator('#lnkUsageCart').click();

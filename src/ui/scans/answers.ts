@@ -6,10 +6,11 @@ import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
+import { itemOf } from '../../database/usage/alikeUnits.ts';
 import { withoutSeparators } from '../../external/barcodes.ts';
 import { playAudioWithValidation, playBeside } from '../../platform/sounds.ts';
 import { tellOfWork } from '../notices.ts';
-import type { Answer, ScanPlace } from './scanRecord.ts';
+import type { Answer, EnteredItem, ScanPlace } from './scanRecord.ts';
 
 export type Written = Extract<ScanOutcome, { readonly result: 'written' }>;
 
@@ -36,11 +37,16 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
   const change = (answers: readonly Answer[]) => page().change({ scan: { ...page().record.scan, answers } });
   const isShown = (entered: Subject) => pageFramework.currentPage === page().id && entered === subject();
 
-  /** Adds a line. Only the last success is worth one, and no text stands there twice. */
+  /** Only the last success is worth a line. No text stands there twice, and no item. */
+  function add(added: Answer): void {
+    const isSame = ({ text, item }: Answer) =>
+      text === added.text || (item && added.item && itemOf(item) === itemOf(added.item));
+    change([added, ...given().filter((one) => one.kind !== 'entered' && !isSame(one))]);
+  }
+
   function answer(told: string | NumberedError, kind: Answer['kind'], onRead?: Answer['onRead']): void {
     const { text, number } = typeof told === 'string' ? { text: told } : told;
-    const unseen = given().filter((one) => one.kind !== 'entered' && one.text !== text);
-    change([{ text, number, kind, onRead }, ...unseen]);
+    add({ text, number, kind, onRead });
   }
 
   /** A line: a dialog would turn away the next scans. Whoever has gone on reads of it on the page that he is on now. */
@@ -52,8 +58,9 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
 
   function tell(entered: Subject, entry: EnteredTexts, outcome: ScanOutcome): void {
     if (outcome.result === 'written') {
-      const kind = outcome.item.isUnknown ? 'doubtful' : 'entered';
-      if (isShown(entered)) answer(writtenText(outcome, entry.rfid), kind);
+      const { item } = outcome;
+      const kind = item.isUnknown ? 'doubtful' : 'entered';
+      if (isShown(entered)) add({ text: writtenText(outcome, entry.rfid), kind, item });
     } else if (outcome.result === 'invalid') {
       const { catalog, lotCode } = outcome.item;
       refuse(entered, message('msgInvalidCatalogLotCodeList', catalog, lotCode));
@@ -80,6 +87,11 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
     refuse,
     tell,
     withdraw: (text: string) => change(given().filter((one) => one.text !== text)),
+
+    /** What is said of an item goes with it. */
+    forgetUnless: (isThere: (item: EnteredItem) => boolean) =>
+      change(given().filter(({ item }) => !item || isThere(item))),
+
     answers: () => html`<div class="answers" role="status">
       ${waiting().map((name) => html`<div class="answer waiting">${message('msgScanWaits', name)}</div>`)}
       ${given().map(line)}

@@ -1,8 +1,10 @@
 /** What the fields for scans hold and know of their page, and how it has answered. */
 import type { Unfinished } from '../../bl/case/unfinishedWork.ts';
-import { type EnteredTexts, noTexts } from '../../bl/scans/scannedItem.ts';
+import { type EnteredTexts, noTexts, type ScannedItem } from '../../bl/scans/scannedItem.ts';
 import type { ScanSettings } from '../../external/barcodes.ts';
 import { entryText } from './answers.ts';
+
+export type EnteredItem = Pick<ScannedItem, 'catalog' | 'lotCode'>;
 
 export interface Answer {
   readonly text: string;
@@ -12,6 +14,8 @@ export interface Answer {
   readonly kind: 'entered' | 'doubtful' | 'refusal' | 'news';
   /** Once its user has tapped it away. */
   readonly onRead?: (() => unknown) | undefined;
+  /** What was entered. */
+  readonly item?: EnteredItem | undefined;
 }
 
 export interface ScanRecord {

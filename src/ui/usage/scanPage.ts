@@ -197,7 +197,11 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
       </footer>
     `;
   },
-  read: async (openCase) => ({ lines: await getEntries(openCase) }),
+  async read(openCase) {
+    const lines = await getEntries(openCase);
+    fields.forgetUnless((item) => lines.some((line) => itemOf(line) === itemOf(item)));
+    return { lines };
+  },
   // Whoever comes back from a line goes on from there. The next scan brings the fields into sight.
   shown: () => focusNext({ preventScroll: true }),
   leave() {

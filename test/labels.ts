@@ -144,6 +144,20 @@ export const showings: readonly Showing[] = [
     units: ['2100-55/240115'],
   },
   {
+    name: 'number, lot, expiry date and quantity in plain barcodes',
+    sights: [
+      [[plain('VPK-F03'), plain('LQ'), plain('2099-05-26'), plain('1')]],
+      [[plain('VPK-F06'), plain('20240115'), plain('20990526')]],
+    ],
+    units: ['VPK-F03/LQ', 'VPK-F06/20240115'],
+  },
+  {
+    name: 'a number of the catalog above two texts, of which either can be its lot',
+    sights: [[[plain('VPK-F03'), plain('LR'), plain('PO3867383')]]],
+    units: [],
+    onSheet: ['VPK-F03/LR', 'PO3867383/'],
+  },
+  {
     name: 'a lot above its item, and an item in a QR code',
     sights: [[[lot('LO'), item('VPK-F03')]], [[['qrcode', textOf(whole('VPK-F06', 'LP'))]]]],
     units: ['VPK-F03/LO', 'VPK-F06/LP'],

@@ -3,6 +3,7 @@
  * and below it one for its lot. "Below" follows the direction in which the codes are read, whichever way the sheet lay.
  * A label that is taken wrongly becomes a row in `test/labels.ts`, from which films, sheets and scans are made.
  */
+import dayjs from 'dayjs';
 import { groupSeparator } from '../../core/inputFilters.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
@@ -70,6 +71,12 @@ const withSeparators = (text: string) =>
 /** Number and lot in two lines are a whole item too. */
 const twoLines = /^([^\r]+)\r([^\r]+)$/;
 
+const day = /^20\d\d(-?)(0[1-9]|1[0-2])\1(0[1-9]|[12]\d|3[01])$|^20\d\d-(0[1-9]|1[0-2])$/;
+
+/** Some makers print expiry date and quantity in plain barcodes too. A day that has passed can be a lot. */
+const isDateOrQuantity = (text: string) =>
+  /^\d\d?$/.test(text) || (day.test(text) && text.replaceAll('-', '') > dayjs().format('YYYYMMDD'));
+
 async function roleOf(
   text: string,
   { kind }: FoundCode,
@@ -79,7 +86,9 @@ async function roleOf(
   if (twoLines.test(text)) return 'whole';
   if (kind === 'QR' && !isBarcode(text, settings)) return readRFID(text) === undefined ? 'other' : 'RFID';
   if (!isBarcode(text, settings)) {
-    return (await inventoryItem.hasCatalogNumber(withoutSeparators(text))) ? 'item' : 'text';
+    const printed = withoutSeparators(text);
+    if (await inventoryItem.hasCatalogNumber(printed)) return 'item';
+    return isDateOrQuantity(printed) ? 'other' : 'text';
   }
   const scan = readScan(text, settings);
   if (!isReviewed && 'gtin' in scan && !hasCheckDigit(scan.gtin)) {
@@ -179,7 +188,11 @@ function findPairs(
     return stickers
       .filter((other) => other !== item && other !== lot && other.kind === lot.kind)
       .every((other) => {
-        const isRival = (isNumber(other) && isAsNear(other, lot)) || (isLot(other) && isAsNear(item, other));
+        // Beside a number of the catalog no other text is one.
+        const isBesideNumber = item.role === 'text' && other.role === 'item';
+        const isRival =
+          (isNumber(other) && isAsNear(other, lot)) ||
+          ((isLot(other) || isBesideNumber) && isAsNear(item, other));
         return !isRival || hasBetterLot(other.text, lot.text, settings);
       });
   }

@@ -56,6 +56,7 @@ const other = lay([[], [item('VPK-F06'), lot('LB')]]);
 const otherLot = other.slice(1);
 const next = lay([[item('VPK-F06'), lot('LB')]]);
 const otherLotAlone = next.slice(1);
+const third = lay([[], [], [whole('VPK-F01', 'LC')]]);
 const misread = lay([[['gs1datamatrix', `(01)${gtinOf('VPK-F03')}(17)302300(10)L`]]]);
 
 /** Side by side, before a phone that leans by 7 degrees. */
@@ -208,6 +209,13 @@ test.each<[string, sights: readonly Sight[]]>([
       [2500, otherLotAlone],
     ],
   ],
+  [
+    'far from its number, beside the label of another box',
+    [
+      [1500, [...itemAlone, ...otherLot, ...third]],
+      [2500, [...otherLotAlone, ...third]],
+    ],
+  ],
 ])('the user says whether a lot is on the same box that comes %s', async (_, sights) => {
   for (const isOnOneBox of [true, false]) {
     const { entries, asked, missed } = await play(film(...sights), settings, size, isOnOneBox);
@@ -224,6 +232,11 @@ test.each<[string, sight: readonly FoundCode[], words: string]>([
   ],
   ['one at the edge', lay([[], [], [whole('VPK-F03', 'LB')]]), 'into the ring'],
   ['one whose date cannot be', misread, 'cannot be read'],
+  [
+    'one whose lot stands far from its number',
+    [...itemAlone, ...otherLot],
+    'VPK-F03: Now hold the ring over',
+  ],
 ])('the user is told why no label is taken: %s', async (_, sight, words) => {
   // Not every picture can be read.
   const flickering = Array.from({ length: 9 }, (): Sight[] => [

@@ -102,6 +102,8 @@ export function createLabelWatch(
   let missed: readonly Label[] = [];
   /** The entered label that is in the middle. */
   let shownAgain: Label | undefined;
+  /** What can be the lot of the item that waits is in sight, too far from it for one label. */
+  let isLotApart = false;
   /** When there was last a label in sight, when it was last clear which one is meant, and what is wrong since. */
   let labelAt = 0;
   let clearAt = 0;
@@ -149,8 +151,9 @@ export function createLabelWatch(
     if (!held || !code || !isItem(held.label) || !canBeLot(lot) || isSame(held.label, lot)) return undefined;
     const { label } = held;
     const kind = kindOfLabel(lot);
-    const isAlone = labels.every((one) => one === lot || isSame(label, one) || kindOfLabel(one) !== kind);
-    if (!isAlone || kind !== kindOfLabel(label)) return undefined;
+    const canOwnLot = (one: Label) => one !== lot && one.says !== 'whole' && kindOfLabel(one) === kind;
+    const hasRival = labels.some((one) => canOwnLot(one) && !isSame(label, one));
+    if (hasRival || kind !== kindOfLabel(label)) return undefined;
     const texts = { ...label.texts, lot: code.text };
     const allCodes = [...label.allCodes, code];
     return { ...label, says: 'whole', allCodes, texts, lotCode: lot.lotCode || lot.catalog };
@@ -194,9 +197,12 @@ export function createLabelWatch(
     held = { label, since: agreed.since, seen: clock, strangeTexts: new Set(), isDoubtful };
   }
 
+  const reasonOf = ({ label }: Held) =>
+    isLotApart ? message('msgLotApart', label.catalog) : wordsFor(label);
+
   /** Nothing where it is clear which label is meant, or where none is new. */
   function misaimOf(labels: readonly Label[], middle: Label | undefined): string {
-    if (shownAgain || labels.every(findEntered)) return '';
+    if (shownAgain || isLotApart || labels.every(findEntered)) return '';
     if (labels.filter(({ says }) => says !== 'lot').length > 1) return 'msgSeveralLabels';
     return middle ? '' : 'msgLabelAside';
   }
@@ -204,7 +210,7 @@ export function createLabelWatch(
   return {
     advice() {
       const waiting = held && isItem(held.label) ? held.label.catalog : '';
-      const missing = held && clock - held.since >= patience ? wordsFor(held.label) : '';
+      const missing = held && clock - held.since >= patience ? reasonOf(held) : '';
       const misplaced = clock - clearAt >= patience ? message(misaim) : '';
       const counted = shownAgain ?? entered.at(-1)?.label;
       return {
@@ -240,7 +246,10 @@ export function createLabelWatch(
       const middle = aimedAt(labels, picture);
       const before = middle && findEntered(middle);
       shownAgain = before?.label;
-      if (labels.length > 0) labelAt = clock;
+      if (labels.length > 0) {
+        labelAt = clock;
+        isLotApart = labels.some((label) => withLot(label, labels));
+      }
       // Not every picture of a label can be read.
       if (clock === labelAt || clock - labelAt > shortestSwap) misaim = misaimOf(labels, middle);
       if (!misaim) clearAt = clock;

@@ -136,6 +136,11 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
     [],
     'VPK-F03',
   ],
+  [
+    'with no text for its number beside one of the catalog',
+    [[2500, lay([[plain('VPK-F03'), plain('2099-05-26'), plain('LR'), plain('PO3867383')]])]],
+    [],
+  ],
   ['with its lot beside it, though the phone leans', [[500, askew]], ['VPK-F03/LA']],
   [
     'with no lot that is as near to the next item',

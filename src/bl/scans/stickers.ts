@@ -188,11 +188,11 @@ function findPairs(
     return stickers
       .filter((other) => other !== item && other !== lot && other.kind === lot.kind)
       .every((other) => {
-        // Beside a number of the catalog no other text is one.
-        const isBesideNumber = item.role === 'text' && other.role === 'item';
+        // Beside a number of the catalog no other text is one, though a date may stand between them.
+        const isNoNumber =
+          item.role === 'text' && other.role === 'item' && gapOf(item, other) <= 2 * proximity;
         const isRival =
-          (isNumber(other) && isAsNear(other, lot)) ||
-          ((isLot(other) || isBesideNumber) && isAsNear(item, other));
+          isNoNumber || (isNumber(other) && isAsNear(other, lot)) || (isLot(other) && isAsNear(item, other));
         return !isRival || hasBetterLot(other.text, lot.text, settings);
       });
   }

@@ -35,6 +35,7 @@ const prints: readonly ((number: string, lotCode: string) => Print)[] = [
   (number, lotCode) => [[plain(`+H123${number.replace('-', '')}1C`), plain(`+$${lotCode}LC`)]],
   (number, lotCode) => [[plain(number)], [plain(lotCode)]],
   (number, lotCode) => [[plain(number), plain(lotCode)]],
+  (number, lotCode) => [[plain(number)], [plain(lotCode)], [plain('2099-05-26')]],
 ];
 
 /** A box on which the camera was held, and since when all of its label could have been read. */

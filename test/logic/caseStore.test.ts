@@ -207,12 +207,17 @@ test('nothing of a deleted case is left in any table', async () => {
 });
 
 test('a case that no list names any more stays while one of its photos waits, and goes when its user gives it up', async () => {
-  for (const id of [5001, 5002]) await addCase(7, id);
-  await waitingPhotos.add(7, { caseId: 5001, thumbnail: '', size: 1 }, 'picture');
-  await removeCases(7, [5001, 5002]);
+  for (const id of [5001, 5002, 5003]) await addCase(7, id);
+  for (const caseId of [5001, 5002]) {
+    const id = await waitingPhotos.add(7, { caseId, thumbnail: '', size: 1 }, 'picture');
+    // The server's list has still to name the other one.
+    await waitingPhotos.update({ id, others: '[]', isSent: Number(caseId !== 5001), isDropped: 0 });
+  }
+  await removeCases(7, [5001, 5002, 5003]);
   expect(await column('SELECT id FROM caseHeaders')).toEqual([5001]);
   await removeDeletedCase(7, 5001);
-  expect(await column('SELECT id FROM caseHeaders UNION SELECT id FROM waitingPhotos')).toEqual([]);
+  expect(await column('SELECT id FROM caseHeaders')).toEqual([]);
+  expect(await column('SELECT caseId FROM waitingPhotos')).toEqual([5002]);
 });
 
 test('a new case gets the number after the greatest, then the lowest free one, then none', async () => {

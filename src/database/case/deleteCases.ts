@@ -26,10 +26,10 @@ function deletion(going: string, values: readonly SqlValue[]): Steps {
   ].map((sql) => ({ sql, values }));
 }
 
-/** But for those with a photo that waits: nobody could reach it any more. */
+/** But for those with a photo that is still to be sent: nobody could reach it any more. */
 const withoutPhotos = `
   SELECT value FROM json_each(?2)
-  WHERE value NOT IN (SELECT caseId FROM waitingPhotos WHERE userId = ?1)`;
+  WHERE value NOT IN (SELECT caseId FROM waitingPhotos WHERE userId = ?1 AND isSent = 0)`;
 
 export async function removeCases(userId: Id, caseIds: readonly Id[]): Promise<void> {
   if (caseIds.length === 0) return;

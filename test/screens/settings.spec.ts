@@ -71,21 +71,31 @@ test('a list that does not come is told, stays marked, and is fetched at the nex
   expect(await company.requests('getUserCatalogV4')).toHaveLength(1);
 });
 
-test('a list that gets no answer keeps nobody from his cases', async ({ page, company }) => {
+test('a list that gets no answer keeps nobody from his cases, and comes after the next sign-in', async ({
+  page,
+  company,
+}) => {
   await page.clock.install();
   await openApp(page);
   await chooseCustomer(page);
   await company.reply({ service: 'getHospitalsV4', delay: 600 });
   await enter(page);
-  await expect.poll(() => company.requests('getHospitalsV4')).toHaveLength(1);
   await expectPage(page, localData);
+  await expect(page.locator('[data-state="done"]')).toHaveCount(22);
   const back = page.locator('#backBtnSettings_localStorage_info');
   await back.click();
   await expect(dialog(page)).toContainText('2008');
   await answer(page, 'OK');
   await page.clock.runFor(31_000);
   await back.click();
+  await expect(dialog(page)).toContainText('Lists not loaded');
+  await answer(page, 'OK');
   await expectPage(page, 'home');
+  await page.locator('#btnLogout').click();
+  await enter(page);
+  await expect(dialog(page)).toContainText('1146');
+  await answer(page, 'OK');
+  await expect.poll(() => company.requests('getHospitalsV4')).toHaveLength(2);
 });
 
 test('a sign-in during a download waits for it, fetches the rest, and leads home', async ({

@@ -30,37 +30,54 @@ function isParallelAllowed(): boolean {
   return parallelDownload.isOn() && (ofBranch === 'true' || ofBranch === '1');
 }
 
-/** When the server was last asked for a list, or has given any of it. */
-let heardAt = 0;
+interface Run {
+  readonly ids: readonly string[];
+  readonly letSleep: () => void;
+  /** When the server was last asked for a list, or has given any of it. */
+  heardAt: number;
+  /** Also when its user has given it up. What still comes then is stored, but told to nobody. */
+  isOver: boolean;
+}
 
-function report(id: string, progress: Partial<ItemProgress>): void {
-  heardAt = Date.now();
+function report(run: Run, id: string, progress: Partial<ItemProgress>): void {
+  if (run.isOver) return;
+  run.heardAt = Date.now();
   downloadList.change(id, progress);
 }
 
-async function downloadItem(id: string, session: Session): Promise<void> {
+function end(run: Run): void {
+  if (run.isOver) return;
+  run.isOver = true;
+  run.letSleep();
+  const open = run.ids.filter((id) => ['waiting', 'running'].includes(downloadList.get(id).state));
+  downloadList.change(open, { state: 'idle' });
+  downloadList.setBusy({ isDownloading: false });
+}
+
+async function downloadItem(id: string, session: Session, run: Run): Promise<void> {
   const { customer, userId, sessionId } = session;
-  report(id, { state: 'running' });
+  report(run, id, { state: 'running' });
   try {
     const item = downloadItems.find((candidate) => candidate.id === id);
-    const showCount = (local: Count) => report(id, { local });
+    const showCount = (local: Count) => report(run, id, { local });
     await item?.download(customer, userId, sessionId, showCount, downloadList.get(id).total);
   } catch (error) {
-    report(id, { state: 'failed' });
+    report(run, id, { state: 'failed' });
     throw error;
   }
   unfinishedDownloads.remove(session, id);
-  report(id, { state: 'done', isMarked: false });
+  report(run, id, { state: 'done', isMarked: false });
 }
 
 type OnFailure = (error: unknown) => void;
 
 /** Settles once nothing is under way any more. A lost connection fails every list, but the user hears of one. */
-async function downloadAll(ids: readonly string[], session: Session, onFailure: OnFailure): Promise<boolean> {
+async function downloadAll(run: Run, session: Session, onFailure: OnFailure): Promise<boolean> {
+  const { ids } = run;
   let hasFailed = false;
-  const run = async (id: string) => {
+  const download = async (id: string) => {
     try {
-      await downloadItem(id, session);
+      await downloadItem(id, session, run);
     } catch (error) {
       log('***** DOWNLOAD ITEM FAIL *****', id, error);
       if (!hasFailed) onFailure(error);
@@ -68,20 +85,20 @@ async function downloadAll(ids: readonly string[], session: Session, onFailure: 
     }
   };
   for (const [position, id] of ids.entries()) {
-    await run(id);
-    if (hasFailed) break;
+    await download(id);
+    if (hasFailed || run.isOver) break;
     // Asked after each, since one of the lists holds the branch's answer.
     if (isParallelAllowed()) {
       await Promise.all(
         ids
           .slice(position + 1)
           .reverse()
-          .map(run),
+          .map(download),
       );
       break;
     }
   }
-  return !hasFailed;
+  return !hasFailed && !run.isOver;
 }
 
 function isComplete(session: Session): boolean {
@@ -93,15 +110,15 @@ async function compareAgain({ sessionId }: Session): Promise<void> {
   await compareCounts(() => currentSession.select().sessionId === sessionId).catch(log);
 }
 
-async function runDownload(ids: readonly string[], onFailure: OnFailure): Promise<RunOutcome> {
+async function runDownload(run: Run, onFailure: OnFailure): Promise<RunOutcome> {
+  const { ids } = run;
   const session = currentSession.select();
-  const letSleep = keepAwake();
   downloadList.setBusy({ isDownloading: true });
   downloadList.change(ids, { state: 'waiting' });
   unfinishedDownloads.add(session, ids);
   downloadStatus.save(session.userId, true).catch(log);
   try {
-    if (!(await downloadAll(ids, session, onFailure))) return 'failed';
+    if (!(await downloadAll(run, session, onFailure))) return 'failed';
     // Not after a few lists that the user has chosen, while others have still to come for the first time.
     if (unfinishedDownloads.get(session).length === 0) userVersion.save(session.userId, version).catch(log);
     downloadStatus.end(session.userId).catch(log);
@@ -111,13 +128,11 @@ async function runDownload(ids: readonly string[], onFailure: OnFailure): Promis
     localEntries.setItem('lastSync', String(Math.floor(Date.now() / 1000)));
     return 'complete';
   } finally {
-    letSleep();
-    const untouched = ids.filter((id) => downloadList.get(id).state === 'waiting');
-    downloadList.change(untouched, { state: 'idle' });
-    downloadList.setBusy({ isDownloading: false });
+    end(run);
   }
 }
 
+let present: Run | undefined;
 let lastRun: Promise<unknown> = Promise.resolve();
 
 export const downloader = {
@@ -125,13 +140,21 @@ export const downloader = {
     if (ids.length === 0 || downloadList.isDownloading) return 'notStarted';
     // A list that the server cannot give must not keep the others away each time.
     const hasFailed = (id: string) => downloadList.get(id).state === 'failed';
-    const run = runDownload([...ids.filter((id) => !hasFailed(id)), ...ids.filter(hasFailed)], onFailure);
-    lastRun = run.catch(() => undefined);
-    return run;
+    const inOrder = [...ids.filter((id) => !hasFailed(id)), ...ids.filter(hasFailed)];
+    present = { ids: inOrder, letSleep: keepAwake(), heardAt: Date.now(), isOver: false };
+    const outcome = runDownload(present, onFailure);
+    lastRun = outcome.catch(() => undefined);
+    return outcome;
   },
 
   /** A server that says nothing for so long can take minutes to fail. */
-  isSilent: (): boolean => Date.now() - heardAt > 30_000,
+  isSilent: (): boolean => present !== undefined && Date.now() - present.heardAt > 30_000,
+
+  /** The next run need not wait for this one. */
+  giveUp(): void {
+    if (present) end(present);
+    lastRun = Promise.resolve();
+  },
 
   /** Resolves when no run is under way. A sign-in can find one that began before it. */
   async settled(): Promise<void> {

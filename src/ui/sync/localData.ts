@@ -10,7 +10,7 @@ import { compareCounts } from '../../bl/sync/compareCounts.ts';
 import { downloader } from '../../bl/sync/downloader.ts';
 import { downloadList, type ItemProgress } from '../../bl/sync/downloadList.ts';
 import { appLanguage } from '../../core/appLanguage.ts';
-import { errorAlert, showError, tryCatch } from '../../core/dialogs.ts';
+import { alert, errorAlert, showError, tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
@@ -133,10 +133,17 @@ function dataItemClick(id: string): void {
   downloadList.change(id, { isMarked: !downloadList.get(id).isMarked });
 }
 
-/** Nobody is kept from his cases by a silent server. The next sign-in asks for what has not come by then. */
+/** Nobody is kept from his cases by a silent server. */
+function giveUp(): void {
+  const { length } = downloadList.marked;
+  downloader.giveUp();
+  void alert(message('msgListsMissing', length, label('lbl_settings'), label('lbl_local_database')));
+}
+
 function leave(): void {
   if (!downloadList.isDownloading) downloader.cleanup();
-  else if (!downloader.isSilent()) {
+  else if (downloader.isSilent()) giveUp();
+  else {
     void errorAlert(2008, message('msgCancellingRefresh'));
     return;
   }

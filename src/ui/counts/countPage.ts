@@ -85,6 +85,9 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
   const id = `i${name.slice(1)}_newEntry`;
   const listId = `ul${name}Catalogs`;
 
+  const quantityOf = ({ id: placeId }: CountedPlace, { catalog, lotCode }: CountedItem) =>
+    getQuantity(placeId, { catalog: catalog.toUpperCase(), lotCode: lotCode.toUpperCase() });
+
   /** Without an offset the newest units. */
   async function load(offset?: number, isTurned = false): Promise<void> {
     const { place } = self.record;
@@ -94,6 +97,8 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
       getBatch?.(place.id),
     ]);
     if (place !== self.record.place) return;
+    // A unit can be deleted, or get another number.
+    await fields.forgetUnless(async (item) => (await quantityOf(place, item)) > 0);
     const first = (offset ?? 0) + 1;
     const last = (offset ?? 0) + units.length;
     const range = isTurned ? `: ${last > first ? `${first}-${last}` : first}` : '';
@@ -115,9 +120,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     const outcome = await submitCount(texts, (unit) => save(place.id, unit));
     if (outcome.result !== 'written') return outcome;
     void tryCatch(load);
-    const { catalog, lotCode } = outcome.item;
-    const item = { catalog: catalog.toUpperCase(), lotCode: lotCode.toUpperCase() };
-    return { ...outcome, total: await getQuantity(place.id, item) };
+    return { ...outcome, total: await quantityOf(place, outcome.item) };
   }
 
   /** A good unit too is heard only once it is stored. Nothing is heard of one without a date. */

@@ -89,8 +89,11 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
     withdraw: (text: string) => change(given().filter((one) => one.text !== text)),
 
     /** What is said of an item goes with it. */
-    forgetUnless: (isThere: (item: EnteredItem) => boolean) =>
-      change(given().filter(({ item }) => !item || isThere(item))),
+    async forgetUnless(isThere: (item: EnteredItem) => boolean | Promise<boolean>): Promise<void> {
+      for (const one of given()) {
+        if (one.item && !(await isThere(one.item))) change(given().filter((other) => other !== one));
+      }
+    },
 
     answers: () => html`<div class="answers" role="status">
       ${waiting().map((name) => html`<div class="answer waiting">${message('msgScanWaits', name)}</div>`)}

@@ -199,7 +199,7 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
   },
   async read(openCase) {
     const lines = await getEntries(openCase);
-    fields.forgetUnless((item) => lines.some((line) => itemOf(line) === itemOf(item)));
+    await fields.forgetUnless((item) => lines.some((line) => itemOf(line) === itemOf(item)));
     return { lines };
   },
   // Whoever comes back from a line goes on from there. The next scan brings the fields into sight.

@@ -31,6 +31,15 @@ test.each([
     [91, 90],
   ],
   [
+    'gives it back also where none alike is free',
+    [
+      { ...unit, kitItemId: 90 },
+      { ...unit, id: 2, rfid: '900' },
+    ],
+    [{ ...item, rfid: '900' }],
+    ['', 90],
+  ],
+  [
     'whose item a tag has, with none alike that is free',
     [unit, { ...unit, id: 2, rfid: '900' }],
     [{ ...item, rfid: '900' }],

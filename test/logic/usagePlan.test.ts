@@ -77,13 +77,15 @@ test.each<[string, UsageRow[], DownloadedUsage[], number[], number]>([
   expect(plan.changed).toHaveLength(ofLines.includes(ofUnit) ? 1 : 0);
 });
 
-test.each<[string, DownloadedUsage[], number[], number | string]>([
-  ['keeps the kit item that was found for it since', [], [90], 90],
-  ["takes another one alike where a colleague's line has that", [{ ...line, id: 501 }], [90, 91], 91],
-  ['or none', [{ ...line, id: 501 }], [90], ''],
-])('a changed unit %s', (_, others, ofKit, expected) => {
+test.each<[string, number, DownloadedUsage[], number[], number | string]>([
+  ['keeps the kit item that was found for it since', 0, [], [90], 90],
+  ['keeps the one to which it has moved since', 92, [], [90, 92], 90],
+  ["takes that of its line where a colleague's has its own", 92, [{ ...line, id: 501 }], [90, 92], 92],
+  ['takes another one alike where its line has none', 0, [{ ...line, id: 501 }], [90, 91], 91],
+  ['or has none itself', 0, [{ ...line, id: 501 }], [90], ''],
+])('a changed unit %s', (_, ofLine, others, ofKit, expected) => {
   const changed = { ...accepted, committedToServer: 0, serverValues: '{}' };
-  const lines = [{ ...line, kitItemId: 0 }, ...others];
+  const lines = [{ ...line, kitItemId: ofLine }, ...others];
   const kitItems = kit.filter(({ id }) => ofKit.includes(id));
   const plan = planUsage({ lines, units: [changed], removed: [], kitItems, isOvertaken: false });
   expect(plan.changed.map(({ kitItemId }) => kitItemId)).toEqual([expected]);

@@ -5,10 +5,10 @@
 import type { Id } from '../../core/id.ts';
 import { log } from '../../core/log.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
-import { type KitItem, KitItems } from '../../database/case/KitItems.ts';
+import type { KitItem } from '../../database/case/KitItems.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import type { Steps } from '../../database/steps.ts';
-import { findKitLinks, getAvailableAssignedItems } from '../../database/usage/kitLinks.ts';
+import { getAvailableAssignedItems, updateCaseUsages } from '../../database/usage/kitLinks.ts';
 import { removedUsage } from '../../database/usage/removedUsage.ts';
 import { hasCappedPrice } from '../../database/usage/unitChanges.ts';
 import { type NewUsage, usage as table } from '../../database/usage/usage.ts';
@@ -32,17 +32,9 @@ export async function change(openCase: OpenCase, group: ViewGroup, steps: () => 
   markCaseAsNotSaved(openCase, group);
 }
 
-/** Gives the units that were taken from the case's kits the ids of their kit items. No link is ever taken away. */
-async function updateCaseUsages({ userId, id }: Pick<OpenCase, 'userId' | 'id'>): Promise<void> {
-  const [units, items] = await Promise.all([
-    table.selectUsagesByCaseId(userId, id),
-    KitItems.selectByCaseId(userId, id),
-  ]);
-  await table.linkToKits(findKitLinks(units, items));
-}
-
 /** The units are stored by then. A link that fails now comes with the next change, and nobody enters them twice. */
-export const relink = (openCase: Pick<OpenCase, 'userId' | 'id'>) => updateCaseUsages(openCase).catch(log);
+export const relink = ({ userId, id }: Pick<OpenCase, 'userId' | 'id'>) =>
+  updateCaseUsages(userId, id).catch(log);
 
 const insertSteps = ({ userId, id: caseId }: OpenCase, entries: readonly UsageEntry[]): Steps =>
   table.steps.insertMultiple(entries.map((entry) => ({ ...entry, userId, caseId, committedToServer: 0 })));

@@ -1,10 +1,11 @@
 /**
  * Which used unit gets which item of the case's kits. A tag is one physical item, so it decides alone. Of the units without
  * one, the first gets an item of its number and lot that no other unit has. A unit that already has the item of a tag gives
- * way to it, and gets another one alike, if that is free.
+ * way to it, and gets another one alike, or none.
  */
-import type { KitItem, KitItemKeys } from '../case/KitItems.ts';
-import type { KitLink } from './usage.ts';
+import type { Id } from '../../core/id.ts';
+import { type KitItem, type KitItemKeys, KitItems } from '../case/KitItems.ts';
+import { type KitLink, usage } from './usage.ts';
 import type { UsageLine, UsageRow } from './usageReads.ts';
 
 type Unit = Pick<UsageRow, 'id' | 'catalog' | 'lotCode' | 'rfid' | 'kitItemId'>;
@@ -49,15 +50,22 @@ export function findKitLinks(units: readonly Unit[], items: readonly KitItemKeys
     items,
     new Set([...units.map(({ kitItemId }) => Number(kitItemId)), ...tagged.keys()]),
   );
-  return units.flatMap(({ id, catalog, lotCode, rfid, kitItemId }) => {
-    let item = byTag.get(id);
-    if (!rfid) {
-      const held = Number(kitItemId) ? tagged.get(Number(kitItemId)) : undefined;
-      if (held) item = takeFree(held.catNum, held.lotCode);
-      else if (kitItemId === '' || kitItemId === 0) item = takeFree(catalog, lotCode);
-    }
+  return units.flatMap(({ id, catalog, lotCode, rfid, kitItemId }): KitLink[] => {
+    const held = !rfid && Number(kitItemId) ? tagged.get(Number(kitItemId)) : undefined;
+    if (held) return [{ id, kitItemId: takeFree(held.catNum, held.lotCode)?.id ?? '' }];
+    const isFree = !rfid && (kitItemId === '' || kitItemId === 0);
+    const item = isFree ? takeFree(catalog, lotCode) : byTag.get(id);
     return item ? [{ id, kitItemId: item.id }] : [];
   });
+}
+
+/** Gives the units that were taken from the case's kits the ids of their kit items. */
+export async function updateCaseUsages(userId: Id, caseId: Id): Promise<void> {
+  const [units, items] = await Promise.all([
+    usage.selectUsagesByCaseId(userId, caseId),
+    KitItems.selectByCaseId(userId, caseId),
+  ]);
+  await usage.linkToKits(findKitLinks(units, items));
 }
 
 /** The kit items that no line of the case uses yet. */

@@ -149,19 +149,18 @@ export function judgeChoices(line: Choices, unit: UsageRow): Judged {
   };
 }
 
-/** The server's line as the user of the unit wants it. */
-export function layChanges<
-  Line extends Choices & { readonly unitListPrice: SqlValue; readonly kitItemId: SqlValue },
->(line: Line, unit: UsageRow) {
+/** The server's line as the user of the unit wants it. Its kit item is another matter: `usagePlan` decides on that. */
+export function layChanges<Line extends Choices & { readonly unitListPrice: SqlValue }>(
+  line: Line,
+  unit: UsageRow,
+) {
   if (unit.committedToServer === 1) return line;
   const { own } = judgeChoices(line, unit);
-  const { catalog, lotCode, rfid, kitItemId, usageTypeId, externalInventoryLoc } = unit;
+  const { catalog, lotCode, rfid, externalInventoryLoc } = unit;
   return {
     ...line,
     // Of a new unit only this device knows for sure what it is.
     ...(isOwn(unit) && { catalog, lotCode, rfid }),
-    // This device may have found the kit item since. A unit without a tag may have left its own to another one.
-    ...(((isOwn(unit) && rfid) || !Number(line.kitItemId)) && { kitItemId, usageTypeId }),
     ...pickChoices(unit, own),
     ...(own.includes('inventoryLoc') && { externalInventoryLoc }),
     serverValues: JSON.stringify(pickChoices(line)),

@@ -81,7 +81,8 @@ type EditedUsage = Readonly<Record<(typeof editedColumns)[number], SqlValue>>;
 export interface KitLink {
   /** The unit's row. */
   readonly id: number;
-  readonly kitItemId: number;
+  /** Empty for a unit that is from no kit after all. */
+  readonly kitItemId: number | '';
 }
 
 const replacedColumns = [
@@ -155,10 +156,12 @@ const changes = tableChanges({
     return [{ sql: insert, data: units, properties: insertedColumns, customParams: [timeOf] }];
   },
 
-  /** Makes units those of items of the case's kits, and leaves all else in them as it is. */
+  /** Leaves all else in the units as it is. */
   linkToKits: (links: readonly KitLink[]): Steps => [
     {
-      sql: 'UPDATE usage SET kitItemId = ?, usageTypeId = 1, externalInventoryLoc = 0 WHERE id = ?',
+      sql: `
+        UPDATE usage SET kitItemId = ?1, usageTypeId = ?1 <> '', externalInventoryLoc = iif(?1 = '', inventoryLoc, 0)
+        WHERE id = ?2`,
       data: links,
       properties: ['kitItemId', 'id'],
     },

@@ -8,6 +8,7 @@ import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import type { Steps } from '../../database/steps.ts';
+import { updateCaseUsages } from '../../database/usage/kitLinks.ts';
 import { removedUsage } from '../../database/usage/removedUsage.ts';
 import { usage } from '../../database/usage/usage.ts';
 import type { CaseReply } from '../case/caseReply.ts';
@@ -88,6 +89,8 @@ export async function takeOverUsage(
     ...storeTimestamp(userId, caseId, reply.caseServiceEntityWS.usageTimestamp),
     ...unsentFields.steps.keepNotices(userId, caseId, noticesOf(plan)),
   ]);
+  // The server's lines lack the kit items that only this device has found.
+  await updateCaseUsages(userId, caseId);
 }
 
 /**

@@ -111,12 +111,17 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
   const capped: UsageRow[] = [];
   const [replaced, kept]: [ContestedValue[], ContestedValue[]] = [[], []];
   const holders = new Map(left.map((line) => [Number(line.kitItemId), line]));
-  /** Each device finds the kit items for itself, so another line can have the unit's by now. */
-  function withFreeItem(unit: UsageRow, line: DownloadedUsage): UsageRow {
-    const holder = Number(unit.kitItemId) && !unit.rfid ? holders.get(Number(unit.kitItemId)) : undefined;
-    if (!holder || holder === line) return unit;
-    const item = takeFree(unit.catalog, unit.lotCode);
-    return { ...unit, kitItemId: item?.id ?? '', usageTypeId: item ? 1 : 0 };
+  /** Each device finds the kit items for itself. A unit keeps its own, unless another line has that by now. */
+  function linkOf(unit: UsageRow, line: DownloadedUsage): Partial<UsageRow> {
+    const { rfid, catalog, lotCode, kitItemId, usageTypeId } = unit;
+    const holder = Number(kitItemId) ? holders.get(Number(kitItemId)) : line;
+    const isItsOwn = !holder || holder === line || (rfid && isOwn(unit));
+    if (Number(kitItemId) && isItsOwn) return { kitItemId, usageTypeId };
+    // The line's.
+    if (Number(line.kitItemId)) return {};
+    const item = rfid ? undefined : takeFree(catalog, lotCode);
+    if (item) return { kitItemId: item.id, usageTypeId: 1 };
+    return { kitItemId: '', usageTypeId: isItsOwn ? usageTypeId : 0 };
   }
   function keep(unit: UsageRow, line: DownloadedUsage): void {
     const { own, contested, isCapped } = judgeChoices(line, unit);
@@ -127,7 +132,8 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
     }
     changed.push({
       ...unit,
-      ...layChanges(line, withFreeItem(unit, line)),
+      ...layChanges(line, unit),
+      ...linkOf(unit, line),
       id: unit.id,
       usageItemId: Number(line.id),
       committedToServer: 0,

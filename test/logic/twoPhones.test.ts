@@ -240,19 +240,16 @@ test.each<[string, readonly string[], ('request' | 'answer')?]>([
 test.each<[string, () => unknown, number[]]>([
   ['since the server has the unit', () => undefined, [0]],
   ['and a colleague has changed the usage', () => record('B'), [0, 0]],
-] as const)(
-  'a unit keeps the kit item that the device has found for it %s',
-  async (_, meanwhile, ofOthers) => {
-    const item = onServer.kits.flatMap(({ items }) => items)[1];
-    await insertUsage(await open(), { ...unit, catalog: item?.item.catNum ?? '', lotCode: item?.lotCode });
-    await save();
-    await KitItemsV2('north', me, currentSession.select().sessionId, [onServer.id]);
-    await meanwhile();
-    await scan('A');
-    await save();
-    expect(onServer.usage.map(({ kitItemId }) => kitItemId)).toEqual([item?.id, ...ofOthers]);
-  },
-);
+])('a unit keeps the kit item that the device has found for it %s', async (_, meanwhile, ofOthers) => {
+  const item = onServer.kits.flatMap(({ items }) => items)[1];
+  await insertUsage(await open(), { ...unit, catalog: item?.item.catNum ?? '', lotCode: item?.lotCode });
+  await save();
+  await KitItemsV2('north', me, currentSession.select().sessionId, [onServer.id]);
+  await meanwhile();
+  await scan('A');
+  await save();
+  expect(onServer.usage.map(({ kitItemId }) => kitItemId)).toEqual([item?.id, ...ofOthers]);
+});
 
 test('a lot that the office has corrected, while the save of it was not answered, is named when it comes back', async () => {
   await scan('A');

@@ -140,9 +140,8 @@ async function walk(seed: number) {
     const openCase = currentCase.get();
     log.push(`  open: ${openCase?.id} ${openCase?.record.po}`);
     if (!at) return;
-    // What was scanned is an implant that somebody has: it stays, and is sent.
-    const added = at.seen.lots.filter((lot) => !at?.saved.lots.includes(lot));
-    at.saved = { ...at.saved, lots: [...at.saved.lots, ...added].sort() };
+    // What was scanned is an implant that somebody has: it stays, and is sent. So does what was removed stay away.
+    at.saved = { ...at.saved, lots: at.seen.lots };
     const isUnsaved = JSON.stringify(at.seen) !== JSON.stringify(at.saved);
     if (isUnsaved && !openCase)
       throw new Error(`The case with ${JSON.stringify(at.seen)} is not open again.`);

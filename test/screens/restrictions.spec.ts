@@ -27,7 +27,11 @@ test('whoever may change neither prices nor the time of a surgery still learns a
   const popup = page.locator('#availabilityModalContent');
   await expect(popup).toContainText('Talvia Acetabular Cup');
   await expect(popup.locator('#inputSurgeryDateTime button').first()).toBeDisabled();
+  await popup.locator('#inputSurgeryDateTime button').last().click();
+  await page.locator('dialog .picker button[value="16:30"]').click();
+  // The server would look for another day, too.
   await expect(popup.getByRole('radio')).toHaveCount(1);
+  await expect(popup.locator('#radioPostCase')).toBeChecked();
   await page.locator('#btnCancelAvailability').click();
   await page.locator('#caseDetailList .back').click();
 

@@ -125,14 +125,13 @@ const shortageGrid = (shortages: readonly Shortage[]) => html`<table id="atpMess
 
 type Change = (values: Partial<Answer>) => void;
 
-const notAsked = { text: '', isAvailable: undefined, shortages: [], isToPost: false };
-
 const borders = (isAvailable: boolean | undefined) =>
   isAvailable === undefined ? '' : isAvailable ? 'setGreenBorders' : 'setRedBorders';
 
 function view(openCase: OpenCase, answer: Answer, change: Change): TemplateResult {
   const { surgeryDate, surgeryTime, text, isAvailable, shortages, isToPost } = answer;
   const locked = lockedFields(openCase);
+  const notAsked = { text: '', isAvailable: undefined, shortages: [], isToPost: isTimeFixed(openCase) };
   const caption = label('surgeryDateTimeAvail');
   const openDay = async () => {
     const day = await pickDay(caption, surgeryDate);

@@ -5,6 +5,7 @@ import { interruptedVisit } from '../../src/bl/case/interruptedVisit.ts';
 import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { insertUsage } from '../../src/bl/usage/usage.ts';
+import { packDate } from '../../src/core/dates.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
 import { type CaseRow, caseRowGroups } from '../../src/ui/case/caseFields.ts';
 import { unit } from './caseSample.ts';
@@ -76,6 +77,19 @@ test.each([
     ]);
   },
 );
+
+test('a consignment case with usage that becomes a new one is no matter for the office', async () => {
+  const onServer = findCase(({ statusId, usage }) => statusId === 7 && usage.length > 0);
+  onServer.surgeryTime = packDate(new Date());
+  const openCase = await download(onServer);
+  changeCase(openCase, { caseStatusID: 1 });
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: undefined });
+  const again = await open(onServer);
+  const { shippingInstructions } = again.record;
+  changeCase(again, { shippingInstructions: { ...shippingInstructions, attention: 'Ruth' } });
+  expect(await saveCase(again)).toMatchObject({ result: 'sent', notice: undefined });
+  expect(onServer).toMatchObject({ statusId: 1, shippingInstructions: { attention: 'Ruth' } });
+});
 
 test('systems that were chosen off line for a consignment case made a new one are sent with its status', async () => {
   const onServer = findCase(({ statusId, usage }) => statusId === 7 && usage.length === 0);

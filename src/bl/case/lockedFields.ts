@@ -90,7 +90,7 @@ export const findLocked: FindLocked = ({ caseStatusID, usageStatus, hasUsage }, 
   // Who makes a consignment case a new one chooses its kits then.
   const isReopened = takesStatus && nextStatus === CASE_STATUS_CODE.NEW;
   return new Set<string>([
-    ...fields.filter((field) => field !== 'caseStatus'),
+    ...fields.filter((field) => field !== 'caseStatus' && !(isReopened && field === 'productSystems')),
     ...(takesStatus ? [] : ['caseStatus']),
     ...(areSystemsLocked(state) && !isReopened ? ['systems'] : []),
     ...(canRemoveItems(state) ? [] : ['removedItems']),

@@ -140,7 +140,7 @@ test('the preference cards of a case: for its hospital and branch or for all, by
 test('each procedure and each branch has a usual card of its own, and a hospital can have another', async () => {
   await physiciansPreference.replaceAll(7, [
     card(0, { hospitalId: 0, productSystemId: 'knee' }),
-    card(0, { productSystemId: 'knee, hospital 20' }),
+    card(0, { productSystemId: 'knee, hospital 20', preferenceName: 'Here' }),
     card(0, { hospitalId: 0, branchId: '5', productSystemId: 'knee, branch 5' }),
     card(0, { hospitalId: 0, procedureId: 51, productSystemId: 'hip' }),
   ]);
@@ -153,6 +153,8 @@ test('each procedure and each branch has a usual card of its own, and a hospital
     await read(5, 50, 21),
     await read(4, 51, 21),
   ]).toEqual(['knee', 'knee, hospital 20', 'knee, branch 5', 'hip']);
+  const offered = await physiciansPreference.selectPreferenceName(3, 4, 7, 20, 50);
+  expect(offered).toEqual([{ physicianPreferenceId: 0, preferenceName: 'Here' }]);
 });
 
 test('a saved preference card is added once and then updated for every physician', async () => {

@@ -94,12 +94,17 @@ export const physiciansPreference = {
     hospitalId: Id | null | undefined,
     procedureId: Id,
   ): Promise<{ preferenceName: string | null; physicianPreferenceId: number }[]> {
+    // Of several with one id, `findCard` gives the hospital's own.
     const sql = `
-      SELECT DISTINCT physicianPreferenceId,
-        CASE trim(card.preferenceName) WHEN '' THEN 'Unnamed' ELSE trim(card.preferenceName) END AS preferenceName
-      FROM physiciansPreference AS card
-      WHERE id = ? AND branchId IN (?, '') AND userId = ? AND hospitalId IN (?, '', 0) AND procedureId = ?
-      ORDER BY lower(card.preferenceName)`;
+      SELECT physicianPreferenceId,
+        CASE trim(name) WHEN '' THEN 'Unnamed' ELSE trim(name) END AS preferenceName
+      FROM (
+        SELECT physicianPreferenceId, preferenceName AS name, max(hospitalId NOT IN ('', 0))
+        FROM physiciansPreference
+        WHERE id = ? AND branchId IN (?, '') AND userId = ? AND hospitalId IN (?, '', 0) AND procedureId = ?
+        GROUP BY physicianPreferenceId
+      )
+      ORDER BY lower(name)`;
     return executeReader('customer', sql, [physicianId, branchId, userId, hospitalId ?? '', procedureId]);
   },
 

@@ -152,9 +152,14 @@ export const pageFramework = {
     navigate();
   },
 
-  /** Only these pages lie behind the current one from now on; without any it is like the first one. */
-  forgetHistory(...behind: readonly string[]): void {
-    history = [...behind];
+  /** Nothing lies behind the current page any more, as on the first one. */
+  forgetHistory(): void {
+    history = [];
+  },
+
+  /** Nobody comes back to what the page has shown: it begins at its top. */
+  forget(page: string): void {
+    history = history.filter((one) => one !== page);
   },
 
   onPageStart: listenTo('start'),

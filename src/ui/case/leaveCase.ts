@@ -15,10 +15,7 @@ import { nameUnit } from '../../synchronization/usage/nameUnits.ts';
 export function closeCase(to: OpenCase['openedFrom']): void {
   // The branch of the case can write dates in another way.
   selectDateTimeFormats(app.customerSettings.isoDateTimeFormat);
-  const list = to === 'calendar' ? 'caseCalendar' : 'caseView';
-  // Nobody comes back to a closed case: the next one begins at its top.
-  pageFramework.forgetHistory('home', list);
-  pageFramework.goToRight(`#${list}`);
+  pageFramework.goToRight(to === 'calendar' ? '#caseCalendar' : '#caseView');
   const openCase = currentCase.get();
   currentCase.close();
   if (openCase) void tryCatch(() => askOnLeaving(openCase));

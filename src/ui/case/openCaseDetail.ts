@@ -28,5 +28,8 @@ export const openCaseDetail = ({ caseId, from }: Tapped): Promise<void> =>
   underOverlay(async () => {
     const isStillHere = pageFramework.thisVisit();
     const storedId = from === 'calendar' ? await downloadCase(caseId) : caseId;
-    if (isStillHere()) await showStoredCase(storedId, from);
+    if (!isStillHere()) return;
+    // A new case that was posted before lies behind the list.
+    pageFramework.forget('caseDetailList');
+    await showStoredCase(storedId, from);
   });

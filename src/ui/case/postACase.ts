@@ -22,8 +22,8 @@ async function begin(type: CaseType): Promise<void> {
   } catch (cause) {
     throw new NumberedError(1030, String(cause), { cause });
   }
-  // Nor does anybody come back to the case of which this one is a copy.
-  pageFramework.forgetHistory('home');
+  // The case before this one may lie behind, or the one of which it is a copy.
+  pageFramework.forget('caseDetailList');
   pageFramework.goToLeft('#caseDetailList');
 }
 

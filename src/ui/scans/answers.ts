@@ -7,10 +7,9 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { itemOf } from '../../database/usage/alikeUnits.ts';
-import { withoutSeparators } from '../../external/barcodes.ts';
 import { playAudioWithValidation, playBeside } from '../../platform/sounds.ts';
 import { tellOfWork } from '../notices.ts';
-import type { Answer, EnteredItem, ScanPlace } from './scanRecord.ts';
+import { type Answer, type EnteredItem, entryText, type ScanPlace } from './scanRecord.ts';
 
 export type Written = Extract<ScanOutcome, { readonly result: 'written' }>;
 
@@ -22,10 +21,6 @@ export function writtenText({ item, total = 1 }: Omit<Written, 'result'>, rfid =
   const about = description || (isUnknown ? message('msgUnknownNumber') : '');
   return `${catalog.toUpperCase() || rfid}${lot}${times}\n${about}`.trim();
 }
-
-/** Names what was not, as it stood in the fields. */
-export const entryText = ({ catalog, lot, rfid }: EnteredTexts): string =>
-  withoutSeparators([catalog, lot, rfid].filter(Boolean).join(', '));
 
 const invalidSound = 'audio/beep-invalid.mp3';
 

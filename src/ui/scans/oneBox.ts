@@ -3,7 +3,8 @@ import { identify, noTexts } from '../../bl/scans/scannedItem.ts';
 import { ask } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
 import type { ItemTexts, ScanSettings } from '../../external/barcodes.ts';
-import { entryText, writtenText } from './answers.ts';
+import { writtenText } from './answers.ts';
+import { entryText } from './scanRecord.ts';
 
 /** Names an implant as the line about it will. */
 export async function nameImplant(

@@ -12,9 +12,16 @@ import { toastMsg } from '../../core/toastMsg.ts';
 import { isBarcode, namesItem, readScan } from '../../external/barcodes.ts';
 import { playBeside } from '../../platform/sounds.ts';
 import { textField } from '../fields.ts';
-import { entryText, scanAnswers, writtenText } from './answers.ts';
+import { scanAnswers, writtenText } from './answers.ts';
 import { scanPairs } from './scanPairs.ts';
-import { emptyFields, isTyped, itemFields, type ScanPlace, type ScanRecord } from './scanRecord.ts';
+import {
+  emptyFields,
+  entryText,
+  isTyped,
+  itemFields,
+  type ScanPlace,
+  type ScanRecord,
+} from './scanRecord.ts';
 import { isMeant } from './typedEntry.ts';
 
 type Field = 'catalog' | 'lot' | 'rfid';

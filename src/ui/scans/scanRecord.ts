@@ -1,8 +1,7 @@
 /** What the fields for scans hold and know of their page, and how it has answered. */
 import type { Unfinished } from '../../bl/case/unfinishedWork.ts';
 import { type EnteredTexts, noTexts, type ScannedItem } from '../../bl/scans/scannedItem.ts';
-import type { ScanSettings } from '../../external/barcodes.ts';
-import { entryText } from './answers.ts';
+import { type ScanSettings, withoutSeparators } from '../../external/barcodes.ts';
 
 export type EnteredItem = Pick<ScannedItem, 'catalog' | 'lotCode'>;
 
@@ -50,6 +49,10 @@ export interface ScanPlace<Subject> {
 export const itemFields = ['catalog', 'lot'] as const;
 export const emptyFields = { texts: noTexts, written: noTexts, isRefused: false };
 export const nothingScanned: ScanRecord = { ...emptyFields, waiting: [], answers: [] };
+
+/** Names what stands in the fields, or did. */
+export const entryText = ({ catalog, lot, rfid }: EnteredTexts): string =>
+  withoutSeparators([catalog, lot, rfid].filter(Boolean).join(', '));
 
 /** Somebody has typed in the fields, or the next scan has begun. */
 export const isTyped = ({ texts, written }: ScanRecord): boolean =>

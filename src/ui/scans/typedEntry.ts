@@ -7,8 +7,8 @@ import { ask } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { isBarcode } from '../../external/barcodes.ts';
-import { type Answers, entryText, writtenText } from './answers.ts';
-import type { ScanPlace } from './scanRecord.ts';
+import { type Answers, writtenText } from './answers.ts';
+import { entryText, type ScanPlace } from './scanRecord.ts';
 
 export async function isMeant<Subject>(
   entered: Subject,

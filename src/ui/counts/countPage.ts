@@ -97,12 +97,12 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
       getBatch?.(place.id),
     ]);
     if (place !== self.record.place) return;
-    // A unit can be deleted, or get another number.
-    await fields.forgetUnless(async (item) => (await quantityOf(place, item)) > 0);
     const first = (offset ?? 0) + 1;
     const last = (offset ?? 0) + units.length;
     const range = isTurned ? `: ${last > first ? `${first}-${last}` : first}` : '';
     self.change({ units, totals, batch, offset, range });
+    // A unit can be deleted, or get another number.
+    await fields.forgetUnless(async (item) => (await quantityOf(place, item)) > 0);
   }
 
   /** The last page stays when there is none behind it. */

@@ -498,10 +498,17 @@ test('the cart is changed, signed, and sent with its case', async ({ page, compa
   await expectPage(page, 'signature');
   await page.locator('#signatureName').fill('R. Hartwell');
   await expect(page.locator('#btnSignatureAccept')).toBeDisabled();
-  await page.locator('#signatureCanvas').hover();
-  await page.mouse.down();
-  await page.mouse.move(120, 260, { steps: 5 });
-  await page.mouse.up();
+  const draw = async () => {
+    await page.locator('#signatureCanvas').hover();
+    await page.mouse.down();
+    await page.mouse.move(120, 260, { steps: 5 });
+    await page.mouse.up();
+  };
+  await page.locator('#signatureName').fill(' ');
+  await draw();
+  await expect(page.locator('#btnSignatureAccept')).toBeDisabled();
+  await page.locator('#signatureName').fill('R. Hartwell');
+  await draw();
   await scan(page, barcode(5));
   await expect(page.locator('#signatureName')).toHaveValue('R. Hartwell');
   await page.locator('#backBtnSignature').click();

@@ -99,7 +99,7 @@ export const signaturePage: CasePage<SignaturePage> = casePage<SignaturePage>({
                 >${label('btnSignatureClear')}</button>
               <button id="btnSignatureCancel" class="secondary" type="button" @click=${() => tryCatch(giveUp)}
                 >${label('btnSignatureCancel')}</button>
-              <button id="btnSignatureAccept" class="primary" type="button" ?disabled=${!strokes || !name}
+              <button id="btnSignatureAccept" class="primary" type="button" ?disabled=${!strokes || !name.trim()}
                 @click=${() => accept(openCase)}>${label('btnSignatureAccept')}</button>
             </footer>`
       }

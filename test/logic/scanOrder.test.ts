@@ -65,6 +65,8 @@ const orders: readonly (readonly [scans: string, stored: string, heard: string, 
   ['N1 L1 U2 T2 U3 L3', 'N1L1 U2T2 U3L3', ''],
   ['L1 N1 T2 U2 L3 N3', 'N1L1 U2T2 N3L3', '?L1 yes yes'],
   ['L1 N1 L2 U2 L3 T4 N4', 'N1L1 U2L2 N4T4', '?L1 yes yes no -L3 yes'],
+  // The first number was missed, and he scans the whole box again.
+  ['L1 N1 L1 N2 L2 N3 L3', 'N1L1 N2L2 N3L3', '?L1 yes no -L1 ?N2 yes'],
   // His order has changed, and the first lot was missed.
   ['N1 L2 N2 L3 N3', 'N1L2 N2L3', '', 'N1 N2'],
   // A number is refused, with its lot.

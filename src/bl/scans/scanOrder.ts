@@ -28,6 +28,8 @@ export interface Scanned {
   readonly isLotRefused?: boolean;
   /** The implants of two scans since the user was last asked. */
   readonly made: readonly Implant[];
+  /** Its user has just said that it is on one box. A part of it that comes now can be of the same box, or of an equal one. */
+  readonly confirmed?: Implant;
 }
 
 export interface Implant {
@@ -72,7 +74,7 @@ function wait(scan: Scan, isLotFirst: boolean, { made }: Scanned, alone: readonl
 }
 
 export function take(scan: Scan, before: Scanned, isLotFirst: boolean): Step {
-  const { first, last, isLotRefused, made } = before;
+  const { first, last, isLotRefused, made, confirmed } = before;
   const alone = first ? [first] : [];
   if (isSame(scan, last) || isSame(scan, first)) return { next: before, repeated: scan };
   if (scan.kind === 'item') {
@@ -83,7 +85,8 @@ export function take(scan: Scan, before: Scanned, isLotFirst: boolean): Step {
     return { next: { made, isLotRefused: first?.kind !== 'lot' && !scan.lot }, alone };
   if (scan.kind === 'lot' && isLotRefused) return { next: { made }, alone: [scan] };
   if (!first || (scan.kind !== 'text' && scan.kind === first.kind)) {
-    return wait(scan, isLotFirst, before, alone);
+    const isApart = isSame(scan, confirmed?.number) || isSame(scan, confirmed?.lot);
+    return wait({ ...scan, isApart }, isLotFirst, before, alone);
   }
   // Behind a lot, or what can be one, a text that the catalog lacks is a new number, or the lot of the next box.
   const isUnsure = isLotFirst && scan.kind === 'text' && first.kind !== 'number';
@@ -97,8 +100,7 @@ export function take(scan: Scan, before: Scanned, isLotFirst: boolean): Step {
     next: before,
     question: {
       implant,
-      // An equal box may follow, whose number is no second scan of this one.
-      yes: { next: nothingYet, implant },
+      yes: { next: { made: [], confirmed: implant }, implant },
       no: wait({ ...scan, isApart: true }, isLotFirst, nothingYet, [dropped]),
       isLotFirst: made.length > 0 ? isLotFirst : isLotBefore,
     },

@@ -8,6 +8,7 @@ import { nothingYet, type Scan, type Scanned, type Step, take, textsOf } from '.
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { type ItemTexts, withoutSeparators } from '../../external/barcodes.ts';
+import { playBeside } from '../../platform/sounds.ts';
 import type { Answers } from './answers.ts';
 import { isOnOneBox, nameImplant } from './oneBox.ts';
 import { isTyped, itemFields, type ScanPlace, type ScanRecord } from './scanRecord.ts';
@@ -22,7 +23,7 @@ const aloneText = say('msgLotWithoutItem', 'msgItemWithoutLot');
 const twiceText = say('msgItemScannedTwice', 'msgItemScannedTwice');
 
 export function scanPairs<Subject>(
-  { isShown, refuse, withdraw }: Answers<Subject>,
+  { isShown, answer, refuse, withdraw }: Answers<Subject>,
   { settings, unknownItem, onMissed }: ScanPlace<Subject>,
 ) {
   let scanned = nothingYet;
@@ -60,12 +61,14 @@ export function scanPairs<Subject>(
   async function askAbout(entered: Subject, texts: ItemTexts): Promise<boolean> {
     const name = await nameOf(texts);
     if (!isShown(entered)) return false;
-    refuse(entered, name);
+    answer(name, 'refusal');
+    // Whoever hears a refusal scans the box again, and it would count twice.
+    playBeside('audio/beep-warning.wav');
     isAsking = true;
-    const answer = await isOnOneBox(name, true);
+    const isOne = await isOnOneBox(name, true);
     isAsking = false;
     withdraw(name);
-    return answer;
+    return isOne;
   }
 
   async function follow(entered: Subject, step: Step): Promise<ItemTexts | undefined> {

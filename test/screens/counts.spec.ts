@@ -123,6 +123,10 @@ test('what cannot be counted stays in sight, and the scanner goes on during a co
   await scan(page, 'TOO-LONG-FOR-A-NUMBER-1');
   await scan(page, 'L1');
   await expect(page.locator('.refusal').first()).toContainText('TOO-LONG');
+  // Also for whoever was elsewhere meanwhile.
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
+  await page.locator('#inventoryCountWarehouse .row').first().click();
+  await expect(page.locator('.refusal').first()).toContainText('TOO-LONG');
   await expect(total(page)).toHaveText('1');
 
   const failure = page.locator('.answer', { hasText: 'Could not commit your items' });

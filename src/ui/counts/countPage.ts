@@ -269,7 +269,10 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
   return {
     ...self,
     open(place) {
-      self.change({ place, scan: nothingScanned, ...noUnits });
+      const { place: former, scan } = self.record;
+      // What was refused there may still have to be read.
+      const answers = former.id === place.id && former.kind === place.kind ? scan.answers : [];
+      self.change({ place, scan: { ...nothingScanned, answers }, ...noUnits });
       pageFramework.goToLeft(`#${id}`);
     },
   };

@@ -34,16 +34,16 @@ export const composedDownloads = {
     if (notice) void onScreen.notice.raise(notice, session);
     const { caseDownloads } = setUp.get() ?? defaultPreferences;
     const days = caseWindow();
+    // What comes to the device after the server was asked is on no list of its yet.
+    const stored = (await caseSyncStates.select(userId)).map(({ id }) => id);
     const listed = await failingWith(caseError(1083), () =>
       caseHeaders(customer, userId, sessionId, caseDownloads, days.start, days.end),
     );
-    const stored = await failingWith(caseError(1123), async () => {
-      const ids = (await caseSyncStates.select(userId)).map(({ id }) => id);
+    await failingWith(caseError(1123), async () => {
       requireOpen(customer);
       await loadedDays.removeByUser(userId);
-      await removeUnlisted(customer, userId, ids, listed);
+      await removeUnlisted(customer, userId, stored, listed);
       await caseSyncStates.flagForDownload(userId, listed);
-      return ids;
     });
     await failingWith(caseError(1082), async () => {
       await caseDetailService(customer, userId, sessionId, onUpdate);

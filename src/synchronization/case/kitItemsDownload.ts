@@ -24,6 +24,15 @@ async function requestItems(values: ServiceValues<'getKitItemsV4'>): Promise<Kit
   }
 }
 
+let timesStored = 0;
+
+/** An answer that another one has overtaken lacks the kits that have come since. */
+async function requestPresentItems(values: ServiceValues<'getKitItemsV4'>): Promise<KitItem[]> {
+  const before = timesStored;
+  const items = await requestItems(values);
+  return timesStored === before ? items : requestPresentItems(values);
+}
+
 /**
  * Downloads the items of the kits of these cases, or, without any, of all cases of these days, which are those of the
  * preferences unless given. Kits of other days keep their items.
@@ -40,7 +49,7 @@ export async function KitItemsV2(
 ): Promise<void> {
   const { kitDownloads, caseDownloads } = setUp.get() ?? defaultPreferences;
   if (!kitDownloads) return;
-  const items = await requestItems({
+  const items = await requestPresentItems({
     customer,
     sessionId,
     startDate: packDate(start),
@@ -49,6 +58,7 @@ export async function KitItemsV2(
     caseIds: caseIds.join(','),
   });
   requireOpen(customer);
+  timesStored++;
   await executeTransaction('customer', [
     ...(caseIds.length > 0
       ? KitItems.steps.deleteByCaseId(userId, caseIds)

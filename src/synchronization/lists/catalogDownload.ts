@@ -31,12 +31,14 @@ async function requestBatch<Entry>(
 
 function batchedDownload<Entry>(list: Batches<Entry>): Download {
   const { table, clearError, requestError, storeError } = list;
+  let downloads = 0;
   return async (customer, userId, sessionId, onUpdate, total) => {
     const step = <T>(failure: Failure, work: () => Promise<T>) =>
       failingWith(failure, async () => {
         requireOpen(customer);
         return work();
       });
+    const download = ++downloads;
     let renewal = await step(clearError, () => table.begin(userId, total));
     const report = async () => onUpdate?.(await table.countNew(userId, renewal));
 
@@ -45,6 +47,8 @@ function batchedDownload<Entry>(list: Batches<Entry>): Download {
       const batch = await step(requestError, () =>
         requestBatch(list, { customer, sessionId, batchNumber: batchDue }),
       );
+      // The later one has asked for the same batches, and some tables would take them twice.
+      if (download !== downloads) throw new Error(`Another download of ${list.service} has begun.`);
       renewal = await step(storeError, () => table.store(userId, renewal, batch));
       const reported = report().catch(log);
       if (!batch.hasMore) return reported;

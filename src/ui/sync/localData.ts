@@ -137,6 +137,7 @@ function dataItemClick(id: string): void {
 function giveUp(): void {
   const { length } = downloadList.marked;
   downloader.giveUp();
+  if (length === 0) return;
   void alert(message('msgListsMissing', length, label('lbl_settings'), label('lbl_local_database')));
 }
 

@@ -1,0 +1,68 @@
+/** What a download still brings whose user has left a silent server, and gone on. */
+import { expect, test, vi } from 'vitest';
+import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
+import { manualSync } from '../../src/bl/sync/caseSync.ts';
+import { compareCounts } from '../../src/bl/sync/compareCounts.ts';
+import { downloader } from '../../src/bl/sync/downloader.ts';
+import { column } from './caseSample.ts';
+import { company, startEmpty } from './emptyDevice.ts';
+
+startEmpty();
+
+const download = (...ids: string[]) => downloader.download(ids, () => undefined);
+
+/** The server has answered, and the answer does not come before the end of what is done meanwhile. */
+async function overtake(service: string, run: () => Promise<unknown>, meanwhile: () => Promise<unknown>) {
+  const { fetch } = globalThis;
+  let isOver = () => {};
+  const end = new Promise<void>((resolve) => {
+    isOver = resolve;
+  });
+  const held = vi.fn();
+  vi.stubGlobal('fetch', async (url: string, options: RequestInit) => {
+    const answer = await fetch(url, options);
+    if (held.mock.calls.length === 0 && String(options.body).includes(service)) {
+      held();
+      await end;
+    }
+    return answer;
+  });
+  const late = run();
+  await vi.waitFor(() => expect(held).toHaveBeenCalled(), 10_000);
+  downloader.giveUp();
+  await meanwhile();
+  isOver();
+  await late;
+  vi.stubGlobal('fetch', fetch);
+}
+
+/** The office gives its user another case, and he asks for it. */
+async function syncNewCase(one: SurgicalCase): Promise<void> {
+  one.isHidden = false;
+  await company.dev('touchCase', { caseId: one.id });
+  await manualSync();
+}
+
+test.each([
+  ['getCaseHeadersSchedule', () => download('downloadItemCases')],
+  ['getKitItemsV4', () => download('downloadItemKits')],
+  ['getKitItemsV4', manualSync],
+])('a case that has come since %s was asked stays, with its kits', async (service, run) => {
+  const added = company.company.sample.cases.get(2101) as SurgicalCase;
+  added.isHidden = true;
+  await compareCounts(() => true);
+  await download('downloadItemCases', 'downloadItemKits');
+  await overtake(service, run, () => syncNewCase(added));
+  expect(await column('SELECT id FROM caseHeaders WHERE id = 2101')).toEqual([2101]);
+  const items = 'SELECT id FROM kitItems WHERE kitId IN (SELECT id FROM assignedKits WHERE caseId = 2101)';
+  expect((await column(items)).length).toBeGreaterThan(0);
+});
+
+test('a list that was asked for twice is there once', async () => {
+  await compareCounts(() => true);
+  const run = () => download('downloadItemGtins');
+  await overtake('getUserCatalogGtinsV4', run, run);
+  expect(await column('SELECT count(*) FROM gtinToInventoryItem')).toEqual([
+    company.company.sample.gtins.length,
+  ]);
+});

@@ -210,10 +210,19 @@ test.each([
 test('what two phones have recorded alike is told at once, though the rest of the save is not answered', async () => {
   await record('A');
   await scan('A');
-  // The server refuses the usage, which is brought together with its own, and then falls silent.
-  await company.dev('reply', { service, times: 1 });
   expect(await save('request')).toMatch(/An error occurred.*vpk-f01, A: now ×2$/s);
 });
+
+test.each(['before', 'after'])(
+  'no unit is taken for one that a colleague has saved, when the connection breaks %s the request',
+  async (drop) => {
+    await record('A', 'B');
+    await scan('A', 'B');
+    await company.dev('reply', { service, drop });
+    expect(await save()).toMatch(/vpk-f01, A: now ×2\nvpk-f01, B: now ×2$/);
+    expect(lotsOnServer()).toBe('A A B B');
+  },
+);
 
 test.each<[string, readonly string[], ('request' | 'answer')?]>([
   ['adds', ['A', 'B', 'C']],

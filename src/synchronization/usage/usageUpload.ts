@@ -235,6 +235,20 @@ const sendOver: typeof sendAll = (session, caseId) =>
   });
 
 /**
+ * Somebody else has changed the usage, and nothing of this device's can have arrived since. Were that sent first, and not
+ * answered, the refusal of the next attempt would look like its arrival.
+ */
+async function isOutdated(userId: Id, caseId: number, { caseServiceEntityWS }: CaseReply): Promise<boolean> {
+  const [detail, units, removed] = await Promise.all([
+    caseDetailFull.selectUnConfirmed(userId, caseId),
+    usage.selectUsagesByCaseId(userId, caseId),
+    removedUsage.select(userId, caseId),
+  ]);
+  const isSame = String(detail?.usageTimestamp ?? '') === String(caseServiceEntityWS.usageTimestamp ?? '');
+  return !isSame && ![...units, ...removed].some(isUnanswered);
+}
+
+/**
  * `present`: the case as the server had it just now, unless it was posted only now. Rejects when the server has refused the
  * usage, or has not answered in the end.
  */
@@ -246,8 +260,9 @@ export const uploadUsage = (
   whileAwake(async () => {
     // A unit that is sent without the id under which the server has it becomes another one there, and whoever has removed it
     // would find it again.
-    if (await usage.lacksIds(session.userId, caseId)) {
-      await takeOverUsage(session, caseId, false, present);
+    const isOvertaken = present !== undefined && (await isOutdated(session.userId, caseId, present));
+    if (isOvertaken || (await usage.lacksIds(session.userId, caseId))) {
+      await takeOverUsage(session, caseId, isOvertaken, present);
       return sendRest(session, caseId, sendOver);
     }
     if (present) await takeOverPrices(session, caseId, present);

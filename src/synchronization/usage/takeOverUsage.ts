@@ -113,4 +113,5 @@ export async function takeOverPrices(
     ...usage.steps.replaceUnits(plan.changed),
     ...unsentFields.steps.keepNotices(userId, caseId, noticesOf({ ...plan, deleted: [] })),
   ]);
+  await updateCaseUsages(userId, caseId);
 }

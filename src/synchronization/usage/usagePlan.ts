@@ -114,14 +114,14 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
   /** Each device finds the kit items for itself. A unit keeps its own, unless another line has that by now. */
   function linkOf(unit: UsageRow, line: DownloadedUsage): Partial<UsageRow> {
     const { rfid, catalog, lotCode, kitItemId, usageTypeId } = unit;
-    const holder = Number(kitItemId) ? holders.get(Number(kitItemId)) : line;
-    const isItsOwn = !holder || holder === line || (rfid && isOwn(unit));
-    if (Number(kitItemId) && isItsOwn) return { kitItemId, usageTypeId };
+    const holder = Number(kitItemId) ? holders.get(Number(kitItemId)) : undefined;
+    const isHeld = holder && holder !== line && !(rfid && isOwn(unit));
+    if (Number(kitItemId) && !isHeld) return { kitItemId, usageTypeId };
     // The line's.
     if (Number(line.kitItemId)) return {};
+    if (!isHeld) return { kitItemId, usageTypeId };
     const item = rfid ? undefined : takeFree(catalog, lotCode);
-    if (item) return { kitItemId: item.id, usageTypeId: 1 };
-    return { kitItemId: '', usageTypeId: isItsOwn ? usageTypeId : 0 };
+    return { kitItemId: item?.id ?? '', usageTypeId: item ? 1 : 0 };
   }
   function keep(unit: UsageRow, line: DownloadedUsage): void {
     const { own, contested, isCapped } = judgeChoices(line, unit);
@@ -146,7 +146,10 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
     else {
       const double = findDouble(unit);
       const isNeeded = !double.line && !double.link;
-      for (const other of [double, isNeeded ? findHolder(unit) : {}]) {
+      const holder = isNeeded ? findHolder(unit) : {};
+      // The kits have no more of them.
+      if (holder.line && !unit.rfid) links.push({ id: unit.id, kitItemId: '' });
+      for (const other of [double, holder]) {
         if (other.link) links.push(other.link);
         if (other.moved) moved.set(other.moved.line, other.moved.kitItemId);
       }

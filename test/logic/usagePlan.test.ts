@@ -91,6 +91,19 @@ test.each<[string, number, DownloadedUsage[], number[], number | string]>([
   expect(plan.changed.map(({ kitItemId }) => kitItemId)).toEqual([expected]);
 });
 
+test('a unit whose kit item an earlier one has by now is from no kit, where that has no more of them', () => {
+  const lines = [{ ...line, kitItemId: 91 }];
+  const kitItems = kit.filter(({ id }) => id === 91);
+  const plan = planUsage({
+    lines,
+    units: [accepted, untagged],
+    removed: [],
+    kitItems,
+    isOvertaken: false,
+  });
+  expect(plan.links).toEqual([{ id: untagged.id, kitItemId: '' }]);
+});
+
 test('of equal units whose ids have not come, the one that is removed goes with its own price', () => {
   const [cheap, dear] = ['100.00', '210.50'].map((unitActualPrice) => ({
     unitActualPrice,

@@ -116,10 +116,9 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
     const { rfid, catalog, lotCode, kitItemId, usageTypeId } = unit;
     const holder = Number(kitItemId) ? holders.get(Number(kitItemId)) : undefined;
     const isHeld = holder && holder !== line && !(rfid && isOwn(unit));
-    if (Number(kitItemId) && !isHeld) return { kitItemId, usageTypeId };
+    if (!isHeld && (Number(kitItemId) || !Number(line.kitItemId))) return { kitItemId, usageTypeId };
     // The line's.
     if (Number(line.kitItemId)) return {};
-    if (!isHeld) return { kitItemId, usageTypeId };
     const item = rfid ? undefined : takeFree(catalog, lotCode);
     return { kitItemId: item?.id ?? '', usageTypeId: item ? 1 : 0 };
   }

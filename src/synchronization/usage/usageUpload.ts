@@ -244,8 +244,9 @@ async function isOutdated(userId: Id, caseId: number, { caseServiceEntityWS }: C
     usage.selectUsagesByCaseId(userId, caseId),
     removedUsage.select(userId, caseId),
   ]);
-  const isSame = String(detail?.usageTimestamp ?? '') === String(caseServiceEntityWS.usageTimestamp ?? '');
-  return !isSame && ![...units, ...removed].some(isUnanswered);
+  const [known, latest] = [detail, caseServiceEntityWS].map((one) => String(one?.usageTimestamp ?? ''));
+  // The device may have been emptied since.
+  return detail !== null && known !== latest && ![...units, ...removed].some(isUnanswered);
 }
 
 /**

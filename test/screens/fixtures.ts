@@ -122,6 +122,14 @@ export async function signIn(page: Page, userName?: string): Promise<void> {
   await enterFirst(page, userName);
 }
 
+/** From a new device to the home page, with everything that the server has now. */
+export async function signInAndDownload(page: Page, userName?: string): Promise<void> {
+  await openApp(page);
+  await chooseCustomer(page);
+  await enter(page, userName);
+  await expectHomeAfterDownload(page);
+}
+
 /** The user's first sign-in, with its download. The company is one of its own: no test has changed it. */
 async function prepareDevice(browser: Browser, userName: string, origin: string): Promise<DeviceState> {
   const company = await serve({ port: 0, root: process.env.TRELVO_PAGE ?? '', origin });
@@ -137,10 +145,7 @@ async function prepareDevice(browser: Browser, userName: string, origin: string)
   try {
     const page = await context.newPage();
     await hideSplash(page);
-    await openApp(page);
-    await chooseCustomer(page);
-    await enter(page, userName);
-    await expectHomeAfterDownload(page);
+    await signInAndDownload(page, userName);
     await leaveApp(page);
     return await readDeviceState(page);
   } finally {

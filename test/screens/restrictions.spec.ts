@@ -1,13 +1,5 @@
 /** What the company lets nobody but the office change stays as it is, wherever the user meets it. */
-import {
-  chooseCustomer,
-  enter,
-  expect,
-  expectHomeAfterDownload,
-  expectPage,
-  openApp,
-  test,
-} from './fixtures.ts';
+import { expect, expectPage, signInAndDownload, test } from './fixtures.ts';
 
 test('whoever may change neither prices nor the time of a surgery still learns about both', async ({
   page,
@@ -15,10 +7,7 @@ test('whoever may change neither prices nor the time of a surgery still learns a
 }) => {
   const body = [5, 15].map((id) => ({ id, name: 'Surgery Date, Price' }));
   await company.reply({ service: 'getUserPermissionsV4', body });
-  await openApp(page);
-  await chooseCustomer(page);
-  await enter(page);
-  await expectHomeAfterDownload(page);
+  await signInAndDownload(page);
 
   await page.locator('#btnCaseView').click();
   await page.locator('[data-case="2103"]').click();

@@ -10,6 +10,7 @@ import {
   expectPage,
   openApp,
   signIn,
+  signInAndDownload,
   test,
 } from './fixtures.ts';
 
@@ -28,10 +29,7 @@ test('the first sign-in downloads every list; later the page finds nothing to do
   page,
   company,
 }) => {
-  await openApp(page);
-  await chooseCustomer(page);
-  await enter(page);
-  await expectHomeAfterDownload(page);
+  await signInAndDownload(page);
   expect(await company.requests('getUserCatalogV4')).toHaveLength(1);
   await openLocalData(page);
   await isDone(page);

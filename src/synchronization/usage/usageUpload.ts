@@ -259,9 +259,9 @@ export const uploadUsage = (
   present: CaseReply | undefined,
 ): Promise<NumberedError | undefined> =>
   whileAwake(async () => {
+    const isOvertaken = present !== undefined && (await isOutdated(session.userId, caseId, present));
     // A unit that is sent without the id under which the server has it becomes another one there, and whoever has removed it
     // would find it again.
-    const isOvertaken = present !== undefined && (await isOutdated(session.userId, caseId, present));
     if (isOvertaken || (await usage.lacksIds(session.userId, caseId))) {
       await takeOverUsage(session, caseId, isOvertaken, present);
       return sendRest(session, caseId, sendOver);

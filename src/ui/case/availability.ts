@@ -131,7 +131,8 @@ const borders = (isAvailable: boolean | undefined) =>
 function view(openCase: OpenCase, answer: Answer, change: Change): TemplateResult {
   const { surgeryDate, surgeryTime, text, isAvailable, shortages, isToPost } = answer;
   const locked = lockedFields(openCase);
-  const notAsked = { text: '', isAvailable: undefined, shortages: [], isToPost: isTimeFixed(openCase) };
+  const isFixed = isTimeFixed(openCase);
+  const notAsked = { text: '', isAvailable: undefined, shortages: [], isToPost: isFixed };
   const caption = label('surgeryDateTimeAvail');
   const openDay = async () => {
     const day = await pickDay(caption, surgeryDate);
@@ -154,7 +155,7 @@ function view(openCase: OpenCase, answer: Answer, change: Change): TemplateResul
       <button type="button" ?disabled=${locked.has('surgeryDate')} @click=${openDay}>${showDate(surgeryDate)}</button>
       <button type="button" ?disabled=${locked.has('surgeryTime')} @click=${openTime}>${showTime(surgeryTime)}</button>
     </div>
-    ${choice('radioPostCase', true)} ${isTimeFixed(openCase) ? nothing : choice('radioFindSurgeryDateTime', false)}
+    ${choice('radioPostCase', true)} ${isFixed ? nothing : choice('radioFindSurgeryDateTime', false)}
   `;
 }
 

@@ -161,14 +161,11 @@ test('a copy whose kits are short is posted for the day that the server proposes
   await answer(page, 'OK');
   await page.locator('#btnNextAvailability').click();
   await expect(popup).toContainText('All Kits are available');
-  // Another time is one that nobody has asked about.
+  // Nobody has asked about another time, but that is the one to post.
   await content.evaluate((element) => element.scrollTo(0, 500));
   await popup.locator('#inputSurgeryDateTime button').last().click();
   await page.locator('dialog .picker button[value="09:30"]').click();
   await expect(popup).not.toContainText('All Kits are available');
-  await expect(popup.locator('#radioFindSurgeryDateTime')).toBeChecked();
-  await page.locator('#btnNextAvailability').click();
-  await expect(popup).toContainText('All Kits are available');
   await page.locator('#btnNextAvailability').click();
   await expectPage(page, 'caseView');
   await expect(page.locator('.toast')).toContainText('Case #900002 posted successfully');
@@ -177,7 +174,8 @@ test('a copy whose kits are short is posted for the day that the server proposes
     ['1000', 'false'],
     ['900002', 'true'],
   ]);
-  expect(String(sent[1]?.parameters.procDateTime) > date.format('YYYY||MM||DD||07||30')).toBe(true);
+  expect(String(sent[1]?.parameters.procDateTime) > date.format('YYYY||MM||DD||09||30')).toBe(true);
+  expect(sent[1]?.parameters.procDateTime).toMatch(/09\|\|30$/);
   await page.locator('[data-case="2103"]').click();
   await expectPage(page, 'caseDetailList');
   expect(await top()).toBe(0);

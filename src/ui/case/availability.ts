@@ -132,7 +132,7 @@ function view(openCase: OpenCase, answer: Answer, change: Change): TemplateResul
   const { surgeryDate, surgeryTime, text, isAvailable, shortages, isToPost } = answer;
   const locked = lockedFields(openCase);
   const isFixed = isTimeFixed(openCase);
-  const notAsked = { text: '', isAvailable: undefined, shortages: [], isToPost: isFixed };
+  const notAsked = { text: '', isAvailable: undefined, shortages: [] };
   const caption = label('surgeryDateTimeAvail');
   const openDay = async () => {
     const day = await pickDay(caption, surgeryDate);

@@ -24,7 +24,7 @@ test.beforeEach(async ({ page }) => {
 
 test('a price typed with a comma needs a reason, and goes with its case', async ({ page, company }) => {
   await openPricing(page);
-  await page.locator('#ulPricingUsageItemsList button', { hasText: '\u00D73' }).click();
+  await page.locator('#ulPricingUsageItemsList button', { hasText: 'Quantity: 3' }).click();
   const second = page.locator('#lblPricingUsageUnitActualPrice1');
   await second.fill('0100888123456');
   await second.blur();

@@ -39,7 +39,7 @@ function pricedLine(openCase: OpenCase, line: UsageLine): TemplateResult {
   const parts = {
     name: html`<span class="itemText">${itemText(itemOfLine(line))}</span>`,
     value: html`<strong>${caseAmount(openCase, lineTotal(line), line.currencyCode)}</strong>
-      <span>\u00D7${line.quantity}</span>`,
+      <span>${label('lbl_quantity')}: ${line.quantity}</span>`,
   };
   if (isCaseLocked(openCase)) return valueRow(parts);
   return tapRow({

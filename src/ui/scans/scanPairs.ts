@@ -86,7 +86,11 @@ export function scanPairs<Subject>(
       refuse(entered, aloneText(scan));
       onMissed?.();
     }
-    if (early && isShown(entered)) refuse(entered, earlyText(early));
+    if (early && isShown(entered)) {
+      answer(earlyText(early), 'refusal');
+      // At the sound of a refusal the user would scan the whole box again, and it would count twice.
+      playBeside('audio/beep-warning.wav');
+    }
     if (repeated) refuse(entered, twiceText(repeated));
     return implant && textsOf(implant);
   }

@@ -113,6 +113,11 @@ test('a number that the catalog lacks is recorded, and known as such once there 
   expect(await units()).toHaveLength(4);
 });
 
+test('a label leaves out the dashes of a number', async () => {
+  await submitScan(openCase, entry('b2', 'L7'));
+  expect(await column('SELECT catalog FROM usage')).toEqual(['B-2']);
+});
+
 test('scans that come faster than they are written are all recorded, in their order', async () => {
   const lots = Array.from({ length: 20 }, (_, index) => `L${index}`);
   await Promise.all(lots.map((lot) => submitScan(openCase, entry(`01${gtin}10${lot}`))));

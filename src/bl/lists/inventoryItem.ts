@@ -18,6 +18,8 @@ export const inventoryItem = {
   /** False also while no catalog is loaded. */
   lacksCatalogNumber: (catNum: string) => table.lacksCatalogNumber(user(), catNum),
 
+  findWithDashes: (printed: string) => table.findWithDashes(user(), printed),
+
   /** `ids` is a text of ids joined by ",". Null when there is none of them. */
   getByIds: (ids: string) => table.getByIds(ids, user()),
 

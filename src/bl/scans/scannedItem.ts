@@ -99,11 +99,13 @@ export async function identify(
   if (await isOtherItem(scanned, settings)) return undefined;
   const texts = await asPrinted(scanned, settings);
   const { gtin, catalog, lot, expirationDate } = readItem(texts, settings);
-  const known = gtin ? await inventoryItem.findCatalogNumber(gtin) : { catNum: catalog, description: '' };
-  if (!known) throw new NumberedError(number, message('msgScannedItemNotInDatabase'));
-  const isUnknown = !gtin && catalog !== '' && (await inventoryItem.lacksCatalogNumber(catalog));
-  const { catNum, description } = known;
-  return { catalog: catNum, lotCode: lot, description, isUnknown, gtin, expirationDate };
+  const isLacking = !gtin && catalog !== '' && (await inventoryItem.lacksCatalogNumber(catalog));
+  const found = gtin
+    ? await inventoryItem.findCatalogNumber(gtin)
+    : isLacking && (await inventoryItem.findWithDashes(catalog));
+  if (gtin && !found) throw new NumberedError(number, message('msgScannedItemNotInDatabase'));
+  const { catNum, description } = found || { catNum: catalog, description: '' };
+  return { catalog: catNum, lotCode: lot, description, isUnknown: isLacking && !found, gtin, expirationDate };
 }
 
 /** What one scan says by itself. Rejects with the reason when its number cannot be used. */

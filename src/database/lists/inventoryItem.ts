@@ -169,6 +169,19 @@ export const inventoryItem = {
     return (await executeReader('customer', sql, [userId, catNum])).length > 0;
   },
 
+  /** The item whose number is that of the label, which leaves out its dashes; nothing when several are. */
+  async findWithDashes(
+    userId: Id,
+    printed: string,
+  ): Promise<Pick<CatalogItem, 'catNum' | 'description'> | undefined> {
+    const sql = `
+      SELECT catNum, description FROM inventoryItem
+      WHERE userId = ? AND replace(catNum, '-', '') = upper(?)
+      GROUP BY catNum LIMIT 2`;
+    const [item, other] = await executeReader<CatalogItem>('customer', sql, [userId, printed]);
+    return other ? undefined : item;
+  },
+
   /** `ids` is a text of ids joined by ",". */
   async getByIds(ids: string, userId: Id): Promise<CatalogItem[] | null> {
     const sql = 'SELECT * FROM inventoryItem WHERE userId = ? AND id IN (SELECT value FROM json_each(?))';

@@ -381,7 +381,7 @@ test.each<[string, (place: number) => readonly Thing[]]>([
       if (name === 'other things') expect(things.filter(isNamed), message).toEqual([]);
       expect(findLostPlans(walked, isNamed), message).toEqual([]);
       // Then the user is asked to count.
-      if (/check how many there are|so they count once/.test(log)) {
+      if (/check how many (there are|were used)|so they count once/.test(log)) {
         doubts++;
         continue;
       }

@@ -8,6 +8,7 @@ import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import type { Steps } from '../../database/steps.ts';
+import { itemOf } from '../../database/usage/alikeUnits.ts';
 import { updateCaseUsages } from '../../database/usage/kitLinks.ts';
 import { removedUsage } from '../../database/usage/removedUsage.ts';
 import { usage } from '../../database/usage/usage.ts';
@@ -52,12 +53,13 @@ const nameCounts = (alike: UsagePlan['alike']): string =>
 
 /** What the user is to read of it. */
 function noticesOf({ deleted, stillThere, doubtful, alike, usedTwice, capped, replaced, kept }: UsagePlan) {
+  const counted = new Set([...alike.map(({ unit }) => unit), ...doubtful].map(itemOf));
   const told = [
     ['msgUsageDeletedByOthers', nameUnits(deleted)],
     ['msgUsageStillThere', nameUnits(stillThere)],
     ['msgUsageInDoubt', nameUnits(doubtful)],
     ['msgUsageAlike', nameCounts(alike)],
-    ['msgUsageUsedTwice', nameUnits(usedTwice)],
+    ['msgUsageUsedTwice', nameUnits(usedTwice.filter((unit) => !counted.has(itemOf(unit))))],
     ['msgPriceCapped', nameUnits(capped)],
     ['msgPlanReplaced', nameValues(replaced)],
     ['msgPlanKept', nameValues(kept)],

@@ -91,6 +91,13 @@ test.each<[string, number, DownloadedUsage[], number[], number | string]>([
   expect(plan.changed.map(({ kitItemId }) => kitItemId)).toEqual([expected]);
 });
 
+test('a changed unit whose lot the office has corrected has the kit item of that lot', () => {
+  const changed = { ...accepted, committedToServer: 0, serverValues: '{}' };
+  const lines = [{ ...line, lotCode: 'L2', kitItemId: 93 }];
+  const plan = planUsage({ lines, units: [changed], removed: [], kitItems: kit, isOvertaken: false });
+  expect(plan.changed).toMatchObject([{ lotCode: 'L2', kitItemId: 93 }]);
+});
+
 test('a unit whose kit item an earlier one has by now is from no kit, where that has no more of them', () => {
   const lines = [{ ...line, kitItemId: 91 }];
   const kitItems = kit.filter(({ id }) => id === 91);

@@ -113,6 +113,8 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
   const holders = new Map(left.map((line) => [Number(line.kitItemId), line]));
   /** Each device finds the kit items for itself. A unit keeps its own, unless another line has that by now. */
   function linkOf(unit: UsageRow, line: DownloadedUsage): Partial<UsageRow> {
+    // The office has corrected which box it was.
+    if (!isOwn(unit) && itemOf(unit) !== itemOf(line)) return {};
     const { rfid, catalog, lotCode, kitItemId, usageTypeId } = unit;
     const holder = Number(kitItemId) ? holders.get(Number(kitItemId)) : undefined;
     const isHeld = holder && holder !== line && !(rfid && isOwn(unit));

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { validateCase } from '../../src/bl/case/validateCase.ts';
@@ -41,7 +41,7 @@ beforeEach(() => {
 });
 
 /** A slide that outlives its document fails the run. */
-afterAll(() => vi.waitFor(() => expect(document.querySelector('.leaving')).toBeNull(), 10_000));
+afterEach(() => vi.waitFor(() => expect(document.querySelector('.leaving')).toBeNull(), 10_000));
 
 test('a saved case is shown as it is stored, or left', async () => {
   await saveOpenCase(openCase);

@@ -1,2 +1,2 @@
-/** The version of this build. Local data of another version is wiped at the next start. */
+/** The version of this build. Of another version's data only unsent work outlives the next start. */
 export const version = '24.12.0';

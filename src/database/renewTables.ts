@@ -6,7 +6,6 @@
 import { atomically, inTurn } from './commands.ts';
 import { callEngine } from './connection.ts';
 import { isDamaged } from './DatabaseError.ts';
-import { nameFormerUsage } from './formerUsage.ts';
 import { type CustomerTable, createTable, customerTableNames, customerTables } from './schema/tables.ts';
 import { unsent, unsentByItself } from './unsentCases.ts';
 
@@ -30,7 +29,6 @@ const tablesInFile = () =>
 async function holdsUnsentWork(file: string): Promise<boolean> {
   try {
     await callEngine('openFile', 'customer', file);
-    await nameFormerUsage(await tablesInFile());
     return await findUnsentWork();
   } catch (error) {
     if (isDamaged(error)) return false;

@@ -203,29 +203,6 @@ test.each(Object.entries(onlyWork))(
   },
 );
 
-test('usage that the version before had put aside is named to its user', async () => {
-  const former = {
-    heldUsage: 'catalog, lotCode, wish',
-    unsavedSignatures: 'signer, name',
-  };
-  for (const [table, columns] of Object.entries(former)) {
-    await executeNonQuery('customer', `CREATE TABLE ${table} (userId, caseId, ${columns})`);
-  }
-  await executeNonQuery(
-    'customer',
-    "INSERT INTO heldUsage VALUES (7, 5001, 'VPK-F01', 'L7', NULL), (7, 5001, 'VPK-F07', NULL, '{}')",
-  );
-  await executeNonQuery('customer', "INSERT INTO unsavedSignatures VALUES (7, 5001, 'account', 'Dr. Hart')");
-  await executeNonQuery('default', "UPDATE appversion SET version = '24.11.0'");
-  expect(await startDatabases()).toBe('wiped');
-  await createCustomer('north-east');
-  expect(await column('SELECT text FROM unreadNotices')).toEqual([
-    expect.stringMatching(/what is missing:\nVPK-F01, L7: removed$/),
-    expect.stringMatching(/what is missing:\nVPK-F07: changed$/),
-    expect.stringMatching(/what is missing:\nSignature: Dr. Hart$/),
-  ]);
-});
-
 test('a customer opened again keeps its rows; tables of another version are made anew', async () => {
   await createCustomer('north-east');
   expect(await notes()).toBe(1);

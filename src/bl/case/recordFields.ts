@@ -4,12 +4,13 @@
  *
  * A new field of a case begins with its column in `database/schema/caseTables.ts`, the column's type in
  * `database/case/caseRecords.ts`, its value in `CaseRecord` (`openCase.ts`) and its line here: then it is downloaded,
- * opened, stored and copied. `synchronization/case/uploadedCase.ts` sends it, and `ui/case/caseFields.ts` shows it.
+ * opened and stored. `synchronization/case/uploadedCase.ts` sends it, and `ui/case/caseFields.ts` shows it.
  * `devserver/data/surgicalCase.ts` and `devserver/services/` give it to the sample company. The compiler names what is
  * missing, down to the entry in `test/logic/caseRoad.test.ts` that follows the field onto the next device.
  *
- * It does not name `synchronization/case/planFields.ts`: without a line there, what somebody else has made of the field
- * meanwhile is replaced without a word.
+ * It does not name three places. Without a line in `synchronization/case/planFields.ts`, what somebody else has made of
+ * the field meanwhile is replaced without a word. `newCase.ts` says what a copy takes, and `lockedFields.ts` who may not
+ * change it.
  */
 import { packDate, packedDay, unpackDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';

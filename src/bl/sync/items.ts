@@ -1,6 +1,7 @@
 /**
  * What the download list can fetch, in the order in which it fetches it. A new list also has its count in
- * `bl/settings/settings.ts`, and its row in `ui/sync/localDataRows.ts`.
+ * `bl/settings/settings.ts`, and its row in `ui/sync/localDataRows.ts`. The server counts only what it is asked for, in
+ * `compareCounts.ts` and `synchronization/services.ts`: without an answer, a list is downloaded at every visit.
  */
 import type { Download } from '../../synchronization/download.ts';
 import { catalogDownloads } from '../../synchronization/lists/catalogDownload.ts';

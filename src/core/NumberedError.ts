@@ -1,6 +1,6 @@
 /**
- * A failure that the user will see: the number that names the place in the program, and the text of the message. A
- * few failures have no number.
+ * An error that is shown to the user. `text` is the message. `number` tells the support team the place in the program;
+ * a few errors have none.
  */
 export class NumberedError extends Error {
   override readonly name = 'NumberedError';

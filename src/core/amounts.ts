@@ -1,8 +1,8 @@
-/** Amounts of money, as they are typed, and as the app itself writes them: "$ 1,234.50". */
+/** Reads amounts of money, as users type them ("12,5") and as the app writes them ("$ 1,234.50"). */
 
 /**
- * A comma is a decimal point. Behind one with three digits, nobody could tell which of the two is meant, unless cents
- * follow. More digits in a row are a barcode.
+ * A comma is a decimal point: "12,5" is 12.5. "1,234" is refused, because it could mean 1.234 or 1234, but "1,234.50"
+ * is accepted. More than nine digits in a row are a barcode.
  */
 const typed = String.raw`\d{0,9}(?:[.,]\d{0,2})?`;
 const grouped = String.raw`\d{1,3}(?:,\d{3})+\.\d{2}`;
@@ -10,7 +10,7 @@ const before = String.raw`(?:\p{Sc} ?|[^\d\s,-]{1,4} )?`;
 const after = String.raw`(?: ?\p{Sc}| [^\d\s,-]{1,4})?`;
 const amount = new RegExp(`^${before}(?=.?\\d)(?:(${typed})|(${grouped}))${after}$`, 'u');
 
-/** Nothing for a text that is no amount, such as a scanned barcode. */
+/** Returns undefined if the text is not an amount, for example a scanned barcode. */
 export function readAmount(text: string): number | undefined {
   const [, simple, withGroups] = amount.exec(text) ?? [];
   if (withGroups !== undefined) return Number(withGroups.replaceAll(',', ''));

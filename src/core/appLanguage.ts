@@ -1,4 +1,4 @@
-/** The language of dates, pickers and sorted lists. It follows that of the labels. */
+/** The language of dates, pickers and sorted lists. It follows the language of the labels. */
 import dayjs from 'dayjs';
 import de from 'dayjs/locale/de.js';
 import en from 'dayjs/locale/en.js';
@@ -29,10 +29,10 @@ const dayKeys = 'sun mon tue wed thu fri sat'.split(' ').map((day) => `d_${day}`
 
 let current = '';
 
-/** Empty until somebody has signed in on this device. */
+/** Returns an empty text until a user has signed in on this device. */
 export const appLanguage = (): string => current;
 
-/** Takes the language of the labels, a text of two letters. Months and days have the labels' own short names. */
+/** Sets the language, given as two letters. The short names of months and days come from the labels. */
 export function setAppLanguage(language: string): void {
   const name = language === 'ru' ? 'ru-UA' : language;
   current = locales.has(name) ? name : 'en';
@@ -41,6 +41,6 @@ export function setAppLanguage(language: string): void {
     monthsShort: monthKeys.map(label),
     weekdaysShort: dayKeys.map(label),
   });
-  // Screen readers pronounce the pages by it, and the browser breaks words.
+  // Screen readers need the language to pronounce the pages, and the browser to hyphenate words.
   if (typeof document !== 'undefined') document.documentElement.lang = current.slice(0, 2);
 }

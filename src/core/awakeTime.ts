@@ -1,11 +1,11 @@
-/** Timers that stand still while the app is hidden, since a phone may stop a hidden app at any moment. */
+/** Timers that pause while the app is hidden, because a phone may stop a hidden app at any moment. */
 
-// Logic that runs under Node is always awake.
+// Undefined in Node, where the tests run the logic. The app is never hidden there.
 const page = typeof document === 'undefined' ? undefined : document;
 
 export const isHidden = (): boolean => page?.visibilityState === 'hidden';
 
-/** Runs the work after so many milliseconds, unless the function that it gives is called before. */
+/** Runs the work after this time in milliseconds, unless the returned function is called before. */
 export function afterAwake(time: number, work: () => void): () => void {
   let left = time;
   let since = 0;

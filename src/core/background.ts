@@ -1,30 +1,31 @@
 /**
  * The overlay that covers the pages while the app waits for the database or the server. Each piece of work holds a
- * claim of its own, and the overlay goes with the last one. After ten seconds it asks for patience. After a minute it
- * goes away and says so, since a covered screen would lock the user out for good; the work itself goes on.
+ * claim, and the overlay is removed with the last claim. After ten seconds the overlay asks the user for patience.
+ * After a minute it is removed with a message, because a covered screen would lock the user out for good. The work
+ * itself continues.
  */
 import { afterAwake } from './awakeTime.ts';
 import { errorAlert, isDialogOpen, showError } from './dialogs.ts';
 import { message } from './messages.ts';
 import { drawLoadingOverlay } from './overlays.ts';
 
-/** Without news for so long the user is asked for patience. */
+/** Milliseconds without progress after which the user is asked for patience. */
 export const patienceAfter = 10_000;
 const giveUpAfter = 60_000;
 
 interface Claim {
-  /** What is awaited while a case is being saved; other work has no words. */
+  /** The text on the overlay while a case is being saved. Undefined for all other work. */
   readonly waitText: string | undefined;
-  /** Called when nobody waits for the work any more. */
+  /** Called when the overlay is removed although the work is still running. */
   readonly onGivenUp: () => void;
-  /** Called when it takes longer than the overlay stays. What it gives is told in the place of the usual words. */
+  /** Called when the work takes longer than the overlay may stay. A returned text replaces the usual message. */
   readonly onLate?: (() => string | undefined) | undefined;
 }
 
 const claims = new Set<Claim>();
 let timers: (() => void)[] = [];
 
-/** Nobody waits any more: another user may be at the sign-in page by now. */
+/** Removes the overlay while work still runs, because another user may already be at the sign-in page. */
 export function uncoverAll(): void {
   const givenUp = [...claims];
   claims.clear();
@@ -33,7 +34,7 @@ export function uncoverAll(): void {
 }
 
 function giveUp(): void {
-  // Nothing runs while the user thinks about a question.
+  // An open dialog means that the work waits for the user's answer, so the time starts again.
   if (isDialogOpen()) {
     showLast();
     return;
@@ -43,7 +44,10 @@ function giveUp(): void {
   void errorAlert(2096, texts[0] ?? message('activitySupportMsg'));
 }
 
-/** The work that began last is what the user waits for; its time runs. */
+/**
+ * Shows the overlay for the work that began last, because the user waits for that, and starts its time. Removes the
+ * overlay if no work is left.
+ */
 function showLast(): void {
   for (const cancel of timers) cancel();
   const claim = [...claims].at(-1);
@@ -56,7 +60,7 @@ function showLast(): void {
   timers = [afterAwake(patienceAfter, askForPatience), afterAwake(giveUpAfter, giveUp)];
 }
 
-/** Covers the pages until the operation that it gives is called. With a text, a case is being saved. */
+/** Covers the pages until the returned function is called. `waitText` is given only while a case is being saved. */
 export function cover(waitText?: string, onGivenUp = () => {}, onLate?: Claim['onLate']): () => void {
   const claim: Claim = { waitText, onGivenUp, onLate };
   claims.add(claim);
@@ -67,8 +71,8 @@ export function cover(waitText?: string, onGivenUp = () => {}, onLate?: Claim['o
 }
 
 /**
- * Runs work that the user waits for. A failure is shown, ends here, and gives nothing. So does work that takes longer than
- * the overlay stays: it goes on, and the user with it.
+ * Runs work while the overlay covers the pages. Returns undefined if the work fails, after showing the error, or if the
+ * work takes longer than the overlay may stay. Such late work continues in the background.
  */
 export function underOverlay<T>(
   work: (isAwaited: () => boolean) => Promise<T>,

@@ -1,14 +1,14 @@
 /**
- * What differs from one build to the next: addresses, the passphrase of the local databases, codes of single
- * customers. The values come from the environment files beside package.json; `.env.example` explains each.
+ * The settings that differ between builds: addresses, the passphrase of the local databases, codes of single customers.
+ * They come from the environment files beside package.json; `.env.example` explains each.
  */
 const text = (value: unknown) => String(value ?? '');
 
 /**
- * A release gets neither. The build knows this condition, and each setting by its full name; of the environment as a
- * whole it would put every value into the app.
+ * Empty in a release, which must not contain these addresses. The build replaces each `import.meta.env.NAME` by its
+ * value, and removes the unused branch. Code that used `import.meta.env` as a whole would put every value into the app.
  */
-const ofTestServers =
+const testServerAddresses =
   import.meta.env.VITE_DEVELOPMENT === 'true'
     ? {
         testProxy: text(import.meta.env.VITE_TEST_PROXY),
@@ -19,14 +19,14 @@ const ofTestServers =
 
 export const buildSettings = {
   productionProxy: text(import.meta.env.VITE_PRODUCTION_PROXY),
-  ...ofTestServers,
+  ...testServerAddresses,
   databasePassphrase: text(import.meta.env.VITE_DATABASE_PASSPHRASE),
   singleSignOnPlaceholder: text(import.meta.env.VITE_SINGLE_SIGN_ON_PLACEHOLDER),
   identityProviderOrigin: text(import.meta.env.VITE_IDENTITY_PROVIDER_ORIGIN),
-  /** Where the public registry of physicians is searched. The server asks it for the app. */
+  /** Address of the public registry of physicians. The app searches the registry through the server. */
   physicianRegistry: text(import.meta.env.VITE_PHYSICIAN_REGISTRY),
-  /** Customers whose scanners start with the parsing method "Modification 001", joined by ",". */
+  /** Codes, joined by ",", of the customers whose scanners start with the parsing method "Modification 001". */
   modification001Customers: text(import.meta.env.VITE_MODIFICATION_001_CUSTOMERS),
-  /** Pages and switches that only the people who build the app see. */
+  /** True if the app shows the pages and switches that only its developers may see. */
   development: import.meta.env.DEV || import.meta.env.VITE_DEVELOPMENT === 'true',
 };

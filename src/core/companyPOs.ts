@@ -1,11 +1,11 @@
-/** The POs of a case by company, packed as the body of a JSON list: `"9||A1","83||null"`. */
+/** The purchase orders (POs) of a case by company, packed like the items of a JSON list: `"9||A1","83||null"`. */
 
 interface CompanyPO {
   readonly companyId: string;
   readonly po: string;
 }
 
-/** A text that is no such list holds no company. */
+/** Returns an empty list if the text is not packed in this way. */
 export function readCompanyPOs(packed: string): CompanyPO[] {
   let entries: unknown;
   try {
@@ -19,19 +19,19 @@ export function readCompanyPOs(packed: string): CompanyPO[] {
     .map(([companyId = '', po = '']) => ({ companyId, po: po === 'null' ? '' : po }));
 }
 
-/** Each company's PO is a field of its own, which its user or somebody else may have changed. */
+/** Returns the field name of one company's PO. Separate fields let two people change different POs. */
 export const fieldOfPO = (companyId: string): string => `po||${companyId}`;
 
 export const readPOFields = (packed: string): Readonly<Record<string, string>> =>
   Object.fromEntries(readCompanyPOs(packed).map(({ companyId, po }) => [fieldOfPO(companyId), po]));
 
-/** A case can come with its one PO in the form of a company's. */
+/** Reads the PO of a case that has only one. It may be packed like the PO of a company: "9||A1". */
 export function readSinglePO(po: string): string {
   const [first = '', second] = po.split('||');
   return second ?? first;
 }
 
-/** The entry of one company. Without a PO it is open. */
+/** Packs the PO of one company. A missing PO is packed as "null". */
 export const packCompanyPO = (companyId: string, po = ''): string =>
   JSON.stringify(`${companyId}||${po.trim() || 'null'}`);
 

@@ -1,17 +1,17 @@
 /**
- * Dates as the user reads them, as the server writes them, and the time on the server's clock. Screens format and
- * parse with dayjs and the patterns given here.
+ * Dates as users read them and as the server stores them, and the time on the server's clock. Screens format and parse
+ * dates with dayjs and the patterns from this file.
  */
 import dayjs, { type ConfigType, type Dayjs } from 'dayjs';
 import customParseFormat from 'dayjs/plugin/customParseFormat.js';
 
-// Without it dayjs ignores the pattern when it reads a text.
+// Without this plugin dayjs ignores the pattern when it parses a text.
 dayjs.extend(customParseFormat);
 
 interface DateTimeFormats {
   readonly day: string;
   readonly time: string;
-  /** With the month as a short name. */
+  /** With the short name of the month: "2024-Jan-31". */
   readonly dayDisplayOnly: string;
 }
 
@@ -30,7 +30,7 @@ const dayFirst = {
 const hours24 = { time: 'HH:mm' };
 const hours12 = { time: 'hh:mm A' };
 
-/** By the branch setting `isoDateTimeFormat`. */
+/** The keys are the values of the branch setting `isoDateTimeFormat`. */
 const formatsBySetting = new Map<unknown, DateTimeFormats>([
   [1, { ...yearFirst, ...hours24 }],
   [2, { ...yearFirst, ...hours12 }],
@@ -51,13 +51,13 @@ export const i18nDateFormat = () => formats.day;
 export const i18nDateFormatDisplayOnly = () => formats.dayDisplayOnly;
 export const i18nTimeFormat = () => formats.time;
 
-/** A chosen day, "YYYY-MM-DD", as the user reads it; empty while none is chosen. */
+/** Formats a day ("YYYY-MM-DD") for the user. Returns an empty text if no day is chosen. */
 export const showDate = (day: string): string => day && dayjs(day).format(formats.dayDisplayOnly);
 
-/** The same for a time, "HH:mm". */
+/** Formats a time ("HH:mm") for the user. Returns an empty text if no time is chosen. */
 export const showTime = (time: string): string => time && dayjs(`2000-01-01T${time}`).format(formats.time);
 
-/** Changes the date and gives it. A day that the other month lacks runs over into the next one. */
+/** Changes and returns the given date. One month after January 31 is March 2 or 3, since February is too short. */
 export function addMonths(date: Date, months: number): Date {
   date.setMonth(date.getMonth() + months);
   return date;
@@ -65,14 +65,14 @@ export function addMonths(date: Date, months: number): Date {
 
 const packed = { day: 'YYYY||MM||DD', minute: 'YYYY||MM||DD||HH||mm', second: 'YYYY||MM||DD||HH||mm||ss' };
 
-/** The form in which dates go to the server and into the local tables. */
+/** Formats a date for the server and the local tables: "2024||01||31||08||30". */
 export function packDate(date: ConfigType, precision: keyof typeof packed = 'minute'): string {
   return dayjs(date).format(packed[precision]);
 }
 
 const packedText = /^(\d{4})\|\|(\d\d?)\|\|(\d\d?)(?:\|\|(\d\d?)\|\|(\d\d?)(?:\|\|(\d\d?))?)?$/;
 
-/** Reads a packed date of any precision; nothing when the text is none. */
+/** Reads a packed date of any precision. Returns undefined if the text is not a packed date. */
 export function unpackDate(text: string | null | undefined): Dayjs | undefined {
   const found = packedText.exec(text ?? '');
   if (!found) return undefined;
@@ -83,11 +83,11 @@ export function unpackDate(text: string | null | undefined): Dayjs | undefined {
   return date.getMonth() === month - 1 && date.getDate() === day ? dayjs(date) : undefined;
 }
 
-/** The day of a packed date, "YYYY-MM-DD"; empty when the text is none. */
+/** Returns the day of a packed date as "YYYY-MM-DD", or an empty text if the text is not a packed date. */
 export const packedDay = (text: string | null | undefined): string =>
   unpackDate(text)?.format('YYYY-MM-DD') ?? '';
 
-/** Whether the United States have daylight-saving time on this day, counted in whole days. */
+/** True if the United States have daylight-saving time on this day. The hour of the change is ignored. */
 export function dst(today = new Date()): boolean {
   const month = today.getMonth() + 1;
   const lastSunday = today.getDate() - today.getDay();
@@ -107,8 +107,8 @@ const serverZones: Record<string, readonly [summer: number, winter: number]> = {
 const centralTime = [-5, -6] as const;
 
 /**
- * A date that shows the server's clock. It is another moment than now wherever the device keeps other hours, so
- * it serves only to be written, or compared with its like.
+ * Returns a date that shows the time on the server's clock. If the device is in another time zone, this date is not the
+ * present moment, but differs from it by the hours between the two zones.
  */
 export function convertToServerTimeZone(zoneName: string, now = new Date()): Dayjs {
   const [summer, winter] = serverZones[zoneName] ?? centralTime;

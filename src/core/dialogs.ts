@@ -1,6 +1,6 @@
 /**
- * Everything that the app says or asks in a dialog of its own. A dialog never stops the program: each operation
- * gives a promise that settles when the user has answered, and callers that need not wait go on.
+ * All messages and questions that the app shows in dialogs. A dialog does not block the program: each function returns
+ * a promise that settles when the user has answered.
  */
 import { html, nothing, render } from 'lit-html';
 import { markInFront } from './inFront.ts';
@@ -14,15 +14,15 @@ const title = 'Trelvo';
 
 export interface Question {
   readonly text: string;
-  /** Names the place in the program, so that a user can read it out to the support team. */
+  /** Identifies the place in the program. Users read it out to the support team. */
   readonly id?: string | undefined;
-  /** "Yes" and "No" where there are no others. */
+  /** "Yes" and "No" if not given. */
   readonly buttons?: readonly string[];
-  /** The first button destroys something, so the second is the one that stands out, and that Enter presses. */
+  /** True if the first button destroys something. Then the second button is highlighted, and Enter presses it. */
   readonly isDestructive?: boolean | undefined;
-  /** No button has the focus or stands out: neither a key nor a careless tap is an answer. */
+  /** True if no button has the focus or is highlighted, so that neither a key nor a careless tap is an answer. */
   readonly isForFingers?: boolean;
-  /** The field that has the focus keeps it, and takes what is scanned meanwhile. */
+  /** True if the focus stays in its field on the page, so that the user can scan while the dialog is open. */
   readonly isBesideFields?: boolean;
 }
 
@@ -32,8 +32,9 @@ function buttonClass(position: number, { isDestructive, isForFingers }: Question
 }
 
 /**
- * The page from which the dialog was opened may have gone in the meantime, and the focus with it. A field gets it back
- * from the browser, but without a caret once a button was tapped: all that is typed or scanned into it would be lost.
+ * Returns the focus to the page after a dialog. If the page that opened the dialog is gone, the current page gets the
+ * focus. A field gets the focus back from the browser, but after a tap on a button it has no caret, and typed or
+ * scanned text would be lost. Such a field is focused again.
  */
 function returnFocus(): void {
   const { activeElement } = document;
@@ -45,7 +46,7 @@ function returnFocus(): void {
   }
 }
 
-/** Shows the dialog over everything until it is closed. Gives the value of the pressed button; empty without one. */
+/** Shows the dialog above everything until it is closed. Returns the pressed button's value, or an empty text. */
 export function showDialog(
   dialog: HTMLDialogElement,
   look = 'message',
@@ -54,7 +55,7 @@ export function showDialog(
   dialog.className = look;
   document.body.append(dialog);
   return new Promise((resolve) => {
-    // Not only once the browser tells that the dialog has closed: the next scan may have begun by then.
+    // The focus is returned here and not in the "close" event, because the next scan may begin before that event.
     dialog.addEventListener('submit', (event) => {
       event.preventDefault();
       markInFront();
@@ -63,12 +64,12 @@ export function showDialog(
     });
     dialog.addEventListener('close', () => {
       dialog.remove();
-      // It was closed without a button, and the page on which it was opened may have gone.
+      // The dialog was closed without a button, and the page that opened it may be gone.
       if (document.activeElement === document.body) returnFocus();
       resolve(dialog.returnValue);
     });
     if (isBesideFields) {
-      // Its own operation would give a button the focus. So would a tap, in the middle of a scan.
+      // `show()` would move the focus to a button. So would a tap on the dialog, even in the middle of a scan.
       dialog.open = true;
       dialog.addEventListener('mousedown', (event) => event.preventDefault());
     } else dialog.showModal();
@@ -76,13 +77,13 @@ export function showDialog(
   });
 }
 
-/** Gives the position of the pressed button, or -1 when the dialog was closed without one. */
+/** Returns the position of the pressed button, or -1 if the dialog was closed without a button. */
 export async function ask(question: Question): Promise<number> {
   const { text, id, buttons = [label('lbl_yes'), label('lbl_no')] } = question;
   const { isDestructive, isForFingers, isBesideFields } = question;
   const dialog = document.createElement('dialog');
   dialog.setAttribute('role', 'alertdialog');
-  // Screen readers read it out when the dialog opens.
+  // Screen readers read this label out when the dialog opens.
   dialog.setAttribute('aria-label', text);
   render(
     html`<form method="dialog">
@@ -106,8 +107,8 @@ export async function ask(question: Question): Promise<number> {
 const alerts = new Map<string, Promise<number>>();
 
 /**
- * A network that comes and goes fails again and again; the same words are never shown over themselves. Gives whether the
- * user has closed them.
+ * Shows a message, unless the same message is still open: a bad network can cause the same error again and again.
+ * Returns true if the user has pressed the button.
  */
 async function tell(text: string, buttonText?: string, id?: string): Promise<boolean> {
   const key = `${text} ${id}`;
@@ -126,7 +127,7 @@ export async function errorAlert(number: number, text: string, buttonText?: stri
   return tell(text, buttonText, `${message('trelvoMsgId')}${number}`);
 }
 
-/** True only for the first button: a dialog that is closed without a button means No. */
+/** Returns true only if the first button was pressed. Closing the dialog without a button means No. */
 export function confirm(number: number, text: string): Promise<boolean> {
   return confirmCustomLabels(number, text, [label('lbl_OK'), label('lbl_cancel')]);
 }
@@ -139,19 +140,19 @@ export async function confirmCustomLabels(
   return (await ask({ text, id: String(number), buttons })) === 0;
 }
 
-/** Before something is deleted for good, or what was entered is lost. */
+/** Asks before something is deleted for good, or before entered data are lost. */
 export async function confirmDestruction(number: number, text: string): Promise<boolean> {
   const buttons = [label('lbl_OK'), label('lbl_cancel')];
   return (await ask({ text, id: String(number), buttons, isDestructive: true })) === 0;
 }
 
-/** Shows a failure that nothing else has dealt with, in the words that it carries. Gives whether its user has read it. */
+/** Shows the message of an error that no other code has handled. Returns true if the user has pressed the button. */
 export async function showError(error: unknown): Promise<boolean> {
   if (!(error instanceof NumberedError)) return alert(String(error));
   return error.number === undefined ? alert(error.text) : errorAlert(error.number, error.text);
 }
 
-/** The boundary around work that a screen starts: a failure is shown to the user, and ends here. */
+/** Runs work that a screen starts. An error is shown to the user, and is not thrown again. */
 export async function tryCatch(work: () => unknown): Promise<void> {
   try {
     await work();
@@ -163,10 +164,10 @@ export async function tryCatch(work: () => unknown): Promise<void> {
 export const isDialogOpen = (): boolean =>
   typeof document !== 'undefined' && document.querySelector('dialog[open]') !== null;
 
-/** No field of the page takes what is typed or scanned. */
+/** True if a dialog prevents typing and scanning into the fields of the page. */
 export const areFieldsCovered = (): boolean => document.querySelector('dialog:modal') !== null;
 
-/** Closes everything that lies over the pages, as if the user had answered nothing. */
+/** Closes all dialogs, as if the user had closed them without a button. */
 export function dismissAllNotification(): void {
   for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog[open]')) dialog.close();
 }

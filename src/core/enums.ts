@@ -1,4 +1,4 @@
-/** The numbers that the server and the local tables use for a reply, a case, its usage and a permission. */
+/** The codes that the server and the local tables use for replies, cases, usage and permissions. */
 
 export const STATUS_CODE = { OK: 0, WARNING: 1, ERROR: 2 } as const;
 export type StatusCode = (typeof STATUS_CODE)[keyof typeof STATUS_CODE];
@@ -15,14 +15,14 @@ export const CASE_STATUS_CODE = {
   CANCELLED: 9,
 } as const;
 
-/** How far the usage of a case has come. */
+/** How far the usage of a case, that is, the items used in the surgery, has been processed. */
 export const USAGE_STATUS = { NONE: 0, RECORDED: 1, REORDERED: 2, PRICES_LOCKED: 3 } as const;
 
-/** From then on nobody changes the usage or its prices any more. */
+/** True if the usage and its prices can no longer be changed by anybody. */
 export const isUsagePassedOn = (usageStatus: number): boolean =>
   usageStatus === USAGE_STATUS.REORDERED || usageStatus === USAGE_STATUS.PRICES_LOCKED;
 
-/** Each permission that a user has locks one field of a case. */
+/** The permissions of a user. Each one locks a field of a case: a user with `HOSPITAL` cannot change the hospital. */
 export const USER_PERMISSION = {
   DEFAULT: 0,
   CASE_TYPE: 1,

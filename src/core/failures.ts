@@ -1,8 +1,8 @@
-/** Gives a step that fails the number and the words with which the user hears of it. */
+/** Gives errors the number and the text that the user sees. */
 import { message } from './messages.ts';
 import { NumberedError } from './NumberedError.ts';
 
-/** A message by its number and its key, or a text that has no number. */
+/** The number and the label key of a message, or a text that has no number. */
 export type Failure = readonly [number: number, key: string] | string;
 
 export function failureError(failure: Failure, cause: unknown): NumberedError {
@@ -11,11 +11,11 @@ export function failureError(failure: Failure, cause: unknown): NumberedError {
   return new NumberedError(number, text, { cause });
 }
 
-/** The same failure, with more to read. */
+/** Returns the same error with another paragraph in its text. */
 export const withText = ({ number, text, cause }: NumberedError, more: string): NumberedError =>
   new NumberedError(number, `${text}\n\n${more}`, { cause });
 
-/** Runs the step. An error that has words for the user already keeps them. */
+/** Runs the step. Gives an error the message of `failure`, unless the error already has a message for the user. */
 export async function failingWith<T>(failure: Failure, step: () => Promise<T>): Promise<T> {
   try {
     return await step();

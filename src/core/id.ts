@@ -1,4 +1,4 @@
-/** Ids come as numbers from the server, and as texts where they stand in a list or a field. */
+/** The server sends ids as numbers. Ids that are part of a list or a field are texts. */
 export type Id = string | number;
 
 export const isSameId = (one: Id | null | undefined, other: Id | null | undefined): boolean =>

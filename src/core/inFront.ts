@@ -1,4 +1,4 @@
-/** Since when, by the clock of the browser's events, the same page or dialog has lain in front. */
+/** The time at which the present page or dialog came to the front, on the clock of `event.timeStamp`. */
 export const inFront = { since: Number.NEGATIVE_INFINITY };
 
 export function markInFront(): void {

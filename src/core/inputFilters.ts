@@ -1,6 +1,6 @@
 /**
- * Removes the characters that would break the requests and the packed texts ("||", "~~") into which typed texts
- * go. Screens also apply these to texts that come from elsewhere.
+ * Filters for entered texts. They remove the characters that would break requests and packed texts, in which "||" and
+ * "~~" are separators. Screens also filter texts that were not typed.
  */
 
 /** The control character that ends a field in the text of a GS1 barcode. */
@@ -8,9 +8,9 @@ export const groupSeparator = '\u001D';
 
 const pictographs = new RegExp(
   [
-    // A keycap goes with the digit that it frames.
+    // Keycap emoji, including the digit in the frame.
     '[#-9]\\uFE0F?\\u20E3',
-    // Everything outside the basic plane, halves of such characters included.
+    // Surrogates, and so all characters outside the Basic Multilingual Plane.
     '[\\uD800-\\uDFFF]',
     '[\\u2190-\\u21FF\\u23E9-\\u23F3\\u23F8-\\u23FA\\u25AA\\u25AB\\u25FB-\\u25FE\\u2600-\\u27BF]',
     '[\\u00A9\\u00AE\\u203C\\u2049\\u2122\\u2139\\u231A\\u231B\\u2328\\u23CF\\u24C2\\u25B6\\u25C0\\u2934\\u2935]',
@@ -19,7 +19,7 @@ const pictographs = new RegExp(
   'g',
 );
 
-/** For notes, names, PO numbers and every other text that is not scanned. */
+/** Filters notes, names, PO numbers and every other text that is not scanned. */
 export function replaceBrokenJSON<Text extends string | null | undefined>(text: Text): Text | string {
   if (!text) return text;
   return text
@@ -32,17 +32,17 @@ export function replaceBrokenJSON<Text extends string | null | undefined>(text: 
 const notScanned = new RegExp(`[^A-Za-z0-9 @|*,&\\-_:;()$?!'"{}+=%#[\\]^/.${groupSeparator}]`, 'g');
 
 /**
- * For fields that take barcodes and the sign-in: keeps most punctuation. Only the first "&" becomes a comma, which
- * suffices while every key is filtered as it is typed.
+ * Filters the fields for barcodes and for the sign-in. Most punctuation is kept. Only the first "&" becomes a comma,
+ * which is enough because the filter runs after each typed character.
  */
 export function filterScanField(text: string): string {
   return text.replace(notScanned, '').replace('&', ',');
 }
 
-/** What is looked for goes into no packed text. Phones type an apostrophe of their own. */
+/** Filters search fields. Only the apostrophes of phones are replaced, because a search text is never packed. */
 export const filterSearchField = (text: string): string => text.replace(/[\u2018\u2019]/g, "'");
 
-/** For the names of preference cards. */
+/** Filters and shortens the name of a preference card. */
 export function limitText(text: string, maximumLength: number): string {
   const plain = text.replace(/[$^&+=[\]\\'./{}|"<>?\u20AC\u00A3\u00A5]/g, '');
   return replaceBrokenJSON(plain.slice(0, maximumLength));

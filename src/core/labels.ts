@@ -1,13 +1,13 @@
 /**
- * The texts of the screens in the user's language. A label bundle is a text of `key=value` lines; the one that is
- * active answers every look-up. The app's own English stands in for a bundle that lacks a key, and for all of them on
- * a device where nobody has signed in yet.
+ * The texts of the screens in the user's language. A label bundle is a text of `key=value` lines. Labels come from the
+ * active bundle. The app's own English bundle is used for keys that the active one lacks, and for all keys on a device
+ * where no user has signed in yet.
  */
 import englishBundle from '../bundle/ApplicationResources_en.properties?raw';
 
 /**
- * Key and value of one line as they stand in the file. Comments, blank lines and lines with more than one "="
- * hold no label.
+ * Returns the key and the value of one line, as they are in the file. Returns undefined for comments, blank lines and
+ * lines with more than one "=".
  */
 export function readLabelLine(line: string): [key: string, value: string] | undefined {
   const text = line.replace(/^\uFEFF/, '').trim();
@@ -18,7 +18,7 @@ export function readLabelLine(line: string): [key: string, value: string] | unde
 
 const escapes: Record<string, string> = { n: '\n', r: '\r', t: '\t' };
 
-/** "<br>" is the only markup that a label may hold: it is a line break, as "\n" is. All else stays text. */
+/** Replaces escapes such as "\n" by their characters, and "<br>" by a line break. Other markup is shown as text. */
 function readEscapes(value: string): string {
   return value
     .replace(/\\(?:u([\da-f]{4})|(.))/gi, (_, code?: string, character = '') =>
@@ -39,17 +39,17 @@ function readBundle(text: string): Map<string, string> {
 const english = readBundle(englishBundle);
 let active = new Map<string, string>();
 
-/** Puts this bundle in the place of the active one. */
+/** Replaces the active bundle. */
 export function activateBundle(text: string): void {
   active = readBundle(text);
 }
 
-/** False until a bundle is active, as on a device where nobody has signed in yet. */
+/** False until a bundle is active, for example on a device where no user has signed in yet. */
 export function hasLabels(): boolean {
   return active.size > 0;
 }
 
-/** Empty for a key that the app does not know either. */
+/** Returns an empty text if neither the active bundle nor the English one has the key. */
 export function label(key: string): string {
   return active.get(key) ?? english.get(key) ?? '';
 }

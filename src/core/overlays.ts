@@ -1,18 +1,18 @@
-/** What can lie over every page: the two loading overlays and the toasts. Each call draws them as they are now. */
+/** Draws what can cover every page: the two loading overlays and the toasts. Each call replaces the former drawing. */
 import './overlays.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { message } from './messages.ts';
 
 interface Wait {
-  /** What is awaited while a case is being saved. */
+  /** The text while a case is being saved. Undefined for all other work. */
   readonly waitText: string | undefined;
-  /** The wait is long: the user is asked for patience. */
+  /** True if the wait is long, so that the user is asked for patience. */
   readonly isDelayed: boolean;
 }
 
 const hosts = new Map<string, HTMLElement>();
 
-/** The element of that name at the end of the document, made when it is first needed. */
+/** Returns the element with this id. Adds it to the end of the document when it is first needed. */
 function host(name: string): HTMLElement {
   let element = hosts.get(name);
   if (!element) {
@@ -24,12 +24,12 @@ function host(name: string): HTMLElement {
   return element;
 }
 
-/** Logic that runs under Node has no page to cover. */
+/** Does nothing in Node, where the tests run the logic without a page. */
 function draw(name: string, markup: TemplateResult | typeof nothing): void {
   if (typeof document !== 'undefined') render(markup, host(name));
 }
 
-/** Without a wait nothing lies over the pages. */
+/** Draws the loading overlay, or removes it if there is no wait. */
 export function drawLoadingOverlay(wait?: Wait): void {
   const text = wait?.isDelayed ? message('activityTimeout') : wait?.waitText;
   const id = wait?.waitText === undefined ? 'mainBackground' : 'caseDetailList_save_background';
@@ -44,7 +44,7 @@ export function drawLoadingOverlay(wait?: Wait): void {
   );
 }
 
-/** Above the buttons at the foot of the page, and above a phone's keyboard. Each page has others. */
+/** Places the toasts above a phone's keyboard and the page's buttons, whose height differs from page to page. */
 export function placeToasts(): void {
   const toasts = hosts.get('toasts');
   if (!toasts) return;
@@ -61,8 +61,8 @@ export function drawToasts(texts: readonly string[]): void {
   const element = host('toasts');
   element.popover = 'manual';
   placeToasts();
-  // Shown anew each time, so that it also lies above a dialog that was opened since.
-  // An iPhone before iOS 17 cannot do that.
+  // Hiding and showing the popover puts it above a dialog that was opened since.
+  // iPhones before iOS 17 have no popovers.
   element.hidePopover?.();
   if (texts.length > 0) element.showPopover?.();
 }

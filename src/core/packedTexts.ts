@@ -1,6 +1,6 @@
-/** Lists that the server sends, and the tables keep, as one text: "||" stands between the fields of a record. */
+/** Lists that the server sends, and the tables store, as one text: "a||b~~c||d" has two records of two fields. */
 
-/** Between two records stands "~~", in some lists ",". An empty or missing text holds no record. */
+/** Returns the fields of each record. Some lists separate records by ",". An empty or missing text has no records. */
 export function unpackRecords(text: string | null | undefined, separator: '~~' | ',' = '~~'): string[][] {
   return (text ?? '')
     .split(separator)

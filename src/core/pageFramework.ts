@@ -1,9 +1,9 @@
 /**
- * Shows one page of the document at a time and slides from one to the next. A page is a `.page` element inside
- * `#pages`; it is addressed by "#" and its id.
+ * Shows one page of the document at a time, and slides from one page to the next. A page is a `.page` element inside
+ * `#pages`. Its address is "#" and its id.
  *
- * A navigation raises a start event for the page that leaves ("out") and for the page that comes ("in"), while the
- * old page still counts as current, and an end event for both once the slide is over.
+ * A navigation raises a start event for the old page ("out") and for the new page ("in"), while the old page is still
+ * the current one. When the slide has ended, it raises an end event for both.
  */
 import { markInFront } from './inFront.ts';
 import { placeToasts } from './overlays.ts';
@@ -12,7 +12,7 @@ type Direction = 'in' | 'out';
 type PageHandler = (direction: Direction) => void;
 type Phase = 'start' | 'end';
 
-/** A little longer than the slide of look.css, in case the browser never reports its end. */
+/** Milliseconds, a little longer than the slide in look.css, in case the browser never reports the slide's end. */
 const slideTimeout = 400;
 
 const handlers = new Map<string, PageHandler[]>();
@@ -22,7 +22,7 @@ let starting = false;
 let navigations = 0;
 let waiting: (() => void) | undefined;
 let finishSlide: (() => void) | undefined;
-/** By page: the button that led on from it. */
+/** For each page, the button with which the user left it. */
 const lastPressed = new Map<string, HTMLElement>();
 
 function pageElement(page: string): HTMLElement {
@@ -33,7 +33,7 @@ function pageElement(page: string): HTMLElement {
 
 function raise(phase: Phase, page: string, direction: Direction): void {
   for (const handler of handlers.get(`${phase} ${page}`) ?? []) {
-    // One screen's fault must not leave the app between two pages.
+    // An error in one screen must not stop the navigation between two pages.
     try {
       handler(direction);
     } catch (error) {
@@ -42,7 +42,11 @@ function raise(phase: Phase, page: string, direction: Direction): void {
   }
 }
 
-/** Whoever goes by keys or by ear comes back to where he was. A text field would open a phone's keyboard. */
+/**
+ * Moves the focus to the page. On the way back, moves it to the button with which the user left the page, so that users
+ * of a keyboard or a screen reader find their place again. Text fields get no focus, because that would open a phone's
+ * keyboard.
+ */
 function focusPage(page: HTMLElement, isReturn: boolean): void {
   page.focus({ preventScroll: true });
   if (isReturn) lastPressed.get(page.id)?.focus({ preventScroll: true });
@@ -60,7 +64,7 @@ function slide(from: string, to: string, back: boolean): void {
   leaving.inert = true;
   coming.inert = false;
   coming.classList.add('current');
-  // The browser remembers how far the page was scrolled; that holds for a user who returns to it.
+  // A page opens at its top. Only on the way back does it keep the scroll position, which the browser remembers.
   if (!back) for (const part of coming.querySelectorAll('.content')) part.scrollTop = 0;
   leaving.classList.add('leaving', classes[0] as string);
   coming.classList.add(classes[1] as string);
@@ -75,7 +79,7 @@ function slide(from: string, to: string, back: boolean): void {
     coming.removeEventListener('animationend', ended);
     leaving.classList.remove('leaving', ...classes);
     coming.classList.remove(...classes);
-    // Not when the user has been quick and is in one of its fields.
+    // A quick user may already be in a field of the new page, and must not lose the focus.
     if (!coming.contains(document.activeElement)) focusPage(coming, back);
     raise('end', from, 'out');
     raise('end', to, 'in');
@@ -86,7 +90,7 @@ function slide(from: string, to: string, back: boolean): void {
   coming.addEventListener('animationend', ended);
 }
 
-/** Without a page: back to the one from which the current page was opened. */
+/** Opens the page. Without a page, goes back to the page from which the current one was opened. */
 function navigate(page?: string): void {
   if (starting) {
     waiting = () => navigate(page);
@@ -97,7 +101,7 @@ function navigate(page?: string): void {
   pageElement(to);
   if (finishSlide) {
     finishSlide();
-    // An end handler may have led on in the meantime.
+    // A handler of the end event may have opened another page.
     navigate(page);
     return;
   }
@@ -108,7 +112,7 @@ function navigate(page?: string): void {
   raise('start', to, 'in');
   starting = false;
   if (page) history.push(from);
-  // Coming back to a page by its own address ends the round trip that led away from it.
+  // Opening a page from the history counts as going back to it. The later pages are removed from the history.
   const isReturn = history.includes(to);
   if (isReturn) history = history.slice(0, history.indexOf(to));
   slide(from, to, isReturn);
@@ -129,21 +133,21 @@ export const pageFramework = {
     return current;
   },
 
-  /** The current page, and those to which the way back leads. */
+  /** The current page, and the pages to which the user can go back. */
   get openPages(): readonly string[] {
     return [...history, current];
   },
 
   /**
-   * For work that ends late and must not lead a user away who has gone on. Asked on a page, or while it comes in; the
-   * result says whether the user has been there ever since.
+   * Returns a function that returns true until the user leaves the page. Slow work calls it before opening a page, so
+   * that users who have moved on are not taken away. Call `thisVisit` while the page is open or about to open.
    */
   thisVisit(): () => boolean {
     const visit = navigations;
     return () => navigations === visit;
   },
 
-  // The way of the slide follows from the pages that lie behind, not from the name that a caller uses.
+  // Both names do the same: the direction of the slide depends on the history.
   goToLeft: goTo,
   goToRight: goTo,
 
@@ -152,12 +156,12 @@ export const pageFramework = {
     navigate();
   },
 
-  /** Nothing lies behind the current page any more, as on the first one. */
+  /** Clears the history, so that the user cannot go back from the current page. */
   forgetHistory(): void {
     history = [];
   },
 
-  /** Nobody comes back to what the page has shown: it begins at its top. */
+  /** Removes a page from the history, because its content will change. The page then opens at its top. */
   forget(page: string): void {
     history = history.filter((one) => one !== page);
   },

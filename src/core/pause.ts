@@ -1,5 +1,6 @@
 /**
- * Lets time pass, until the signal comes if there is one. In a file of its own, so that tests can do without the waiting.
+ * Waits for the given time, or until the signal is aborted. In a separate file, so that tests can replace it and need
+ * not wait.
  */
 export function pause(milliseconds: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve) => {

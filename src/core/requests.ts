@@ -1,6 +1,6 @@
 /**
- * Sends a request to the server and says what the reply means for the caller. Nothing here rejects: a caller
- * looks at the status, and chooses the message that the user sees.
+ * Sends requests to the server. `invokeMethod` never rejects: its callers check the status of the reply, and choose the
+ * message that the user sees.
  */
 import { STATUS_CODE, type StatusCode } from './enums.ts';
 import { trelvo } from './trelvo.ts';
@@ -8,7 +8,7 @@ import { version } from './version.ts';
 
 export interface ServiceRequest {
   readonly name: string;
-  /** The request object as JSON text, without the version, which is added when it is sent. */
+  /** The request object as JSON text, without the version, which is added when the request is sent. */
   readonly parameters: string;
   readonly url: string;
 }
@@ -16,13 +16,13 @@ export interface ServiceRequest {
 export interface Reply {
   readonly status: StatusCode;
   /**
-   * `undefined` when no reply of the server's has come: there is no connection, the time was up, or the sign-on page
-   * of a guest network has answered in its place. `null` is a reply.
+   * `undefined` if the server has sent no valid reply: there is no connection, the time limit was reached, the server
+   * reported an HTTP error, or the sign-on page of a guest network answered instead. `null` is a valid reply.
    */
   readonly data: unknown;
-  /** Nothing has come back at all. A server that refuses a request with an HTTP status is there. */
+  /** True if the server did not answer at all. An HTTP error is an answer: the server can be reached. */
   readonly isSilent?: boolean;
-  /** It wants to know first who is asking. */
+  /** True if the server refuses the request because it does not know who is asking (HTTP 401 or 403). */
   readonly isRefused?: boolean;
 }
 
@@ -37,14 +37,14 @@ const serviceVersions: Record<string, string> = {
   '7.6.1': '7.6.1',
 };
 
-/** The server knows the version of its services, not the app's. */
+/** Returns the service version for an app version. The server knows the versions of its services, not the app's. */
 export function getServiceVersion(appVersion: string): string {
   return serviceVersions[appVersion] ?? '7.1.0';
 }
 
 /**
- * The parsed reply; rejects when none arrives within the time, in milliseconds, or before the signal, or it is no JSON. The
- * request is never repeated.
+ * Returns the parsed reply. Rejects if no reply arrives within the time limit, in milliseconds, if the signal is
+ * aborted before, or if the reply is an HTTP error or not JSON. The request is never repeated.
  */
 export async function postRequest(
   url: string,
@@ -53,7 +53,7 @@ export async function postRequest(
   signal?: AbortSignal,
 ): Promise<unknown> {
   signal?.throwIfAborted();
-  // Not every phone that is in use has `AbortSignal.any`.
+  // `AbortSignal.any` would do the same, but some phones in use do not have it.
   const either = new AbortController();
   const end = () => either.abort();
   AbortSignal.timeout(timeLimit).addEventListener('abort', end);
@@ -73,7 +73,7 @@ export async function postRequest(
   }
 }
 
-/** Adds the version of the services, which they all want. */
+/** Sends a request with the version of the services, which all services require. */
 function syncAjax(
   url: string,
   requestText: string,
@@ -86,8 +86,9 @@ function syncAjax(
 }
 
 /**
- * "&" separates fields in texts that are sent back later, so no text and no name of a reply keeps one. The
- * reply is changed before it is parsed, since some replies are megabytes long; an "&" may arrive escaped.
+ * Parses a reply, and replaces each "&" in its names and texts by a blank. Texts of the reply are later sent back in
+ * requests in which "&" separates fields. The "&" is replaced before parsing, because some replies are megabytes long.
+ * It may be escaped as "\u0026".
  */
 function parseReply(json: string): unknown {
   const plain = json.replaceAll('&', ' ');
@@ -97,7 +98,7 @@ function parseReply(json: string): unknown {
   );
 }
 
-/** A text of this device, to be compared with one that has come back. */
+/** Returns a text of this device as the server would send it back, to compare it with a reply. */
 export const asInReply = (text: string): string => text.replaceAll('&', ' ').trim();
 
 function readStatus(reply: unknown): StatusCode {

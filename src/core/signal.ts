@@ -1,7 +1,7 @@
-/** Something that happens in one module and that others, which it does not know, want to hear of. */
+/** An event that one module raises, and to which other modules listen. The first module need not import them. */
 interface Signal<Values extends readonly unknown[] = []> {
   listen(listener: (...values: Values) => unknown): void;
-  /** Resolves when every listener has done its work. */
+  /** Resolves when all listeners have finished. */
   raise(...values: Values): Promise<void>;
 }
 

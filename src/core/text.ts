@@ -1,18 +1,18 @@
-/** Turns texts, numbers and lists in text form into the form in which they are shown, sent or stored. */
+/** Converts texts, numbers and packed lists into the form in which they are shown, sent or stored. */
 
-/** Fills "{0}", "{1}" and so on; a placeholder without a value stays. Values are inserted as they are. */
+/** Replaces "{0}", "{1}" and so on by the values, which are inserted unchanged. A placeholder without a value stays. */
 export function format(pattern: string, ...values: readonly unknown[]): string {
   return pattern.replace(/\{(\d+)\}/g, (placeholder, number) =>
     Number(number) < values.length ? String(values[Number(number)]) : placeholder,
   );
 }
 
-/** The number 0 and false count as empty too, the text "0" does not. */
+/** True also for the number 0 and for false, but not for the text "0". */
 export function isNullOrEmpty(value: unknown): boolean {
   return typeof value === 'string' ? value.trim() === '' : !value;
 }
 
-/** Shortens a text at a blank. An empty text gives one blank, which keeps the height of its row. */
+/** Shortens a text at a blank. Returns one blank for an empty text, so that its row keeps its height. */
 export function character_limiter_ellipsis(text: string | null | undefined, limit = 500): string {
   if (!text) return ' ';
   const plain = text.replaceAll('&nbsp;', ' ').replace(/\s+/g, ' ');
@@ -24,19 +24,19 @@ export function character_limiter_ellipsis(text: string | null | undefined, limi
 
 const amount = new Intl.NumberFormat('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
-/** The same form for every language; what is not a number gives 0.00. */
+/** Formats an amount as "1,234.50", in every language. Returns "0.00" if the value is not a number. */
 export function number_to_currency(value: unknown): string {
   const number = Number(value);
   return `${number < 0 ? '-' : ''}${amount.format(Number.isFinite(number) ? Math.abs(number) : 0)}`;
 }
 
-/** The beginning of a note in one line. Where letters are left out, the user must see it: "28 and 3" is another size. */
+/** Returns the start of a note in one line. "…" marks a cut, because "28 and 32" cut to "28 and 3" would mislead. */
 export function beginningOf(note: string, length = 26): string {
   const line = note.replace(/\s+/g, ' ').trim();
   return line.length > length ? `${line.slice(0, length).trimEnd()}\u2026` : line;
 }
 
-/** RFID numbers are longer than a number can hold exactly. What is not a decimal integer stays as it is. */
+/** Converts a decimal integer to hexadecimal. Other texts stay unchanged. RFID numbers are too long for `Number`. */
 export function decimalTohexdecimal<Text extends string | null | undefined>(text: Text): Text | string {
   return text && /^\d+$/.test(text) ? BigInt(text).toString(16) : text;
 }
@@ -44,26 +44,26 @@ export function decimalTohexdecimal<Text extends string | null | undefined>(text
 const rfidNumber = /^(?:\d+|0x[\da-f]+)$/i;
 
 /**
- * The form in which an entered RFID is stored: decimal, or as typed where it begins with "0x". Only plain digits are
- * decimal already. Nothing when the text is no number.
+ * Returns an entered RFID number as it is stored. Digits, and numbers that begin with "0x", stay as typed. Other
+ * hexadecimal numbers become decimal: "1F" is stored as "31". Returns undefined if the text is not a number.
  */
 export function readRFID(text: string): string | undefined {
   if (rfidNumber.test(text)) return text;
   return /^[\da-f]+$/i.test(text) ? BigInt(`0x${text}`).toString() : undefined;
 }
 
-/** One number can be stored in either notation. */
+/** Compares two RFID numbers. Each may be decimal or hexadecimal. */
 export function isSameRFID(one: string, other: string): boolean {
   const areNumbers = rfidNumber.test(one) && rfidNumber.test(other);
   return areNumbers ? BigInt(one) === BigInt(other) : one === other;
 }
 
-/** The items of a list joined by ",", each once, without the empty ones. */
+/** Returns the items of a list joined by ",", without empty items and duplicates. */
 export function cleanCSV(text: string | null | undefined): string[] {
   return [...new Set((text ?? '').split(',').filter((item) => item !== ''))];
 }
 
-/** A list of quoted PO numbers in the form in which a case carries it, joined by "~". */
+/** Converts a list of PO numbers to the form in which it is sent with a case: `"A1","B2"` becomes `A1~B2`. */
 export function multiPOsFormat(text: string | null | undefined): string {
   return (text ?? '').replaceAll('","', '~').replaceAll('"', '');
 }

@@ -1,6 +1,6 @@
 import { afterAwake } from './awakeTime.ts';
 
-/** Stops waiting for work that takes too long. The work itself goes on, and may still end well. */
+/** Rejects if the work takes too long. The work itself continues, and may still succeed. */
 export async function within<T>(milliseconds: number, work: Promise<T>): Promise<T> {
   let cancel = () => {};
   const limit = new Promise<never>((_, reject) => {

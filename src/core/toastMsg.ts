@@ -1,4 +1,4 @@
-/** Short messages above the foot of the page, which go away by themselves. */
+/** Short messages above the foot of the page, which disappear by themselves. */
 import type { Id } from './id.ts';
 import { label } from './labels.ts';
 import { drawToasts } from './overlays.ts';
@@ -19,7 +19,7 @@ function show(next: readonly Toast[]): void {
 
 function showMsg(text: string, duration = usualDuration): void {
   const toast = { text };
-  // Said again, it stands there once.
+  // A message that is already shown is replaced, not shown twice.
   show([...toasts.filter((other) => other.text !== text), toast]);
   setTimeout(() => show(toasts.filter((other) => other !== toast)), duration);
 }

@@ -1,5 +1,5 @@
-/** The few values that belong to the app as a whole and to no single module. */
+/** The few values that belong to the whole app and not to a single module. */
 export const trelvo = {
-  /** Why the last request did not get through; written to the log with the next error message. */
+  /** The error of the last request, if it failed. It is written to the log with the next error message. */
   lastAjaxErrorThrown: '',
 };

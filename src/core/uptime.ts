@@ -1,2 +1,5 @@
-/** Milliseconds since the app was started, by a clock that nobody can set. It may stand still while the device sleeps. */
+/**
+ * Returns the milliseconds since the app was started, independent of the device's clock. The time may stop while the
+ * device sleeps.
+ */
 export const uptime = (): number => performance.now();

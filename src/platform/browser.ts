@@ -1,13 +1,13 @@
-/** Opens addresses outside the app: on a phone in its browser, on a desktop in a window of its own. */
+/** Opens addresses outside the app: on a phone in the phone's browser, on a desktop in a new window. */
 
-/** The address may come from a server or a text. One that runs a script or calls another app is not opened. */
+/** True if the address, which may come from a server or a text, neither runs a script nor opens another app. */
 export const isWebAddress = (address: string): boolean => /^(https?|file):\/\//i.test(address);
 
 export function openInBrowser(address: string): void {
   if (isWebAddress(address)) window.open(address, '_blank', 'noopener');
 }
 
-/** For a tap on a link, which never leads away from the app. */
+/** Opens a tapped link outside the app, so that the link does not replace the app. */
 export function openExternal(event: Event, link: HTMLAnchorElement): void {
   event.preventDefault();
   openInBrowser(link.href);

@@ -1,9 +1,9 @@
-/** The live picture of the phone's camera. It is off whenever nobody can see it. */
+/** The live picture of the phone's camera. The camera is off while the app is hidden. */
 import { isHidden } from '../core/awakeTime.ts';
 import { message } from '../core/messages.ts';
 import { NumberedError } from '../core/NumberedError.ts';
 
-/** The one at the back, where there is one. A smaller picture does not show the bars of long barcodes. */
+/** The camera at the back, if there is one. A smaller picture would not show the bars of long barcodes. */
 const wanted = {
   video: { facingMode: 'environment', width: { ideal: 1920 }, height: { ideal: 1080 } },
 };
@@ -11,7 +11,7 @@ const wanted = {
 const howToAllow =
   'The camera is not allowed. Allow it for this app in the settings of your phone or browser, then tap the camera icon again.';
 
-/** Neither gets better by trying again. */
+/** Returns the error for the user if the camera is forbidden or missing, because trying again would not help. */
 function lastingFailure(error: unknown): NumberedError | undefined {
   const { name } = error as Error;
   if (name === 'NotAllowedError') return new NumberedError(undefined, howToAllow, { cause: error });
@@ -19,7 +19,7 @@ function lastingFailure(error: unknown): NumberedError | undefined {
   return isMissing ? new NumberedError(1042, message('msgCameraNotSupported'), { cause: error }) : undefined;
 }
 
-/** Resolves with the next change between foreground and background, or with the end of the film. */
+/** Resolves when the app is hidden or shown again, or when `ended` is aborted. */
 function change(ended: AbortSignal): Promise<unknown> {
   return new Promise((resolve) => {
     document.addEventListener('visibilitychange', resolve, { once: true });
@@ -27,7 +27,7 @@ function change(ended: AbortSignal): Promise<unknown> {
   });
 }
 
-/** Until the film ends or the app is hidden. Rejects when the camera fails. */
+/** Films until `ended` is aborted or the app is hidden. Rejects if the camera fails. */
 async function filmOnce(
   video: HTMLVideoElement,
   ended: AbortSignal,
@@ -39,7 +39,7 @@ async function filmOnce(
     let isOver = ended.aborted || isHidden();
     const over = change(ended).then(() => {
       isOver = true;
-      // Not only once the last frame has been worked off.
+      // The camera is switched off at once, not after the last frame has been processed.
       track?.stop();
     });
     const lost = new Promise<never>((_, reject) => {
@@ -59,8 +59,9 @@ async function filmOnce(
 }
 
 /**
- * Shows what the camera sees, and hands over frame after frame, as fast as they are worked off. It pauses while the
- * app is in the background. Rejects when there is no camera, when it is refused, or fails three times in a row.
+ * Shows the camera's picture, and calls `onFrame` with each new frame as soon as the last one has been processed.
+ * Pauses while the app is hidden. Rejects if there is no camera, if the user does not allow it, or if it fails three
+ * times in a row.
  */
 export async function film(
   video: HTMLVideoElement,

@@ -1,17 +1,17 @@
-/** What this device is. One build serves phones and desktop browsers, and some screens differ between them. */
+/** The device on which the app runs. Phones and desktop browsers use the same build, but some screens differ. */
 
 type PlatformName = 'Android' | 'iOS' | 'PC';
 
 interface Device {
   readonly platform: PlatformName;
-  /** Version of the operating system, as far as the browser tells it; empty otherwise. */
+  /** Version of the operating system. Empty if the browser does not report it. */
   readonly version: string;
   readonly model: string;
 }
 
 const iosModels = ['iphone', 'ipad', 'ipod', 'macintosh'];
 
-/** An iPad may present itself as a desktop Mac, so every Mac counts as iOS. */
+/** Every Mac counts as iOS, because an iPad may present itself as a desktop Mac. */
 function readDevice(userAgent: string): Device {
   const text = userAgent.toLowerCase();
   if (text.includes('android')) {

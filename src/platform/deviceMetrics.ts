@@ -1,12 +1,12 @@
-/** What the server is told about this device after a sign-in. */
+/** The facts about this device that the server is told after a sign-in. */
 import { device } from './device.ts';
 import { localEntries } from './localStorage.ts';
 
-/** Also marks a device that has signed in on line before. A desktop has nothing to tell. */
+/** Stores facts about a phone; a desktop has none. "os" also shows that a user has signed in online before. */
 export function getUserMetrics(): void {
   if (device.platform === 'PC') return;
   localEntries.setItem('os', device.platform);
   localEntries.setItem('device', device.model);
-  // A browser does not name the SIM's carrier; this is what a device without one reports.
+  // A browser does not know the carrier of the SIM card. "WiFi" is what a device without a SIM card reports.
   localEntries.setItem('carrier', 'WiFi');
 }

@@ -1,12 +1,13 @@
 /**
- * Tells the user of a hidden app that it is still at work. A tap on the notification leads back. It goes with the last
- * piece of work; of an app that the phone has stopped it stays, as the way back.
+ * Shows a notification while a hidden app is still working. A tap on the notification opens the app. The notification
+ * is removed when the last piece of work ends. If the phone stops the app before that, the notification stays, so that
+ * the user can return.
  */
 import { isHidden } from '../core/awakeTime.ts';
 import { log } from '../core/log.ts';
 
 const tag = 'hidden-work';
-/** Milliseconds. Most work ends sooner. */
+/** Milliseconds until the notification is shown, because most work ends sooner. */
 const delay = 1000;
 
 let running = 0;
@@ -30,7 +31,7 @@ async function tell(): Promise<void> {
 
 const update = () => void tell().catch(log);
 
-/** Until the function that it gives is called. */
+/** Counts a piece of work as running until the returned function is called. */
 export function noteWork(): () => void {
   running++;
   if (isHidden()) setTimeout(update, delay);
@@ -42,6 +43,6 @@ export function noteWork(): () => void {
 
 if (typeof document !== 'undefined') {
   document.addEventListener('visibilitychange', () => setTimeout(update, isHidden() ? delay : 0));
-  // The user has come back to an app that the phone had closed.
+  // Removes the notification if the phone had stopped the app and the user has now opened it again.
   update();
 }

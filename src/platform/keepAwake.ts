@@ -2,7 +2,10 @@
 import { log } from '../core/log.ts';
 import { device } from './device.ts';
 
-/** Holds until the function that it gives is called. The browser lets go whenever the page is hidden. */
+/**
+ * Keeps the phone awake until the returned function is called. The browser releases the lock whenever the page is
+ * hidden, so it is requested again when the page is shown.
+ */
 export function keepAwake(): () => void {
   if (device.platform === 'PC' || !('wakeLock' in navigator)) return () => undefined;
   const held = new AbortController();
@@ -13,7 +16,7 @@ export function keepAwake(): () => void {
       if (held.signal.aborted) await lock.release();
       else held.signal.addEventListener('abort', () => void lock.release());
     } catch (error) {
-      // With a nearly empty battery the phone refuses.
+      // A phone with a nearly empty battery refuses.
       log('The phone may go to sleep:', error);
     }
   };

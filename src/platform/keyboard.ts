@@ -1,10 +1,10 @@
 /**
- * A phone's keyboard lies over the page, and over the buttons at its foot. The style sheet leaves free what the
- * properties set here say.
+ * Tells the style sheet how much of the page a phone's keyboard covers. The style sheet then keeps the page, and the
+ * buttons at its foot, out of the covered part.
  */
 function leaveCoveredFree(view: VisualViewport): void {
   const root = document.documentElement;
-  // Whoever has enlarged the page looks at a part of it.
+  // If the user has zoomed in, a part of the page is out of sight without any keyboard.
   const isWhole = view.scale === 1;
   const above = isWhole ? Math.round(view.offsetTop) : 0;
   const below = isWhole ? Math.max(0, Math.round(root.clientHeight - above - view.height)) : 0;

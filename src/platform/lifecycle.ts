@@ -1,7 +1,6 @@
 /**
- * The moments in an app's life that the platform reports: coming back from the background, the network
- * going and coming, the back key. Each `on…` replaces the handler given before, so that a second start-up leaves
- * exactly one of each.
+ * Events that the platform reports: the app returns from the background, the network is lost or found, the back key is
+ * pressed. Each `on…` function replaces the former handler, so that there is only one even after a second start-up.
  */
 type Handler = () => void;
 
@@ -14,7 +13,7 @@ function listen(name: string, install: (signal: AbortSignal) => void): void {
   install(controller.signal);
 }
 
-/** A web page is in the background while it is hidden. */
+/** Calls the handler when the app returns from the background, which means that its page becomes visible. */
 export function onResume(handler: Handler): void {
   const onChange = () => document.visibilityState === 'visible' && handler();
   listen('resume', (signal) => document.addEventListener('visibilitychange', onChange, { signal }));
@@ -29,9 +28,9 @@ export function onOnline(handler: Handler): void {
 }
 
 /**
- * Swallows the back key and the browser's back button: pages are left by their own controls, which know what is
- * unsaved. Browsers skip history entries made without a touch, so the entry that catches the key is made at
- * the first touch after each start and each press.
+ * Disables the back key and the browser's back button, because only the buttons on the pages check for unsaved changes.
+ * An additional history entry catches the key. Browsers skip entries that were made without a touch, so the entry is
+ * made at the first touch after the start. Each press removes the entry, so the entry is made again at once.
  */
 export function swallowBackKey(): void {
   listen('back', (signal) => {

@@ -1,6 +1,6 @@
 /**
- * Small texts that survive a restart. Each entry's name and form is given where it is written. In Node,
- * where the logic runs under test, the entries live in memory.
+ * Small texts that are kept when the app is closed. The name and the format of each entry are explained where it is
+ * written. In Node, where the tests run the logic, the entries are kept in memory.
  */
 const memory = new Map<string, string>();
 

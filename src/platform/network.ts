@@ -1,9 +1,9 @@
-/** The connection that the device has at this moment. */
+/** The present network connection of the device. */
 
 export type Connection =
   'unknown' | 'Ethernet' | 'WiFi' | 'Cell 2G' | 'Cell 3G' | 'Cell 4G' | 'Cell generic' | 'offline';
 
-/** Only some browsers offer this; the others are connected or not. */
+/** Supported by some browsers only. The others only report whether there is a connection. */
 interface NetworkInformation {
   type?: string;
   effectiveType?: string;

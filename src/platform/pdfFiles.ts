@@ -1,11 +1,11 @@
-/** Hands a PDF on: a phone shares it or shows it in its viewer, a desktop downloads it. */
+/** Gives a PDF to the user: a phone shares it or shows it in its viewer, a desktop downloads it. */
 import { ask } from '../core/dialogs.ts';
 import { label } from '../core/labels.ts';
 import { log } from '../core/log.ts';
 import { device } from './device.ts';
 import { dataURItoBlob } from './pictures.ts';
 
-/** The browser reads the file after the tap on its link. */
+/** Milliseconds for which the file is kept, because the browser reads it only after the click on the link. */
 const downloadTime = 60_000;
 
 function download(file: File): void {
@@ -23,19 +23,19 @@ async function share(file: File): Promise<void> {
   try {
     await navigator.share(data).catch(async (error) => {
       if (!isNamed(error, 'NotAllowedError')) throw error;
-      // The tap that asked for the file was too long ago, so another is needed.
+      // Sharing is allowed only shortly after a tap, and the tap that requested the file was too long ago.
       const answer = await ask({ text: file.name, buttons: [label('lbl_view')] });
       if (answer === 0) await navigator.share(data);
     });
   } catch (error) {
-    // The user has looked at the choice and left it at that.
+    // The user has closed the browser's share menu without a choice.
     if (isNamed(error, 'AbortError')) return;
     log(error);
     download(file);
   }
 }
 
-/** Takes a data URL. Rejects when that holds no file. */
+/** Gives the PDF in a data URL to the user. Rejects if the data URL contains no file. */
 export async function makePDF(PDFFileName: string, pdfBase64: string): Promise<void> {
   const name = PDFFileName.replace(/[^a-z\d. -]/gi, '-');
   const file = new File([dataURItoBlob(pdfBase64)], name, { type: 'application/pdf' });

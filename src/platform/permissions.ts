@@ -1,9 +1,9 @@
 /**
- * Asks the user for what the app needs beyond the page itself. The camera is asked for where it is first needed. Rejects
- * when it is refused, or missing.
+ * Asks the user to allow notifications. Rejects if the user refuses, or if the browser has no notifications. The camera
+ * is not included: its permission is requested when it is first used.
  */
 export async function requestPermissions(): Promise<void> {
-  // Some browsers let an app ask in a tap alone.
+  // Some browsers allow this request only during a tap.
   if (Notification.permission === 'default') {
     await new Promise((resolve) =>
       document.addEventListener('click', resolve, { once: true, capture: true }),

@@ -8,14 +8,14 @@ export interface Size {
   readonly height: number;
 }
 
-/** The largest size of the same shape that exceeds neither maximum; a picture is never enlarged. */
+/** Returns the largest size with the same proportions that fits into the maximum. A picture is never enlarged. */
 export function fitResolution({ width, height }: Size, maximum: Size): Size {
   const scale = Math.min(1, maximum.width / width, maximum.height / height);
   const pixels = (length: number) => Math.max(1, Math.floor(length * scale + 1e-6));
   return { width: pixels(width), height: pixels(height) };
 }
 
-/** Upright, as the camera was held. Rejects for what is no picture, or one that the browser cannot read. */
+/** Loads a picture, upright as the camera was held. Rejects if the browser cannot read the file as a picture. */
 export async function decode(url: string): Promise<HTMLImageElement> {
   const picture = new Image();
   picture.src = url;
@@ -25,10 +25,10 @@ export async function decode(url: string): Promise<HTMLImageElement> {
 
 const jpegPrefix = 'data:image/jpeg;base64,';
 
-/** The address of a JPEG in base64. */
+/** Returns the data URL of a JPEG in base64. */
 export const jpegUrl = (base64: string): string => jpegPrefix + base64;
 
-/** The middle of the picture, filling a small square. The large one may go from memory then. */
+/** Returns the middle of the picture as a small square, so that the large picture need not stay in memory. */
 export async function thumbnail(url: string, length: number): Promise<string> {
   const picture = await decode(url);
   const side = Math.min(picture.naturalWidth, picture.naturalHeight);
@@ -62,9 +62,9 @@ function readBase64(blob: Blob): Promise<string> {
 const base64Length = (blob: Blob) => Math.ceil(blob.size / 3) * 4;
 
 /**
- * The picture as JPEG in base64, without the prefix of a data URL. The limit counts its characters. The quality
- * falls in steps of 0.1; a picture that exceeds the limit even at the lowest is still given. Gives nothing when the
- * browser cannot read the picture, and tells the user so.
+ * Returns the picture as a JPEG in base64, without the prefix of a data URL. `sizeLimit` counts the base64 characters.
+ * The quality is reduced in steps of 0.1 until the picture fits. A picture that is too large even at the lowest quality
+ * is still returned. If the browser cannot read the picture, tells the user and returns undefined.
  */
 export async function compressUntilSizeAndResolutionLimit(
   url: string,
@@ -85,7 +85,7 @@ export async function compressUntilSizeAndResolutionLimit(
   Object.assign(canvas, { width, height });
   const context = canvas.getContext('2d');
   if (context) {
-    // A JPEG has nothing to see through, and would be black there.
+    // A JPEG cannot be transparent. Without a white background, transparent parts would become black.
     context.fillStyle = '#fff';
     context.fillRect(0, 0, width, height);
     context.drawImage(picture, 0, 0, width, height);
@@ -101,7 +101,7 @@ export async function compressUntilSizeAndResolutionLimit(
 
 const percentEscape = /%([\da-f]{2})/gi;
 
-/** The file that a data URL holds, byte for byte. */
+/** Returns the file in a data URL, byte for byte. */
 export function dataURItoBlob(dataUrl: string): Blob {
   const comma = dataUrl.indexOf(',');
   const header = dataUrl.slice(0, comma);

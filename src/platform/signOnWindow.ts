@@ -1,28 +1,31 @@
-/** A window with the sign-on page of a customer, which says there who the user is. */
+/** A window with the single sign-on page of a customer, which tells the app who the user is. */
 import { isWebAddress } from './browser.ts';
 import { device } from './device.ts';
 
 const features = 'popup,width=500,height=800';
-/** Milliseconds. A page that has a result gives it to whoever asks. */
+/** Milliseconds. The sign-on page sends its result only when the app asks for it. */
 const askEvery = 1000;
-/** The app cannot see when the page of another host has been loaded. */
+/** Milliseconds until the sign-out window is closed, because the app cannot see when the page has been loaded. */
 const closeAfter = 5000;
 
 export interface SignOnWindow {
-  /** What the page gives, or nothing once the window is closed. */
+  /** Resolves with the result of the page, or with undefined when the window is closed. */
   readonly result: Promise<unknown>;
   close(): void;
 }
 
-/** Tied to this one, unlike others that the app opens. Each is a new one: the last may be closing. */
+/**
+ * Always opens a new window, because the last one may be closing. `noopener` is not set, so that the page in the window
+ * can send messages to the app.
+ */
 const openWindow = (address: string) =>
   isWebAddress(address) ? window.open(address, '_blank', features) : null;
 
 const isResult = (data: unknown) => typeof data === 'object' && data !== null && 'Attributes' in data;
 
 /**
- * Works only in the tap itself: a browser blocks other windows, and then there is none. Takes one result, from this
- * window and that origin.
+ * Opens the sign-on page. Call this directly in the handler of a tap. At any other time the browser blocks the window,
+ * and undefined is returned. Only one result is accepted, from this window and the given origin.
  */
 export function openSignOnWindow(address: string, origin: string): SignOnWindow | undefined {
   const popup = openWindow(address);
@@ -48,7 +51,7 @@ export function openSignOnWindow(address: string, origin: string): SignOnWindow 
   return { result, close: () => open.abort() };
 }
 
-/** A phone has no room for a window that nobody needs any more. False when the browser has blocked it. */
+/** Returns false if the browser blocks the window. A phone has no room for the window, so it is closed again. */
 export function openSignOutWindow(address: string): boolean {
   const popup = openWindow(address);
   if (popup && device.platform !== 'PC') setTimeout(() => popup.close(), closeAfter);

@@ -1,19 +1,19 @@
 /**
- * The surface on which somebody signs. It is as large as its page allows, and changes its size when the phone is
- * turned; the strokes are kept for a surface of one size, so that they can be drawn again anywhere.
+ * The surface on which a person signs. It is as large as its page allows, and changes its size when the phone is
+ * turned. The strokes are stored for a fixed size, `signatureSize`, so that they can be drawn again on any surface.
  */
 import type { PointGroup } from 'signature_pad';
 
 export const signatureSize = { width: 250, height: 100 };
 
-/** Of the height: where the line is on which one signs. */
+/** Position of the line on which the person signs, as a share of the height. */
 const lineAt = 0.8;
 
 export interface SignaturePad {
   clear(): void;
-  /** Nobody can draw on it any more. */
+  /** Prevents further drawing. */
   lock(): void;
-  /** The page goes, and its surface will serve the next signature. */
+  /** Clears the surface when its page is closed, because the next signature uses the same surface. */
   close(): void;
 }
 
@@ -36,19 +36,19 @@ function moved(strokes: readonly PointGroup[], factor: number, right: number, do
   }));
 }
 
-/** The whole of the kept size, with its line on that of the surface. */
+/** Scales stored strokes to fit into the surface, and puts their line on the line of the surface. */
 function toSurface(strokes: readonly PointGroup[], { width, height }: Surface): PointGroup[] {
   const zoom = Math.min(width / signatureSize.width, height / signatureSize.height);
   const right = (width - signatureSize.width * zoom) / 2;
   return moved(strokes, zoom, right, (height - signatureSize.height * zoom) * lineAt);
 }
 
-/** Between the strokes and the edge of the kept size. */
+/** Distance between the strokes and the edge of `signatureSize`. */
 const margin = 4;
 
 /**
- * As large as it was drawn beside the shorter side of the surface, and smaller only where it would not fit: small
- * letters on a high or a wide surface would else be lost in the picture.
+ * Scales drawn strokes to `signatureSize`. The scale depends on the shorter side of the surface, and is smaller only if
+ * the strokes would not fit. Scaling the whole of a very high or wide surface would make small letters unreadable.
  */
 export function toKeptSize(strokes: readonly PointGroup[], { width, height }: Surface): PointGroup[] {
   const points = strokes.flatMap((stroke) => stroke.points);
@@ -63,7 +63,7 @@ export function toKeptSize(strokes: readonly PointGroup[], { width, height }: Su
     fitting(across, signatureSize.width),
     fitting(down, signatureSize.height),
   );
-  /** Where it was drawn, or as near as it fits. */
+  /** Returns the shift that keeps the strokes where they were drawn, or as near to that place as they fit. */
   const shift = ({ start, end }: typeof across, kept: number, wanted: number) =>
     Math.min(Math.max(wanted, margin - start * factor), kept - margin - end * factor);
   const right = (signatureSize.width - width * factor) / 2;
@@ -76,7 +76,7 @@ export function toKeptSize(strokes: readonly PointGroup[], { width, height }: Su
   );
 }
 
-/** Shows the strokes, if there are any. `onStroke` is given all strokes after each one that is drawn. */
+/** Shows the stored strokes, if there are any. After each new stroke, `onStroke` is called with all strokes. */
 export async function openSignaturePad(
   canvas: HTMLCanvasElement,
   strokes: string,
@@ -96,10 +96,10 @@ export async function openSignaturePad(
 
   function fillSurface(): void {
     const { offsetWidth: width, offsetHeight: height } = canvas;
-    // The page has gone.
+    // The page is no longer shown.
     if (width === 0 || height === 0) return;
     if (isDrawing) {
-      // The phone was turned under the pen: the stroke ends there, and what follows would be drawn elsewhere.
+      // The phone was turned during a stroke, so the stroke ends: the rest would be drawn in the wrong place.
       pad.off();
       pad.on();
       keep();

@@ -1,9 +1,9 @@
-/** Draws a signature off the screen, from its strokes as the pad on the signature page has recorded them. */
+/** Draws a signature as a picture, without showing it, from the strokes that were recorded on the signature page. */
 import { signatureSize } from './signaturePad.ts';
 
 const prefix = 'data:image/png;base64,';
 
-/** `strokes` is the pad's data as JSON text. Gives the PNG in base64, without the prefix of a data URL. */
+/** Returns a PNG in base64, without the prefix of a data URL. `strokes` is the signature pad's data as JSON text. */
 export async function signaturePicture(strokes: string): Promise<string> {
   const { default: SignaturePad } = await import('signature_pad');
   const pad = new SignaturePad(Object.assign(document.createElement('canvas'), signatureSize));

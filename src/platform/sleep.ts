@@ -1,13 +1,13 @@
 /**
- * What a phone does to a hidden app: it lets it run for a while, then it stops it and cuts its connections. Nothing
- * prolongs that. So work that was broken off goes on when the user is back.
+ * Repeats work that a phone has interrupted. A phone lets a hidden app run for a while, then stops it and cuts its
+ * connections. The app cannot prevent that, so the work continues when the user is back.
  */
 import { afterAwake, isHidden } from '../core/awakeTime.ts';
 import { pause } from '../core/pause.ts';
 
-/** Milliseconds. On its way back into the network a phone is connected before it can reach anybody. */
+/** Milliseconds. A phone that returns to a network reports a connection before it can reach a server. */
 const settlingTime = 2000;
-/** Without a network the user must not wait for ever. */
+/** Milliseconds. The user must not wait for a network for ever. */
 const networkPatience = 15_000;
 
 let timesHidden = 0;
@@ -19,13 +19,13 @@ if (typeof document !== 'undefined') {
 
 let leaving = new AbortController();
 
-/** The user is signed out, and nothing that was broken off goes on for whoever comes next. */
+/** Abandons interrupted work when the user is signed out, so that it does not continue for the next user. */
 export function giveUpBrokenOff(): void {
   leaving.abort();
   leaving = new AbortController();
 }
 
-/** Resolves when the condition holds, which the event announces, or when nobody waits for it any more. */
+/** Resolves when the condition is true, which is checked at each event, or when the signal is aborted. */
 function until(target: EventTarget, event: string, holds: () => boolean, signal: AbortSignal): Promise<void> {
   return new Promise((resolve) => {
     const look = () => {
@@ -49,14 +49,15 @@ async function isBack(signal: AbortSignal): Promise<boolean> {
   if (!signal.aborted) await until(window, 'online', () => navigator.onLine, patience.signal);
   signal.removeEventListener('abort', end);
   cancel();
-  // Whoever was away for too long is signed out by then.
+  // A user who was away for too long is signed out during this pause.
   await pause(settlingTime);
   return !signal.aborted && navigator.onLine;
 }
 
 /**
- * Called when work begins. Once that has got no answer, the function that it gives says whether the phone is to blame;
- * it waits until the user and the network are back, and the work can be done again.
+ * Call this when work begins, and the returned function if the work gets no answer. The returned function returns false
+ * if the app was never hidden, because then the phone did not interrupt the work. If the app was hidden, it waits until
+ * the user and the network are back, and returns true if the work can be repeated.
  */
 export function watchSleep(): () => Promise<boolean> {
   const before = isHidden() ? -1 : timesHidden;

@@ -1,6 +1,6 @@
 /**
- * The sounds that tell a scanning user how an entry was taken, without a look at the screen. They are made on the
- * device: a scan in the hospital's basement must not wait for a file.
+ * Sounds that tell users the result of a scan without a look at the screen. They are generated on the device, because a
+ * scan in a hospital's basement, without a network, must not wait for a file.
  */
 import { errorAlert } from '../core/dialogs.ts';
 import { log } from '../core/log.ts';
@@ -16,7 +16,7 @@ interface Tone {
 
 const invalidSound = 'audio/beep-invalid.mp3';
 
-/** Rising for good, repeated for attention, falling for bad. */
+/** Rising tones mean success, repeated tones a warning, falling tones an error. */
 const sounds = {
   'audio/beep-success.wav': [
     { pitch: 880, length: 0.08 },
@@ -62,12 +62,12 @@ async function play(tones: readonly Tone[]): Promise<void> {
   }
 }
 
-/** For what the user also sees. */
+/** Plays a sound for something that the screen also shows. A desktop plays no sounds. */
 export function playBeside(sound: Sound): void {
   if (device.platform !== 'PC') play(sounds[sound]).catch(log);
 }
 
-/** A desktop is silent, and shows a message that names an invalid item. */
+/** Plays a sound on a phone. On a desktop, shows a message if the item is invalid. */
 export function playAudioWithValidation(sound: Sound, catalog: string, lotCode: string): void {
   playBeside(sound);
   if (device.platform === 'PC' && sound === invalidSound)

@@ -1,6 +1,6 @@
 /**
- * Measures how long something takes, whatever is done to the device's clock meanwhile. The browser's own measure may
- * stand still while the device sleeps. Pages are hidden then, so for the time in the background the clock counts.
+ * Measures how long something takes, even if the device's clock is changed meanwhile. `performance.now()` may stop
+ * while the device sleeps. Pages are hidden then, so the time in the background is measured with the device's clock.
  */
 export interface Stopwatch {
   /** Milliseconds since the start. */
@@ -8,7 +8,7 @@ export interface Stopwatch {
   stop(): void;
 }
 
-/** How far the clock is ahead of the browser's measure. */
+/** How far the device's clock is ahead of `performance.now()`. The difference grows while the device sleeps. */
 const lead = () => Date.now() - performance.now();
 
 export function startStopwatch(): Stopwatch {

@@ -1,4 +1,4 @@
-/** Asks the browser to keep this app's data when the phone runs short of room. It may say no without asking. */
+/** Asks the browser to keep the app's data when space runs out. The browser may refuse without asking the user. */
 import { device } from './device.ts';
 
 export async function keepStorage(): Promise<void> {

@@ -1,11 +1,11 @@
-/** Reports that somebody uses the app: a touch, a key, a moved pointer or wheel, a scan by camera. */
+/** Reports that the user is active: a touch, a key, a moved pointer or wheel, a scan by camera. */
 const scanned = 'scanned';
 const events = ['pointerdown', 'pointermove', 'keydown', 'wheel', 'touchmove', scanned] as const;
 
-/** For what a user does without touching the device. */
+/** Reports activity without a touch of the device, for example a scan by camera. */
 export const reportUse = (): void => void document.dispatchEvent(new Event(scanned));
 
-/** Gives the operation that ends the reports. */
+/** Calls the handler at each activity, until the returned function is called. */
 export function onUserInput(handler: () => void): () => void {
   const listening = new AbortController();
   const { signal } = listening;

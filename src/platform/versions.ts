@@ -1,14 +1,14 @@
 /**
- * The versions of the app whose files the service worker keeps on this device. The oldest is the one that runs; a
- * newer one waits until the page asks for it, or until the one that runs does not start any more.
+ * The versions of the app whose files the service worker stores on this device. The oldest version is the one that
+ * runs. A newer version waits until the page asks for it, or until the running version no longer starts.
  */
 
-/** Stored last, so a version that has it is whole. */
+/** Stored as the last file, so a version that has this file is complete. */
 export const startPage = './';
 
 /**
- * For an app that has started well. A development server has no service worker, and the browser of a test may refuse
- * it.
+ * Makes the service worker store the app's files. Called after a successful start, which allows the running version
+ * three more failed starts. A development server has no service worker, and the browser of a test may refuse it.
  */
 export async function keepFiles(): Promise<void> {
   if (import.meta.env.DEV || !navigator.serviceWorker) return;
@@ -18,12 +18,12 @@ export async function keepFiles(): Promise<void> {
   if (running) await allowStarts(running, 3);
 }
 
-/** The browser looks for a new version only when the app starts, which may have been days ago. */
+/** Looks for a new version. The browser itself does so only when the app starts, which may have been days ago. */
 export async function fetchNewestVersion(): Promise<void> {
   await (await navigator.serviceWorker?.getRegistration())?.update();
 }
 
-/** The oldest first. */
+/** Returns the completely stored versions, the oldest first. */
 export async function wholeVersions(): Promise<string[]> {
   const whole: string[] = [];
   for (const version of await caches.keys()) {
@@ -33,23 +33,24 @@ export async function wholeVersions(): Promise<string[]> {
 }
 
 /**
- * Stands among a version's files: how many more times it may be opened without coming to its first page, and when that
- * was written. One that has come there before may have been closed too early.
+ * A file among those of a version. It holds how many more times the version may be opened without reaching its first
+ * page, and when that number was written. A version that has reached its first page before has several tries, because
+ * the user may have closed the app too early.
  */
 const startsLeft = './startsLeft';
 
-/** Milliseconds. Who opens the app again and again has not given it the time to fail. */
+/** Milliseconds. A start that follows the last one sooner is not counted, because the app had no time to fail. */
 const startTime = 10_000;
 
 async function allowStarts(version: string, count: number): Promise<void> {
-  // The version that runs may be an older one, which knows nothing of the time.
+  // The time is in a header, because an older version of the app may read the text, and expects only the number.
   const note = new Response(String(count), { headers: { since: String(Date.now()) } });
   await (await caches.open(version)).put(startsLeft, note);
 }
 
 /**
- * The service worker calls this before the app opens. A version that does not come to its first page gives way to the
- * next: it cannot ask for that itself.
+ * Called by the service worker before the app opens. Deletes the running version if it has no starts left, so that the
+ * next version runs. A version that does not start cannot ask for that itself.
  */
 export async function beginStart(): Promise<void> {
   const [running, next] = await wholeVersions();
@@ -65,7 +66,7 @@ export async function beginStart(): Promise<void> {
   }
 }
 
-/** Loads the page again, in the newest version. Never settles, since nothing of this one should go on. */
+/** Reloads the page in the newest version. Never settles, so that no code of the old version continues. */
 export async function changeToNewestVersion(): Promise<never> {
   for (const version of (await wholeVersions()).slice(0, -1)) await caches.delete(version);
   location.reload();

@@ -1,33 +1,34 @@
 /**
- * Many labels say the same in a second kind of barcode, which must not become a second unit. Equal labels have barcodes
- * of the same kinds, so two of one kind are always two labels.
+ * Finds the barcodes that belong to the same label. Many labels repeat their content in a second kind of barcode, which
+ * must not be counted as a second unit. Two barcodes of the same kind always belong to two labels, because equal labels
+ * have the same kinds of barcodes.
  */
 import { areOfTwoItems, fieldsOf, hasBetterLot, kindOf, type ScanSettings } from '../../external/barcodes.ts';
 import type { FoundCode } from '../../external/reader/findings.ts';
 import { gapBetween } from '../../external/reader/places.ts';
 import type { EnteredTexts } from './scannedItem.ts';
 
-/** How barcodes become labels. */
+/** How barcodes are grouped into labels. */
 export interface Grouping {
-  /** How far the barcodes of one label may lie apart. */
+  /** The largest distance between the barcodes of one label. */
   readonly proximity: number;
   /**
-   * The user sees what comes of it before it is entered. Then a lot that lies askew, or is in another kind of barcode, is
-   * better than none.
+   * True if the user checks the items before they are entered. Then a doubtful lot is accepted, because it is better
+   * than none: for example, one that lies askew or is in another kind of barcode.
    */
   readonly isReviewed: boolean;
 }
 
-/** What was read of one label, in one kind of barcode. */
+/** What was read from one label in one kind of barcode. */
 export interface Reading {
   readonly codes: readonly ReadCode[];
   readonly texts: EnteredTexts;
-  /** Empty where it is not known. */
+  /** Empty if not known. */
   readonly catalog: string;
   readonly lotCode: string;
-  /** A plain text alone can be a number, a lot, or anything else. */
+  /** `text` is a single plain text, which can be a number, a lot, or anything else. */
   readonly says: 'whole' | 'item' | 'lot' | 'text' | 'nothing';
-  /** Why it cannot be entered. */
+  /** The reason why the label cannot be entered. */
   readonly leftOut?: string;
 }
 
@@ -36,13 +37,13 @@ export interface ReadCode {
   readonly found: FoundCode;
 }
 
-/** The reading that can be entered, and says most. */
+/** The most complete of a label's readings that can be entered. */
 export interface Label extends Reading {
-  /** Those of the other readings too. */
+  /** The codes of all readings of the label. */
   readonly allCodes: readonly ReadCode[];
 }
 
-/** HIBC has no room for the signs in some numbers. */
+/** Removes separators from a catalog number, because HIBC barcodes omit them: "VPK-F03" becomes "VPKF03". */
 const lettersOf = (number: string) => number.toUpperCase().replace(/[\s./-]/g, '');
 
 const hasBetter = (one: Reading, other: Reading, settings: ScanSettings) =>
@@ -62,7 +63,7 @@ export function isSameNumber(one: Reading, other: Reading): boolean {
   return number !== '' && number === lettersOf(other.catalog);
 }
 
-/** Whether they name two lots, or two items. */
+/** True if the readings name different lots or different items. */
 export function contradicts(one: Reading, other: Reading, settings: ScanSettings): boolean {
   const lots = new Set([one, other].map(({ lotCode }) => lotCode.toUpperCase()).filter(Boolean));
   if (lots.size > 1 && !hasBetter(one, other, settings) && !hasBetter(other, one, settings)) return true;
@@ -72,7 +73,7 @@ export function contradicts(one: Reading, other: Reading, settings: ScanSettings
 const isPlain = ({ codes }: Reading, settings: ScanSettings) =>
   codes.every(({ text }) => kindOf(text, settings) === 'plain');
 
-/** All readings of each label. */
+/** Groups the readings by label. */
 function findLabels(
   readings: readonly Reading[],
   { proximity, isReviewed }: Grouping,
@@ -81,7 +82,7 @@ function findLabels(
   const kindsOf = ({ codes }: Reading) =>
     codes.map(({ text, found }) => `${found.kind} ${fieldsOf(text, settings)}`);
 
-  /** Beside the maker's number, whose own lot cannot be read, a plain text can be the hospital's. */
+  /** True if `one` adds a plain lot to a maker's barcode without a readable lot. It may be the hospital's text. */
   const addsPlainLot = (one: Reading, other: Reading) =>
     one.lotCode !== '' && other.lotCode === '' && isPlain(one, settings) && !isPlain(other, settings);
 
@@ -103,7 +104,10 @@ function findLabels(
   const labels: Reading[][] = [];
   for (const ofOneKind of byKind.values()) {
     const joined = new Map<Reading[], Reading>();
-    /** On a tight sheet a reading is near two labels. One that has taken the place of another finds it a new one. */
+    /**
+     * Adds the reading to a label nearby. If another reading of the same kind is already there, that one is moved to
+     * another label, because on a dense sheet a reading can be near two labels.
+     */
     const join = (reading: Reading, tried: Set<Reading[]>): boolean =>
       labels.some((label) => {
         if (tried.has(label)) return false;
@@ -122,9 +126,9 @@ function findLabels(
   return labels;
 }
 
-/** In the order in which their readings were given. */
+/** Returns the labels in the order of their readings. */
 export function toLabels(readings: readonly Reading[], grouping: Grouping, settings: ScanSettings): Label[] {
-  // Only the maker's own barcodes tell the expiry date.
+  // A maker's barcode is worth more than a plain one, because only the maker's contains the expiry date.
   const worthOf = (reading: Reading) =>
     reading.leftOut ? 0 : 1 + (reading.lotCode ? 2 : 0) + (isPlain(reading, settings) ? 0 : 1);
   const isBetter = (one: Reading, other: Reading) =>

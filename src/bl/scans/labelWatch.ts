@@ -1,6 +1,7 @@
 /**
- * From what the camera sees to entries, picture by picture. The label in the middle counts, once two pictures show it
- * whole; an item whose lot does not fit into the picture waits for it. All times are in milliseconds.
+ * Turns the camera's pictures into entries. The label in the middle is entered once two pictures show it completely. If
+ * the lot of an item does not fit into the picture, the item waits until the lot is shown. All times are in
+ * milliseconds.
  */
 import { message } from '../../core/messages.ts';
 import { fieldsOf, isMakersNumber, kindOf, type ScanSettings } from '../../external/barcodes.ts';
@@ -11,47 +12,56 @@ import { createSight } from '../../external/reader/sight.ts';
 import { areNear, contradicts, isSameNumber, type Label, type ReadCode } from './doubles.ts';
 import type { EnteredTexts } from './scannedItem.ts';
 
-/** Then a label that was entered counts again. */
+/** A label that was entered is counted again after it was out of sight for this long. */
 const outOfSightAfter = 1500;
-/** What comes into sight after this can be another label. */
+/** The shortest time in which the user can replace one label with another. */
 const shortestSwap = 600;
-/** The slowest phone looks more often. Time in which the app was hidden is no time out of sight. */
+/**
+ * The longest time counted between two pictures. Even the slowest phone needs less. In a longer pause the app was
+ * hidden, which does not count as time out of sight.
+ */
 const longestPause = 1000;
-/** One picture shows no more than this. What is in doubt takes a slow phone as many pictures as others. */
+/** The longest time that one picture counts. So slow phones need as many pictures of a doubtful label as fast ones. */
 const longestLook = 250;
-/** So long must be seen what a barcode that is hidden now would change. */
+/** How long a doubtful label must be seen, because a barcode that is hidden at the moment could change the entry. */
 const doubtfulFor = 300;
-/** Then the user is told that a label is not whole, unless he has only passed it by. */
+/**
+ * After `patience`, the user is told why a label is not entered. A label seen for less than `shortestLook` was only
+ * passed by, and is not reported at the end.
+ */
 const patience = 2000;
 const shortestLook = 1000;
 
-/** A label that is not whole. */
+/** An incomplete label that waits for its other part. */
 interface Held {
   readonly label: Label;
   readonly since: number;
-  /** When it was last in sight. */
+  /** When the label was last in sight. */
   seen: number;
-  /** Of the barcodes that were in sight beside it, and are not its own. */
+  /** The texts of barcodes that were in sight together with the label, but belong to others. */
   readonly strangeTexts: Set<string>;
-  /** It can also be a part of the label that was entered. Then its lot will tell. */
+  /** True if this may be a part of the label that was just entered. Its lot will show whether it is. */
   readonly isDoubtful: boolean;
 }
 
-/** What the view says besides what became of each label. Empty where there is nothing to say. */
+/** Hints in the camera view, besides the result for each label. Empty if there is nothing to say. */
 export interface Advice {
   /** The item that waits for its lot. */
   readonly waiting: string;
-  /** Why nothing is entered, for a user who would wait in vain. */
+  /** The reason why nothing is entered, so that the user does not wait in vain. */
   readonly reason: string;
-  /** Why what he shows now does not count once more. */
+  /** The reason why the label in sight is not counted again. */
   readonly counted: string;
 }
 
 export interface LabelWatch {
   advice(): Advice;
-  /** Gives what is to be entered now. */
+  /** Evaluates a picture. Returns the item to enter, if any. */
   see(picture: Picture, now: number): Promise<EnteredTexts | undefined>;
-  /** What was looked at in vain. A label can have nothing else than the number that its maker gives the item. */
+  /**
+   * Ends the watch. `missed`: messages about labels that were not entered. `alone`: an item to enter without a lot,
+   * because its label may contain only the maker's number.
+   */
   leave(): { readonly missed: readonly string[]; readonly alone?: EnteredTexts };
 }
 
@@ -60,9 +70,9 @@ const wordsFor = ({ says, leftOut, catalog, lotCode }: Label) =>
   says === 'lot' ? message('msgLotWithoutItem', lotCode) : (leftOut ?? message('msgItemWithoutLot', catalog));
 
 /**
- * The label that is held in the middle. Its barcodes can stand in a corner of it: they need not be in the middle
- * themselves, but clearly nearer to it than those of any other label. Far from it they are those of another box, and the
- * one that is meant is in glare.
+ * Returns the label that the user holds in the middle of the picture. Its barcodes can be in a corner of the label, so
+ * they need not be in the middle themselves, but must be clearly nearer to it than those of any other label. Barcodes
+ * far from the middle belong to another box, while glare hides those of the intended one.
  */
 function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | undefined {
   const placeOf = ({ allCodes }: Label): Point => {
@@ -77,12 +87,12 @@ function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | 
   const [first, ...others] = labels.toSorted((one, other) => farness(one) - farness(other));
   if (!first) return undefined;
   const { x, y } = placeOf(first);
-  /** How much of the way to the other label it is to the middle. */
+  /** Returns where the middle lies on the way from `first` to the other label: 0 is at `first`, 1 at the other. */
   const shareTo = (other: Label) => {
     const [right, down] = [placeOf(other).x - x, placeOf(other).y - y];
     return -(x * right + y * down) / (right ** 2 + down ** 2);
   };
-  // Farther from it, more boxes count that lie there when one is taken away than labels that are held.
+  // Farther out, more boxes would be counted that appear when one is taken away than labels that the user holds.
   const isNear = Math.abs(x) < width / 4 && Math.abs(y) < Math.min(width, height) / 4;
   return isNear && others.every((other) => other.says === 'lot' || shareTo(other) < 0.25) ? first : undefined;
 }
@@ -100,11 +110,14 @@ export function createLabelWatch(
   let entered: { readonly label: Label; seen: number; isBack: boolean }[] = [];
   let held: Held | undefined;
   let missed: readonly Label[] = [];
-  /** The entered label that is in the middle. */
+  /** The label in the middle, if it was already entered. */
   let shownAgain: Label | undefined;
-  /** What can be the lot of the item that waits is in sight, too far from it for one label. */
+  /** True if a possible lot of the waiting item is in sight, but too far from the item to be on the same label. */
   let isLotApart = false;
-  /** When there was last a label in sight, when it was last clear which one is meant, and what is wrong since. */
+  /**
+   * `labelAt`: when a label was last in sight. `clearAt`: when it was last clear which label the user means. `misaim`:
+   * the message key for what has been wrong since then.
+   */
   let labelAt = 0;
   let clearAt = 0;
   let misaim = '';
@@ -113,7 +126,7 @@ export function createLabelWatch(
   const kindOfLabel = ({ allCodes }: Label) =>
     allCodes.map(({ text }) => kindOf(text, settings)).find((kind) => kind !== 'plain') ?? 'plain';
 
-  /** Also seen in part, or in other barcodes. */
+  /** True if both are the same label, even if one was read only in part or in other barcodes. */
   function isSame(one: Label, other: Label): boolean {
     if (one.texts.catalog && one.texts.catalog === other.texts.catalog && one.texts.lot === other.texts.lot) {
       return true;
@@ -126,7 +139,7 @@ export function createLabelWatch(
     );
   }
 
-  /** Whether it has been seen long enough: in two pictures, and for that time. */
+  /** True if the label has been seen long enough: in two pictures, and for the given time. */
   function agree(label: Label, time = 0): boolean {
     const name = [label.catalog || label.texts.catalog || label.texts.rfid, label.lotCode].join('/');
     const isNew = name !== agreed.name || clock - agreed.seen > outOfSightAfter;
@@ -145,7 +158,7 @@ export function createLabelWatch(
     held = undefined;
   }
 
-  /** The item that waits, with a lot that nothing else in sight can own. */
+  /** Returns the waiting item with this lot, unless the lot could belong to something else in sight. */
   function withLot(lot: Label, labels: readonly Label[]): Label | undefined {
     const [code] = lot.codes;
     if (!held || !code || !isItem(held.label) || !canBeLot(lot) || isSame(held.label, lot)) return undefined;
@@ -159,7 +172,10 @@ export function createLabelWatch(
     return { ...label, says: 'whole', allCodes, texts, lotCode: lot.lotCode || lot.catalog };
   }
 
-  /** What comes after a pause, or lies far from the number, can be the lot of another box, whose number is in glare. */
+  /**
+   * True if the lot is on the same box as the waiting item. The user is asked if the lot came after a pause or lies far
+   * from the number: it can belong to another box, whose number is hidden by glare.
+   */
   async function isOwnLot(whole: Label, { seen, strangeTexts }: Held): Promise<boolean> {
     const isSure = clock - seen <= shortestSwap && !strangeTexts.has(whole.texts.lot);
     if (!agree(whole, isSure ? doubtfulFor : patience)) return false;
@@ -174,7 +190,7 @@ export function createLabelWatch(
     const proximity = Math.max(...lengths) / 3;
     const labels = await read(codes, proximity);
     const clear = labels.filter((label) => kindOfLabel(label) !== 'plain');
-    // A plain barcode beside others is the hospital's, or says in part what they say.
+    // Ignore plain barcodes next to others. They are the hospital's, or repeat a part of the others.
     return labels.filter(
       (label) =>
         clear.includes(label) || !clear.some((one) => areNear(one.allCodes, label.allCodes, proximity)),
@@ -200,7 +216,7 @@ export function createLabelWatch(
   const reasonOf = ({ label }: Held) =>
     isLotApart ? message('msgLotApart', label.catalog) : wordsFor(label);
 
-  /** Nothing where it is clear which label is meant, or where none is new. */
+  /** Returns the message key for a badly aimed camera. Empty if the aim is clear, or if all labels were entered. */
   function misaimOf(labels: readonly Label[], middle: Label | undefined): string {
     if (shownAgain || isLotApart || labels.every(findEntered)) return '';
     if (labels.filter(({ says }) => says !== 'lot').length > 1) return 'msgSeveralLabels';
@@ -215,7 +231,7 @@ export function createLabelWatch(
       const counted = shownAgain ?? entered.at(-1)?.label;
       return {
         waiting,
-        // One at a time: more would cover the picture.
+        // Only one reason at a time, because more text would cover the picture.
         reason: misplaced || missing,
         counted: counted && !waiting ? message('msgCounted', counted.catalog) : '',
       };
@@ -227,7 +243,7 @@ export function createLabelWatch(
       const labels = await labelsIn(picture);
       const isShown = ({ found }: ReadCode) => picture.codes.includes(found);
       for (const label of labels.filter(({ allCodes }) => allCodes.some(isShown))) {
-        // While an item waits, the lot can be its own.
+        // While an item waits, a lot in sight may belong to that item instead of an entered label.
         const isAwaited = held && !held.isDoubtful && label.says === 'lot';
         const before = isAwaited ? undefined : findEntered(label);
         if (!before) continue;
@@ -250,7 +266,7 @@ export function createLabelWatch(
         labelAt = clock;
         isLotApart = labels.some((label) => withLot(label, labels));
       }
-      // Not every picture of a label can be read.
+      // Wait before judging a picture without labels, because not every picture of a label can be read.
       if (clock === labelAt || clock - labelAt > shortestSwap) misaim = misaimOf(labels, middle);
       if (!misaim) clearAt = clock;
       if (!middle?.codes.every(isShown)) return undefined;

@@ -1,34 +1,36 @@
 /**
- * Which scans make an implant. A missed scan must not give every box behind it the lot of the next one. So two scans make
- * an implant by themselves only in the order that their user keeps: the number first, until he says otherwise. Whatever
- * comes in the other order waits, and he is asked. A single box after others in his order is no new one: he may only
- * have scanned what the page had asked him for. After a "No", or no answer, nothing tells where the next box begins: he is
- * asked about the next two in either order.
+ * Decides which scans make an implant. If the user misses one scan, the following boxes must not all get the lot of the
+ * next box. So two scans make an implant automatically only in the user's usual order, which is the number first until
+ * the user confirms another. For two scans in the other order, the user is asked whether they are on one box.
+ *
+ * A "Yes" changes the usual order only if no implants were made in it since the last question. Otherwise the user may
+ * only have scanned what the page had asked for. After a "No", or no answer, it is unclear where the next box begins.
+ * The user is then asked about the next two scans in either order.
  */
 export interface Scan {
-  /** A plain text that the catalog lacks can be a new number, or a lot. */
+  /** `text` is a plain text that is not in the catalog. It can be a new number, or a lot. */
   readonly kind: 'item' | 'number' | 'lot' | 'text' | 'refused';
-  /** As the scanner gave it. */
+  /** The text as the scanner has sent it. */
   readonly text: string;
   /** The number, or the lot if there is no number, in capitals. */
   readonly name: string;
-  /** Of a whole item. */
+  /** The lot, if the scan contains a whole item. */
   readonly lot?: string | undefined;
-  /** The one before was not on its box, as far as anyone has said. */
+  /** True if the scan before was probably on another box. The user is then asked about this scan and the next one. */
   readonly isApart?: boolean;
 }
 
-/** What the next scan depends on. */
+/** What the result of the next scan depends on. */
 export interface Scanned {
-  /** Waits for its partner. */
+  /** A number or a lot that waits for its other half. */
   readonly first?: Scan;
-  /** Has just completed an implant. */
+  /** The scan that has just completed an implant. */
   readonly last?: Scan;
-  /** The number before was refused, and its lot may still come. */
+  /** True if the last number was refused and its lot may still follow. */
   readonly isLotRefused?: boolean;
-  /** The implants of two scans since the user was last asked. */
+  /** The implants made from two scans since the user was last asked. */
   readonly made: readonly Implant[];
-  /** Its user has just said that it is on one box. A part of it that comes now can be of the same box, or of an equal one. */
+  /** The implant that was just confirmed. A new scan of its number or lot can be of the same box or an equal one. */
   readonly confirmed?: Implant;
 }
 
@@ -37,28 +39,28 @@ export interface Implant {
   readonly lot?: Scan;
 }
 
-/** As they are entered. */
+/** Returns the texts to enter for an implant. */
 export const textsOf = ({ number, lot }: Implant) => ({ catalog: number.text, lot: lot?.text ?? '' });
 
-/** What comes of a scan. */
+/** The result of a scan. */
 export interface Step {
   readonly next: Scanned;
   readonly implant?: Implant;
-  /** What makes no implant. A text among them was taken for a number. */
+  /** Scans that make no implant. Those of kind `text` were taken for numbers. */
   readonly alone?: readonly Scan[];
-  /** It has come out of order, and waits. */
+  /** A scan that came out of order and waits for its other half. */
   readonly early?: Scan;
-  /** One box or two: nothing but the user's eyes can tell. */
+  /** A scan that repeats the one before. Only the user can see whether it is the same box or another one. */
   readonly repeated?: Scan;
   readonly question?: Question;
 }
 
-/** Whether both are on one box. */
+/** Asks the user whether the number and the lot are on one box. */
 interface Question {
   readonly implant: Implant;
   readonly yes: Step;
   readonly no: Step;
-  /** His order after "Yes". */
+  /** The user's usual order after a "Yes". */
   readonly isLotFirst: boolean;
 }
 
@@ -80,7 +82,7 @@ export function take(scan: Scan, before: Scanned, isLotFirst: boolean): Step {
   if (scan.kind === 'item') {
     return { next: { made }, implant: { number: scan }, alone: alone.filter((one) => !isPartOf(one, scan)) };
   }
-  // A refused number takes its lot along, whichever of them came first.
+  // If a number is refused, its lot is dropped too, whichever of them was scanned first.
   if (scan.kind === 'refused')
     return { next: { made, isLotRefused: first?.kind !== 'lot' && !scan.lot }, alone };
   if (scan.kind === 'lot' && isLotRefused) return { next: { made }, alone: [scan] };
@@ -88,7 +90,7 @@ export function take(scan: Scan, before: Scanned, isLotFirst: boolean): Step {
     const isApart = isSame(scan, confirmed?.number) || isSame(scan, confirmed?.lot);
     return wait({ ...scan, isApart }, isLotFirst, before, alone);
   }
-  // Behind a lot, or what can be one, a text that the catalog lacks is a new number, or the lot of the next box.
+  // After a lot, or a text that can be one, a text that the catalog lacks can be a new number or the next lot.
   const isUnsure = isLotFirst && scan.kind === 'text' && first.kind !== 'number';
   const isLotBefore = first.kind === 'lot' || scan.kind === 'number' || isUnsure;
   const implant = isLotBefore ? { number: scan, lot: first } : { number: first, lot: scan };

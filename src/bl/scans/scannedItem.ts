@@ -1,4 +1,4 @@
-/** Which item was scanned, for the usage of a case and for counts alike. */
+/** Identifies scanned items, for the usage of cases and for counts. */
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { searchText } from '../../core/searchText.ts';
@@ -19,42 +19,42 @@ import type { Scan } from './scanOrder.ts';
 export interface ScannedItem {
   readonly catalog: string;
   readonly lotCode: string;
-  /** As the catalog has it; empty where no GTIN leads there. */
+  /** The catalog's description. Empty if the item was not found there by its GTIN. */
   readonly description: string;
-  /** The catalog lacks its number, and the server may refuse it. */
+  /** True if the catalog does not contain the number. The server may refuse the item. */
   readonly isUnknown?: boolean;
-  /** Empty where the barcode has none. */
+  /** Empty if the barcode has none. */
   readonly gtin: string;
-  /** YYMMDD, where day 00 is the last of the month. Empty where no barcode of the item has one. */
+  /** YYMMDD, where day 00 is the last day of the month. Empty if no barcode of the item has a date. */
   readonly expirationDate: string;
 }
 
-/** As the fields of a page hold it. */
+/** The texts in the fields of a page. */
 export interface EnteredTexts extends ItemTexts {
   readonly rfid: string;
 }
 
 export const noTexts: EnteredTexts = { catalog: '', lot: '', rfid: '' };
 
-/** What became of an entry. With a refusal comes what the user can mend; nothing when there is nothing to mend. */
+/** The result of an entry. For a refused one, `left` is what the user can correct, if anything. */
 export type ScanOutcome =
   | {
       readonly result: 'written';
       readonly item: ScannedItem;
-      /** How many units of that number and lot there are now, where somebody has counted them. */
+      /** In a count: how many units with this number and lot have been counted. */
       readonly total?: number;
     }
   | { readonly result: 'invalid'; readonly item: Pick<ScannedItem, 'catalog' | 'lotCode'> }
   | { readonly result: 'refused'; readonly errors: readonly NumberedError[]; readonly left?: EnteredTexts };
 
-/** The number of the message about a GTIN that the catalog lacks, for all but the hand scanner in a case. */
+/** The error number for a GTIN that is not in the catalog, except for the hand scanner in a case. */
 export const unknownItem = 2053;
-/** For the hand scanner in a case. */
+/** The error number for a GTIN that is not in the catalog, for the hand scanner in a case. */
 export const unknownScannedItem = 2022;
 
 const longestCode = 20;
 
-/** By the settings of a case's branch, or of the user's own. */
+/** Takes the settings of a case's branch, or of the user's own branch. */
 export function scanSettings({
   gs1AI2s,
   gs1AI3s,
@@ -63,13 +63,16 @@ export function scanSettings({
   return { gs1AI2s, gs1AI3s, useSerialNumberAsLotCode, modification: scannerOptions.parseMethod };
 }
 
-/** A scan that lacks the lot waits for the next one. */
+/** True if the scan is complete. A scan without its lot waits for the next scan. */
 export function isWholeItem(text: string, settings: ScanSettings): boolean {
   const scan = readScan(text, settings);
   return scan.kind === 'combined' || ('lot' in scan && scan.lot !== '');
 }
 
-/** Its lot, if any, would be taken for that of the first. The same GTIN with its lot is the same label. */
+/**
+ * True if the second text names another item. Its lot would otherwise be entered for the first item. The same GTIN with
+ * a lot is on the same label.
+ */
 async function isOtherItem({ catalog, lot, typed }: ItemTexts, settings: ScanSettings): Promise<boolean> {
   const [first, second] = [readScan(catalog, settings), readScan(lot, settings)];
   if (namesItem(lot, settings)) {
@@ -77,12 +80,15 @@ async function isOtherItem({ catalog, lot, typed }: ItemTexts, settings: ScanSet
   }
   if (lot === '' || typed?.includes('lot') || isBarcode(lot, settings)) return false;
   const text = withoutSeparators(lot);
-  // Only the catalog tells a plain number from a lot, and "240" and a number from a lot like "240115".
+  // Only the catalog shows whether a text is a number or a lot. "240115" can also be the number 115 in GS1 field 240.
   if (text === withoutSeparators(catalog) || (await inventoryItem.hasCatalogNumber(text))) return true;
   return second.kind === 'catalog' && inventoryItem.hasCatalogNumber(second.catalog);
 }
 
-/** Many a number begins like a field of GS1. What the catalog has whole is one, and so is the lot behind it. */
+/**
+ * Marks both texts as typed if the catalog contains the whole number, so that they are not read as GS1. Many numbers
+ * begin with the digits of a GS1 field.
+ */
 export async function asPrinted(texts: ItemTexts, settings: ScanSettings): Promise<ItemTexts> {
   const isNumber =
     !isBarcode(texts.catalog, settings) &&
@@ -90,7 +96,7 @@ export async function asPrinted(texts: ItemTexts, settings: ScanSettings): Promi
   return isNumber ? { ...texts, typed: ['catalog', 'lot'] } : texts;
 }
 
-/** Nothing when the second text names another item. Rejects with that number when the catalog lacks the GTIN. */
+/** Returns undefined if the second text names another item. Rejects with error `number` for an unknown GTIN. */
 export async function identify(
   scanned: ItemTexts,
   settings: ScanSettings,
@@ -108,7 +114,7 @@ export async function identify(
   return { catalog: catNum, lotCode: lot, description, isUnknown: isLacking && !found, gtin, expirationDate };
 }
 
-/** What one scan says by itself. Rejects with the reason when its number cannot be used. */
+/** Reads a single scan. Rejects with the reason if its number cannot be used. */
 export async function readOne(text: string, settings: ScanSettings, number?: number): Promise<Scan> {
   const scan = readScan(text, settings);
   if (scan.kind === 'unreadable') {
@@ -124,16 +130,16 @@ export async function readOne(text: string, settings: ScanSettings, number?: num
   return { kind, text, name: catalog.toUpperCase(), lot: lotCode?.toUpperCase() };
 }
 
-/** The typed item with its description; nothing when the catalog has no such number. */
+/** Returns the typed item with its description, or undefined if its number is not in the catalog. */
 export async function findInCatalog(item: ScannedItem): Promise<ScannedItem | undefined> {
   const read = (text: string) => searchText(text).toUpperCase();
-  // Longer numbers that begin like it can stand before it.
+  // Read many rows, because longer numbers with the same beginning can come first.
   const alike = (item.catalog && (await inventoryItem.getPage(item.catalog, '', 0, 100))) || [];
   const found = alike.find(({ catNum }) => read(catNum) === read(item.catalog));
   return found && { ...item, description: found.description };
 }
 
-/** "|" would shift the fields of the line in which an item is sent. */
+/** False if a text contains "|", which separates the fields of an item when it is sent. */
 export const canBeSent = ({ catalog, lotCode }: Pick<ScannedItem, 'catalog' | 'lotCode'>): boolean =>
   !`${catalog}${lotCode}`.includes('|');
 

@@ -1,4 +1,4 @@
-/** What the user has chosen for scanning. */
+/** The user's options for scanning. */
 import { buildSettings } from '../../core/buildSettings.ts';
 import { cleanCSV } from '../../core/text.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
@@ -22,12 +22,12 @@ export const scannerOptions = {
     chosen = modification;
   },
 
-  /** The next user begins with what the customer's labels need: another method cuts their lots wrongly. */
+  /** Returns to the method for the customer's labels, for the next user. Another method would cut lots wrongly. */
   resetParseMethod(): void {
     chosen = undefined;
   },
 
-  /** Whole sticker sheets are scanned too, where the branch allows it. */
+  /** True if the user also scans whole sticker sheets, where the branch allows it. */
   get takesSheets(): boolean {
     return localEntries.getItem(sheetSwitch) === 'true';
   },
@@ -35,7 +35,7 @@ export const scannerOptions = {
     localEntries.setItem(sheetSwitch, String(isOn));
   },
 
-  /** Of the two barcodes of a box the user scans that of the lot first. */
+  /** True if the user scans the lot of a box before its number. */
   get isLotFirst(): boolean {
     return localEntries.getItem(lotFirst) === 'true';
   },

@@ -1,7 +1,8 @@
 /**
- * From the barcodes of a sticker sheet to its items: a label has one barcode for the whole item, or one for its number
- * and below it one for its lot. "Below" follows the direction in which the codes are read, whichever way the sheet lay.
- * A label that is taken wrongly becomes a row in `test/labels.ts`, from which films, sheets and scans are made.
+ * Finds the items on a sticker sheet from its barcodes. A label has one barcode for the whole item, or one for the
+ * number and another below it for the lot. "Below" is relative to the direction in which the codes are read, so the
+ * sheet can lie any way round. If a label is read wrongly, add it to `test/labels.ts`, from which the tests make films,
+ * sheets and scans.
  */
 import dayjs from 'dayjs';
 import { groupSeparator } from '../../core/inputFilters.ts';
@@ -27,7 +28,7 @@ import { inventoryItem } from '../lists/inventoryItem.ts';
 import { type Grouping, type Label, type ReadCode, type Reading, toLabels } from './doubles.ts';
 import { type EnteredTexts, identify, isWholeItem, noTexts, unknownItem } from './scannedItem.ts';
 
-/** As it is entered, and as the user knows it. */
+/** An item: `texts` is what is entered, the rest is what the user knows it by. */
 export interface StickerEntry {
   readonly texts: EnteredTexts;
   readonly catalog: string;
@@ -36,44 +37,45 @@ export interface StickerEntry {
 
 export interface StickerGroups {
   readonly entries: readonly StickerEntry[];
-  /** What cannot be entered: items that the catalog lacks, unreadable barcodes, and lots without an item. */
+  /** What cannot be entered: items that are not in the catalog, unreadable barcodes, and lots without an item. */
   readonly leftOut: readonly string[];
 }
 
 /**
- * A hand holds the phone up to 8 degrees askew. Then a code that is beside another one lies so much higher or lower for
- * each pixel between their middles. And the readers find less of the height of a code: only the lines that cross all bars.
+ * A phone in the hand is held up to 8 degrees askew. This factor, times the horizontal distance of two codes, is how
+ * much higher or lower one of them then appears. Codes also appear less high, because the readers only find the lines
+ * that cross all bars.
  */
 const handLean = Math.tan((8 * Math.PI) / 180);
 
-/** For a plain text that is a number or a lot. */
+/** True if a plain text is too long for a number or a lot. */
 const isTooLong = (text: string) => withoutSeparators(text).length > 25;
 
-/** "other" codes say nothing that is entered. */
+/** `other` codes contain nothing to enter. */
 type Role = 'whole' | 'item' | 'lot' | 'text' | 'RFID' | 'unreadable' | 'other';
 
 interface Sticker extends ReadCode {
   readonly role: Role;
-  /** The maker's two barcodes are of one. */
+  /** The maker's barcodes for number and lot are of the same kind. */
   readonly kind: BarcodeKind;
   /** Quarter turns from upright. */
   readonly turns: number;
-  /** As seen by whoever reads the code upright. */
+  /** Positions as if the code were upright. */
   readonly left: number;
   readonly right: number;
   readonly middle: number;
 }
 
-/** Some codes hold what is printed below others: "(01)…(10)…". */
+/** Converts codes that contain the printed form of GS1, such as "(01)…(10)…". */
 const withSeparators = (text: string) =>
   /^\(\d{2,3}\)/.test(text) ? text.replace(/\((\d{2,3})\)/g, `${groupSeparator}$1`).slice(1) : text;
 
-/** Number and lot in two lines are a whole item too. */
+/** Matches a whole item with number and lot in two lines. */
 const twoLines = /^([^\r]+)\r([^\r]+)$/;
 
 const day = /^20\d\d(-?)(0[1-9]|1[0-2])\1(0[1-9]|[12]\d|3[01])$|^20\d\d-(0[1-9]|1[0-2])$/;
 
-/** Some makers print expiry date and quantity in plain barcodes too. A day that has passed can be a lot. */
+/** True for expiry dates and quantities, which some makers also print as plain barcodes. A past day can be a lot. */
 const isDateOrQuantity = (text: string) =>
   /^\d\d?$/.test(text) || (day.test(text) && text.replaceAll('-', '') > dayjs().format('YYYYMMDD'));
 
@@ -92,7 +94,7 @@ async function roleOf(
   }
   const scan = readScan(text, settings);
   if (!isReviewed && 'gtin' in scan && !hasCheckDigit(scan.gtin)) {
-    // Some makers' numbers lack it all the same.
+    // Some makers' numbers have no correct check digit either. The catalog contains these.
     if (!(await inventoryItem.findCatalogNumber(scan.gtin))) return 'other';
   }
   if (!isReviewed && hasImpossibleDate(text, settings)) return 'gtin' in scan ? 'unreadable' : 'other';
@@ -100,7 +102,7 @@ async function roleOf(
   return isWholeItem(text, settings) ? 'whole' : 'item';
 }
 
-/** With the sign of its kind, as a hand scanner would type it. */
+/** Adds the sign for the kind of barcode, as a hand scanner would type it. */
 function signed({ text, kind, isGS1, isPlain }: FoundCode): string {
   if (isGS1) return withGS1Sign(text);
   const printed = withSeparators(text);
@@ -143,7 +145,7 @@ const gapOf = (one: Sticker, other: Sticker) => gapBetween(one.found.corners, ot
 
 const isInColumn = (one: Sticker, other: Sticker) => one.left < other.right && other.left < one.right;
 
-/** The nearest first, but those of one kind before all others. */
+/** Returns pairs of a number and its lot. Pairs with the same kind of barcode are preferred, then the nearest ones. */
 function findPairs(
   stickers: readonly Sticker[],
   { proximity, isReviewed }: Grouping,
@@ -151,10 +153,10 @@ function findPairs(
 ): Pair[] {
   const isSure = ({ item, lot }: Pair) => item.kind === lot.kind && item.role !== 'text';
 
-  /** What a code seems to be farther from the one below than it is. */
+  /** Returns by how much the gap below a code appears too large, because readers miss a part of an askew code. */
   const lostHeight = ({ left, right }: Sticker) => (right - left) * handLean;
 
-  /** So close that it can be of no other label. */
+  /** True if a lot above its number is so close that it cannot belong to another label. */
   const isUpperLot = (item: Sticker, lot: Sticker) =>
     !isReviewed &&
     lot.role === 'lot' &&
@@ -165,21 +167,24 @@ function findPairs(
 
   function canBelong(item: Sticker, lot: Sticker): boolean {
     if (item === lot || item.turns !== lot.turns) return false;
-    // A sheet has been turned straight.
+    // The picture of a sheet has already been straightened.
     const lean = isReviewed ? 0 : (Math.abs(lot.left + lot.right - item.left - item.right) / 2) * handLean;
     const slack = Math.max(proximity / 10, lean);
     const isStraight = isInColumn(item, lot) || lot.middle < item.middle + Math.max(proximity / 3, lean);
     if (!isReviewed && !(isStraight && item.kind === lot.kind)) return false;
     if (item.role === 'whole' && !hasBetterLot(item.text, lot.text, settings)) return false;
-    // The lot lies below, or beside and hardly higher.
+    // Usually the lot is below the number, or beside it and hardly higher.
     if (lot.middle < item.middle - slack) return isUpperLot(item, lot);
     if (item.role !== 'text' || lot.role !== 'text') return true;
-    // Nothing but their order tells which of two plain texts is the lot.
+    // Of two plain texts, the second one is the lot. Nothing else distinguishes them.
     const isBehind = lot.middle > item.middle + slack || lot.left > item.left;
     return isBehind && item.text !== lot.text && !isTooLong(item.text) && !isTooLong(lot.text);
   }
 
-  /** Some makers print the lot above its item, or beside. Where labels lie close, a lot can then be of either item. */
+  /**
+   * True if no other code nearby fits the number or the lot as well. Some makers print the lot above the number or
+   * beside it, so on a dense sheet it could belong to either of two numbers.
+   */
   function isClear({ item, lot, distance }: Pair): boolean {
     const isAsNear = (one: Sticker, other: Sticker) => {
       const lost = !isInColumn(item, lot) && isInColumn(one, other) ? lostHeight(one) : 0;
@@ -188,7 +193,7 @@ function findPairs(
     return stickers
       .filter((other) => other !== item && other !== lot && other.kind === lot.kind)
       .every((other) => {
-        // Beside a number of the catalog no other text is one, though a date may stand between them.
+        // Next to a number from the catalog, a plain text is not a number. A date may be printed between them.
         const isNoNumber =
           item.role === 'text' && other.role === 'item' && gapOf(item, other) <= 2 * proximity;
         const isRival =
@@ -213,7 +218,7 @@ function findPairs(
   });
 }
 
-/** What is to be entered. Nothing for a text that can be no number. */
+/** Returns the texts to enter, or undefined for a text that cannot be a number. */
 function textsOf({ text, role }: Sticker): EnteredTexts | undefined {
   if (role === 'RFID') return { ...noTexts, rfid: text };
   const [, catalog = text, lot = ''] = twoLines.exec(text) ?? [];
@@ -221,7 +226,7 @@ function textsOf({ text, role }: Sticker): EnteredTexts | undefined {
   return { ...noTexts, catalog, lot };
 }
 
-/** Which item it is, or why it cannot be entered. Nothing for a text that can be no number. */
+/** Identifies the item, or says why it cannot be entered. Returns undefined for a text that cannot be a number. */
 async function read(codes: readonly Sticker[], settings: ScanSettings): Promise<Reading | undefined> {
   const [first, second] = codes as [Sticker, Sticker?];
   const scan = readScan(first.text, settings);
@@ -252,7 +257,7 @@ async function read(codes: readonly Sticker[], settings: ScanSettings): Promise<
   }
 }
 
-/** From top to bottom, as somebody reads them who holds the picture upright. */
+/** Returns the labels from top to bottom, as seen when the codes are upright. */
 export async function readLabels(
   codes: readonly FoundCode[],
   grouping: Grouping,
@@ -278,7 +283,7 @@ export async function readLabels(
   return toLabels(readings, grouping, settings);
 }
 
-/** The RFIDs alone, each a label of its own, in whatever barcode. A number of the catalog is none. */
+/** Returns only the RFIDs, each as its own label, from any kind of barcode. Numbers from the catalog are no RFIDs. */
 export async function readTags(codes: readonly FoundCode[], settings: ScanSettings): Promise<Label[]> {
   const canBeTag = ({ text, isGS1 }: FoundCode) =>
     !isGS1 && readRFID(text) !== undefined && !isBarcode(text, settings);
@@ -291,13 +296,12 @@ export async function readTags(codes: readonly FoundCode[], settings: ScanSettin
   });
 }
 
-/** `proximity` is how many pixels a lot may lie from its number, in a picture with a long side of 2200. */
+/** `proximity`: the largest distance of a lot from its number, in pixels of a picture with a long side of 2200. */
 export async function groupCatalogLotcode(
   codes: readonly FoundCode[],
   proximity: number,
   settings: ScanSettings,
 ): Promise<StickerGroups> {
-  // The user sees what comes of it before it is entered.
   const found = await readLabels(codes, { proximity, isReviewed: true }, settings);
   const rank = ({ texts: { rfid }, lotCode }: StickerEntry) => (rfid ? 2 : lotCode ? 0 : 1);
   return {

@@ -1,4 +1,4 @@
-/** The headers of the weeks that the calendar shows, which may lie outside the days that the device keeps. */
+/** Downloads the headers of the weeks that the calendar shows. The device may not keep the cases of these weeks. */
 import { packDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
@@ -41,8 +41,9 @@ export function caseHeadersSelectCalendarSchedule(
 }
 
 /**
- * A case that is here in full is only flagged when the server has another one: its values come together. The headers of
- * all others are kept for the days on which nobody can ask for them.
+ * Stores the headers of cases that the device does not have in full, so that the calendar can show them offline. A case
+ * that the device has in full is only flagged for download if it has changed, because all its values are replaced
+ * together.
  */
 export async function syncCaseDetailsCaseHeader(
   customer: string,

@@ -1,4 +1,4 @@
-/** What is sent of a case in requests of its own, once the server has the case itself. */
+/** Sends the parts of a case that need their own requests, once the server has accepted the case itself. */
 import { STATUS_CODE } from '../../core/enums.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { message } from '../../core/messages.ts';
@@ -28,8 +28,8 @@ interface MetaData {
 }
 
 /**
- * Resolves with the steps that store what the server has made of it, together with all else that it has accepted. Rejects when
- * it does not accept all of it.
+ * Sends the parts and returns the steps that store them as the server has accepted them. The caller runs these steps
+ * together with those for the rest of the case. Rejects if the server does not accept every part.
  */
 export async function sendAttachments(
   session: SendingSession,
@@ -58,7 +58,7 @@ export async function sendAttachments(
         manufacturerRevisionId: stored.manufacturerRevisionId || null,
         manufacturerCaseNamedValue: replaceBrokenJSON(stored.manufacturerCaseNamedValue),
       }),
-      // Something else that answers in the server's place knows no case.
+      // A reply without an id comes from something else on the network that answers in the place of the server.
       (answer) => Boolean(answer.id),
     );
     return caseDetailFull.steps.updateCaseAdditionalMetaData(
@@ -72,7 +72,7 @@ export async function sendAttachments(
 
   async function loanerBank(): Promise<Steps> {
     const request = stored.loanerBankRequest;
-    // Ordered with the case, not with the question whether its kits are free.
+    // Kits are ordered only with a confirmed case. An unconfirmed one is sent to check whether its kits are free.
     if (!request || stored.isConfirmed !== 1) return [];
     const reply = await accepted<LoanerBankRequest>(
       methods.addLoanerBankRequest({
@@ -85,7 +85,7 @@ export async function sendAttachments(
       }),
     );
     if (!reply.id || !reply.caseId) return [];
-    // Here the server puts a separator behind the last id as well.
+    // In this reply the server adds a separator after the last id, too.
     const productSystemIds = (reply.productSystemIds ?? '').slice(0, -2);
     return loanerBankRequest.steps.save(userId, { ...reply, productSystemIds });
   }
@@ -105,7 +105,10 @@ export async function sendAttachments(
     return caseShippingInstructions.steps.update(userId, id, reply);
   }
 
-  /** The note that has just been sent comes back with its author. Without it the case is as well sent. */
+  /**
+   * Downloads the notes, because the server has added the author to the note that was just sent. A failure is ignored:
+   * the note has been sent anyway.
+   */
   async function notes(): Promise<Steps> {
     const list = await requestList<CaseNote>('getCaseNotes', ofCase).catch(() => []);
     return caseNotes.steps.update(

@@ -1,6 +1,6 @@
 /**
- * The download of whole cases. A case is stored in one transaction over all its tables, so the device holds either
- * the old case or the new one. Until then it keeps its flag, and the next run fetches it.
+ * Downloads whole cases. Each case is stored in one transaction over all its tables, so the device has either the old
+ * case or the new one. A case keeps its download flag until it is stored, so the next run fetches it after a failure.
  */
 import { type Id, isSameId } from '../../core/id.ts';
 import { inParts } from '../../core/lists.ts';
@@ -34,13 +34,13 @@ import { DeletedCase, missingCases } from './requestCase.ts';
 
 const casesInRequest = 10;
 
-/** What a browser sends to one host at a time. More would only wait, with the time for their replies running. */
+/** The number of requests that a browser sends to one host at a time. More would wait while their timeouts run. */
 const requestsAtOnce = 6;
 
-/** With so many still to be stored, no more are asked for. */
+/** The number of downloaded cases waiting to be stored at which the download pauses. */
 const casesInMemory = 100;
 
-/** `modifiedDate` is the server's last change that the reply is sure to contain. */
+/** `modifiedDate` is the time of the last change on the server that the reply certainly contains. */
 function storingSteps(userId: Id, reply: CaseReply, modifiedDate: string, hasCompanyPOs: boolean): Steps {
   const { header, fullCase, ...lists } = mapCase(reply, hasCompanyPOs);
   const entity = reply.caseServiceEntityWS;
@@ -61,21 +61,24 @@ function storingSteps(userId: Id, reply: CaseReply, modifiedDate: string, hasCom
     ...assignedKits.steps.saveMultiple(userId, id, lists.kits),
     ...usage.steps.removeByCaseId(userId, id),
     ...usage.steps.saveMultiple(userId, id, lists.usage, 1),
-    // Or going back without saving would take away what a colleague has recorded.
+    // Leaving the case without saving restores this copy. An old one would lack units that a colleague has recorded.
     ...(isSameId(id, caseInUse.id()) ? unchangedUsage.steps.renew(userId, id) : []),
     ...caseNotes.steps.update(userId, id, lists.notes),
     ...caseShipmentTracking.steps.saveMultiple(userId, lists.shipments),
     ...caseInventoryItems.steps.deleteItems(userId, id),
     ...caseInventoryItems.steps.saveMultiple(userId, lists.requestedItems),
     ...loanerBankRequest.steps.replaceAccepted(userId, id, reply.loanerBankRequestWS.at(-1)),
-    // Last, since it takes away the header's flag.
+    // Must be the last step, because it clears the header's download flag.
     ...caseDetailFull.steps.save(userId, fullCase),
   ];
 }
 
 type WantedCase = Pick<CaseSyncState, 'id' | 'modifiedDate' | 'fullRowTime'>;
 
-/** With the last stamps that were listed before the server is asked: what it changes from now on is found later. */
+/**
+ * Returns the cases to download, with the time stamps that the server listed before. If a case changes during the
+ * download, the next list has a newer time stamp, and the case is downloaded again.
+ */
 async function wantedCases(customer: string, userId: Id, oneCase: Id | undefined): Promise<WantedCase[]> {
   const notHere = { id: Number(oneCase), modifiedDate: '', fullRowTime: null };
   const wanted = oneCase
@@ -90,13 +93,15 @@ async function wantedCases(customer: string, userId: Id, oneCase: Id | undefined
 }
 
 /**
- * Downloads the user's cases that are flagged for it, or `oneCase` whether flagged or not, and resolves with their ids
- * on the device: the server's copy of a new case whose posting was not answered is that case. A case that is unsent, or
- * was saved or opened here meanwhile, stays as it is, and so does one of which the server sends what cannot be stored: it
- * keeps its flag, and must not keep the user from all the others. A flagged case that the server does not have any more goes.
- * `onUpdate` is told how many cases have been dealt with. Rejects,
- * once nothing is under way any more, when a case could not be had, or when `oneCase` cannot be stored; the others are
- * stored all the same.
+ * Downloads the cases that are flagged for download, or only `oneCase`, flagged or not. Returns their ids on the
+ * device. If `oneCase` is the server's copy of a new case whose upload got no answer, that is the id of the new case.
+ *
+ * - Cases that are unsent, or were saved or opened during the download, are not changed.
+ * - A case that cannot be stored keeps its flag, and the others are stored nevertheless.
+ * - A flagged case that the server no longer has is deleted.
+ *
+ * `onUpdate` receives the number of cases processed so far. Rejects, after all requests have ended, if a case could not
+ * be downloaded or if `oneCase` could not be stored.
  */
 export async function caseDetailService(
   customer: string,
@@ -132,11 +137,14 @@ export async function caseDetailService(
     }
   }
 
-  /** A server that lists a case and does not send it has merely failed. */
+  /** True if no list contains the case. A case that is listed but not sent still exists: the server has only failed. */
   const isUnlisted = (id: number) => listedStamps.get(customer, id) === undefined;
 
   const inUse = caseInUse.get();
-  /** Its user counts on what he sees. Only its own page asks for an open case. */
+  /**
+   * True for the open case, because the user relies on what the page shows. Only that page itself may replace the case,
+   * by asking for it as `oneCase`.
+   */
   const isLeftAlone = (id: Id) => isSameId(id, caseInUse.id()) && !(oneCase && caseInUse.get() === inUse);
 
   const copies = new Map<number, number>();
@@ -145,7 +153,7 @@ export async function caseDetailService(
   let arrived: { readonly reply: CaseReply; readonly change: CaseChange }[] = [];
   let storing = Promise.resolve();
 
-  /** What comes in while other cases are being written shares the next transaction. */
+  /** Stores all cases that have arrived, in one transaction. Cases that arrive meanwhile are stored in the next one. */
   async function storeArrived(): Promise<void> {
     const all = arrived;
     arrived = [];
@@ -170,10 +178,10 @@ export async function caseDetailService(
   const chunks = inParts(ids, casesInRequest).values();
 
   /**
-   * One of the lines in which the requests go out. It ends with its first failure: so a reply that cannot be had
-   * doesn't keep the other cases away, and a dead connection is not tried for every case.
+   * Sends one request after another. Several of these loops run at the same time, and each ends at its first failure.
+   * So one bad reply does not stop the other loops, and a lost connection is not tried again for every case.
    */
-  async function downloadInLine(): Promise<void> {
+  async function downloadChunks(): Promise<void> {
     try {
       for (const chunk of chunks) {
         const values = { customer, sessionId, caseId: chunk.join(','), signal };
@@ -191,7 +199,7 @@ export async function caseDetailService(
     }
   }
 
-  await Promise.all(Array.from({ length: requestsAtOnce }, downloadInLine));
+  await Promise.all(Array.from({ length: requestsAtOnce }, downloadChunks));
   await storing;
   if (deleted.length > 0) {
     requireOpen(customer);

@@ -1,6 +1,6 @@
 /**
- * The download of the case headers. The server's time stamps say which cases are new to the device or have changed;
- * those are flagged, and `caseDetailService` then fetches them whole.
+ * Downloads the case headers. The server's time stamps show which cases are new or have changed. These are flagged, and
+ * `caseDetailService` then downloads them in full.
  */
 import type { ConfigType } from 'dayjs';
 import { packDate } from '../../core/dates.ts';
@@ -19,7 +19,7 @@ import { listedStamps } from './listedStamps.ts';
 
 interface TimeStamp {
   readonly id: Id;
-  /** When the case last changed, on the server's clock, packed. */
+  /** The time of the case's last change by the server's clock, as `packDate` writes it. */
   readonly timestamp: string;
 }
 
@@ -30,7 +30,7 @@ export interface HeaderReply extends HeaderValues {
 
 type Service = 'getCaseTimestamps' | 'getCaseHeadersSchedule';
 
-/** Asks for one representative after the other. */
+/** Sends one request for each representative, one after another. */
 async function requestForReps<Entry>(
   service: Service,
   customer: string,
@@ -64,7 +64,7 @@ function getCaseTimestampsData(
   return requestForReps('getCaseTimestamps', customer, sessionId, salesRepIds, [startDate, endDate]);
 }
 
-/** The server has an id of its own for the cases that the user covers, and for those together with his own. */
+/** For the server, -1 means all cases that the user covers, and -3 means these and the user's own. */
 async function scopeIds(scope: Preferences['caseDownloads'], userId: Id, salesRepId?: Id): Promise<Id[]> {
   if (scope === 'mine') return [salesRepId || userId];
   if (scope === 'coverageRep') return [-1];
@@ -83,8 +83,8 @@ export const missingFields: Partial<HeaderValues> = {
 };
 
 /**
- * Which headers are new to the device, and which cases it knows must be downloaded again. Of the latter nothing is taken
- * over yet: the values of a case come together, or not at all.
+ * Returns the headers of cases that the device does not have in full (`fresh`), and the ids of cases to download again
+ * (`changed`). The headers of changed cases are not stored yet, because all values of a case are replaced together.
  */
 export function compareHeaders(
   timeStamps: readonly TimeStamp[],
@@ -108,8 +108,9 @@ export function compareHeaders(
 }
 
 /**
- * Resolves with the ids of all cases that the server has for the scope and the days; without days, for those of the
- * preferences. `salesRepId` asks for another representative's cases in place of the user's own.
+ * Updates the headers of the cases in the scope and the given days. Returns the ids of all cases that the server lists.
+ * Without dates, the days come from the user's preferences. `salesRepId` selects another representative's cases instead
+ * of the user's own.
  */
 export async function caseHeaders(
   customer: string,
@@ -124,7 +125,7 @@ export async function caseHeaders(
   const range = [packDate(start), packDate(end)] as const;
   const salesRepIds = await scopeIds(scope, userId, salesRepId);
   const entries = await getCaseTimestampsData(customer, sessionId, salesRepIds, ...range);
-  // A list that names no case is an empty one, whatever it holds: the device must not give up its cases for it.
+  // A list without any valid id counts as empty, so that no case is deleted from the device because of it.
   const timeStamps = entries.filter(({ id }) => Number(id) > 0);
   if (timeStamps.length === 0) return [];
   const headers = await requestForReps<HeaderReply>(

@@ -1,4 +1,4 @@
-/** Turns a whole case from the server into the records of the tables that keep it. */
+/** Converts a whole case from the server into the records of the local tables. */
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { unpackRecords } from '../../core/packedTexts.ts';
 import type { AssignedKit } from '../../database/case/assignedKits.ts';
@@ -23,7 +23,7 @@ function kits(assignedKits: string | null): AssignedKit[] {
   );
 }
 
-/** The text comes first and may itself hold "||", so the other fields are counted from the end. */
+/** The text of a note comes first and can itself contain "||", so the other fields are counted from the end. */
 function notes(packedNotes: string | null): CaseNote[] {
   const records = unpackRecords(packedNotes).filter(({ length }) => length >= 5);
   return records.map((fields) => {
@@ -37,7 +37,7 @@ function notes(packedNotes: string | null): CaseNote[] {
   });
 }
 
-/** The members of a JSON list of texts: `"9||A1","83||null"`. */
+/** Packs the POs with the ids of their companies, as the elements of a JSON list: `"9||A1","83||null"`. */
 function companyPOs(orders: CaseReply['caseOrderPOWS']): string {
   return orders
     .filter(({ businessUnitId }) => businessUnitId)
@@ -45,7 +45,7 @@ function companyPOs(orders: CaseReply['caseOrderPOWS']): string {
     .join(',');
 }
 
-/** `hasCompanyPOs`: POs are entered for each company. */
+/** `hasCompanyPOs`: true if a case has one PO for each company. */
 export function mapCase(reply: CaseReply, hasCompanyPOs: boolean) {
   const { caseServiceEntityWS: entity, productExperienceReportWS: report } = reply;
   const usage = mapUsage(reply.caseUsageFull, entity.assignedInventoryItems);
@@ -63,7 +63,7 @@ export function mapCase(reply: CaseReply, hasCompanyPOs: boolean) {
     po: (hasCompanyPOs && companyPOs(reply.caseOrderPOWS)) || replaceBrokenJSON(entity.po),
     externalItems: usage.externalItems,
     usedItems: usage.usedItems,
-    // The server keeps the reason of a cancelled case to itself.
+    // The server does not send the reason why a case was cancelled.
     caseCanceledCode: '',
   };
   return {
@@ -72,7 +72,7 @@ export function mapCase(reply: CaseReply, hasCompanyPOs: boolean) {
     usage: usage.rows,
     kits: kits(entity.assignedKits),
     notes: notes(entity.notes),
-    // Of a case without this list, as without any other, nothing is stored.
+    // Throws if the list is missing, as the lines for the other lists do. Then nothing of the case is stored.
     requestedItems: [...reply.caseRequestedInventoryWS],
     shipments: reply.tracking.map(
       (shipment): Shipment => ({

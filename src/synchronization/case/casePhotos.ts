@@ -1,6 +1,6 @@
 /**
- * The photos of a case are the server's. The device holds those of one case at a time, whose list is fetched anew
- * whenever they are shown; of all other cases it knows their number.
+ * Downloads, adds and deletes the photos of a case. They are kept on the server. The device has the photos of one case
+ * at a time, and downloads their list each time they are shown. Of all other cases it only has the number of photos.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
@@ -18,7 +18,7 @@ import { requestData } from '../download.ts';
 import { requireSession } from '../endedSession.ts';
 import { methods } from '../methods.ts';
 
-/** Nothing when the server has sent an empty reply. */
+/** Returns undefined if the server's reply is empty. */
 export async function requestPhotoList(
   { customer, sessionId }: Session,
   caseId: Id,
@@ -33,8 +33,8 @@ export async function requestPhotoList(
 let lists = 0;
 
 /**
- * Gives the list once it is stored. The one that was asked for last counts: an earlier one may be that of a case that
- * the user has left, and gives nothing.
+ * Downloads and stores the list of photos. Returns undefined if the list of another case may have been requested
+ * meanwhile, because the user has then left this case.
  */
 export async function casePhotoListByCaseId(
   session: Session,
@@ -51,7 +51,7 @@ export async function casePhotoListByCaseId(
   return photos;
 }
 
-/** Stores the picture of a listed photo, and gives it. */
+/** Downloads, stores and returns the picture of a photo from the list. */
 export async function downloadPhoto(
   { customer, userId, sessionId }: Session,
   photoId: number,
@@ -69,20 +69,23 @@ export async function downloadPhoto(
   return photoData;
 }
 
-/** What the server says of a photo that it has not taken, or not deleted. */
+/** Returns the error for a photo that the server did not add or delete, with the server's reason. */
 async function refusal(session: Session, number: number, reply: Reply): Promise<NumberedError> {
   await requireSession(session, reply);
   const { faultstring = '' } = (reply.data ?? {}) as { readonly faultstring?: string };
   return new NumberedError(number, `${message('msgUpdatePhoto')}: ${faultstring}`);
 }
 
-/** The server has done its part; the number of photos comes again with the next list. */
+/**
+ * Stores the number of photos. Callers only log a failure, because the server has already changed the photos, and the
+ * next list contains their number again.
+ */
 const storeCount = async ({ customer, userId }: Session, caseId: Id, count: number) => {
   requireOpen(customer);
   await caseHeaders.updateImageCount(userId, caseId, count);
 };
 
-/** Takes a JPEG in base64. */
+/** Adds a photo. `picture` is a JPEG in base64. */
 export async function updatePhoto(
   session: Session,
   caseId: Id,
@@ -96,7 +99,7 @@ export async function updatePhoto(
     sessionID: sessionId,
     caseID: caseId,
     categoryID: categoryId,
-    // In the place of the photo's id, which only the server can give, stands the length.
+    // A new photo has no id yet, because the server assigns it. The server expects the data's length plus one here.
     photoID: data.length + 1,
     status: 3,
     data,

@@ -7,7 +7,7 @@ import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts
 import type { SqlValue } from '../../database/commands.ts';
 import type { DownloadedUsage } from '../../database/usage/usage.ts';
 
-/** What the app makes itself, or the server calls otherwise; all else has the same name here and there. */
+/** Columns that the app fills itself, or that have another name in the server's reply. */
 type OtherName =
   | (typeof reportTexts)[number]
   | Exclude<(typeof reportNumbers)[number], 'heightUnits'>
@@ -22,12 +22,12 @@ type OtherName =
   | 'lastModifiedTimeStamp';
 
 interface CaseEntity extends Omit<FullCase, OtherName> {
-  /** "Male", "Female", or a code as it was uploaded. */
+  /** "Male", "Female", or the code that was uploaded, such as "M". */
   readonly sex: string | null;
   readonly coverageRepID: number | null;
-  /** Nothing when not stated. */
+  /** Null if not stated. */
   readonly revisionSurgery: 0 | 1 | null;
-  /** Photos that the server holds. */
+  /** The number of photos on the server. */
   readonly imageCount: number;
   readonly accountSignatureUrl: string | null;
   readonly accountSigneeName: string | null;
@@ -37,7 +37,7 @@ interface CaseEntity extends Omit<FullCase, OtherName> {
 
 export interface UsageReply extends DownloadedUsage {
   readonly inventoryPartId: SqlValue;
-  /** 1: a unit of an assigned kit; 2 and 3 are the server's other kinds. */
+  /** 1 for a unit of an assigned kit. The server has two other kinds, 2 and 3. */
   readonly usageTypeId: number;
 }
 
@@ -56,7 +56,7 @@ export interface CaseReply {
   readonly caseRequestedInventoryWS: readonly RequestedItem[];
   readonly caseOrderPOWS: readonly {
     readonly businessUnitId: number | null;
-    /** Empty while the number is missing. */
+    /** Empty until the PO is entered. */
     readonly poNumber: string | null;
   }[];
 }

@@ -1,10 +1,11 @@
 /**
- * Sends one case, from what is stored of it. It keeps its mark "*" until the server has accepted all of it, so wherever
- * this is cut off, the case is sent again.
+ * Sends one case to the server, as it is stored in the tables. The case keeps its mark "*" until the server has
+ * accepted all parts of it. An interrupted upload is therefore repeated.
  *
- * It reads the tables, never a page. A case that the server knows is first asked for, and only what the user has
- * changed is put over it, as far as the case still takes it: the company goes on planning meanwhile. Then the case goes
- * by the server's ids, and once everything that hangs on it is accepted too, it loses its mark.
+ * A case that the server already has is downloaded first, because the company may have changed its plan. Only the
+ * user's changes are applied to the server's version, as far as the case still accepts them. Once the server has
+ * accepted the case, the device uses the server's ids for it. Then the other parts are sent, such as usage, and the
+ * mark is removed.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import { failingWith, failureError, withText } from '../../core/failures.ts';
@@ -58,25 +59,25 @@ import { headerValues, readStoredCase, type UploadedCase, withProvider } from '.
 export interface Upload {
   readonly session: SendingSession;
   readonly caseId: number;
-  /** The case goes as not confirmed. On this device it stays confirmed until the server has it, and can't get lost. */
+  /** True if the case is sent as unconfirmed, only to check whether its kits are free. */
   readonly isForCheck: boolean;
-  /** The rules of the pages, which say what a case takes. */
+  /** Returns the fields that the case no longer accepts, by the same rules as the pages. */
   readonly findLocked: FindLocked;
-  /** Called when the server has the case and the tables its ids, before anything else can change there. */
+  /** Called when the server has accepted the case and its new ids are stored, before the database changes again. */
   readonly onAccepted: (accepted: AcceptedCase) => void;
-  /** Called, perhaps after the upload, when a posted case is there a second time, under that number. */
+  /** Called, perhaps after the upload, if the server has created the case twice. `twin` is the second number. */
   readonly onTwin: (caseId: number, twin: number) => unknown;
 }
 
 export interface UploadOutcome {
   /**
-   * `sent`: the server has everything. `refused`: it keeps its own values. `notSent`: something went wrong on the way,
-   * and the case is still to be sent.
+   * `sent`: the server has accepted everything. `refused`: the server keeps its own values. `notSent`: the upload has
+   * failed and must be repeated.
    */
   readonly result: 'sent' | 'refused' | 'notSent';
-  /** What the user is to read, in the place of any word of success. */
+  /** A message for the user, to be shown instead of a success message. */
   readonly notice?: NumberedError | undefined;
-  /** Of a refused case: units that only this device has. Until their user has confirmed that, the case keeps its mark. */
+  /** Units of a refused case that only this device has. The case keeps its mark until the user confirms the message. */
   readonly missing?: readonly UsageRow[];
 }
 
@@ -84,7 +85,7 @@ const poorConnection = [1003, 'msgErrorPoorConnection'] as const;
 
 const isNew = ({ id }: UploadedCase) => id < upperBorderId;
 
-/** Nobody waits for it. What is only asked about its kits is in no list. */
+/** Checks in the background whether the server has the case twice. Its lists do not contain cases of a kit check. */
 function lookForTwin({ session, isForCheck, onTwin }: Upload, sent: SentCase, caseId: number): void {
   if (isForCheck) return;
   findTwin(session, sent, caseId)
@@ -92,7 +93,10 @@ function lookForTwin({ session, isForCheck, onTwin }: Upload, sent: SentCase, ca
     .catch(log);
 }
 
-/** Its number, which may be a new one: when an earlier answer was lost, this first finds out what the server has of it. */
+/**
+ * Returns the case's number. If the answer to an earlier upload was lost, first finds out whether the server has the
+ * case, and changes to the server's number.
+ */
 async function settleLostAnswer(upload: Upload): Promise<number> {
   const { session, caseId, onAccepted } = upload;
   const { customer, userId } = session;
@@ -113,19 +117,19 @@ async function settleLostAnswer(upload: Upload): Promise<number> {
 
 interface Prepared {
   readonly stored: UploadedCase;
-  /** As the server had it; nothing for a case that is still to be posted. */
+  /** The server's version. Undefined if the case was never sent as confirmed. */
   readonly present: CaseReply | undefined;
   readonly known: KnownPlan;
-  /** What the device takes over from the server once all is sent. */
+  /** Steps that store the server's changes on this device, once everything is sent. */
   readonly ofServer: Steps;
   readonly notices: readonly string[];
-  /** Of the loaner bank nothing is asked together with the question whether kits are free. */
+  /** Undefined for a kit check, because nothing is requested from the loaner bank then. */
   readonly order: LoanerBankOrder | undefined;
 }
 
 /**
- * The case as it is to be sent. Without the server's present values a known case is not sent at all. One that is still to
- * be posted has been nobody else's to change, and in no list.
+ * Returns the case as it will be sent. If it was sent as confirmed before, it is merged with the server's version,
+ * without which it is not sent. Otherwise no list contains the case yet, so nobody else can have changed it.
  */
 async function prepare(upload: Upload): Promise<Prepared> {
   const { session } = upload;
@@ -137,7 +141,7 @@ async function prepare(upload: Upload): Promise<Prepared> {
     const { customer, userId, sessionId } = session;
     const [present] = await Promise.all([
       requestCase(session, caseId),
-      // By this the case has one PO, or one for each company.
+      // Updates the setting that decides whether a case has one PO or one for each company.
       settingsDownloads.defaultManufacturer(customer, userId, sessionId),
     ]);
     return [caseId, present] as const;
@@ -161,7 +165,7 @@ async function prepare(upload: Upload): Promise<Prepared> {
   };
 }
 
-/** Rejects when there is no answer that could be used. */
+/** Sends the case without its attachments. Rejects if the server gives no usable answer. */
 async function sendHeader(
   session: SendingSession,
   stored: UploadedCase,
@@ -175,7 +179,7 @@ async function sendHeader(
   const answer = await methods.updateCaseHeaderNewV2({ ...values, signal: session.signal });
   const reply = (answer.status === STATUS_CODE.OK ? answer.data : {}) as HeaderReply;
   if (Number(reply.id) >= upperBorderId && !readRefusal(reply)) return reply;
-  // Nobody knows whether the server has the case when nothing, or no id, has come back.
+  // Without an answer, or with one that has no id, the server may still have stored the case.
   const isRejected = answer.data !== undefined && (answer.status !== STATUS_CODE.OK || readRefusal(reply));
   if (isRejected) await caseSending.noteSent(customer, userId, stored.id, undefined, known.before);
   if (readRefusal(reply)) return reply;
@@ -195,17 +199,17 @@ const unmark = ({ userId }: Pick<Session, 'userId'>, caseId: number, updateDetai
   ...caseHeaders.steps.changeUpdateDetail(userId, caseId, updateDetail),
 ];
 
-/** The server's values are downloaded again. */
-const giveWay = ({ userId }: Pick<Session, 'userId'>, caseId: number): Steps => [
+/** The case is no longer sent. The next download replaces the user's changes with the server's values. */
+const discardChanges = ({ userId }: Pick<Session, 'userId'>, caseId: number): Steps => [
   ...unmark({ userId }, caseId, 1),
   ...interruptedUsage.steps.removeByCaseId(userId, caseId),
 ];
 
-/** For a case that its user has not changed since it was refused. */
+/** Discards the user's changes to a refused case. Does nothing and returns false if the user has changed it since. */
 export const giveUpRefused = ({ customer, userId }: Session, caseId: number): Promise<boolean> =>
-  caseSending.end(customer, userId, caseId, giveWay({ userId }, caseId));
+  caseSending.end(customer, userId, caseId, discardChanges({ userId }, caseId));
 
-/** The server's values are downloaded again, unless that would take away usage that only this device has. */
+/** Ends the upload of a refused case. Discards the user's changes, unless only this device has some of the usage. */
 async function endRefused(
   session: Session,
   stored: UploadedCase,
@@ -217,11 +221,11 @@ async function endRefused(
     ? await refusedChanges(session, stored.id, present)
     : { missing: [], texts: [] };
   const { id } = stored;
-  // Of a case that is still to be posted the server has none, and may take it another time.
+  // A new case is kept, because the server has no version of it and may accept it later.
   const isKept = isNew(stored) || ((await usage.hasOwn(userId, id)) && (!present || missing.length > 0));
   await caseSending.end(customer, userId, id, [
     ...confirmation(session, id, reply),
-    ...(isKept ? [] : giveWay(session, id)),
+    ...(isKept ? [] : discardChanges(session, id)),
   ]);
   const refusal = readRefusal(reply)?.notice;
   if (texts.length === 0) return { result: 'refused', notice: refusal, missing };
@@ -233,7 +237,7 @@ async function endRefused(
   };
 }
 
-/** From here on the case goes by the server's ids. */
+/** Stores that the server has accepted the case, and returns the case with the server's ids. */
 async function accept(
   upload: Upload,
   stored: UploadedCase,
@@ -257,7 +261,7 @@ async function accept(
     ...unsentFields.steps.setKnown(userId, caseId, known.accepted),
     ...caseHeaders.steps.updateCustom(userId, caseId, { errorCode: reply.errorCode || 0 }),
     ...caseDetailFull.steps.updateErrorCode(userId, caseId, reply.errorCode || 0),
-    // That of a known case belongs to the usage which came with it.
+    // A case that is not new keeps the time stamp that was downloaded together with its usage.
     ...(isNew(stored) ? storeTimestamp(userId, caseId, reply.usageTimestamp ?? '') : []),
   ];
   await caseSending.accept(customer, userId, accepted, steps, () => onAccepted(accepted));
@@ -265,13 +269,13 @@ async function accept(
   return { ...stored, id: caseId, manufacturerCaseNamedValue: manufacturerNumber };
 }
 
-/** Whatever rejects, the case keeps its mark. */
+/** Sends the case with all its parts. If this rejects, the case keeps its mark. */
 export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   const { session } = upload;
   const { customer, userId, sessionId, signal } = session;
   if (!(await caseSending.begin(customer, userId, upload.caseId))) return { result: 'sent' };
   const prepared = await prepare(upload);
-  // The user may still change the note, and then there would be both.
+  // Do not send the note with a kit check. If the user changed it afterwards, the server would have both versions.
   const stored = upload.isForCheck ? { ...prepared.stored, isConfirmed: 0, notes: '' } : prepared.stored;
   const withUsage = stored.isConfirmed === 1 && (await hasUnsentUsage(userId, stored.id));
   const posted = await toSentCase(session, stored);

@@ -1,4 +1,4 @@
-/** The surgery days that a run of the case synchronisation covers, always whole days. */
+/** The range of surgery days that a sync covers, always in whole days. */
 import dayjs, { type ConfigType, type Dayjs } from 'dayjs';
 import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
 
@@ -9,12 +9,12 @@ export interface CaseWindow {
   readonly end: Dayjs;
 }
 
-/** A surgery of the night before is still to be recorded. */
+/** Returns how many past days to include. Until noon at least one, to record the surgeries of last night. */
 const daysBefore = (chosen: number): number => Math.max(chosen, dayjs().hour() < 12 ? 1 : 0);
 
 /**
- * From and to the days given, as dates or as texts such as "20300115"; those of the preferences if one is missing, with
- * yesterday until noon.
+ * Returns the range between two days, given as dates or as texts such as "20300115". If one of them is missing, the
+ * range comes from the user's preferences, and includes yesterday until noon.
  */
 export function caseWindow(dateStart?: ConfigType, dateEnd?: ConfigType): CaseWindow {
   const { caseRangeStart, caseRangeEnd } = setUp.get() ?? defaultPreferences;

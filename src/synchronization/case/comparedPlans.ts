@@ -1,4 +1,4 @@
-/** What is planned on this device for a surgery beside what the server has of it, before a send and after a refused one. */
+/** Compares the plan of a surgery on this device with the server's, before an upload and after a refused one. */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
@@ -18,19 +18,19 @@ import { mergePOs } from './mergedPOs.ts';
 import type { Locked, NotTaken } from './settledPlan.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
-/** What the server's case no longer takes of a plan, by the rules of the pages. */
+/** Returns the fields that the server's version of a case no longer accepts, by the same rules as the pages. */
 export type FindLocked = (
   present: { readonly caseStatusID: number; readonly usageStatus: number; readonly hasUsage: boolean },
   nextStatus: number | undefined,
 ) => ReadonlySet<string>;
 
-/** For the user, what the tables of cases have no names for. */
+/** Returns texts for the user for what the case tables contain only as ids. */
 const wordsOf = async (userId: Id, { coverageRepId }: CaseColumns, shipping?: ShippingInstructions) => ({
   coverageRepName: await coverageReps.selectCoverageRepName(Number(coverageRepId)).catch(() => ''),
   shippingWords: await nameInstructions(userId, shipping),
 });
 
-/** The user's plan beside the server's. Without `findLocked` the case takes nothing any more. */
+/** Merges the user's plan with the server's. Without `findLocked`, all fields are locked. */
 export async function comparePlans(
   { userId }: Session,
   stored: StoredCase,
@@ -51,7 +51,7 @@ export async function comparePlans(
   };
   const ownStatus = Number(stored.caseStatusID);
   const nextStatus = isUnsent('caseStatusID') ? ownStatus : undefined;
-  // A status that was set here, and has arrived, locks nothing that was entered with it.
+  // If the server already has the status that the user has set, this status does not lock the changes made with it.
   const hasOwnStatus = nextStatus === state.caseStatusID;
   const locked: Locked = {
     has: (field) => !findLocked || (!hasOwnStatus && findLocked(state, nextStatus).has(field)),
@@ -70,11 +70,11 @@ export async function comparePlans(
     locked,
   });
   const request = reply.loanerBankRequestWS.at(-1);
-  // One that the server has is locked, and never sent again.
+  // A request with an id is already on the server. It is locked and never sent again.
   const ownRequest = stored.loanerBankRequest?.id ? undefined : stored.loanerBankRequest;
   const isRequestTaken = !request && !locked.has('productSystems');
   const systems = neededSystems(ownRequest, plan.columns.assignedProdSystems).toSorted();
-  // The answer to an earlier sending may have been lost.
+  // If the server's request has the same systems, an earlier upload has brought it, and only the answer was lost.
   const isRequestLost =
     ownRequest && !isRequestTaken && systems.join() !== askedSystems(request).toSorted().join();
   const notTaken: readonly NotTaken[] = [
@@ -91,13 +91,14 @@ export async function comparePlans(
   const { po, unplaced } = mergePOs(stored.po ?? '', String(fullCase.po ?? ''), plan.isOwn);
   return {
     plan: { ...plan, notTaken, columns: { ...plan.columns, po } },
-    // By company as before, it is the company's order that has gone.
+    // With POs by company, the company has no order in the case any more. Otherwise the PO has lost its place because
+    // POs now have another form. The notice tells the two apart by the company id.
     unplacedPOs: hasCompanyPOs
       ? unplaced
       : unplaced.map(({ po: number }) => ({ po: number, companyId: undefined })),
     ...{ isUnsent, known, fullCase, request },
     ownRequest: isRequestTaken ? ownRequest : undefined,
-    /** Somebody else has cancelled the case meanwhile. */
+    /** True if somebody else has cancelled the case meanwhile. */
     isCancelled: state.caseStatusID === CASE_STATUS_CODE.CANCELLED && ownStatus !== state.caseStatusID,
   };
 }

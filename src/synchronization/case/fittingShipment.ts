@@ -1,4 +1,4 @@
-/** Where and until when kits are to come, also when somebody else has moved the surgery since their user chose that. */
+/** The address and the arrival date of kits, and whether they still fit after somebody else has moved the surgery. */
 import dayjs from 'dayjs';
 import { packedDay, showDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
@@ -8,13 +8,13 @@ import { addresses } from '../../database/lists/addresses.ts';
 import { selectName } from '../../database/lists/listedName.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
-/** From today up to the surgery. When that is today, over, or not known, only today is left. */
+/** Returns the days on which kits can arrive: from today until the surgery. Only today if it is over or has no date. */
 export function arrivalDays(surgeryDate: string): { readonly first: string; readonly last: string } {
   const first = dayjs().format('YYYY-MM-DD');
   return { first, last: [first, surgeryDate].sort().at(-1) ?? first };
 }
 
-/** Until when and where kits are to come, for the user. An address that the device does not know has its number. */
+/** Describes arrival date and address for the user. An address that is not on the device is shown as its number. */
 export async function nameShipment(
   userId: Id,
   { arriveByDate, shipToAddressId: address }: ShippingInstructions,
@@ -26,7 +26,7 @@ export async function nameShipment(
   ];
 }
 
-/** All that the case's own branch is told of a shipment, so that its user can enter it again. */
+/** Describes all shipping instructions for the case's own branch, so that the user can enter them again. */
 export async function nameInstructions(userId: Id, instructions: ShippingInstructions = {}): Promise<string> {
   const { shippingMethodId: method, attention } = instructions;
   const carrier =
@@ -38,7 +38,10 @@ export async function nameInstructions(userId: Id, instructions: ShippingInstruc
   ].join(', ');
 }
 
-/** Leaves out an address of the former hospital, and a day after the surgery. `unfit` names them for the user. */
+/**
+ * Clears an address that belongs to the former hospital, and an arrival date after the moved surgery. `unfit` describes
+ * the cleared values for the user.
+ */
 export async function fitShipment<S extends ShippingInstructions>(
   shipment: S | undefined,
   { userId, ...former }: StoredCase,

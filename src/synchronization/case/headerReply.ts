@@ -1,4 +1,4 @@
-/** The server's answer to an uploaded case, and how it refuses one. */
+/** The server's reply to an uploaded case, and its reasons for refusing one. */
 import { isUsagePassedOn } from '../../core/enums.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -23,7 +23,7 @@ const refusals: Readonly<Record<string, readonly [number: number, key: string]>>
 
 const capEdit = [1203, 'msgCaseCapEditSaved'] as const;
 
-/** Nothing when the server has accepted the case. Some refusals are without words. */
+/** Returns undefined if the server has accepted the case. Some refusals have no message. */
 export function readRefusal({
   errorCode,
   usageStatus,

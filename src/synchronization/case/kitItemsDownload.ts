@@ -1,4 +1,4 @@
-/** The download of what the kits of the cases hold. The new items take the place of the old ones in one step. */
+/** Downloads the items in the kits of the cases. New items replace the old ones in one transaction. */
 import { packDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import { type KitItem, KitItems } from '../../database/case/KitItems.ts';
@@ -10,7 +10,7 @@ import type { ServiceValues } from '../methods.ts';
 import { type CaseWindow, caseWindow } from './caseWindow.ts';
 
 const attempts = 26;
-/** A server that takes longer to fail is not asked again: on a silent network that would hold the user for hours. */
+/** Milliseconds after which a failure is final. Otherwise the user could wait for hours on a dead network. */
 const patience = 60_000;
 
 async function requestItems(values: ServiceValues<'getKitItemsV4'>): Promise<KitItem[]> {
@@ -26,7 +26,7 @@ async function requestItems(values: ServiceValues<'getKitItemsV4'>): Promise<Kit
 
 let timesStored = 0;
 
-/** An answer that another one has overtaken lacks the kits that have come since. */
+/** Repeats the request if another download has stored its items meanwhile, because this reply may lack newer kits. */
 async function requestPresentItems(values: ServiceValues<'getKitItemsV4'>): Promise<KitItem[]> {
   const before = timesStored;
   const items = await requestItems(values);
@@ -34,10 +34,10 @@ async function requestPresentItems(values: ServiceValues<'getKitItemsV4'>): Prom
 }
 
 /**
- * Downloads the items of the kits of these cases, or, without any, of all cases of these days, which are those of the
- * preferences unless given. Kits of other days keep their items.
- * `onUpdate` is told how many kits and, in parentheses, items the user has now. Does nothing when the user wants
- * only the names of the kits.
+ * Downloads the items in the kits of the given cases, or, without `caseIds`, of all cases in the given days. These come
+ * from the user's preferences by default. Kits of other days keep their items. Does nothing if the user wants only the
+ * names of kits.
+ * `onUpdate` receives the number of kits and items that the user now has, for example "12 (340)".
  */
 export async function KitItemsV2(
   customer: string,

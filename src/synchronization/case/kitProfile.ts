@@ -1,4 +1,4 @@
-/** Asks which kits the server has linked to a product system. */
+/** Downloads the kits that the server has linked to a product system. */
 import type { Id } from '../../core/id.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { requestData } from '../download.ts';
@@ -20,13 +20,13 @@ export interface Kit {
   readonly items: readonly ProfileRow[];
 }
 
-/** The first of those that share an id. */
+/** Returns the first row for each id. */
 function unique<Row>(rows: readonly Row[], idOf: (row: Row) => Id): readonly Row[] {
   const ids = new Set<Id>();
   return rows.filter((row) => !ids.has(idOf(row)) && ids.add(idOf(row)));
 }
 
-/** Null when the system has no kits at all. */
+/** Returns null if the product system has no kits. */
 export async function readKitProfile(productSystemId: Id): Promise<readonly Kit[] | null> {
   const { customer, sessionId } = currentSession.select();
   const { productSystemKitProfileWS: rows } = await requestData<{

@@ -1,4 +1,4 @@
-/** What the server may have of the fields that were changed here, before a sending and after it. */
+/** The values that the server may have in the fields that the user has changed: before, during and after an upload. */
 import { readPOFields } from '../../core/companyPOs.ts';
 import { type KnownValues, sentAfterPosting } from '../../database/case/unsentFields.ts';
 import { packItems } from './mergedNeeds.ts';
@@ -6,17 +6,17 @@ import type { StoredCase } from './uploadedCase.ts';
 
 export interface KnownPlan {
   readonly before: KnownValues;
-  /** While there is no answer. */
+  /** Valid until the server answers. */
   readonly onItsWay: KnownValues;
   readonly accepted: KnownValues;
 }
 
-/** Of a case that is still to be posted nothing is known, and all of it is sent. */
+/** For a case that was never sent as confirmed. All its fields are sent. */
 export const nothingKnown: KnownPlan = { before: new Map(), onItsWay: new Map(), accepted: new Map() };
 
 /**
- * The values are those of this device: a later change is judged by what its user had before him. `replaced`: see
- * `mergePlan`.
+ * Returns the values of this device, not the merged ones, because a later change is judged by what the user saw before
+ * it. `replaced`: see `mergePlan`.
  */
 export function knownPlan(
   stored: StoredCase,

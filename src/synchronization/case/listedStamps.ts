@@ -1,7 +1,7 @@
 /**
- * The time stamps of the server's last lists of cases. A whole case comes without one, so the device keeps with it the
- * one that was listed before: another one in a later list means that the case has changed since. Only stamps of the
- * server's are compared, since no device has the right time.
+ * The time stamps from the server's latest lists of cases. A downloaded case has no time stamp, so the device stores it
+ * with the one that was listed before. If a later list has another time stamp, the case has changed. The device's own
+ * clock is not used, because it may be wrong.
  */
 import type { Id } from '../../core/id.ts';
 
@@ -16,7 +16,7 @@ export const listedStamps = {
     if (stamp) stamps.set(key(customer, caseId), stamp);
   },
 
-  /** Until the next list that names them: these may have been deleted. */
+  /** Forgets the time stamps of cases that may have been deleted, until a list contains these cases again. */
   forget(customer: string, caseIds: readonly Id[]): void {
     for (const id of caseIds) stamps.delete(key(customer, id));
   },

@@ -1,6 +1,6 @@
 /**
- * What a case asks of the loaner bank, compared before each sending with the case as it is by then. Once the loaner bank
- * has accepted a request, only a call can change it.
+ * Plans what a case requests from the loaner bank, adjusted to the current case before each upload. Once the loaner
+ * bank has accepted a request, it can only be changed by phone.
  */
 import { packedDay } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
@@ -20,7 +20,7 @@ type Request = Partial<LoanerBankRequest>;
 export const askedSystems = (request: Request | undefined): readonly string[] =>
   (request?.productSystemIds ?? '').split('||').filter(Boolean);
 
-/** The loaner bank takes no request that lacks any of it. */
+/** True if the request has all shipping details. The loaner bank accepts no request without them. */
 export const hasShipping = ({
   shipToAddressId,
   shippingMethodId,
@@ -31,7 +31,7 @@ export const hasShipping = ({
 
 const systemsOf = (packed: unknown) => unpackRecords(String(packed ?? '')).map(([id]) => id ?? '');
 
-/** Those that a case with this selection still needs. */
+/** Returns the requested systems that the case still needs with this selection. */
 export function neededSystems(request: Request | undefined, selection: unknown): readonly string[] {
   const needed = systemsOf(selection);
   return askedSystems(request).filter((id) => needed.includes(id));
@@ -43,19 +43,22 @@ export async function nameSystems(userId: Id, ids: readonly string[]): Promise<r
 }
 
 interface Sides {
-  /** As it stands on this device. */
+  /** The case on this device. */
   readonly stored: StoredCase;
-  /** As it is to be sent. Its request is one that the server still takes. */
+  /** The case as it will be sent. Its request is one that the server still accepts. */
   readonly merged: StoredCase;
-  /** What stood in the fields that were changed here. */
+  /** The former values of the fields that the user has changed. */
   readonly known: KnownValues;
-  /** The request that the loaner bank has. */
+  /** The request that the loaner bank has already accepted. */
   readonly accepted: LoanerBankRequest | undefined;
 }
 
 const isCancelled = (status: unknown) => Number(status) === CASE_STATUS_CODE.CANCELLED;
 
-/** What the loaner bank still goes by, although this sending changes the case. */
+/**
+ * Returns a notice if this upload changes what an accepted request was based on. The loaner bank does not learn of the
+ * change, so the user has to call.
+ */
 async function tellStanding(
   request: LoanerBankRequest,
   { stored, merged, known }: Sides,
@@ -76,10 +79,10 @@ async function tellStanding(
 }
 
 export interface LoanerBankOrder {
-  /** What is asked for now. */
+  /** The request to send now. */
   readonly request: StoredCase['loanerBankRequest'];
   readonly notices: readonly string[];
-  /** Store what is left to be asked for. The case may have another number by then. */
+  /** Returns the steps that store the rest of the request. Takes `caseId`, because the server may have changed it. */
   readonly steps: (caseId: Id) => Steps;
 }
 

@@ -1,7 +1,7 @@
 /**
- * When the answer to an upload was lost, the server may have the case all the same. Sending it as if it had not would
- * make a second case, or the same note twice. In doubt a case of the server's is another one: a double can be cancelled,
- * but a patient whose case is taken for another's is gone.
+ * Finds out whether the server has a case although its answer to the upload was lost. Without this, the next upload
+ * could create a second case, or add the same note twice. In case of doubt, a similar case on the server counts as a
+ * different one: a duplicate can be cancelled, but if two patients' cases were taken for one, a patient would be lost.
  */
 import type { Id } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
@@ -18,10 +18,10 @@ import type { HeaderReply } from './caseHeadersDownload.ts';
 import type { CaseReply } from './caseReply.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
-/** Milliseconds. So long the server may still be busy with a posting that it has not answered. */
+/** Milliseconds for which the server may still be processing an upload that it has not answered. */
 const settlingTime = 120_000;
 
-/** Those since the app was started, by its uptime: when they began, and once they have ended, when that was. */
+/** The uploads since the app was started, with the app's uptime at their end, or at their start while they run. */
 const postings = new Map<string, number>();
 
 const postingKey = ({ customer, userId }: Session, caseId: Id) => `${customer}/${userId}/${caseId}`;
@@ -30,21 +30,27 @@ export const notePosting = (session: Session, caseId: Id): void => {
   postings.set(postingKey(session, caseId), uptime());
 };
 
-/** When the last question got no answer whether the kits of a case are free, by the app's uptime. */
+/** The app's uptime at the end of each case's last kit check without an answer. */
 const lateChecks = new Map<string, number>();
 
-/** The posting got no answer. Its time outlasts the app, which may never be open for two minutes. */
+/**
+ * Notes when an upload ended without an answer. The time is also stored in the database, because the user may never
+ * keep the app open for two minutes.
+ */
 export async function notePostingEnd(session: Session, caseId: Id, isForCheck: boolean): Promise<void> {
   notePosting(session, caseId);
   if (isForCheck) lateChecks.set(postingKey(session, caseId), uptime());
   await caseSending.noteEnd(session.customer, session.userId, caseId, Date.now());
 }
 
-/** Arriving after the case was posted, the question would take it out of all lists again. */
+/**
+ * True if an unanswered kit check may still reach the server. After the actual upload, it would make the case
+ * unconfirmed again and remove it from all lists.
+ */
 export const mayHideCase = (session: Session, caseId: Id): boolean =>
   uptime() - (lateChecks.get(postingKey(session, caseId)) ?? -settlingTime) < settlingTime;
 
-/** One that was under way when the app was closed counts as ended with the start that finds it. */
+/** True if an unanswered upload may still arrive. If the app was closed during it, time runs from the next start. */
 export async function mayStillArrive(session: Session, caseId: Id, sent: SentCase): Promise<boolean> {
   const posting = postings.get(postingKey(session, caseId));
   if (posting !== undefined) return uptime() - posting < settlingTime;
@@ -52,7 +58,7 @@ export async function mayStillArrive(session: Session, caseId: Id, sent: SentCas
   if (sent.endedAt === undefined) {
     await caseSending.noteEnd(session.customer, session.userId, caseId, endedAt);
   }
-  // The device's clock may have been put back since.
+  // The uptime counts too, because the device's clock may have been set back.
   return Math.max(Date.now() - endedAt, uptime()) < settlingTime;
 }
 
@@ -60,17 +66,17 @@ const sameFields = ['salesRepID', 'hospitalID', 'procTypeID', 'procDateTime'] as
 
 type People = Pick<SentCase, (typeof sameFields)[number] | 'physicianID' | 'physicianName'>;
 
-/** A physician from the public registry has got another id on the server, but the same name. */
+/** Also compares the names of physicians, because one from the public registry gets a new id on the server. */
 function hasSamePeople(one: People, other: { readonly [Name in keyof People]?: unknown }): boolean {
   const isSamePhysician =
     String(other.physicianID) === String(one.physicianID) || other.physicianName === one.physicianName;
   return isSamePhysician && sameFields.every((name) => String(other[name]) === String(one[name]));
 }
 
-/** Signs change on the way to the server and back; letters and digits stay. */
+/** Keeps only letters and digits, because other characters can change on the way to the server and back. */
 const plain = (text: string | null) => (text ?? '').toUpperCase().replace(/[^\p{L}\p{N}]/gu, '');
 
-/** What is asked for, in an order of its own. */
+/** Packs the requested systems and items in sorted order, so that they can be compared. */
 const packNeeds = (systems: string | null, items: readonly RequestedItem[]): string =>
   [
     ...unpackRecords(systems).map(([id, , categoryId, quantity]) => `${categoryId}/${id}: ${quantity}`),
@@ -81,7 +87,10 @@ const packNeeds = (systems: string | null, items: readonly RequestedItem[]): str
 
 type Patient = Pick<StoredCase, 'patient' | 'ageOfPatient' | 'sex' | 'assignedProdSystems'>;
 
-/** By which two cases of the same people at the same time are told apart. The server writes "Male" for "M". */
+/**
+ * Packs what distinguishes two cases of the same people at the same time. Of the sex only the first letter is used,
+ * because the server writes "Male" for "M".
+ */
 const packPatient = (one: Patient, items: readonly RequestedItem[]): string =>
   [
     plain(one.patient),
@@ -111,7 +120,7 @@ function isSameCase(
   );
 }
 
-/** How much of what only this posting has brought, and none of the same people at the same time, is in the case. */
+/** Counts the upload's own note and signature in the server's case. Only they distinguish uploads that are alike. */
 function countMarks({ notes, signer }: SentCase, { caseServiceEntityWS: entity }: CaseReply): number {
   const marks = [
     [notes, entity.notes],
@@ -120,7 +129,10 @@ function countMarks({ notes, signer }: SentCase, { caseServiceEntityWS: entity }
   return marks.filter(([own, present]) => own && plain(present).includes(plain(own))).length;
 }
 
-/** Of several postings alike that got no answer, a case with the note or the signature of one is not another's. */
+/**
+ * Returns the server's case for an unanswered upload. If several such uploads are alike, a case with the note or the
+ * signature of one of them is not taken for another's.
+ */
 function findCase(
   sent: SentCase,
   unanswered: readonly SentCase[],
@@ -135,7 +147,7 @@ function findCase(
     .sort((one, other) => countMarks(sent, other) - countMarks(sent, one))[0];
 }
 
-/** The id of the case that the server has made of it; nothing when it has made none. */
+/** Returns the id of the case that the server has created from the upload, or undefined if there is none. */
 export async function findSentCase(
   { customer, userId, sessionId, signal }: SendingSession,
   sent: SentCase,
@@ -166,8 +178,8 @@ export async function findSentCase(
 }
 
 /**
- * A browser posts once more by itself when the connection closes before an answer has begun. The server then has two
- * cases, and has named one.
+ * Returns the id of a second case that the server has created from the same upload. Browsers repeat a request by
+ * themselves if the connection closes before the answer begins. The answer then contains only one of the two ids.
  */
 export const findTwin = (
   session: SendingSession,
@@ -175,13 +187,16 @@ export const findTwin = (
   caseId: number,
 ): Promise<number | undefined> => findSentCase(session, { ...sent, others: [...sent.others, caseId] });
 
-/** Finds the case of this device of which a downloaded one is the server's copy, while no answer has said so. */
+/**
+ * Returns a function that finds the new case on this device of which a downloaded case is the server's copy. This
+ * happens if the answer to the upload was lost.
+ */
 export async function ownCases(userId: Id): Promise<(reply: CaseReply) => number | undefined> {
   const sent = await caseSending.selectSentNewCases(userId);
   return (reply) => sent.find((one) => findCase(one, sent, [reply]))?.id;
 }
 
-/** Whether the server has the note, beside those that this device knows. */
+/** True if the server has the note, apart from the notes that were downloaded before. */
 export async function hasSentNote(
   { customer, userId, sessionId, signal }: SendingSession,
   caseId: number,

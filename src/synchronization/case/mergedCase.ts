@@ -1,6 +1,6 @@
 /**
- * A known case as it is sent: the server's, with what the user has changed in it. The company goes on planning while a
- * case lies on a device, and a save must not take that back.
+ * Merges a case with the server's version before it is sent. Only the user's changes are taken from this device,
+ * because the company may have changed the rest meanwhile, and a save must not undo that.
  */
 import type { Id } from '../../core/id.ts';
 import { message } from '../../core/messages.ts';
@@ -31,8 +31,8 @@ import { tellNotTaken } from './settledPlan.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
 /**
- * What is this device's own, or belongs to lists that a save does not bring. The server keeps to itself why a case is
- * cancelled.
+ * Columns that are never taken from the server's version: the device's own, those of lists that an upload does not
+ * bring to the device, and the reason for a cancellation, which the server does not send.
  */
 const ownColumns: readonly string[] = [
   ...['userId', 'id', 'timestamp', 'notes', 'errorCode', 'isConfirmed', 'caseCanceledCode'],
@@ -46,7 +46,10 @@ const ownColumns: readonly string[] = [
   ],
 ];
 
-/** What was drawn on this device is sent once, and never over the signature that another one has given meanwhile. */
+/**
+ * Selects the signatures to send: those that were drawn on this device and not sent yet. If somebody else has signed on
+ * the server meanwhile, that signature is kept instead of the user's.
+ */
 function mergeSignatures({ userId, id, signatures }: StoredCase, isUnsent: IsUnsent, reply: CaseReply) {
   const present = presentSignatures(reply);
   const unsent = signers.filter(
@@ -68,7 +71,7 @@ function mergeSignatures({ userId, id, signatures }: StoredCase, isUnsent: IsUns
   };
 }
 
-/** The customer has another form for POs by now, or nothing of the company is left in the case. */
+/** Returns a notice for each PO that has another form now, or whose company has no items in the case any more. */
 const tellUnplaced = (userId: Id, unplaced: readonly EnteredPO[]): Promise<string[]> =>
   Promise.all(
     unplaced.map(async ({ po, companyId }) => {
@@ -81,9 +84,9 @@ const tellUnplaced = (userId: Id, unplaced: readonly EnteredPO[]): Promise<strin
 interface MergedCase {
   readonly merged: StoredCase;
   readonly known: KnownPlan;
-  /** Stores the server's part of it, once all is sent. */
+  /** Steps that store the server's changes on this device, once everything is sent. */
   readonly steps: Steps;
-  /** What the user is to know of it then. */
+  /** Messages for the user, to be shown then. */
   readonly notices: readonly string[];
 }
 

@@ -1,4 +1,7 @@
-/** What a case asks for, entry by entry: only the user's own additions, removals and quantities lie over the server's. */
+/**
+ * Merges the systems and items that a case requests, entry by entry: only what the user has added, removed or given
+ * another quantity replaces the server's entries.
+ */
 import { unpackRecords } from '../../core/packedTexts.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { KnownValues } from '../../database/case/unsentFields.ts';
@@ -8,16 +11,16 @@ import type { Question } from './settledPlan.ts';
 type Needs = ReadonlyMap<string, string>;
 
 export interface NeedsLists {
-  /** As they are sent. */
+  /** The systems as they are sent. */
   readonly assignedProdSystems?: unknown;
-  /** The same by category, as the pages show them. */
+  /** The same systems by category, as the pages show them. */
   readonly productSystems?: unknown;
   readonly requestedItems: readonly RequestedItem[];
 }
 
 const unpack = (list: unknown) => unpackRecords(String(list ?? ''));
 
-/** The same system can stand under several categories, and counts in each. */
+/** The keys contain the category, because the same system can be requested in several categories. */
 const keyOfSent = ([id, , categoryId]: readonly string[]) => `system ${categoryId}/${id}`;
 const keyOfShown = ([categoryId, , id]: readonly string[]) => `system ${categoryId}/${id}`;
 const keyOfItem = ({ inventoryItemId }: Pick<RequestedItem, 'inventoryItemId'>) => `item ${inventoryItemId}`;
@@ -28,11 +31,11 @@ const readSystems = (packed: unknown): Needs =>
 const readItems = (items: readonly Pick<RequestedItem, 'inventoryItemId' | 'qty'>[]): Needs =>
   new Map(items.map((item) => [keyOfItem(item), String(item.qty)]));
 
-/** For `unsentFields`, which keep one text for each field. */
+/** Packs the items for `unsentFields`, which stores one text for each field. */
 export const packItems = (items: readonly RequestedItem[]): string =>
   JSON.stringify(items.map(({ inventoryItemId, qty }) => ({ inventoryItemId, qty })));
 
-/** An entry that is not there has no quantity. */
+/** Returns the quantity of each entry on all sides. It is empty if the entry is missing. */
 function compare(
   own: Needs,
   known: readonly Needs[],
@@ -91,7 +94,7 @@ export function needsQuestions(
   ];
 }
 
-/** The server's entries in their order, then those that were added here. */
+/** Returns the server's entries in their order, then those that the user has added. */
 export function mergeNeeds(own: NeedsLists, present: NeedsLists, isOwn: (key: string) => boolean) {
   function merge<Entry>(
     ownEntries: readonly Entry[],

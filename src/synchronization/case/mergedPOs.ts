@@ -1,14 +1,14 @@
-/** The POs that a case goes with: one for the case, or one for each company, as the customer has it now. */
+/** Merges the POs of a case. By the customer's present setting, a case has one PO, or one for each company. */
 import { changeCompanyPO, fieldOfPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
 import type { IsUnsent } from '../../database/case/unsentFields.ts';
 
 export interface EnteredPO {
-  /** Nothing for that of the whole case. */
+  /** Undefined for the PO of the whole case. */
   readonly companyId: string | undefined;
   readonly po: string;
 }
 
-/** What the user has entered since the server last accepted the case, also where he has emptied a field. */
+/** Returns the POs that the user has changed or cleared since the server last accepted the case. */
 export function enteredPOs(own: string, isUnsent: IsUnsent): EnteredPO[] {
   const orders = readCompanyPOs(own);
   if (orders.length > 0) return orders.filter(({ companyId }) => isUnsent(fieldOfPO(companyId)));
@@ -17,11 +17,11 @@ export function enteredPOs(own: string, isUnsent: IsUnsent): EnteredPO[] {
 
 interface MergedPOs {
   readonly po: string;
-  /** Those without a place among the server's: they have another form, or a company has no order in the case any more. */
+  /** POs that do not fit the server's version: they have another form, or their company has no order in it any more. */
   readonly unplaced: readonly EnteredPO[];
 }
 
-/** Of the POs by company the user may have entered one, and somebody else another. */
+/** Merges each company's PO separately, because the user may have entered one and somebody else another. */
 export function mergePOs(own: string, ofServer: string, isUnsent: IsUnsent): MergedPOs {
   const places = readCompanyPOs(ofServer);
   const companies: readonly EnteredPO['companyId'][] =

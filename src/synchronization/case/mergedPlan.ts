@@ -1,6 +1,6 @@
 /**
- * What is planned for a surgery, when somebody else has planned on while it was changed here. Nothing is read or stored:
- * whoever holds both sides gets what the case is to be, and what its user must know of it.
+ * Merges the plan of a surgery that was changed both on this device and on the server. Only computes the merged values
+ * and the messages for the user: nothing is read or stored.
  */
 import type { Claim } from '../../core/claims.ts';
 import { fieldOfPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
@@ -17,7 +17,7 @@ import { columnsOf, type NamedCase, planFields } from './planFields.ts';
 import { type Locked, type NotTaken, type Question, settle } from './settledPlan.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
-/** `shippingWords`: the shipping instructions, for the user. */
+/** `shippingWords`: the shipping instructions as text for the user. */
 type WordedCase = NamedCase & { readonly shippingWords: string };
 
 interface PlanSides {
@@ -27,23 +27,23 @@ interface PlanSides {
       readonly requestedItems: readonly RequestedItem[];
       readonly shippingInstructions: ShippingInstructions | undefined;
     };
-  /** Whether a field was changed here. */
+  /** True if the user has changed the field. */
   readonly isUnsent: (field: string) => boolean;
   readonly known: KnownValues;
   readonly locked: Locked;
 }
 
 interface MergedPlan {
-  /** Whether a field goes as it stands here. */
+  /** True if the field is sent with this device's value. */
   readonly isOwn: (field: string) => boolean;
-  /** What can have parts of both sides. */
+  /** Columns that can combine values of both sides. */
   readonly columns: CaseColumns;
   readonly requestedItems: readonly RequestedItem[];
   readonly notTaken: readonly NotTaken[];
   readonly notices: readonly string[];
   /**
-   * By their fields, what the user's changes replace now. Should this sending be lost, these values are no later ones of
-   * somebody else.
+   * The server's values that the user's changes replace now, by field. If the answer to this upload is lost and the
+   * server still has them, nobody else has changed them.
    */
   readonly replaced: Readonly<Record<string, string>>;
 }
@@ -56,7 +56,7 @@ function claim({ known }: PlanSides, field: string, own: unknown, present: unkno
 
 const words: readonly string[] = ['patient', 'manufacturerCaseNamedValue'];
 
-/** What is not chosen has many forms. */
+/** Reads a column for comparison. "0", "U" and "null" become empty, because they all mean "not chosen". */
 const readColumn =
   (column: string): Read =>
   (value) => {
@@ -69,7 +69,7 @@ function columnQuestions(sides: PlanSides): Question[] {
   const present: NamedCase = {
     ...sides.present,
     caseStatusID: storedStatus(sides.present),
-    // The server keeps what was revised also when nothing was.
+    // The server keeps what was revised even if the surgery is not a revision any more.
     ...(sides.present.isRevisionSurgery !== 1 && { manufacturerRevisionId: null }),
   };
   return planFields.flatMap(([field, { name, columns, words }]) =>
@@ -89,7 +89,7 @@ const part =
   (time) =>
     unpackDate(String(time ?? ''))?.format(format) ?? '';
 
-/** Both are one column, and two things to plan. */
+/** Compares the day and the time separately, although both are in one column. */
 function timeQuestions(sides: PlanSides): Question[] {
   if (!sides.isUnsent('procDateTime')) return [];
   const claimPart = (format: string) =>
@@ -122,7 +122,7 @@ function mergeTimes({ own, present }: PlanSides, isOwn: (key: string) => boolean
 
 const readPO: Read = (po) => readSinglePO(String(po ?? '')).replace(/^null$/, '');
 
-/** Of POs that have their places on both sides; see `mergePOs`. */
+/** Compares the POs that exist on both sides. For the others see `mergePOs`. */
 function orderQuestions(sides: PlanSides): Question[] {
   const [own, present] = [String(sides.own.po ?? ''), String(sides.present.po ?? '')];
   const places = new Map(readCompanyPOs(present).map(({ companyId, po }) => [companyId, po]));
@@ -146,7 +146,7 @@ function orderQuestions(sides: PlanSides): Question[] {
     }));
 }
 
-/** Where a shipment goes, how and until when make sense together alone. */
+/** Compares the shipping instructions as a whole, because address, method and date only make sense together. */
 function shippingQuestions(sides: PlanSides): Question[] {
   const key = 'shippingInstructions';
   if (!sides.isUnsent(key)) return [];
@@ -177,7 +177,8 @@ export function mergePlan(sides: PlanSides): MergedPlan {
     procedure !== undefined &&
     procedure.own !== procedure.present &&
     !procedure.known.every((value) => value === procedure.own);
-  // What was chosen for another procedure stays with that, as a whole.
+  // Systems and items belong to the procedure they were chosen for. If the user has changed the procedure, they are all
+  // taken from the same side as the procedure.
   const needs = isOtherProcedure ? [] : needsQuestions(own, present, isUnsent, known);
   const settled = settle([...questions, ...needs], locked);
   const isOwnNeed = isOtherProcedure ? () => settled.isOwn('procTypeID') : settled.isOwn;

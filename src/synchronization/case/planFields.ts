@@ -1,11 +1,11 @@
-/** The fields of what is planned for a surgery, as they are changed, locked and brought together: each as a whole. */
+/** The fields of a surgery's plan. Each field is changed, locked and merged as a whole. */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { label } from '../../core/labels.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
 
 type Column = keyof CaseColumns;
 
-/** A case of either side. The tables of cases have no name for a coverage representative. */
+/** A case from this device or from the server. The case tables do not contain the coverage representative's name. */
 export type NamedCase = CaseColumns & { readonly coverageRepName: string };
 
 function nameStatus({ caseStatusID }: NamedCase): string {
@@ -17,12 +17,12 @@ const nameAnswer = ({ isRevisionSurgery }: NamedCase) =>
   isRevisionSurgery === null ? '' : label(isRevisionSurgery === 1 ? 'lbl_yes' : 'lbl_no');
 
 interface PlanField {
-  /** Key of its name for the user. */
+  /** The label key of the field's name. */
   readonly name: string;
   readonly columns: readonly Column[];
-  /** What makes sense with these alone: from the server beside one from here it would be another case. */
+  /** Columns that are always taken from the same side as `columns`, such as the hospital's name with its id. */
   readonly with?: readonly Column[];
-  /** What of them the user reads. */
+  /** Returns the field's value as text for the user. */
   readonly words: (one: NamedCase) => unknown;
 }
 
@@ -72,7 +72,7 @@ const fields = {
   freight: { name: 'lbl_freight', columns: ['freight'], words: ({ freight }) => freight },
 } as const satisfies Readonly<Record<string, PlanField>>;
 
-/** Those of one or several columns; the others are brought together in ways of their own. */
+/** The fields that consist of whole columns. The others in `PlanFieldName` are merged in their own ways. */
 export const planFields = Object.entries(fields) as readonly (readonly [keyof typeof fields, PlanField])[];
 
 export const columnsOf = ({ columns, with: others = [] }: PlanField): readonly Column[] => [

@@ -4,7 +4,7 @@ import type { CaseReply } from './caseReply.ts';
 
 interface PresentSignature {
   readonly name: string;
-  /** Nothing while nobody has signed. */
+  /** Null until somebody has signed. */
   readonly url: string | null;
 }
 

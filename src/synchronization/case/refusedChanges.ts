@@ -1,4 +1,4 @@
-/** What of a user's work a case that the company has passed on does not take, all of it, by which he can call the office. */
+/** Lists the user's changes to a case that the company has passed on, so that the user can report them by phone. */
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { signers } from '../../database/case/caseSignatures.ts';
@@ -14,7 +14,7 @@ import { isSameName, presentSignatures } from './presentSignatures.ts';
 import { type NotTaken, tellNotTaken } from './settledPlan.ts';
 import { readStoredCase, type StoredCase } from './uploadedCase.ts';
 
-/** Who has signed here for what the server does not take. They may have left by now. */
+/** Returns the names of those whose signatures the server refuses. They may have left, so the user has to know. */
 function unsentSignatures({ signatures }: StoredCase, isUnsent: IsUnsent, reply: CaseReply): NotTaken[] {
   const present = presentSignatures(reply);
   return signers.flatMap((signer) => {
@@ -27,7 +27,7 @@ function unsentSignatures({ signatures }: StoredCase, isUnsent: IsUnsent, reply:
 }
 
 interface RefusedChanges {
-  /** Units that nobody but this device has. They stay on it until their user has confirmed that he has read them. */
+  /** Units that only this device has. They are kept until the user has confirmed the message about them. */
   readonly missing: readonly UsageRow[];
   readonly texts: readonly string[];
 }

@@ -10,9 +10,9 @@ import type { CaseWindow } from './caseWindow.ts';
 import { listedStamps } from './listedStamps.ts';
 
 /**
- * Removes those of the `local` cases that the server did not list. A server that lists nothing at all may be at
- * fault: then they stay, and `caseDetailService` will ask for each by its id. One that was moved to another day gets
- * its new date that way, and one that was deleted goes.
+ * Removes the `local` cases that the server did not list. An empty list may be a fault of the server. Then the cases
+ * are only flagged, and `caseDetailService` requests each by its id: a case that was moved to another day gets its new
+ * date, and a deleted one is removed.
  */
 export async function removeUnlisted(
   customer: string,
@@ -29,8 +29,8 @@ export async function removeUnlisted(
 }
 
 /**
- * Brings the headers of these days up to date with the server's list of the scope. Of the cases that the list lacks it
- * removes those that it should have held: all others came with the list of another view.
+ * Updates the headers of these days from the server's list for the scope. Of the unlisted cases, only those in the
+ * scope are removed. The others were downloaded for other views.
  */
 export async function syncHeaders(
   { customer, userId, sessionId }: Session,

@@ -5,20 +5,20 @@ import { requireSession } from '../endedSession.ts';
 import type { SendingSession } from '../sendingSession.ts';
 import type { CaseReply } from './caseReply.ts';
 
-/** The server has answered properly, and does not have the case any more. */
+/** Thrown if the server has answered correctly, but no longer has the case. */
 export class DeletedCase extends NumberedError {
   constructor() {
     super(undefined, message('msgCaseDeletedByOthers'));
   }
 }
 
-/** Which of the cases that were asked for are not there any more. What cannot be read may be any of them. */
+/** Returns the requested cases that the server no longer has. None if a reply is unreadable: it can be any of them. */
 export function missingCases(asked: readonly number[], replies: readonly CaseReply[]): number[] {
   const ids = replies.map((reply) => Number(reply.caseServiceEntityWS?.id));
   return ids.every((id) => id > 0) ? asked.filter((id) => !ids.includes(id)) : [];
 }
 
-/** The case as the server has it now. Rejects also when the answer lacks it. */
+/** Returns the server's current version of the case. Rejects if the answer does not contain it. */
 export async function requestCase(
   { customer, sessionId, signal }: SendingSession,
   caseId: number,

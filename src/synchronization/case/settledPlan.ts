@@ -1,21 +1,21 @@
-/** Which of the changes of a plan go to the server, and what their user must know of the others'. */
+/** Decides which of the user's changes to a plan are sent, and what the user is told about the other changes. */
 import { type Claim, judge, showsArrival } from '../../core/claims.ts';
 import { message } from '../../core/messages.ts';
 import type { PlanFieldName } from './planFields.ts';
 
-/** One thing that its user may have changed. */
+/** One value that the user may have changed. */
 export interface Question extends Claim {
-  /** Tells it from all others of the case. */
+  /** Unique within the case. */
   readonly key: string;
   readonly field: PlanFieldName;
-  /** For the user. */
+  /** The name of the value for the user. */
   readonly name: string;
-  /** What stands on the server and what was entered here, for the user. */
+  /** The server's value and the user's, as texts for the user. */
   readonly shown: string;
   readonly entered: string;
 }
 
-/** A change that its user has to hand to the office. */
+/** A change that the user has to report to the office, because the case no longer accepts it. */
 export interface NotTaken {
   readonly field?: PlanFieldName;
   readonly name: string;
@@ -30,14 +30,14 @@ export function tellNotTaken(changes: readonly NotTaken[]): string[] {
 }
 
 interface Settled {
-  /** Whether what has this key goes as it stands here. */
+  /** True if the value with this key is sent as the user has entered it. */
   readonly isOwn: (key: string) => boolean;
   readonly notTaken: readonly NotTaken[];
-  /** What else the user must know. */
+  /** Other messages for the user. */
   readonly notices: readonly string[];
 }
 
-/** What the case, as it is on the server now, no longer takes. */
+/** The fields that the server's version of the case no longer accepts. */
 export type Locked = Pick<ReadonlySet<string>, 'has'>;
 
 export function settle(questions: readonly Question[], locked: Locked): Settled {

@@ -1,4 +1,4 @@
-/** What the server gets of a case: everything comes from the tables, whoever asks for the upload. */
+/** Builds the values of a case for its upload. All come from the tables, both for the Save button and for a sync. */
 import type { Id } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { multiPOsFormat } from '../../core/text.ts';
@@ -12,12 +12,12 @@ import type { Session } from '../../database/session/currentSession.ts';
 import { signaturePicture } from '../../platform/signaturePicture.ts';
 import type { ServiceValues } from '../methods.ts';
 
-/** Notes that came from the server are packed with their authors, and are not sent back. */
+/** True for notes from the server. They are packed with their authors, and are not sent back. */
 const isHistory = (notes: string | null) => notes?.includes('||') ?? false;
 
 export type StoredCase = NonNullable<Awaited<ReturnType<typeof readStoredCase>>>;
 
-/** Nothing when the device does not have the case in full. */
+/** Returns undefined if the device does not have the case in full. */
 export async function readStoredCase({ userId }: Session, caseId: number) {
   const detail = await caseDetailFull.selectUnConfirmed(userId, caseId);
   if (!detail) return undefined;
@@ -38,7 +38,7 @@ export async function readStoredCase({ userId }: Session, caseId: number) {
 }
 
 export interface UploadedCase extends StoredCase {
-  /** Equal to the physician's id when the server does not know him yet, or this device doesn't. */
+  /** The physician's id if the server or this device does not know the physician yet. */
   readonly nationalProviderId: Id | null;
 }
 
@@ -47,7 +47,7 @@ export async function withProvider({ userId }: Session, stored: StoredCase): Pro
   return { ...stored, nationalProviderId: provider ? provider.nationalProviderId : stored.physicianID };
 }
 
-/** Null for both when there are no strokes: then the server keeps what it has. */
+/** Returns null for both if nothing was drawn. The server then keeps the signature that it has. */
 async function signature(
   signatures: CaseSignatures | null,
   side: 'salesRep' | 'account',
@@ -58,7 +58,7 @@ async function signature(
   return [name, encodeURIComponent(await signaturePicture(strokes))];
 }
 
-/** Ids and quantities by turns. */
+/** Returns ids and quantities in turn: `[id, quantity, id, quantity]`. */
 function packRequestedItems(items: readonly Pick<RequestedItem, 'inventoryItemId' | 'qty'>[]): number[] {
   const quantities = new Map<number, number>();
   for (const { inventoryItemId, qty } of items) {
@@ -68,7 +68,7 @@ function packRequestedItems(items: readonly Pick<RequestedItem, 'inventoryItemId
   return [...quantities].flat();
 }
 
-/** The app takes no reports on experience with the products; the server wants their fields all the same. */
+/** Empty values for reports on experience with products. The app has no such reports, but the server needs them. */
 const emptyReport = {
   survey: 0,
   contactName: '',

@@ -1,14 +1,14 @@
-/** SQLite's own result codes, and what can go wrong before SQLite is reached. */
+/** SQLite's result codes, and codes for errors that occur before a statement reaches SQLite. */
 type DatabaseErrorCode =
   | number
-  /** No customer has signed in yet. */
+  /** The database is not open, for example because no customer was selected yet. */
   | 'notOpen'
   | 'openElsewhere'
-  /** The files cannot be reached, or the worker has stopped. */
+  /** The database files cannot be opened, or the worker has stopped. */
   | 'unavailable'
-  /** The browser keeps no files, as in a private window. */
+  /** The browser does not store files, for example in a private window. */
   | 'private'
-  /** A fault of the program. */
+  /** Any other error, usually a fault in the program. */
   | 'unknown';
 
 export const RESULT_CODE = {
@@ -21,39 +21,42 @@ export const RESULT_CODE = {
   NOT_A_DATABASE: 26,
 } as const;
 
-/** A statement or a whole transaction that failed. Nothing of its transaction is stored. */
+/** The error of a failed statement or transaction. Nothing from its transaction was stored. */
 export class DatabaseError extends Error {
   override readonly name = 'DatabaseError';
 
   constructor(
     message: string,
     readonly code: DatabaseErrorCode,
-    /** Which step of `executeTransaction` failed, counted from 0. */
+    /** The index of the step of `executeTransaction` that failed, counted from 0. */
     readonly step?: number,
   ) {
     super(message);
   }
 }
 
-/** SQLite's codes say more than the kind of error, which is their low byte. */
+/**
+ * True if the error is of this kind. The low byte of a SQLite code is the kind, the rest are details. For example, 266
+ * is an IO_ERROR (10) that occurred while reading.
+ */
 export function isOfKind(code: DatabaseErrorCode, kind: keyof typeof RESULT_CODE): boolean {
   return typeof code === 'number' && (code & 0xff) === RESULT_CODE[kind];
 }
 
-/** The tables refuse the values, on this device and on any other. */
+/** True if a table refuses the values because they break a constraint. Other devices would refuse these values too. */
 export function isRefusal(error: unknown): boolean {
   return error instanceof DatabaseError && isOfKind(error.code, 'CONSTRAINT');
 }
 
-/** Nobody can read the file, with whatever version of the app. */
+/** True if the file is damaged, so that no version of the app can read it. */
 export function isDamaged(error: unknown): boolean {
   if (!(error instanceof DatabaseError)) return false;
   return isOfKind(error.code, 'CORRUPT') || isOfKind(error.code, 'NOT_A_DATABASE');
 }
 
 /**
- * The database itself is at fault, so new tables would take what these refuse. A device without room, or one that
- * gives no files, would refuse the new ones just the same.
+ * True if new tables would accept the data that the present tables refuse, because the database itself is faulty. False
+ * if the device is full or the files cannot be opened, because then new tables would fail too.
  */
 export function isCuredByNewTables(error: unknown): boolean {
   if (!(error instanceof DatabaseError)) return false;

@@ -1,13 +1,13 @@
 /**
- * The engine with its files in the browser's private file system, where one page at a time may hold them.
- * Works in a worker only.
+ * Creates the engine for the browser. The database files are in the browser's private file system, where only one page
+ * at a time can open them. This works only in a worker.
  */
 import { buildSettings } from '../core/buildSettings.ts';
 import { DatabaseError } from './DatabaseError.ts';
 import { Engine, type Files } from './engine.ts';
 import { loadSqlite } from './sqlite.ts';
 
-/** A page that has just been left, or loaded again, may take a moment to let go of its files. */
+/** The longest wait, in milliseconds, until a page that was just left has released the database files. */
 const patience = 2000;
 const pause = 200;
 
@@ -25,8 +25,8 @@ export async function createBrowserEngine(poolName: string): Promise<Engine> {
   const names = () => pool.getFileNames().map((path) => path.slice(1));
   const files: Files = {
     async address(file) {
-      // Room for the file, its log, and what a long statement notes for its undoing. A file that is there already
-      // asks for no more than it has, so that the data can be read when the device is full.
+      // Reserve room for the file, its write-ahead log, and the temporary files of long statements. If the file exists
+      // already, no more room is reserved than before, so that the data can still be read when the device is full.
       const all = new Set([...names(), file, `${file}-wal`]);
       await pool.reserveMinimumCapacity(all.size + 4);
       return `file:/${file}?vfs=multipleciphers-${poolName}`;
@@ -37,7 +37,10 @@ export async function createBrowserEngine(poolName: string): Promise<Engine> {
   return new Engine(sqlite, files, buildSettings.databasePassphrase);
 }
 
-/** Two pages that start together would each take some of the files, and neither could use them. */
+/**
+ * Takes a lock that only one page can hold, and keeps the lock until the page is closed. Without the lock, two pages
+ * that start at the same time would each open some of the files, and neither page could use them.
+ */
 function becomeOnlyPage(poolName: string): Promise<void> {
   return new Promise((resolve, reject) => {
     const holdForever = () => {
@@ -54,7 +57,7 @@ interface LockableFile {
   createSyncAccessHandle(): Promise<{ close(): void }>;
 }
 
-/** The file layer takes all files at once and gets stuck when it fails, so it is asked only when all are free. */
+/** Waits until all database files are free, because `installOpfsSAHPoolVfs` cannot be repeated after a failure. */
 async function waitForFiles(poolName: string): Promise<void> {
   const root = await navigator.storage.getDirectory().catch((error: unknown) => {
     throw new DatabaseError(String(error), 'private');
@@ -76,8 +79,8 @@ async function waitForFiles(poolName: string): Promise<void> {
 }
 
 /**
- * When the file layer cannot open one of its files, it deletes its whole folder, with every case on the device
- * in it. So the folders that it gets in this worker cannot delete anything.
+ * Prevents `installOpfsSAHPoolVfs` from deleting folders. If it cannot open one of its files, it would delete its whole
+ * folder, with every case on the device.
  */
 function refuseRemovalOfFolders(): void {
   const { storage } = navigator;

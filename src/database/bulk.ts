@@ -1,16 +1,16 @@
 /**
- * Hands a long list to the engine in slices, all within one transaction. Between two slices the page can
- * draw and answer the finger; the engine stores one slice while the next is made ready.
+ * Sends a long list to the engine in slices, all within one transaction. Between two slices the page can be drawn and
+ * react to the user. The engine stores one slice while the next one is prepared.
  */
 import { callEngine } from './connection.ts';
 import type { Change, DatabaseName, SqlValue } from './engine.ts';
 
-/** A value that is the same for every row, or one that is worked out for each. */
+/** A value that is the same for every row, or a function that returns the value for each row. */
 export type CustomParam<R> = SqlValue | ((row: R, index: number, data: readonly R[]) => SqlValue);
 
 /**
- * One statement, run for every row of a list. Its values are `params`, then the row's `properties`, then
- * `customParams`. The list must stay as it is until the transaction has settled.
+ * A statement that is run for every row of a list. Its values are `params`, then the row's `properties`, then
+ * `customParams`. The list must not be changed until the transaction has ended.
  */
 export interface BulkStatement<R = never> {
   readonly sql: string;
@@ -20,7 +20,7 @@ export interface BulkStatement<R = never> {
   readonly customParams?: readonly CustomParam<R>[] | undefined;
 }
 
-/** The statement with the values for the rows of its list from `start` up to `end`. */
+/** Returns the statement with the values for the rows from `start` up to, but not including, `end`. */
 export function changeForRows(statement: BulkStatement, start: number, end: number): Change {
   const { sql, params = [], properties, customParams = [] } = statement;
   const data = (statement.data ?? []) as readonly Readonly<Record<string, unknown>>[];
@@ -36,7 +36,7 @@ export function changeForRows(statement: BulkStatement, start: number, end: numb
   return { sql, width: params.length + properties.length + customParams.length, values };
 }
 
-/** With some twelve columns, a slice takes a slow phone some 10 ms to hand over. */
+/** The size of a slice. A slow phone needs about 10 ms to send a slice with twelve columns. */
 const rowsPerSlice = 800;
 
 export async function runBulk(database: DatabaseName, statement: BulkStatement): Promise<void> {
@@ -45,7 +45,7 @@ export async function runBulk(database: DatabaseName, statement: BulkStatement):
   for (let start = 0; start < length; start += rowsPerSlice) {
     const slice = changeForRows(statement, start, Math.min(start + rowsPerSlice, length));
     const next = callEngine('runAll', database, [slice]);
-    next.catch(() => undefined); // Awaited one turn later, or not at all when the slice before it failed.
+    next.catch(() => undefined); // Avoids an unhandled rejection if the previous slice fails.
     await storing;
     storing = next;
   }

@@ -1,4 +1,4 @@
-/** Empties the local databases, for a device as on its first day. */
+/** Deletes the local data, so that the app starts as if it had just been installed. */
 import { localEntries } from '../platform/localStorage.ts';
 import { executeTransaction, inTurn, type Statement } from './commands.ts';
 import { callEngine } from './connection.ts';
@@ -13,7 +13,10 @@ async function removeCustomerFiles(): Promise<void> {
   });
 }
 
-/** The data of every customer go, unsent work too, and the next start begins afresh. */
+/**
+ * Deletes the databases of all customers, including unsent work. Also deletes the stored app version, so that the next
+ * start creates all tables again.
+ */
 export async function clearDatabase(): Promise<void> {
   const { customer } = currentSession.select();
   const ofCustomer = (table: string): Statement => ({
@@ -30,7 +33,10 @@ export async function clearDatabase(): Promise<void> {
   ]);
 }
 
-/** All but what is true whichever version runs: that the user works off line, and who is still to be signed out. */
+/**
+ * Deletes all entries except two kinds that do not depend on the app version: whether the user works off line, and
+ * which users still have to be signed out of their sign-on page.
+ */
 export function clearLocalStorage(): void {
   const appMode = setUp.get()?.appMode;
   const owed = localEntries.keys().filter((key) => key.startsWith(owedSignOutKey));

@@ -1,6 +1,6 @@
 /**
- * The one way to the two local databases. Every call is one transaction; those of one database run in the
- * order in which they were called, whether or not the caller waits for them.
+ * Runs statements on the two local databases. All tables are read and changed through this file. Each call is one
+ * transaction. The calls to one database run in the order in which they were made, even if a caller does not wait.
  */
 import { log } from '../core/log.ts';
 import { type BulkStatement, type CustomParam, runBulk } from './bulk.ts';
@@ -16,14 +16,14 @@ export type Row = Record<string, string | number | null>;
 interface Result<R> {
   readonly rows: R[];
   readonly rowsAffected: number;
-  /** Row id of the last inserted row. */
+  /** The row number (`rowid`) of the last inserted row. */
   readonly insertId: number;
 }
 
 export interface Statement {
   readonly sql: string;
   readonly values?: readonly SqlValue[];
-  /** In a transaction: what to say when it changes no row, which then counts as a failure. */
+  /** The message of the error that a transaction throws if this statement changes no row. */
   readonly missing?: string;
 }
 
@@ -36,7 +36,10 @@ export const isFileFailure = (error: unknown) => isOfKind(asDatabaseError(error)
 
 const probes = ['PRAGMA shrink_memory', 'SELECT count(*) FROM sqlite_schema'];
 
-/** A full device fails in the same way, but can still be read. A new engine might not get going there. */
+/**
+ * True if the database files cannot be read any more. On a full device only writing fails. Then the engine must not be
+ * replaced, because a new engine might not start there.
+ */
 async function areFilesLost(): Promise<boolean> {
   for (const database of ['default', 'customer'] as const) {
     try {
@@ -48,7 +51,7 @@ async function areFilesLost(): Promise<boolean> {
   return false;
 }
 
-/** Whether the engine failed since it had lost its files. By then another one has taken its place. */
+/** Returns true if the engine failed because it had lost its files. In this case a new engine has been started. */
 async function isEngineRenewed(error: unknown, engine: number): Promise<boolean> {
   if (!isFileFailure(error)) return false;
   if (engine === engineNumber() && !(await areFilesLost())) return false;
@@ -56,7 +59,10 @@ async function isEngineRenewed(error: unknown, engine: number): Promise<boolean>
   return true;
 }
 
-/** A phone may take its files from an app in the background. They are opened anew then, and the work done once more. */
+/**
+ * Runs the work again if the engine has lost its files, after opening them again. A phone may close the files of an app
+ * that is in the background.
+ */
 async function withFiles<T>(work: () => Promise<T>): Promise<T> {
   const engine = engineNumber();
   try {
@@ -68,8 +74,8 @@ async function withFiles<T>(work: () => Promise<T>): Promise<T> {
 }
 
 /**
- * Waits for everything that was asked of the database before, then does the work alone. Work that has lost its files
- * begins again from the start.
+ * Runs the work after all earlier calls to the database have ended. Later calls wait until the work has ended. If the
+ * engine loses its files in the meantime, the work is run again from the start.
  */
 export function inTurn<T>(database: DatabaseName, work: () => Promise<T>): Promise<T> {
   const turn = queues[database]
@@ -83,7 +89,10 @@ export function inTurn<T>(database: DatabaseName, work: () => Promise<T>): Promi
   return turn;
 }
 
-/** For work in its turn that goes on after a failure; any other failure comes here by itself. */
+/**
+ * Logs the error, and warns the user if the device cannot store data any more. `inTurn` calls this if the work rejects.
+ * Work that catches an error and continues must call this itself.
+ */
 export function onErrorHandler(error: DatabaseError): void {
   log(`DbError: ${error.message} (Code: ${error.code})`);
   warnOfLostStorage(error);
@@ -98,7 +107,7 @@ async function runStatement<R>(
   return { rows: rows.map((row) => record<R>(columns, row)), rowsAffected, insertId };
 }
 
-/** `R` is what the caller knows of the statement's columns. */
+/** `R` is the type of the rows that the statement returns. */
 export function executeNonQuery<R = Row>(
   database: DatabaseName,
   sql: string,
@@ -115,7 +124,7 @@ export async function executeReader<R = Row>(
   return (await executeNonQuery<R>(database, sql, values)).rows;
 }
 
-/** Runs the statement once for every row of `data`; see `BulkStatement` for the order of its values. */
+/** Runs the statement once for every row of `data`. `BulkStatement` explains the order of the values. */
 export async function executeNonQueryMultiple<R extends object>(
   database: DatabaseName,
   sql: string,
@@ -131,8 +140,8 @@ export async function executeNonQueryMultiple<R extends object>(
 type TransactionSteps = readonly (Statement | BulkStatement)[];
 
 /**
- * Runs all steps or none. The rejection's `step` says which one failed. A function is asked for the steps when their
- * turn has come, for steps that depend on what was called before.
+ * Runs all steps or none. If a step fails, the error contains its index in `step`. If the steps depend on earlier
+ * calls, pass a function: it is called when these calls have ended.
  */
 export function executeTransaction(
   database: DatabaseName,
@@ -141,16 +150,19 @@ export function executeTransaction(
   return inTurn(database, () => runTransaction(database, typeof steps === 'function' ? steps() : steps));
 }
 
-/** Any other one than that of the transaction before. */
+/** Returns a random number that identifies a transaction. */
 const newStamp = () => 1 + Math.floor(Math.random() * (2 ** 31 - 1));
 
-/** Files that are lost while a transaction is being stored may have all of it: to run it again would double it. */
+/**
+ * True if the transaction with this stamp was stored. If the engine loses its files while it stores a transaction, the
+ * whole transaction may be in the files nevertheless. Running it again would store its rows twice.
+ */
 async function isStored(database: DatabaseName, stamp: number): Promise<boolean> {
   const { rows } = await callEngine('run', database, 'PRAGMA user_version', []);
   return rows[0]?.[0] === stamp;
 }
 
-/** For work that already has its turn: all that it changes is stored, or nothing. */
+/** Runs the work as one transaction: all its changes are stored, or none. Call this only inside `inTurn`. */
 export async function atomically(database: DatabaseName, work: () => Promise<void>): Promise<void> {
   const engine = engineNumber();
   const stamp = newStamp();
@@ -162,7 +174,7 @@ export async function atomically(database: DatabaseName, work: () => Promise<voi
     isWhole = true;
     await callEngine('run', database, 'COMMIT', []);
   } catch (error) {
-    // The first failure is the one to tell; after some of them SQLite has rolled back by itself.
+    // Ignore errors of ROLLBACK, because SQLite has already rolled back after some errors. Report the first error.
     await callEngine('run', database, 'ROLLBACK', []).catch(() => undefined);
     if (isWhole && (await isEngineRenewed(error, engine)) && (await isStored(database, stamp))) return;
     throw error;
@@ -174,7 +186,7 @@ async function runStep(database: DatabaseName, { sql, values = [], missing }: St
   if (missing && rowsAffected === 0) throw new DatabaseError(missing, 'unknown');
 }
 
-/** `executeTransaction` for work that already has its turn. */
+/** Does the same as `executeTransaction`, but must be called inside `inTurn`. */
 export async function runTransaction(database: DatabaseName, steps: TransactionSteps): Promise<void> {
   let at: number | undefined;
   try {

@@ -1,6 +1,6 @@
 /**
- * The page's side of the engine. In the browser the engine lives in a worker, so that no statement ever
- * holds up the screen; in Node, where the logic runs under test, it is called directly.
+ * Connects the page with the database engine. In the browser the engine runs in a worker, so that a long statement
+ * never blocks the screen. In Node, where the tests run the logic, the engine is called directly.
  */
 import { DatabaseError, RESULT_CODE } from './DatabaseError.ts';
 import { asDatabaseError, type DatabaseName, type Engine } from './engine.ts';
@@ -22,11 +22,12 @@ type CallEngine = <M extends Method>(
 
 interface Connection {
   readonly callEngine: CallEngine;
-  /** Counts the engines that this page has had. */
+  /** The number of the running engine. It is increased when an engine is replaced. */
   readonly engineNumber: () => number;
   /**
-   * For an engine that has lost its files: another one takes its place, unless it has already. Whatever still waits for
-   * an answer fails, and with it its transaction, since that asks for one thing after another.
+   * Replaces the engine with the number `lost`, which has lost its files. Does nothing if it was already replaced.
+   * Calls that still wait for an answer reject. So their transactions fail as a whole, because a transaction waits for
+   * each call before the next one.
    */
   readonly renewEngine: (lost: number) => Promise<void>;
 }
@@ -48,7 +49,7 @@ function connectInProcess(): Connection {
   };
 }
 
-/** The worker answers in the order in which it is asked, so the oldest question gets each answer. */
+/** The worker answers calls in the order in which they are sent. So each answer belongs to the oldest waiting call. */
 function connectToWorker(): Connection {
   const waiting: { resolve(result: never): void; reject(error: DatabaseError): void }[] = [];
   const openFiles = new Map<DatabaseName, string>();
@@ -56,7 +57,7 @@ function connectToWorker(): Connection {
   let number = 0;
   let lost: DatabaseError | undefined;
 
-  /** A file that cannot be opened is tried again with the next engine. */
+  /** Remembers which files to open in the next engine. This includes files that could not be opened in this engine. */
   function noteFiles(method: Method, [first, second]: readonly unknown[]): void {
     if (method === 'openFile') openFiles.set(first as DatabaseName, second as string);
     if (method !== 'removeFile') return;
@@ -79,7 +80,7 @@ function connectToWorker(): Connection {
       if (started !== worker) return;
       if ('result' in data) return waiting.shift()?.resolve(data.result as never);
       const error = new DatabaseError(data.message, data.code);
-      // A broken engine might still answer, and report as stored what never reaches the files.
+      // Stop a broken engine, because it might report changes as stored that never reach the files.
       if (error.code === 'unavailable') giveUp(error);
       else waiting.shift()?.reject(error);
     };
@@ -104,7 +105,7 @@ function connectToWorker(): Connection {
       if (broken !== number) return;
       number++;
       stop(new DatabaseError('The databases have lost their files.', RESULT_CODE.IO_ERROR));
-      // Asked at once, so that whatever is asked next finds them open.
+      // Send these calls before any others, so that later calls find the files open.
       const opening = [...openFiles].map((file) => callEngine('openFile', ...file));
       await Promise.all(opening).catch((error: DatabaseError) => {
         throw new DatabaseError(error.message, 'unavailable');

@@ -1,13 +1,10 @@
-/**
- * How many entries of a list the user has, counted as the server counts them, so that both numbers can be
- * compared.
- */
+/** Counts the entries of a user's list by the rules of the server, so that the two numbers can be compared. */
 import type { Id } from '../core/id.ts';
 import { executeReader } from './commands.ts';
 import type { CustomerTable } from './schema/tables.ts';
 import { borderId, unsent, upperBorderId } from './unsentCases.ts';
 
-/** An id that stands in several rows counts once. In all other tables each row counts. */
+/** What is counted in these tables. For example, a hospital counts once, even with several rows. Default: each row. */
 const entries: Partial<Record<CustomerTable, string>> = {
   hospitals: 'DISTINCT id',
   physicians: 'DISTINCT id',
@@ -16,9 +13,9 @@ const entries: Partial<Record<CustomerTable, string>> = {
   prodSystemCats: 'DISTINCT id',
   assignedKits: 'DISTINCT id',
   kitItems: "DISTINCT nullif(id, '')",
-  // The server does not have the cases that were made on the device.
+  // Cases with a local id are left out, because the server does not have them.
   caseHeaders: `CASE WHEN id <= ${borderId} OR id >= ${upperBorderId} THEN id END`,
-  // The app itself adds the code 0.
+  // The code 0 is left out, because the app adds it to the server's codes.
   priceExceptionCodes: 'nullif(id, 0)',
 };
 
@@ -31,8 +28,8 @@ async function count(table: CustomerTable, userId: Id, condition = ''): Promise<
 export const countRows = (table: CustomerTable, userId: Id): Promise<number> => count(table, userId);
 
 /**
- * How many of these entries the user has only for cases that are unsent. The server counts them or not: such a case
- * may lie on other days than those asked for, or have been given to somebody else.
+ * Counts the entries that belong to unsent cases. The server may not count them, for example because the office has
+ * given the case to another user, or has moved the case to a day that is not downloaded.
  */
 export async function countUnsent(
   table: 'caseHeaders' | 'assignedKits' | 'kitItems',

@@ -1,4 +1,4 @@
-/** Each customer has a database of its own, all with the same tables. Signing in opens it. */
+/** Opens the databases of the customers. Each customer has a separate database, and all have the same tables. */
 import { errorAlert } from '../core/dialogs.ts';
 import { version } from '../core/version.ts';
 import { inTurn, runTransaction } from './commands.ts';
@@ -11,12 +11,12 @@ import { defaultDatabase } from './schema/defaultTables.ts';
 import { createTable, customerTableNames } from './schema/tables.ts';
 import { versionSchema } from './versionSchema.ts';
 
-/** The files of all customers who have signed in on this device. */
+/** Returns the names of all customer databases on this device. */
 export async function customerFiles(): Promise<string[]> {
   return (await callEngine('fileNames')).filter((file) => file !== defaultDatabase);
 }
 
-/** The name of the customer's database, which is also that of its file. */
+/** Returns the name of the customer's database, which is also the name of its file. */
 export function databaseName(customer: string): string {
   return customer.replace(/\W/g, '_');
 }
@@ -24,17 +24,17 @@ export function databaseName(customer: string): string {
 let openName = '';
 
 /**
- * A download that outlives its user's session must not store its cases with another customer. Rejects through the
- * caller when the customer's database is no longer the open one.
+ * Throws if the customer's database is not open any more. Call this before storing a reply from the server, because
+ * another customer may have signed in since the request. The reply must not be stored in that customer's database.
  */
 export function requireOpen(customer: string): void {
   if (databaseName(customer) !== openName) throw new Error(`The database of ${customer} is not open.`);
 }
 
 /**
- * Opens the customer's database in place of the one before. What is asked of the database afterwards finds all
- * its tables, without waiting for this. Tables of another build of the app are made anew, and keep unsent work
- * alone. Resolves with the failure, of which the user has been told.
+ * Opens the customer's database and closes the one that was open before. Callers do not need to wait for this: later
+ * calls to the database run after its tables were created. If the tables are from another build of the app, they are
+ * created again, and only unsent rows are kept. If this fails, shows the error to the user and resolves with it.
  */
 export async function createCustomer(customer: string): Promise<DatabaseError | undefined> {
   const name = databaseName(customer);
@@ -48,7 +48,7 @@ export async function createCustomer(customer: string): Promise<DatabaseError | 
       await callEngine('openFile', 'customer', name);
       number = 1014;
       await runTransaction('customer', customerTableNames.flatMap(createTable));
-      // Not before the tables are there, so that a failure is made good at the next opening.
+      // Set the version after the tables were created, so that a failed attempt is repeated at the next opening.
       versionSchema.set(name, version);
     });
     return undefined;

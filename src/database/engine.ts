@@ -1,6 +1,6 @@
 /**
- * SQLite itself: opens the encrypted databases and runs statements on them. The same engine runs in the
- * browser's worker and, with files in memory, in Node. Whoever calls it keeps the order of the transactions.
+ * Opens the encrypted databases with SQLite and runs statements. The same engine runs in the browser's worker and, with
+ * files in memory, in Node. The engine does not keep transactions apart: `commands.ts` runs them one after another.
  */
 import type { Database, SqlValue as NativeValue, PreparedStatement, Sqlite3Static } from '@evolu/sqlite-wasm';
 import { DatabaseError, isOfKind, RESULT_CODE } from './DatabaseError.ts';
@@ -8,34 +8,34 @@ import { type BindRow, bindable, createRowBinder } from './rowBinder.ts';
 
 export type DatabaseName = 'default' | 'customer';
 
-/** What a statement takes. A list is stored as its elements joined by ",", true and false as 1 and 0. */
+/** A value for a statement. A list is stored as a text with "," between its elements, true as 1 and false as 0. */
 export type SqlValue = string | number | boolean | null | undefined | readonly (string | number)[];
 
 interface StatementResult {
   readonly columns: string[];
   readonly rows: NativeValue[][];
   readonly rowsAffected: number;
-  /** Since the database was opened. */
+  /** The number of rows that were changed since the database was opened. */
   readonly totalChanges: number;
   readonly insertId: number;
 }
 
-/** A statement that is run once for every `width` values; once, if it takes none. */
+/** A statement that is run once for every `width` values. If `width` is 0, the statement is run once without values. */
 export interface Change {
   readonly sql: string;
   readonly width: number;
   readonly values: readonly unknown[];
 }
 
-/** Where the database files are kept. */
+/** The place where the database files are stored: the browser's file system, or memory. */
 export interface Files {
-  /** Makes room for the file and gives the address under which SQLite opens it. */
+  /** Reserves room for the file, and returns the address that SQLite needs to open the file. */
   address(file: string): Promise<string>;
   names(): string[];
   remove(file: string): void;
 }
 
-/** In KB. With less, a long list has its pages written and read again and again. */
+/** SQLite's page cache in KB. With a smaller one, storing a long list reads and writes the same pages many times. */
 const pageCache = 32_000;
 
 export class Engine {
@@ -51,7 +51,7 @@ export class Engine {
     this.bindRow = createRowBinder(sqlite);
   }
 
-  /** Opens the file, which is made when it is missing, in place of the one that the database had before. */
+  /** Opens the file, or creates it if it does not exist. Closes the file that this database had before. */
   async openFile(name: DatabaseName, file: string): Promise<void> {
     const current = this.open.get(name);
     if (current?.file === file) return;
@@ -64,12 +64,12 @@ export class Engine {
     this.open.set(name, { file, path, database });
   }
 
-  /** The databases on the device, each once. */
+  /** Returns the names of the databases on the device. A database with several files is listed once. */
   fileNames(): string[] {
     return [...new Set(this.paths().map((path) => path.split('.')[0] as string))];
   }
 
-  /** Only this build's own: nobody knows what is in another one. */
+  /** Deletes this build's file. Files with another passphrase are kept, because they may contain unsent work. */
   async removeFile(file: string): Promise<void> {
     let path: string | undefined;
     for (const [name, current] of this.open) {
@@ -88,19 +88,19 @@ export class Engine {
     }
   }
 
-  /** Whether the database had to be made since the start, although there was one, which this build cannot read. */
+  /** True if a new file was created since the start, because this build cannot read the existing file. */
   isBesideAnother(file: string): boolean {
     return this.besideAnother.has(file);
   }
 
-  /** SQLite's own side files have a "-" in their names, a database never has. */
+  /** Returns the names of the database files, without SQLite's additional files, whose names contain a "-". */
   private paths(): string[] {
     return this.files.names().filter((name) => !name.includes('-'));
   }
 
   /**
-   * A build with another passphrase cannot read a database, and must not touch it: it makes one of its own beside it,
-   * with a number at the end of its name. Each build then finds the one that it can read.
+   * Returns the files of one database. There are several after builds with different passphrases: a build that cannot
+   * read the existing file must not change it, and creates another one, such as "north.1".
    */
   private pathsOf(file: string): string[] {
     return this.paths()
@@ -130,11 +130,11 @@ export class Engine {
     const database = new this.sqlite.oo1.DB(await this.files.address(path), 'c');
     try {
       database.exec(`PRAGMA cipher='sqlcipher'; PRAGMA legacy=4; PRAGMA key='${this.passphrase}'`);
-      // With a write-ahead log, what a closed page left unfinished is ignored at the next opening. The rollback
-      // journal would not do: the browser's file layer never reports it as left over, so half a transaction
-      // would stay. Reading the mode is also what first tries the passphrase.
+      // Use a write-ahead log, so that the next opening ignores a transaction that was interrupted. With a rollback
+      // journal, half of the transaction would remain, because the browser's file layer does not find a journal from an
+      // earlier run. This is also the first statement that fails if the passphrase is wrong.
       database.exec('PRAGMA locking_mode=exclusive; PRAGMA journal_mode=wal');
-      // Only now: it reads the schema, which is not possible before.
+      // Set the cache size last, because this statement reads the schema, which fails before the settings above.
       database.exec(`PRAGMA cache_size=${-pageCache}`);
       return database;
     } catch (error) {
@@ -165,15 +165,18 @@ export class Engine {
     }
   }
 
-  /** Writes the number into the file, with the changes of a transaction that had begun at `changesBefore`; without any not. */
+  /**
+   * Stores the number `stamp` in the file as part of the running transaction, if the transaction has changed any rows.
+   * `changesBefore` is the value of `totalChanges` when the transaction began.
+   */
   stamp(name: DatabaseName, changesBefore: number, stamp: number): void {
     const database = this.database(name);
     if (database.changes(true) !== changesBefore) database.exec(`PRAGMA user_version = ${Math.trunc(stamp)}`);
   }
 
   /**
-   * Runs many changes within a transaction; a statement that comes up again is prepared only once. SQLite ends a
-   * transaction by itself when the disk is full; changes that were already on their way must not be stored alone.
+   * Runs many changes inside a transaction, and prepares each statement only once. Throws if the transaction has
+   * already ended, because SQLite ends it when the disk is full. The remaining changes must not be stored alone.
    */
   runAll(name: DatabaseName, changes: readonly Change[]): void {
     const database = this.database(name);
@@ -195,7 +198,7 @@ export class Engine {
     }
   }
 
-  /** The open database itself, for code on the engine's own thread. */
+  /** Returns the open database itself, for code that runs in the same thread as the engine. */
   database(name: DatabaseName): Database {
     const current = this.open.get(name);
     if (!current) throw new DatabaseError(`The ${name} database is not open.`, 'notOpen');
@@ -203,7 +206,7 @@ export class Engine {
   }
 
   private isInTransaction(database: Database): boolean {
-    // The package has this function but forgets its type.
+    // The package exports this function, but its types do not declare it.
     const { sqlite3_get_autocommit } = this.sqlite.capi as unknown as {
       sqlite3_get_autocommit(database: Database): number;
     };
@@ -211,13 +214,13 @@ export class Engine {
   }
 }
 
-/** SQLite's failures in the form that the rest of the app knows. */
+/** Converts errors of SQLite and of the browser to a `DatabaseError`. */
 export function asDatabaseError(error: unknown): DatabaseError {
   if (error instanceof DatabaseError) return error;
-  // After a fault of its machine code the engine can do nothing more.
+  // After an error in its WebAssembly code, the engine cannot be used any more.
   if (error instanceof WebAssembly.RuntimeError) return new DatabaseError(error.message, 'unavailable');
   const { name, message = String(error), resultCode } = error as Partial<Error> & { resultCode?: number };
-  // The browser has closed the file, as a phone does with those of an app in the background.
+  // The browser has closed the file. Phones do this to apps in the background.
   if (name === 'InvalidStateError') return new DatabaseError(message, RESULT_CODE.IO_ERROR);
   if (name === 'QuotaExceededError') return new DatabaseError(message, RESULT_CODE.FULL);
   const text = message.replace(/^SQLITE_\w+: sqlite3 result code \d+: /, '');

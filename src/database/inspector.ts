@@ -1,4 +1,4 @@
-/** What the default database and local storage hold, for the people who build the app. */
+/** Lists the contents of the default database and of local storage, for the developers of the app. */
 import { localEntries } from '../platform/localStorage.ts';
 import { executeReader } from './commands.ts';
 

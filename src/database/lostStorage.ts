@@ -1,6 +1,6 @@
 /**
- * Most callers say themselves what could not be stored. Some do not wait for an answer, and none can tell why;
- * when the device stores nothing any more, the user hears it here, whoever asked.
+ * Tells the user that the device cannot store data any more. This is done in one place, because the callers of the
+ * database do not know the cause of an error, and some of them do not wait for the result.
  */
 import { alert } from '../core/dialogs.ts';
 import { type DatabaseError, isOfKind } from './DatabaseError.ts';
@@ -15,7 +15,7 @@ const inPrivateWindow =
 
 let isShown = false;
 
-/** One failure rarely comes alone, but the user hears of it once. */
+/** Shows the text, unless another message of this file is still open. One cause often makes several statements fail. */
 function tell(text: string): void {
   if (isShown) return;
   isShown = true;
@@ -28,7 +28,10 @@ export function tellThatDataAreGone(): void {
   tell(gone);
 }
 
-/** Another build can read them, with all unsent work in them. */
+/**
+ * Tells the user that this build cannot read the data on the device, because they were encrypted with another
+ * passphrase. A build with that passphrase can still read them, including all unsent work.
+ */
 export function tellThatDataAreSetAside(): void {
   tell(setAside);
 }
@@ -36,6 +39,6 @@ export function tellThatDataAreSetAside(): void {
 export function warnOfLostStorage({ code }: DatabaseError): void {
   if (code === 'unavailable') tell(gone);
   if (code === 'private') tell(inPrivateWindow);
-  // The browser's files report a full device as a failed write. Files that were lost have been opened anew by now.
+  // A full device can also cause an IO_ERROR. So can lost files, but these have already been opened again here.
   if (isOfKind(code, 'FULL') || isOfKind(code, 'IO_ERROR')) tell(full);
 }

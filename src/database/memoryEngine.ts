@@ -1,4 +1,4 @@
-/** The engine with its files in memory, as the tests use it in Node. Nothing survives the process. */
+/** Creates an engine that keeps its files in memory, for the tests in Node. The data are lost when the process ends. */
 import { Engine, type Files } from './engine.ts';
 import { loadSqlite } from './sqlite.ts';
 
@@ -6,7 +6,7 @@ export class MemoryFiles implements Files {
   private readonly addresses = new Map<string, string>();
   private made = 0;
 
-  /** A removed file's address is never given out again, so its content is gone. */
+  /** Returns the file's address. A file that was removed gets a new address, so that its old content is not found. */
   async address(file: string): Promise<string> {
     const address = this.addresses.get(file) ?? `/${file}.${++this.made}`;
     this.addresses.set(file, address);
@@ -22,7 +22,7 @@ export class MemoryFiles implements Files {
   }
 }
 
-/** A raw key: deriving one from a passphrase would take most of the tests' time. */
+/** An encryption key. Deriving a key from a passphrase would take most of the tests' time. */
 const key = `raw:${'2a'.repeat(32)}`;
 
 export async function createMemoryEngine(): Promise<Engine> {

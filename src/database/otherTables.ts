@@ -1,6 +1,6 @@
 /**
- * Finds tables that another build of the app has made, whatever version number it had: `CREATE … IF NOT EXISTS` leaves
- * those as they are, and then the first statement that names a new column fails.
+ * Finds tables that another build of the app has created, even if that build had the same version number. `CREATE … IF
+ * NOT EXISTS` does not change such tables, so statements that use a new column would fail.
  */
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
@@ -8,13 +8,19 @@ import { localEntries } from '../platform/localStorage.ts';
 import { callEngine } from './connection.ts';
 import { definitions } from './schema/tables.ts';
 
-/** As SQLite keeps the text. Blanks and comments make no other table; only what is in quotes has to be the same. */
+/**
+ * Removes what makes no difference to a table, so that two definitions can be compared: blanks and comments outside of
+ * quotes, and `IF NOT EXISTS`, which SQLite does not store.
+ */
 const plain = (sql: string) =>
   sql.replace(' IF NOT EXISTS', '').replace(/('[^']*')|--.*|\/\*[\s\S]*?\*\/|\s+/g, '$1');
 
 const expected = new Map(definitions.map((sql) => [/ EXISTS (\w+)/.exec(sql)?.[1], plain(sql)]));
 
-/** For work that has its turn at the customer's database. What is not there yet is no difference. */
+/**
+ * True if the file has a table or index that differs from this build's. Missing ones are ignored, because they are
+ * created later. Call this only inside `inTurn`.
+ */
 export async function hasOtherTables(file: string): Promise<boolean> {
   await callEngine('openFile', 'customer', file);
   const { rows } = await callEngine('run', 'customer', 'SELECT name, sql FROM sqlite_schema', []);
@@ -29,8 +35,9 @@ const key = 'checkedTables';
 const digest = bytesToHex(sha256(utf8ToBytes(definitions.join())));
 
 /**
- * To open a customer's file takes as long as all the rest of a start. So the files are looked at only until all were
- * found to have the tables of this build: only its own tables come after that.
+ * Remembers that all customer databases have the tables of this build, so that later starts need not check them.
+ * Opening a customer's file takes as long as the rest of the start. If a new build changes a table, the digest differs,
+ * and the files are checked again.
  */
 export const checkedTables = {
   areOfThisBuild: (): boolean => localEntries.getItem(key) === digest,

@@ -1,6 +1,6 @@
 /**
- * What the tables have in common that hold a list of the server: the list is stored whole, counted, and removed
- * for one user. A table's own file says which columns it has, and adds its look-ups.
+ * The common operations of all tables that contain a list from the server, such as the hospitals: store, replace, count
+ * and delete the list of one user. The file of each table describes the columns and adds the queries.
  */
 import { type Failure, failingWith, failureError } from '../core/failures.ts';
 import type { Id } from '../core/id.ts';
@@ -11,15 +11,15 @@ import type { SqlValue } from './engine.ts';
 import { replaceInto } from './replaceInto.ts';
 import type { CustomerTable } from './schema/tables.ts';
 
-/** A column takes the record's field of the same name, the field named beside it, or what is worked out. */
+/** A column and the source of its value: the record's field of the same name, another field, or a function. */
 type Column<R> =
   (keyof R & string) | readonly [column: string, source: (keyof R & string) | ((record: R) => SqlValue)];
 
 interface Description<R> {
   readonly table: CustomerTable;
-  /** All columns that the list fills, but `userId`. */
+  /** All columns that are stored from the list. `userId` is added to them. */
   readonly columns: readonly Column<R>[];
-  /** What the user sees when the list cannot be removed. */
+  /** The error that the user sees if the list cannot be deleted. */
   readonly removeError: Failure;
 }
 
@@ -41,15 +41,15 @@ export function referenceTable<R extends object>({ table, columns, removeError }
   });
 
   return {
-    /** The statement of `saveMultiple`, for callers that change more in the same transaction. */
+    /** Returns the statement that `saveMultiple` runs, for callers that change other tables in the same transaction. */
     storing,
 
-    /** Adds the list to what is stored; a row with the same key is replaced. */
+    /** Adds the list to the stored rows. A stored row with the same key is replaced. */
     async saveMultiple(userId: Id, list: readonly R[] | null | undefined): Promise<void> {
       if (list?.length) await executeTransaction('customer', [storing(userId, list)]);
     },
 
-    /** Puts a downloaded list in the place of the user's old one. When that fails, the old one stays. */
+    /** Replaces the user's stored list with a downloaded one. If this fails, the old list is kept. */
     async replaceAll(userId: Id, list: readonly R[] | null | undefined): Promise<void> {
       try {
         await executeTransaction('customer', [{ sql: removal, values: [userId] }, storing(userId, list)]);

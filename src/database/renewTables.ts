@@ -1,7 +1,6 @@
 /**
- * Brings the database of a customer, as another version of the app has left it, to the tables of this one. What the
- * server does not have is carried over, by the columns that the old and the new table share. All else can be
- * downloaded again, and goes.
+ * Converts a customer's database from another version of the app to the tables of this version. Unsent rows are copied,
+ * with the columns that both versions have. All other rows are deleted, because they can be downloaded again.
  */
 import { atomically, inTurn } from './commands.ts';
 import { callEngine } from './connection.ts';
@@ -13,7 +12,7 @@ const unsentTables = Object.keys(unsent) as (keyof typeof unsent)[];
 
 const kept = (table: CustomerTable) => `kept_${table}`;
 
-/** The first column of the rows. */
+/** Returns the first column of the result. */
 async function read(sql: string, ...values: readonly string[]): Promise<unknown[]> {
   return (await callEngine('run', 'customer', sql, values)).rows.map(([value]) => value);
 }
@@ -25,7 +24,7 @@ async function run(statements: readonly string[]): Promise<void> {
 const tablesInFile = () =>
   read("SELECT name FROM sqlite_schema WHERE type = 'table' AND substr(name, 1, 7) <> 'sqlite_'");
 
-/** A file that nobody can read any more holds nothing. */
+/** True if the file contains unsent work. A damaged file, which no version of the app can read, counts as empty. */
 async function holdsUnsentWork(file: string): Promise<boolean> {
   try {
     await callEngine('openFile', 'customer', file);
@@ -46,7 +45,7 @@ async function findUnsentWork(): Promise<boolean> {
   return false;
 }
 
-/** Of any user of the customer whose database is open. */
+/** True if any user of the open customer database has unsent work. */
 export const hasUnsentWork = (): Promise<boolean> => inTurn('customer', findUnsentWork);
 
 async function takeBack(table: CustomerTable): Promise<void> {
@@ -60,7 +59,7 @@ async function takeBack(table: CustomerTable): Promise<void> {
 }
 
 async function renewAll(): Promise<void> {
-  // Which rows are unsent depends on several tables, and the other version may lack one of them.
+  // Create missing tables first, because the conditions in `unsent` read several tables.
   await run(unsentTables.map((table) => customerTables[table]));
   const old = await tablesInFile();
   await run(
@@ -74,8 +73,8 @@ async function renewAll(): Promise<void> {
 }
 
 /**
- * For work that has its turn at the customer's database. Removes a file without unsent work, and resolves with true
- * when the file stays. When it rejects, the file is as it was.
+ * Converts the tables of a file that contains unsent work, and deletes a file without unsent work. Resolves with true
+ * if the file was kept. If the promise rejects, the file is unchanged. Call this only inside `inTurn`.
  */
 export async function renewTables(file: string): Promise<boolean> {
   const isKept = await holdsUnsentWork(file);

@@ -1,8 +1,8 @@
 /**
- * A long list that arrives in batches. What has arrived takes the place of the old rows with the same key at once;
- * old rows that did not come again are deleted with the last batch. So a download that is cut off costs the user no
- * row, and the next one goes on with the batch that was due. New rows are told from old ones by SQLite's row number,
- * which is higher than all others in the table.
+ * Stores a long list that is downloaded in batches. Each entry replaces the old row with the same key at once. Old rows
+ * that are not in the new list are deleted together with the last batch. So the user has all rows even if the download
+ * is interrupted, and the next download continues with the next batch. New rows are recognised by SQLite's row number
+ * (`rowid`), which is higher than that of all old rows.
  */
 import type { Id } from '../core/id.ts';
 import { executeNonQuery, executeReader, executeTransaction } from './commands.ts';
@@ -10,11 +10,11 @@ import { unfinishedListsTable } from './schema/catalogTables.ts';
 import { type CustomerTable, createTable } from './schema/tables.ts';
 import type { Steps } from './steps.ts';
 
-/** One download of the list, with all its interruptions. */
+/** The state of a download, which can be interrupted and continued later. */
 interface Renewal {
-  /** Up to this row the table is old. */
+  /** The highest row number in the table before the download began. Rows with a higher number are new. */
   readonly lastOldRow: number;
-  /** Batches count from 1. */
+  /** The number of the next batch, counted from 1. */
   readonly batchDue: number;
 }
 
@@ -24,29 +24,35 @@ export interface Batch<Entry> {
 }
 
 export interface RenewedList<Entry> {
-  /** `total` is how many entries the server has; nothing when nobody has asked it. */
+  /**
+   * Begins a download, or continues an interrupted one. `total` is the number of entries that the server has, or
+   * undefined if the server was not asked.
+   */
   begin(userId: Id, total: number | string | undefined): Promise<Renewal>;
-  /** Stores the batch that is due, and gives what is to be done after it. */
+  /** Stores the next batch, and returns the new state of the download. */
   store(userId: Id, renewal: Renewal, batch: Batch<Entry>): Promise<Renewal>;
   countNew(userId: Id, renewal: Renewal): Promise<number>;
 }
 
 interface Description<Entry> {
   readonly table: CustomerTable;
-  /** Takes as long to keep up to date, batch by batch, as all the rest; a first fill makes it at the end. */
+  /**
+   * The name of the table's search index. The first download creates this index after the last batch, because updating
+   * the index with each batch would double the time.
+   */
   readonly index: string;
   readonly storing: (userId: Id, entries: readonly Entry[], lastOldRow: number) => Steps;
 }
 
 /**
- * With other entries the batches are cut elsewhere, and some would never come. An equal number does not prove that they
- * are the same, so nothing is continued that is older than a day.
+ * An interrupted download is not continued after this time, in milliseconds. If the server's list has changed, its
+ * batches begin at other entries, so some would be missing. A list of equal length can have changed too.
  */
 const longestBreak = 86_400_000;
 
 export function renewedList<Entry>({ table, index, storing }: Description<Entry>): RenewedList<Entry> {
   const ofList = `userId = ? AND list = '${table}'`;
-  // All that had come may have been deleted since.
+  // EXISTS checks that at least one downloaded row is still in the table. All of them may have been deleted since.
   const reading = `
     SELECT lastOldRow, batchDue FROM unfinishedLists
     WHERE ${ofList} AND total = ? AND begun BETWEEN ? AND ? AND EXISTS (

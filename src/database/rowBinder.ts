@@ -1,10 +1,10 @@
 /**
- * Gives a prepared statement the values of one row after another. The package's own way takes longer than SQLite takes
- * to store them, so numbers and plain texts go straight to the engine; the package binds what is left.
+ * Binds the values of one row after another to a prepared statement. The package's own `bind` takes longer than storing
+ * the row. So numbers and ASCII texts are passed directly to SQLite, and `bind` is only used for other values.
  */
 import type { SqlValue as NativeValue, PreparedStatement, Sqlite3Static } from '@evolu/sqlite-wasm';
 
-/** They give SQLite's result code, 0 for success. */
+/** SQLite's own functions for binding. Each returns a result code, which is 0 for success. */
 interface EngineFunctions {
   sqlite3_bind_int(statement: number, position: number, value: number): number;
   sqlite3_bind_double(statement: number, position: number, value: number): number;
@@ -17,10 +17,10 @@ interface EngineFunctions {
   ): number;
 }
 
-/** The text stays where it is until the row is stored, and nobody has to release it. */
+/** Tells SQLite that the text stays in memory until the row is stored, so that SQLite does not release it. */
 const staysInPlace = 0;
 
-/** For all plain texts of one row; one that finds no room is left to the package. */
+/** The memory for the ASCII texts of one row, in bytes. The package binds the texts that do not fit. */
 const roomForTexts = 16_384;
 
 export type BindRow = (statement: PreparedStatement, row: readonly unknown[]) => void;
@@ -33,9 +33,9 @@ export function createRowBinder({ wasm }: Sqlite3Static): BindRow {
   const engine = wasm.exports as EngineFunctions;
   const room = wasm.alloc(roomForTexts);
 
-  /** False for a text that takes more than one byte a character, or has the character 0. */
+  /** Copies an ASCII text into the engine's memory. Returns false for other texts, and for one with character 0. */
   function write(text: string, place: number): boolean {
-    // Asked for each time: once the engine's memory has grown, what is written into the old view is lost.
+    // Get the memory again for each text, because it may have grown. Texts written to the old view would be lost.
     const memory = wasm.heap8u();
     for (let index = 0; index < text.length; index++) {
       const code = text.charCodeAt(index);
@@ -62,7 +62,7 @@ export function createRowBinder({ wasm }: Sqlite3Static): BindRow {
           place += length;
         }
       }
-      // Also after a failure, which the package puts into words.
+      // Also used if SQLite has refused the value, because `bind` throws an error with a readable message.
       if (result !== 0) statement.bind(position, bindable(value));
     }
   };

@@ -1,6 +1,6 @@
 /**
- * What a user types to find something, as a condition of a query. The parameter is bound to the text's `searchText`.
- * Letter case does not count, and an empty text finds everything.
+ * SQL conditions that find rows by a text that the user has typed. Bind `searchText(text)` to the parameter. Upper and
+ * lower case are treated as equal, and an empty text finds every row.
  */
 import { unsearched } from '../core/searchText.ts';
 
@@ -13,5 +13,8 @@ export const begins = (column: string, parameter: string): string =>
 export const holds = (column: string, parameter: string): string =>
   `(${parameter} = '' OR ${searched(column)} LIKE '%' || ${parameter} || '%')`;
 
-/** Finds all that the others find, and little else, in a fraction of their time: for lists of a hundred thousand rows. */
+/**
+ * Returns a LIKE pattern such as "a%b%" for "ab". The pattern finds all rows that `begins` and `holds` find, and a few
+ * others. It is much faster, so large tables are first filtered with this pattern.
+ */
 export const loosePattern = (text: string): string => `${[...text].join('%')}%`;

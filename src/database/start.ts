@@ -1,6 +1,6 @@
 /**
- * Opens the local databases when the app starts. Data of another app version, or in other tables than this build
- * makes, are wiped: all comes back from the server. Only what the server does not have is kept.
+ * Opens the local databases when the app starts. If the data are from another app version, or if the tables differ from
+ * those of this build, everything except for unsent work is deleted. The server has the rest.
  */
 import { log } from '../core/log.ts';
 import { version } from '../core/version.ts';
@@ -19,16 +19,16 @@ import { newVersion } from './session/newVersion.ts';
 import { versionSchema } from './versionSchema.ts';
 
 type StartOutcome =
-  /** The data on the device belong to this version. */
+  /** The data on the device are from this version. */
   | 'ready'
-  /** First start, or the first of another version: nothing is stored but the list of customers and unsent work. */
+  /** This is the first start of the app, or of a new version. Only the list of customers and unsent work are stored. */
   | 'wiped'
-  /** The user has been told. Nothing was deleted, and signing in may still work. */
+  /** The databases cannot be read, and the user has been told. Nothing was deleted, and the sign-in may still work. */
   | 'unreadable'
-  /** Another tab has the databases; this one must leave them, and local storage, alone. */
+  /** Another tab has opened the databases. This tab must not change the databases or local storage. */
   | 'openElsewhere';
 
-/** Nothing when no version has ever been stored. */
+/** Returns undefined if no version was ever stored. */
 async function readStoredVersion(): Promise<string | undefined> {
   await inTurn('default', () => callEngine('openFile', 'default', defaultDatabase));
   const findTable = "SELECT name FROM sqlite_schema WHERE type = 'table' AND name = 'appversion'";
@@ -37,7 +37,7 @@ async function readStoredVersion(): Promise<string | undefined> {
   return rows.at(-1)?.version;
 }
 
-/** The new version is stored last, so that a wipe which was cut off begins again. */
+/** Deletes everything except for unsent work. Stores the new version last, so that an interrupted wipe is repeated. */
 async function wipe(isUpdate: boolean): Promise<void> {
   const files = await customerFiles();
   const kept = await inTurn('customer', async () => {
@@ -56,12 +56,15 @@ async function wipe(isUpdate: boolean): Promise<void> {
   ]);
 }
 
-/** The next start treats the device as one with data of another version. */
+/** Deletes the stored version, so that the next start wipes the data as if they were from another version. */
 export async function wipeAtNextStart(): Promise<void> {
   await executeNonQuery('default', 'DELETE FROM appversion');
 }
 
-/** The selected customer's file is looked at last, and so is open already when it is needed. */
+/**
+ * True if a table of any customer differs from this build's. Checks the file of the selected customer last, because
+ * that file then stays open for the sign-in.
+ */
 async function haveOtherTables(): Promise<boolean> {
   if (checkedTables.areOfThisBuild()) return false;
   const selected = databaseName(customers.getSelected());
@@ -71,7 +74,7 @@ async function haveOtherTables(): Promise<boolean> {
     try {
       if (await inTurn('customer', () => hasOtherTables(file))) return true;
     } catch {
-      // What cannot be read says nothing of its tables.
+      // Ignore a file that cannot be read, but check all files again at the next start.
       areAllRead = false;
     }
   }
@@ -84,12 +87,12 @@ async function openSelectedCustomer(): Promise<void> {
   if (customer) await inTurn('customer', () => callEngine('openFile', 'customer', databaseName(customer)));
 }
 
-/** Never rejects: the sign-in page is reached whatever happens to the data. */
+/** Never rejects, so that the user reaches the sign-in page even if the data cannot be read. */
 export async function startDatabases(): Promise<StartOutcome> {
   keepStorage().catch(log);
   try {
     const storedVersion = await readStoredVersion().catch((error: DatabaseError) => {
-      // One failed read, as from a device that is just waking up, is no reason to give anything up.
+      // Read a second time before giving up, because the first read can fail on a device that is just waking up.
       if (error.code === 'openElsewhere') throw error;
       return readStoredVersion();
     });
@@ -98,7 +101,7 @@ export async function startDatabases(): Promise<StartOutcome> {
         await openSelectedCustomer();
         return 'ready';
       }
-      // A wipe that is cut off leaves some tables new already.
+      // Delete the version first, so that an interrupted wipe is repeated even if the tables are already new.
       await wipeAtNextStart();
     }
     await wipe(storedVersion !== undefined);

@@ -1,6 +1,6 @@
 /**
- * How a table object offers its changes: each as an operation of its own, and, under `steps`, as the statements
- * of it, for callers that change several tables in one transaction.
+ * Helpers for the files of the tables. They offer each change to a table in two forms: as an operation that runs at
+ * once, and under `steps` as statements, for callers that change several tables in one transaction.
  */
 import { type BulkStatement, executeTransaction, type SqlValue, type Statement } from './commands.ts';
 import { replaceInto } from './replaceInto.ts';
@@ -14,7 +14,7 @@ type Operations<S> = {
     : never;
 };
 
-/** Every operation is one transaction, however many statements it has. */
+/** Creates an operation from each function that returns statements. Each operation is one transaction. */
 export function tableChanges<S extends Readonly<Record<string, (...values: never[]) => Steps>>>(
   steps: S,
 ): Operations<S> & { readonly steps: S } {
@@ -26,8 +26,9 @@ export function tableChanges<S extends Readonly<Record<string, (...values: never
 }
 
 /**
- * Stores the records' `columns`, each in place of the row with the same key. `common` holds the columns that are
- * alike in all. What a record lacks takes the column's default where the column must have a value.
+ * Returns the statement that stores `columns` of the records. Each record replaces the row with the same key. `common`
+ * contains the columns that have the same value in all rows. If a record lacks a field, NULL is stored, or the column's
+ * default if the column does not allow NULL.
  */
 export function replaceRows<R extends object>(
   table: CustomerTable,

@@ -1,8 +1,8 @@
-/** Records kept as JSON texts beside the databases, so that they are there before a database is open. */
+/** Stores records as JSON texts in local storage, because they are needed before a database is open. */
 import { showError } from '../core/dialogs.ts';
 import { localEntries } from '../platform/localStorage.ts';
 
-/** Nothing when none is stored. A text that cannot be read is shown as an error and counts as none. */
+/** Returns undefined if no record is stored. If the text is not valid JSON, shows an error and returns undefined. */
 export function readRecord<R extends object>(key: string): Partial<R> | undefined {
   const text = localEntries.getItem(key);
   if (text === null) return undefined;

@@ -1,15 +1,16 @@
 /**
- * What must never be deleted while the server does not have it. A case is unsent while its header carries "*", or
- * its id is one of the device's own; then everything that hangs on the case is unsent too. So are counted units
- * that the server has not accepted, all that a user has entered and not saved, photos that wait, messages that he has not
- * read, every preference card that is still to be made and every request that the loaner bank does not have, also of a
- * case that was sent.
- * Whoever deletes rows in bulk adds the table's condition:
- * `AND NOT (${unsent.usage})`.
+ * Defines which rows are unsent. Unsent rows must never be deleted, because the server does not have them.
+ *
+ * A case is unsent if its header has the mark "*", or if it has a local id. Then all rows of the case are unsent, in
+ * every table. Some rows are unsent even if their case was sent: entries that the user has not saved, photos that are
+ * not at the server yet, notices that the user has not read, preference cards that the server has not created, and
+ * requests to a loaner bank that the server does not have. Counted units are unsent until the server accepts them.
+ *
+ * A statement that deletes many rows must add the condition of its table, for example `AND NOT (${unsent.usage})`.
  */
 import type { CustomerTable } from './schema/tables.ts';
 
-/** Ids strictly between these belong to cases made on the device. */
+/** Local ids lie between these two numbers: the first is 1000, the last is 1999. */
 export const borderId = 999;
 export const upperBorderId = 2000;
 
@@ -17,15 +18,16 @@ const isLocal = (column: string) => `${column} > ${borderId} AND ${column} < ${u
 
 const header = `noSave IS '*' OR ${isLocal('id')}`;
 
-/** `column` holds the case's id. */
+/** Returns the condition for rows of unsent cases. `column` is the column with the case's id. */
 const ofCase = (column: string) =>
   `(${isLocal(column)}) OR (userId, ${column}) IN (SELECT userId, id FROM caseHeaders WHERE noSave IS '*')`;
 
 const uncounted = 'ifnull(committedToServer, 0) <> 1';
 
 /**
- * The tables in which a case has rows, with the column that holds its id. Whatever concerns whole cases goes by this
- * list, in this order: the headers come last, since by them unsent work is known.
+ * The tables that contain rows of cases, each with the column that contains the case's id. Functions that work on whole
+ * cases process the tables in this order. `caseHeaders` must be the last table, because the mark in the header shows
+ * whether the rows in the other tables are unsent.
  */
 export const caseTables = {
   usage: 'caseId',
@@ -58,7 +60,10 @@ const ofCases = Object.fromEntries(
   Object.entries(caseTables).map(([table, column]) => [table, ofCase(column)]),
 ) as Record<CaseTable, string>;
 
-/** Each of these rows is unsent work by itself. A database without any can go. */
+/**
+ * The conditions for rows that are unsent work even if they do not belong to an unsent case. A database without any
+ * such row can be deleted.
+ */
 export const unsentByItself = {
   caseHeaders: header,
   caseEntries: 'true',

@@ -1,4 +1,4 @@
-/** The app version that made the tables of each customer's database. Nothing while they have still to be made. */
+/** The app version that created the tables of a customer's database. Null if the tables do not exist yet. */
 import { localEntries } from '../platform/localStorage.ts';
 
 const key = (database: string) => `${database}VersionSchema`;

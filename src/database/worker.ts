@@ -1,4 +1,4 @@
-/** Hosts the engine beside the page, and answers the page's calls one after another. */
+/** Runs the database engine in a worker, and answers the page's calls one after another. */
 import { createBrowserEngine } from './browserEngine.ts';
 import type { EngineReply, EngineRequest } from './connection.ts';
 import { DatabaseError } from './DatabaseError.ts';

@@ -1,7 +1,9 @@
 import dayjs from 'dayjs';
 
-/** The moment at which a row is written, on the device's clock. Rows are put in order by this text, and a scanner is
- * faster than a second. */
+/**
+ * Returns the time at which a row is written, by the device's clock. The text includes milliseconds, because rows are
+ * sorted by it, and several items can be scanned within a second.
+ */
 export function writeTime(): string {
   return dayjs().format('YYYY-MM-DD HH:mm:ss.SSS');
 }

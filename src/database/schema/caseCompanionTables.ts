@@ -1,9 +1,9 @@
 /**
- * What belongs to a case and is kept beside it: signatures, kits, photos, requests, notes, shipments. Two users of
- * one device may hold the same case, so each key begins with the user.
+ * Tables for everything else that belongs to a case, such as signatures, kits, photos and notes. Their keys contain the
+ * user, because two users of one device may have the same case.
  */
 
-/** The representative's and the account's signature of one case. */
+/** The signatures on the usage of a case: those of the sales representative and of the hospital (`account`). */
 export const caseSignaturesTable = `CREATE TABLE IF NOT EXISTS caseSignatures (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
@@ -16,7 +16,7 @@ export const caseSignaturesTable = `CREATE TABLE IF NOT EXISTS caseSignatures (
   PRIMARY KEY (userId, caseId)
 )`;
 
-/** A kit assigned to a case. */
+/** A kit that is assigned to a case. */
 export const assignedKitsTable = `CREATE TABLE IF NOT EXISTS assignedKits (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
@@ -28,7 +28,7 @@ export const assignedKitsTable = `CREATE TABLE IF NOT EXISTS assignedKits (
   PRIMARY KEY (userId, caseId, id)
 )`;
 
-/** One item inside an assigned kit. */
+/** An item in an assigned kit. */
 export const kitItemsTable = `CREATE TABLE IF NOT EXISTS kitItems (
   userId INTEGER NOT NULL,
   catNum TEXT,
@@ -44,7 +44,7 @@ export const kitItemsTable = `CREATE TABLE IF NOT EXISTS kitItems (
 )`;
 export const kitItemsIndex = 'CREATE INDEX IF NOT EXISTS kitItemsByKit ON kitItems (userId, kitId)';
 
-/** The listing of one photo of a case. */
+/** A photo in the server's list of the photos of a case. */
 export const casePhotoListTable = `CREATE TABLE IF NOT EXISTS casePhotoList (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
@@ -59,7 +59,7 @@ export const casePhotoListTable = `CREATE TABLE IF NOT EXISTS casePhotoList (
   PRIMARY KEY (userId, caseId, photoID)
 )`;
 
-/** The image data of one photo. */
+/** The picture of a photo. */
 export const casePhotoDataTable = `CREATE TABLE IF NOT EXISTS casePhotoData (
   userId INTEGER NOT NULL,
   photoID INTEGER NOT NULL,
@@ -67,7 +67,10 @@ export const casePhotoDataTable = `CREATE TABLE IF NOT EXISTS casePhotoData (
   PRIMARY KEY (userId, photoID)
 )`;
 
-/** A photo that was taken here and is not in the server's list yet. `others`: those that are in it, and are not this one. */
+/**
+ * A photo that was taken on this device and is not in the server's list yet. `others` lists the photos at the server
+ * that are known to be other ones.
+ */
 export const waitingPhotosTable = `CREATE TABLE IF NOT EXISTS waitingPhotos (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   userId INTEGER NOT NULL,
@@ -80,7 +83,9 @@ export const waitingPhotosTable = `CREATE TABLE IF NOT EXISTS waitingPhotos (
   isDropped BOOLEAN DEFAULT 0 NOT NULL
 )`;
 
-/** A field of a case that the user has changed, and the server has not accepted, with the values that it may have. */
+/**
+ * A field of a case that the user has changed and that is unsent. `known` lists the values that the server may have.
+ */
 export const unsentFieldsTable = `CREATE TABLE IF NOT EXISTS unsentFields (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
@@ -89,7 +94,7 @@ export const unsentFieldsTable = `CREATE TABLE IF NOT EXISTS unsentFields (
   PRIMARY KEY (userId, caseId, field)
 )`;
 
-/** What a user has entered in a case and not saved; 0 stands for a new case without a number. */
+/** What the user has entered in a case but not saved. `caseId` is 0 for a new case without an id. */
 export const caseEntriesTable = `CREATE TABLE IF NOT EXISTS caseEntries (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
@@ -97,7 +102,7 @@ export const caseEntriesTable = `CREATE TABLE IF NOT EXISTS caseEntries (
   PRIMARY KEY (userId, caseId)
 )`;
 
-/** What stands on the pages that a user has open and only a button there saves, with the open case, if there is one. */
+/** Names what the user has entered, but not saved, on pages with their own save button. `caseId` is the open case. */
 export const unfinishedPagesTable = `CREATE TABLE IF NOT EXISTS unfinishedPages (
   userId INTEGER PRIMARY KEY NOT NULL,
   caseId INTEGER,
@@ -105,7 +110,7 @@ export const unfinishedPagesTable = `CREATE TABLE IF NOT EXISTS unfinishedPages 
   scans TEXT NOT NULL DEFAULT ''
 )`;
 
-/** A message that its user has not read. With `isOfUnsent` it is true only as long as the case is unsent. */
+/** A notice that the user has not read. If `isOfUnsent` is 1, the notice is only true while the case is unsent. */
 export const unreadNoticesTable = `CREATE TABLE IF NOT EXISTS unreadNotices (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
@@ -114,14 +119,14 @@ export const unreadNoticesTable = `CREATE TABLE IF NOT EXISTS unreadNotices (
   isOfUnsent BOOLEAN DEFAULT 0 NOT NULL
 )`;
 
-/** A case that its user keeps, though the company has deleted it. */
+/** A case that the user keeps although the company has deleted it. */
 export const keptCasesTable = `CREATE TABLE IF NOT EXISTS keptCases (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
   PRIMARY KEY (userId, caseId)
 )`;
 
-/** The preference card that is to be made of a case, once the server has the case. */
+/** The preference card that the server is asked to create from a case, after it has accepted the case. */
 export const preferenceWishesTable = `CREATE TABLE IF NOT EXISTS preferenceWishes (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
@@ -131,7 +136,7 @@ export const preferenceWishesTable = `CREATE TABLE IF NOT EXISTS preferenceWishe
   PRIMARY KEY (userId, caseId)
 )`;
 
-/** The loaner-bank request of a case. */
+/** The request of a case to a loaner bank. */
 export const loanerBankRequestTable = `CREATE TABLE IF NOT EXISTS loanerBankRequest (
   userId INTEGER NOT NULL,
   id INTEGER NULL,
@@ -147,7 +152,7 @@ export const loanerBankRequestTable = `CREATE TABLE IF NOT EXISTS loanerBankRequ
   PRIMARY KEY (userId, caseId)
 )`;
 
-/** The local shipping instructions of a case. */
+/** The shipping instructions that the user has entered for a case. */
 export const caseShippingInstructionsTable = `CREATE TABLE IF NOT EXISTS caseShippingInstructions (
   userId INTEGER NOT NULL,
   id INTEGER NOT NULL,
@@ -158,7 +163,7 @@ export const caseShippingInstructionsTable = `CREATE TABLE IF NOT EXISTS caseShi
   PRIMARY KEY (userId, id)
 )`;
 
-/** One note of a case. */
+/** A note in a case. */
 export const caseNotesTable = `CREATE TABLE IF NOT EXISTS caseNotes (
   userId INTEGER NOT NULL,
   noteId INTEGER NOT NULL,
@@ -170,7 +175,7 @@ export const caseNotesTable = `CREATE TABLE IF NOT EXISTS caseNotes (
 )`;
 export const caseNotesIndex = 'CREATE INDEX IF NOT EXISTS caseNotesByCase ON caseNotes (userId, caseId)';
 
-/** One shipment of a case's kits. */
+/** A shipment of kits for a case. */
 export const caseShipmentTrackingTable = `CREATE TABLE IF NOT EXISTS caseShipmentTracking (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
@@ -186,7 +191,7 @@ export const caseShipmentTrackingTable = `CREATE TABLE IF NOT EXISTS caseShipmen
 export const caseShipmentTrackingIndex =
   'CREATE INDEX IF NOT EXISTS caseShipmentTrackingByCase ON caseShipmentTracking (userId, caseId)';
 
-/** An inventory item requested for a case. */
+/** An item that was requested for a case. */
 export const caseInventoryItemsTable = `CREATE TABLE IF NOT EXISTS caseInventoryItems (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,

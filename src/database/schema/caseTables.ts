@@ -1,10 +1,10 @@
 /**
- * Each case is stored twice: `caseHeaders` for the case list and the state of its synchronisation,
- * `caseDetailFull` with everything that the server knows of it. Ids from 1000 to 1999 are the device's own,
- * until the server has accepted the case and given it another.
+ * Each case is stored twice: in `caseHeaders` for the case list and the state of the synchronization, and in
+ * `caseDetailFull` with everything that the server knows about the case. Ids from 1000 to 1999 are local ids. When the
+ * server accepts a case, it assigns another id.
  */
 
-/** The list view and synchronisation state of one case. */
+/** The header row of a case: what the case list shows, and whether the case has to be sent or downloaded. */
 export const caseHeadersTable = `CREATE TABLE IF NOT EXISTS caseHeaders (
   activityDesc TEXT,
   activityLevel INTEGER,
@@ -53,7 +53,7 @@ export const caseHeadersTable = `CREATE TABLE IF NOT EXISTS caseHeaders (
   PRIMARY KEY (userId, id)
 )`;
 
-/** The full record of one case. */
+/** The full row of a case. */
 export const caseDetailFullTable = `CREATE TABLE IF NOT EXISTS caseDetailFull (
   userId INTEGER NOT NULL,
   activityDesc TEXT,
@@ -120,5 +120,5 @@ export const caseDetailFullTable = `CREATE TABLE IF NOT EXISTS caseDetailFull (
   PRIMARY KEY (userId, id)
 )`;
 
-/** Several users may hold one case; see `fullCaseRows`. */
+/** Finds the full rows of a case for all users of the device. `fullCaseRows.ts` explains which user gets which row. */
 export const caseDetailFullIndex = 'CREATE INDEX IF NOT EXISTS caseDetailFullById ON caseDetailFull (id)';

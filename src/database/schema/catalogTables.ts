@@ -1,6 +1,6 @@
-/** The catalog, and the stock of each location. */
+/** Tables for the catalog, and for the stock of each location. */
 
-/** A catalog item. */
+/** An item of the catalog. */
 export const inventoryItemTable = `CREATE TABLE IF NOT EXISTS inventoryItem (
   userId INTEGER NOT NULL,
   id INTEGER NOT NULL,
@@ -17,11 +17,11 @@ export const inventoryItemTable = `CREATE TABLE IF NOT EXISTS inventoryItem (
   PRIMARY KEY (userId, id)
 )`;
 
-/** Holds all that a search of the catalog looks at, in the order in which the pages are shown. */
+/** Contains all columns that a search of the catalog reads, in the order in which the items are shown. */
 export const inventoryItemIndex = `CREATE INDEX IF NOT EXISTS inventoryItemSearch
   ON inventoryItem (userId, catNum, description, capItem)`;
 
-/** A GTIN that names a catalog item. */
+/** A GTIN and the catalog item that it identifies. */
 export const gtinToInventoryItemTable = `CREATE TABLE IF NOT EXISTS gtinToInventoryItem (
   userId INTEGER NOT NULL,
   gtin TEXT NOT NULL,
@@ -29,11 +29,11 @@ export const gtinToInventoryItemTable = `CREATE TABLE IF NOT EXISTS gtinToInvent
   FOREIGN KEY (inventoryItemId) REFERENCES inventoryItem (id)
 )`;
 
-/** A scan waits for its item. */
+/** Finds the item of a GTIN quickly, because the user waits for it after each scan. */
 export const gtinToInventoryItemIndex =
   'CREATE INDEX IF NOT EXISTS gtinToInventoryItemByGtin ON gtinToInventoryItem (userId, gtin)';
 
-/** One stock line of a warehouse or location. */
+/** Equal pieces in the stock of a location: `qty` pieces with the same item, lot, kit and tag. */
 export const warehouseInventoryTable = `CREATE TABLE IF NOT EXISTS warehouseInventory (
   userId INTEGER NOT NULL,
   warehouseId INTEGER NOT NULL,
@@ -50,8 +50,8 @@ export const warehouseInventoryTable = `CREATE TABLE IF NOT EXISTS warehouseInve
 )`;
 
 /**
- * How far the download of a long list has come; `list` is its table. Made by the first one, since nobody else has a use
- * for it.
+ * The progress of a list that is downloaded in batches. `list` is the name of the list's table. `renewedList.ts`
+ * creates this table for the first download.
  */
 export const unfinishedListsTable = `CREATE TABLE IF NOT EXISTS unfinishedLists (
   userId INTEGER NOT NULL,

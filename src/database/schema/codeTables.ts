@@ -1,4 +1,4 @@
-/** The code lists of cases, kits, prices and shipping. */
+/** Tables for the lists of codes: states of cases and kits, reasons for prices, and ways of shipping. */
 
 const labelledCode = `
   userId INTEGER NOT NULL,
@@ -25,7 +25,7 @@ export const kitStatusCodesTable = `CREATE TABLE IF NOT EXISTS kitStatusCodes (
   PRIMARY KEY (userId, id)
 )`;
 
-/** A price discrepancy code. */
+/** A reason for a price that differs from the list price. */
 export const priceExceptionCodesTable = `CREATE TABLE IF NOT EXISTS priceExceptionCodes (
   userId INTEGER NOT NULL,
   branchId INTEGER NOT NULL,
@@ -35,7 +35,7 @@ export const priceExceptionCodesTable = `CREATE TABLE IF NOT EXISTS priceExcepti
   businessUnitId TEXT
 )`;
 
-/** A revision choice of the case's revision information. */
+/** An answer that can be chosen if a case revises an earlier surgery. */
 export const manufRevisedChoisesTable = `CREATE TABLE IF NOT EXISTS manufRevisedChoises (
   userId INTEGER NOT NULL,
   id INTEGER NOT NULL,
@@ -45,7 +45,7 @@ export const manufRevisedChoisesTable = `CREATE TABLE IF NOT EXISTS manufRevised
   PRIMARY KEY (userId, id)
 )`;
 
-/** A replenishment shipping method. */
+/** A way in which used items are replenished. */
 export const replenShippingMethodsTable = `CREATE TABLE IF NOT EXISTS replenShippingMethods (
   userId INTEGER NOT NULL,
   id INTEGER NOT NULL,
@@ -57,7 +57,7 @@ export const replenShippingMethodsTable = `CREATE TABLE IF NOT EXISTS replenShip
   PRIMARY KEY (userId, id)
 )`;
 
-/** A shipping method (carrier) of a branch. */
+/** A shipping method (carrier) that a branch offers. */
 export const shippingMethodsTable = `CREATE TABLE IF NOT EXISTS shippingMethods (
   userId INTEGER NOT NULL,
   id INTEGER NOT NULL,
@@ -66,7 +66,7 @@ export const shippingMethodsTable = `CREATE TABLE IF NOT EXISTS shippingMethods 
   PRIMARY KEY (id, userId, branchId)
 )`;
 
-/** A shipping method for loaner-bank requests. Its columns stand as in `shippingMethods`, for a UNION. */
+/** A shipping method (carrier) for requests to a loaner bank. */
 export const loanerBankShippingMethodsTable = `CREATE TABLE IF NOT EXISTS loanerBankShippingMethods (
   userId INTEGER NOT NULL,
   id INTEGER NOT NULL,

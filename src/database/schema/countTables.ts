@@ -1,6 +1,9 @@
-/** Inventory counts. `committedToServer` is 0 for a unit not yet sent, 1 accepted, 2 refused. `wasSent` is 1 once the server may have it. */
+/**
+ * Tables for inventory counts. `committedToServer` is 0 until the server has answered, then 1 for an accepted unit and
+ * 2 for a refused one. `wasSent` is 1 if the unit was sent, even if no answer arrived.
+ */
 
-/** One scanned unit of a hospital inventory count. */
+/** A unit that was scanned in an inventory count at a hospital. */
 export const inventoryCountTable = `CREATE TABLE IF NOT EXISTS inventoryCount (
   userId INTEGER NOT NULL,
   hospitalID INTEGER NOT NULL,
@@ -12,7 +15,7 @@ export const inventoryCountTable = `CREATE TABLE IF NOT EXISTS inventoryCount (
   date TEXT
 )`;
 
-/** One scanned unit of a warehouse count. */
+/** A unit that was scanned in a count of a warehouse. */
 export const inventoryCountWarehouseTable = `CREATE TABLE IF NOT EXISTS inventoryCountWarehouse (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   userId INTEGER NOT NULL,
@@ -30,7 +33,8 @@ export const inventoryCountWarehouseTable = `CREATE TABLE IF NOT EXISTS inventor
 )`;
 
 /**
- * The batch, notes and signatures of a warehouse count. The server knows a count by the row's id, so none is given twice.
+ * The batch, notes and signatures of a warehouse count. The server identifies a count by the row's id, so AUTOINCREMENT
+ * is needed: no id is ever used for two counts.
  */
 export const inventoryCountBatchTable = `CREATE TABLE IF NOT EXISTS inventoryCountBatch (
   id INTEGER PRIMARY KEY AUTOINCREMENT,

@@ -1,6 +1,6 @@
-/** The tables of the default database, which is there before any customer is chosen. */
+/** The tables of the default database, which is open before the user chooses a customer. */
 
-/** Its name, which is also that of its file. */
+/** The name of the default database and of its file. */
 export const defaultDatabase = 'Trelvo';
 
 /** The customer codes entered on this device. */
@@ -9,7 +9,7 @@ const customersTable = `CREATE TABLE IF NOT EXISTS customers (
   PRIMARY KEY (customer)
 )`;
 
-/** The last single sign-on of each customer: `ssoTimeout` in seconds, `lastLogin` in epoch milliseconds. */
+/** The latest single sign-on of each customer. `ssoTimeout` is in seconds, `lastLogin` in milliseconds since 1970. */
 const ssodataTable = `CREATE TABLE IF NOT EXISTS ssodata (
   customer TEXT NOT NULL,
   ssoURL TEXT NOT NULL,
@@ -19,7 +19,7 @@ const ssodataTable = `CREATE TABLE IF NOT EXISTS ssodata (
   PRIMARY KEY (customer)
 )`;
 
-/** The app version to which the device's data belong. */
+/** The app version that stored the data on this device. */
 const appversionTable = `CREATE TABLE IF NOT EXISTS appversion (
   version TEXT NOT NULL,
   PRIMARY KEY (version)

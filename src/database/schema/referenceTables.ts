@@ -1,10 +1,12 @@
 /**
- * The lists that the server sends and the screens pick from. A column of ids holds them joined by ",",
- * whatever type it declares. A table without a key accepts a row twice, so a user's rows are replaced whole. Colleagues
- * who share a phone have each their own rows: one's download takes nothing from the other, who may be off line.
+ * Tables for the lists that the server sends, for example hospitals and physicians.
+ *
+ * A column with ids contains a text with "," between the ids, even if the column is declared as INTEGER. Tables without
+ * a key accept the same row twice, so a user's list must always be replaced as a whole. If several users share a phone,
+ * each has separate rows. So a download for one user deletes nothing that another user needs off line.
  */
 
-/** A procedure (surgery type) offered in a branch. */
+/** A procedure (type of surgery) that a branch offers. */
 export const proceduresTable = `CREATE TABLE IF NOT EXISTS procedures (
   userId INTEGER NOT NULL,
   active INTEGER NOT NULL,
@@ -16,7 +18,7 @@ export const proceduresTable = `CREATE TABLE IF NOT EXISTS procedures (
   isMobileAvailabilityCheckAllowed TEXT
 )`;
 
-/** A sales representative of a branch with the ids of what they may choose for a case. */
+/** A sales representative of a branch. The columns with ids say what can be chosen for the representative's cases. */
 export const salesRepsTable = `CREATE TABLE IF NOT EXISTS salesReps (
   userId INTEGER NOT NULL,
   branchId INTEGER NOT NULL,
@@ -31,7 +33,7 @@ export const salesRepsTable = `CREATE TABLE IF NOT EXISTS salesReps (
   PRIMARY KEY (userId, salesRepID, branchId)
 )`;
 
-/** A coverage representative of a sales representative. */
+/** A person who can take the place of a sales representative at a surgery. */
 export const coverageRepsTable = `CREATE TABLE IF NOT EXISTS coverageReps (
   userId INTEGER NOT NULL,
   coverageRepId INTEGER NOT NULL,
@@ -54,7 +56,7 @@ export const physiciansTable = `CREATE TABLE IF NOT EXISTS physicians (
   physicianPreferenceId INTEGER
 )`;
 
-/** One preference card of a physician. */
+/** A preference card of a physician. */
 export const physiciansPreferenceTable = `CREATE TABLE IF NOT EXISTS physiciansPreference (
   userId INTEGER NOT NULL,
   fullName TEXT NOT NULL,
@@ -86,7 +88,7 @@ export const hospitalsTable = `CREATE TABLE IF NOT EXISTS hospitals (
   PRIMARY KEY (userId, id, branchId)
 )`;
 
-/** A ship-to or replenish-to address. */
+/** An address to which used items are replenished (`replTo`) or to which kits are shipped (`shipTo`). */
 export const addressesTable = `CREATE TABLE IF NOT EXISTS addresses (
   userId INTEGER NOT NULL,
   id INTEGER NOT NULL,
@@ -110,7 +112,7 @@ export const productSystemsTable = `CREATE TABLE IF NOT EXISTS productSystems (
   PRIMARY KEY (id, branchId, userId)
 )`;
 
-/** A product-system category with its product systems. */
+/** A category of product systems. */
 export const prodSystemCatsTable = `CREATE TABLE IF NOT EXISTS prodSystemCats (
   userId INTEGER NOT NULL,
   id INTEGER NOT NULL,
@@ -120,7 +122,7 @@ export const prodSystemCatsTable = `CREATE TABLE IF NOT EXISTS prodSystemCats (
   sequence TEXT
 )`;
 
-/** A warehouse or stock location. */
+/** A warehouse or another stock location. */
 export const warehousesTable = `CREATE TABLE IF NOT EXISTS warehouses (
   userId INTEGER NOT NULL,
   id INTEGER NOT NULL,
@@ -137,7 +139,7 @@ export const warehousesTable = `CREATE TABLE IF NOT EXISTS warehouses (
   PRIMARY KEY (userId, id, branchId, salesRepId, replAddresses, shipAddresses)
 )`;
 
-/** One case-edit permission of the user. */
+/** A field that the user may not change in existing cases. */
 export const userPreferencesTable = `CREATE TABLE IF NOT EXISTS userPreferences (
   userId INTEGER NOT NULL,
   id INTEGER NOT NULL,

@@ -1,10 +1,12 @@
 /**
- * The settings of a branch and of the companies in it. A new one also has its place in `database/settings/settings.ts`,
- * where the server has it (for the branch or for the manufacturer), and in `bl/settings/customerSettings.ts` what holds
- * without it. A case reads it from `openCase.settings`.
+ * Tables for the settings of a branch and of its companies.
+ *
+ * To add a setting of a branch, also add it to `database/settings/settings.ts`, either to the columns that the server
+ * sends for the branch or to those that it sends for the manufacturer. Then add its default to
+ * `bl/settings/customerSettings.ts`. Code that works on a case reads the setting from `openCase.settings`.
  */
 
-/** The settings of one branch for the user. */
+/** The settings of a branch. */
 export const settingsTable = `CREATE TABLE IF NOT EXISTS settings (
   userId INTEGER NOT NULL,
   branchId INTEGER NOT NULL,
@@ -60,7 +62,7 @@ export const settingsTable = `CREATE TABLE IF NOT EXISTS settings (
   PRIMARY KEY (userId, branchId)
 )`;
 
-/** A company of a branch paired with one of its e-mail addresses. */
+/** A company of a branch, with one of its e-mail addresses. A company with several addresses has several rows. */
 export const businessSettingsTable = `CREATE TABLE IF NOT EXISTS businessSettings (
   userId INTEGER NOT NULL,
   manufacturerId INTEGER NOT NULL,

@@ -1,4 +1,4 @@
-/** What a sign-in leaves behind, and a user's own marks and choices. */
+/** Tables for the sign-ins, the downloads and the choices of each user. */
 
 /** The stored login record of one user for this customer. */
 export const loginTable = `CREATE TABLE IF NOT EXISTS login (
@@ -24,35 +24,38 @@ export const loginTable = `CREATE TABLE IF NOT EXISTS login (
   PRIMARY KEY (customer, userId)
 )`;
 
-/** One recorded online sign-in of the current user. */
+/** A sign-in on line of the latest user. */
 export const historyLoginTable = `CREATE TABLE IF NOT EXISTS historyLogin (
   userId INTEGER NOT NULL,
   sessionId TEXT NOT NULL,
   date TEXT
 )`;
 
-/** The app version recorded at the user's full download. */
+/** The app version with which the user has downloaded all lists. */
 export const userVersionTable = `CREATE TABLE IF NOT EXISTS userVersion (
   userId INTEGER NOT NULL,
   version TEXT NOT NULL,
   PRIMARY KEY (userId)
 )`;
 
-/** The user's unfinished-download flag. */
+/** `unfinished` is 1 if the user's download was interrupted. */
 export const downloadStatusTable = `CREATE TABLE IF NOT EXISTS downloadStatus (
   userId INTEGER NOT NULL,
   unfinished INTEGER NOT NULL,
   PRIMARY KEY (userId)
 )`;
 
-/** The user's sort and view choice of the case list. */
+/** The user's choice of the order and the cases in the case list. */
 export const caseViewSortTable = `CREATE TABLE IF NOT EXISTS caseViewSort (
   userId INTEGER NOT NULL PRIMARY KEY,
   sortBy TEXT,
   viewBy TEXT
 )`;
 
-/** Days whose cases the user has, by the download that brought them. */
+/**
+ * A day for which the device has downloaded the cases. `view` says whose cases: "coverageRep", "both" and "all" are
+ * choices in the sign-in preferences, a number is the id of a representative.
+ */
 export const loadedDaysTable = `CREATE TABLE IF NOT EXISTS loadedDays (
   userId INTEGER NOT NULL,
   view TEXT NOT NULL,
@@ -60,7 +63,7 @@ export const loadedDaysTable = `CREATE TABLE IF NOT EXISTS loadedDays (
   PRIMARY KEY (userId, view, day)
 )`;
 
-/** An error record; nothing writes or reads it. */
+/** The app neither writes nor reads this table. */
 export const errorTable = `CREATE TABLE IF NOT EXISTS error (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   userId INTEGER NOT NULL,

@@ -1,9 +1,9 @@
 /**
- * All tables of a customer's database, in the order in which they are made. Every row carries the id of the
- * user who downloaded or made it.
+ * All tables of a customer's database, in the order in which they are created. Each row contains the id of the user who
+ * downloaded or created the row.
  *
- * Another version of the app makes all tables anew and carries only unsent rows over: so a new column needs a default,
- * or has to allow NULL. A table whose rows belong to a case, or wait for the server, also has its place in
+ * After an update of the app, all tables are created again, and only the unsent rows are copied. So a new column needs
+ * a default, or must allow NULL. If the rows of a new table belong to cases, or wait to be sent, also add the table to
  * `database/unsentCases.ts`.
  */
 import type { Statement } from '../commands.ts';
@@ -157,7 +157,7 @@ export function columnNames(table: CustomerTable): string[] {
   return [...customerTables[table].matchAll(/^ {2}"?(\w+)"? (?!KEY)/gm)].map(([, name = '']) => name);
 }
 
-/** Indexes for the queries that a screen waits for; each is made together with its table. */
+/** Indexes for queries that a screen waits for. Each is created together with its table. */
 const indexes: Partial<Record<CustomerTable, readonly string[]>> = {
   inventoryItem: [inventoryItemIndex],
   gtinToInventoryItem: [gtinToInventoryItemIndex],
@@ -173,7 +173,7 @@ export function createTable(table: CustomerTable): Statement[] {
   return [customerTables[table], ...(indexes[table] ?? [])].map((sql) => ({ sql }));
 }
 
-/** The text of everything that a customer's database may hold. */
+/** The SQL of all tables and indexes that a customer's database can contain. */
 export const definitions = [
   ...customerTableNames.flatMap(createTable).map(({ sql }) => sql),
   unfinishedListsTable,

@@ -1,4 +1,4 @@
-/** Used units and their prices. `database/usage/usage.ts` says what becomes of a unit. */
+/** Tables for used units and their prices. `database/usage/usage.ts` explains the states of a unit. */
 
 const unit = `id INTEGER PRIMARY KEY AUTOINCREMENT,
   userId INTEGER NOT NULL,
@@ -32,13 +32,16 @@ const unit = `id INTEGER PRIMARY KEY AUTOINCREMENT,
   rfid TEXT DEFAULT '' NOT NULL,
   usageTypeId INTEGER`;
 
-/** One used unit recorded against a case. */
+/** A unit that was used in a case. */
 export const usageTable = `CREATE TABLE IF NOT EXISTS usage (
   ${unit}
 )`;
 export const usageIndex = 'CREATE INDEX IF NOT EXISTS usageByCase ON usage (userId, caseId)';
 
-/** A unit as it was when its case was opened, for leaving that without saving. `unitId` is the id of its row. */
+/**
+ * A copy of a unit, made when its case was opened. If the user leaves the case without saving, the unit is restored
+ * from this copy. `unitId` is the id of the unit in `usage`.
+ */
 export const unchangedUsageTable = `CREATE TABLE IF NOT EXISTS unchangedUsage (
   ${unit},
   unitId INTEGER
@@ -46,12 +49,12 @@ export const unchangedUsageTable = `CREATE TABLE IF NOT EXISTS unchangedUsage (
 export const unchangedUsageIndex =
   'CREATE INDEX IF NOT EXISTS unchangedUsageByCase ON unchangedUsage (userId, caseId)';
 
-/** A unit that the user has removed, while the server has it or may have it. */
+/** A unit that the user has removed, but that the server has or may have. */
 export const removedUsageTable = `CREATE TABLE IF NOT EXISTS removedUsage (
   ${unit}
 )`;
 
-/** What a user had done with used units, and not saved, when his work in the case was interrupted. */
+/** A unit that the user had recorded, changed or removed, but not saved, when the work in the case was interrupted. */
 export const interruptedUsageTable = `CREATE TABLE IF NOT EXISTS interruptedUsage (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
@@ -60,7 +63,7 @@ export const interruptedUsageTable = `CREATE TABLE IF NOT EXISTS interruptedUsag
   change TEXT NOT NULL
 )`;
 
-/** The price line of one used unit of a case. */
+/** The price of a used unit. */
 export const caseItemPriceUsageTable = `CREATE TABLE IF NOT EXISTS caseItemPriceUsage (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,

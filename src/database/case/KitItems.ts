@@ -1,4 +1,4 @@
-/** What the kits of the cases hold, one row for each physical item. */
+/** The items in the kits of the cases. Each row is one physical item. */
 import type { ConfigType } from 'dayjs';
 import { packDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
@@ -11,7 +11,7 @@ import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { unsent } from '../unsentCases.ts';
 
 export interface KitItem {
-  /** Usage lines refer to it as `kitItemId`. */
+  /** The id of the kit item. A used unit refers to it as `kitItemId`. */
   readonly id: number;
   readonly kitId: number;
   readonly catNum: string | null;
@@ -20,7 +20,7 @@ export interface KitItem {
   readonly listPrice: number | null;
   readonly currencyCode: string | null;
   readonly statusCode: number | null;
-  /** The tag's number in decimal digits. */
+  /** The number of the item's RFID tag, in decimal digits. */
   readonly rfid: string | null;
 }
 
@@ -32,10 +32,10 @@ interface CaseKitItem extends KitItemRow {
   readonly caseId: number;
 }
 
-/** By which a used unit is known as an item of a kit. */
+/** The fields by which a used unit is recognised as a kit item. */
 export type KitItemKeys = Pick<KitItem, 'id' | 'catNum' | 'lotCode' | 'rfid'>;
 
-/** The items of the case's kits. CROSS makes SQLite begin with the few kits, not with all items of the device. */
+/** Selects the items in the case's kits. CROSS JOIN makes SQLite begin with the few kits, not with all kit items. */
 const fromCase = `
   FROM assignedKits kits
     CROSS JOIN kitItems items ON items.userId = kits.userId AND items.kitId = kits.id
@@ -64,9 +64,7 @@ const changes = tableChanges({
     ),
   ],
 
-  // Every removal leaves out the kits of cases that the server does not have in full.
-
-  /** Case ids joined by ",", or a list. */
+  /** Deletes the items in the cases' kits, except in kits of unsent cases. `caseIds`: a list, or a text: "12,13". */
   deleteByCaseId: (userId: Id, caseIds: string | readonly Id[]): Steps => [
     {
       sql: `
@@ -78,7 +76,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** All but the items of kits that a case of another day has. */
+  /** Deletes the kit items of these days, except in kits of unsent cases and of cases on other days. */
   removeOfDays: (userId: Id, start: ConfigType, end: ConfigType): Steps => [
     {
       sql: `
@@ -95,21 +93,20 @@ const changes = tableChanges({
 export const KitItems = {
   ...changes,
 
-  /** One page of a kit. */
+  /** Returns one page of the items in a kit. */
   select(userId: Id, pageSize: number, offset: number, kitId: Id): Promise<KitItemRow[]> {
     const sql = `
       SELECT * FROM kitItems WHERE userId = ? AND kitId = ? ORDER BY catNum, lotCode LIMIT ? OFFSET ?`;
     return executeReader('customer', sql, [userId, kitId, pageSize, offset]);
   },
 
-  /** The items of a kit. */
   async selectCount(userId: Id, kitId: Id): Promise<number> {
     const sql = 'SELECT count(*) AS count FROM kitItems WHERE userId = ? AND kitId = ?';
     const [row] = await executeReader<{ count: number }>('customer', sql, [userId, kitId]);
     return row?.count ?? 0;
   },
 
-  /** The number of kits that have items. */
+  /** Returns the number of kits that have items. */
   async getKitInstanceCount(userId: Id): Promise<number> {
     const sql = 'SELECT count(DISTINCT kitId) AS count FROM kitItems WHERE userId = ?';
     const [row] = await executeReader<{ count: number }>('customer', sql, [userId]);
@@ -118,15 +115,18 @@ export const KitItems = {
 
   count: (userId: Id) => countRows('kitItems', userId),
 
-  /** Read after every scan: of thousands of items, only what is compared. */
+  /**
+   * Returns only the columns by which units are found, because this runs after every scan and may read thousands of
+   * items.
+   */
   selectByCaseId(userId: Id, caseId: Id): Promise<KitItemKeys[]> {
     const sql = `SELECT items.id, items.catNum, items.lotCode, items.rfid ${fromCase} ${inOrder}`;
     return executeReader('customer', sql, [userId, caseId]);
   },
 
   /**
-   * The items that can still be used in the case. Catalog number and lot begin with the text given, description and
-   * RFID hold it. Pages are counted from 0; with a size of 0 there is only one.
+   * Returns the kit items that the user can choose as used. `catNum` and `lotCode` match the beginning of a text,
+   * `desc` and `rfid` any part. `page` starts at 0. If `size` is 0, all items are returned.
    */
   selectByCaseIdPaged(
     userId: Id,

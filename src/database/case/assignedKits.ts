@@ -1,4 +1,4 @@
-/** The kits that the server has assigned to each case. One kit may serve several cases, one after another. */
+/** The kits that the server has assigned to each case. The same kit can be used in several cases, one after another. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
@@ -7,10 +7,10 @@ import { caseHeaders } from './caseHeaders.ts';
 export interface AssignedKit {
   readonly id: Id;
   readonly name: string;
-  /** A warehouse. */
+  /** The id of a warehouse. */
   readonly locationId: Id | null;
   readonly statusId: Id | null;
-  /** 7: the kit's items are not offered for the case's usage. */
+  /** The status of the kit in this case. If it is 7, the user cannot select the kit's items as used. */
   readonly caseKitInstanceStatusId: Id | null;
 }
 
@@ -21,7 +21,7 @@ export interface AssignedKitRow extends AssignedKit {
 }
 
 const changes = tableChanges({
-  /** The case's header then counts as up to date. */
+  /** Stores the kits of a case, and clears the flag that requests a download of the case. */
   saveMultiple: (userId: Id, caseId: Id, kits: readonly AssignedKit[] | null | undefined): Steps => [
     replaceRows(
       'assignedKits',

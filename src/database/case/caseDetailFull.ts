@@ -1,4 +1,4 @@
-/** Everything that the device keeps of a case beyond its header: one row for each user who holds the case. */
+/** The full rows of the cases, with all details. If two users of the device have the same case, each has a row. */
 import { CASE_STATUS_CODE, USAGE_STATUS } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';
@@ -14,12 +14,12 @@ export type FullCaseValues = CaseValues<FullCase>;
 
 const { change, changeOwn } = caseRow<FullCase>('caseDetailFull');
 
-/** The row's own `noSave` is always empty; the header has the mark. */
+/** The columns written here. `noSave` is missing, because only `caseSending.ts` writes this column. */
 const storedColumns = columnNames('caseDetailFull').filter(
   (column) => column !== 'userId' && column !== 'noSave',
 ) as (keyof FullCaseValues)[];
 
-/** In whole seconds. */
+/** Returns the current time in milliseconds, rounded down to a whole second. */
 const lastModifiedTimeStamp = () => Math.floor(Date.now() / 1000) * 1000;
 
 function replaceRow(userId: Id, record: FullCaseValues): Steps {
@@ -28,7 +28,10 @@ function replaceRow(userId: Id, record: FullCaseValues): Steps {
   return [replaceRows('caseDetailFull', { userId }, storedColumns, [row])];
 }
 
-/** The status under which the device keeps a case: a reconciled one for which something is still to come counts as new. */
+/**
+ * Returns the status to store. A reconciled case is stored as new while it still requests product systems, or has a
+ * temporary kit such as "TEMP-12".
+ */
 export function storedStatus({ caseStatusID, assignedProdSystems, assignedKits }: CaseColumns): SqlValue {
   const isAwaited = Boolean(assignedProdSystems) || String(assignedKits ?? '').includes('TEMP-');
   return isAwaited && Number(caseStatusID) === CASE_STATUS_CODE.RECONCILED
@@ -38,8 +41,8 @@ export function storedStatus({ caseStatusID, assignedProdSystems, assignedKits }
 
 const changes = tableChanges({
   /**
-   * For a case from the server. Its header then counts as up to date, so in a transaction this comes after the
-   * steps that write the header.
+   * Stores a case from the server. Must run after the steps that write the header row, because it also clears the
+   * download flag there.
    */
   save(userId: Id, record: FullCaseValues): Steps {
     const caseStatusID = storedStatus(record);
@@ -52,16 +55,16 @@ const changes = tableChanges({
     ];
   },
 
-  /** For a case made on the device. */
+  /** Stores a new case that was created on this device. */
   insert: (userId: Id, record: FullCaseValues): Steps =>
     replaceRow(userId, { ...record, isConfirmed: String(record.isConfirmed) !== 'false' }),
 
-  /** Changes those of the columns that the table has. */
+  /** Changes the given columns. Columns that exist only in `caseHeaders` are ignored. */
   updateById(userId: Id, caseId: Id, columns: CaseColumns): Steps {
     return [
       ...keepOwnRow(userId, caseId),
       ...changeOwn(userId, caseId, columns),
-      // A copy of another user's row has no time, and gets none by an edit of some columns.
+      // A row copied from another user has no time stamp. Keep it empty, so that the full case is downloaded later.
       {
         sql: `
           UPDATE caseDetailFull SET lastModifiedTimeStamp = ?
@@ -74,7 +77,7 @@ const changes = tableChanges({
   updateUsageStatus: (userId: Id, caseId: Id, usageStatus: number): Steps =>
     change(userId, caseId, { usageStatus }),
 
-  /** Prices were sent: usage and prices are locked. */
+  /** Locks the usage and its prices, after the prices were sent. */
   updateCaseUsageStatus: (userId: Id, caseId: Id): Steps =>
     change(userId, caseId, { usageStatus: USAGE_STATUS.PRICES_LOCKED }),
 
@@ -91,10 +94,7 @@ const changes = tableChanges({
 
   updatePO: (userId: Id, caseId: Id, po: string): Steps => change(userId, caseId, { po }),
 
-  /**
-   * Puts the new entry in the place of the one that the company has in the case's list of POs. There may be a PO in it
-   * that the server does not have.
-   */
+  /** Replaces the PO of one company, and keeps the POs of the others. `entry`: the packed PO, for example `"9||A1"`. */
   updatePOByOrder: (userId: Id, caseId: Id, companyId: string, entry: string): Steps => [
     {
       sql: `
@@ -109,7 +109,7 @@ const changes = tableChanges({
   updatePhysicianPreferenceId: (userId: Id, caseId: Id, physicianPreferenceId: Id | null): Steps =>
     change(userId, caseId, { physicianPreferenceId }),
 
-  /** For a physician who was entered by the national provider id and is now known to the server. */
+  /** Replaces the national provider id of a physician by the id that the server has assigned. */
   updatePhysicianId: (userId: Id, physicianId: Id, providerId: Id): Steps => [
     {
       sql: 'UPDATE caseDetailFull SET physicianID = ? WHERE userId = ? AND physicianID = ?',

@@ -1,4 +1,4 @@
-/** Reads cases as screens and uploads use them: header and full row as one record. */
+/** Reads cases for screens and uploads. The header row and the full row are combined into one record. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { columnNames } from '../schema/tables.ts';
@@ -30,7 +30,10 @@ const fromHeader = [
   'sex',
   'survey',
 ];
-/** All else, and the `usageTimestamp`: the header may already have the server's next one, without its usage. */
+/**
+ * The columns read from the full row. `usageTimestamp` is one of them, because the header row may have a newer one than
+ * the stored usage.
+ */
 const fromFullRow = columnNames('caseDetailFull').filter(
   (column) =>
     !['userId', 'timestamp', 'noSave', 'isConfirmed', 'lastModifiedTimeStamp', ...fromHeader].includes(
@@ -43,7 +46,7 @@ const columns = [
   ...fromFullRow.map((column) => `f.${column}`),
 ].join(', ');
 
-/** Only when the case is confirmed. */
+/** Returns null if the device does not have the case, or has it only for a kit check. */
 export async function select(userId: Id, caseId: Id): Promise<CaseDetail | null> {
   const sql = `
     SELECT ${columns} FROM caseHeaders h ${joinFullRow}
@@ -54,7 +57,7 @@ export async function select(userId: Id, caseId: Id): Promise<CaseDetail | null>
 
 export type UnconfirmedCase = CaseDetail & Pick<CaseHeader, 'noSave'> & Pick<FullCase, 'isConfirmed'>;
 
-/** Whether or not the case is confirmed, and with the header's mark. */
+/** Also returns unconfirmed cases. `noSave` is "*" for an unsent case. */
 export async function selectUnConfirmed(userId: Id, caseId: Id): Promise<UnconfirmedCase | null> {
   const sql = `
     SELECT ${columns}, h.noSave, f.isConfirmed FROM caseHeaders h ${joinFullRow}

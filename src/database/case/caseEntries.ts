@@ -1,6 +1,6 @@
 /**
- * What users have entered in cases and not saved, as one text for each user and case. A new case that was never stored has
- * the number 0. It is written and read by `bl/case/unsavedEntries.ts`.
+ * What users have entered in cases without saving, as one text for each user and case. `bl/case/unsavedEntries.ts`
+ * writes and reads it. A new case that was never stored has the id 0.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -25,7 +25,7 @@ export const caseEntries = {
     ],
   }),
 
-  /** Those that were written last come first. */
+  /** Returns the entries of all cases, the newest first. */
   selectAll: (userId: Id): Promise<StoredEntries[]> =>
     executeReader('customer', 'SELECT * FROM caseEntries WHERE userId = ? ORDER BY rowid DESC', [userId]),
 

@@ -1,4 +1,4 @@
-/** What is written to `caseHeaders` from a whole record, with the values that stand in for what the record lacks. */
+/** Writes whole rows to `caseHeaders`, and fills in default values for missing fields. */
 import { packDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import type { BulkStatement } from '../commands.ts';
@@ -31,7 +31,7 @@ const numbersOrZero = [
   'usageStatus',
 ] as const;
 
-/** The count of photos starts again at 0. */
+/** All columns except `imageCount`, the number of photos, which is reset to 0 when a row is replaced. */
 const insertedColumns = columnNames('caseHeaders').filter(
   (column) => column !== 'userId' && column !== 'imageCount',
 ) as (keyof HeaderValues)[];
@@ -71,7 +71,7 @@ const downloadedColumns = [
   'noSave',
 ] as const satisfies readonly (keyof HeaderValues)[];
 
-/** A header with changes that the server does not have stays as it is. */
+/** Stores a header row from the server, unless the case has unsent changes on this device. */
 const insertUnlessChanged = `
   INSERT OR REPLACE INTO caseHeaders (userId, ${downloadedColumns.join(', ')})
   SELECT ${['userId', ...downloadedColumns].map((_, index) => `?${index + 1}`).join(', ')}

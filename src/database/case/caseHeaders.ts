@@ -1,7 +1,6 @@
 /**
- * The cases as the case list shows them, and the marks by which they are kept in step with the server: `noSave`
- * "*" for a case with changes that the server has not accepted, `updateDetail` 1 for one whose full record is to be
- * downloaded.
+ * The header rows of the cases, which the case list shows. Two columns control the sync: `noSave` is "*" if the case
+ * has changes that the server has not accepted, and `updateDetail` is 1 if the full case must be downloaded.
  */
 import type { ConfigType } from 'dayjs';
 import { packDate } from '../../core/dates.ts';
@@ -24,20 +23,20 @@ type Columns = ColumnValues<CaseHeader>;
 const { change, changeOwn, selectColumn } = caseRow<CaseHeader>('caseHeaders');
 
 const changes = tableChanges({
-  /** Replaces the whole row. */
+  /** Stores a header row and replaces the old one. */
   insert: (userId: Id, record: HeaderValues): Steps => [insertHeader(userId, record)],
 
-  /** For headers from the server: a case that is marked "*" keeps its row. */
+  /** Stores header rows from the server. Cases with the mark "*" are not changed. */
   saveMultiple: (userId: Id, records: readonly HeaderValues[] | null | undefined): Steps => [
     insertDownloadedHeaders(userId, records),
   ],
 
-  /** Changes those of the columns that the table has. */
+  /** Changes the given columns. Columns that exist only in `caseDetailFull` are ignored. */
   update: (userId: Id, caseId: Id, columns: CaseColumns): Steps => changeOwn(userId, caseId, columns),
 
   /**
-   * Marks the case of the third value; a case that has just got its server id is already found under that. Work that
-   * cannot be marked would never be sent, so it is not stored either.
+   * Sets or removes the mark "*" of the case `caseId`. The former id is ignored. If the case is not on the device,
+   * setting the mark fails, and nothing else of the transaction is stored: changes without a mark are never sent.
    */
   updateNoSave: (userId: Id, _formerId: Id, caseId: Id, noSave: '*' | ''): Steps => [
     ...(noSave
@@ -53,8 +52,8 @@ const changes = tableChanges({
   ],
 
   /**
-   * After a change of these fields that the server has already. A case that waits to be sent, or is on its way without
-   * them, is sent with them.
+   * Called after these fields were changed on the server and on the device, for example by the Open PO Report. In an
+   * unsent case they are sent again, because a running send may still contain the old values.
    */
   keepNoSave: (userId: Id, caseId: Id, ...fields: readonly string[]): Steps => [
     ...unsentFields.steps.addToMarked(userId, caseId, fields),
@@ -79,7 +78,7 @@ const changes = tableChanges({
   updateCaseHeaderStatus: (userId: Id, caseId: Id): Steps =>
     change(userId, caseId, { caseStatusID: CASE_STATUS_CODE.NEW }),
 
-  /** For a physician who was entered by the national provider id and is now known to the server. */
+  /** Replaces the national provider id of a physician by the id that the server has assigned. */
   updatePhysicianId: (userId: Id, physicianId: Id, providerId: Id): Steps => [
     {
       sql: 'UPDATE caseHeaders SET physicianID = ? WHERE userId = ? AND physicianID = ?',
@@ -94,16 +93,16 @@ export const caseHeaders = {
   ...changes,
   selectFilter,
 
-  /** All headers of the user, or the one of this case. */
+  /** Returns all header rows of the user, or only the row of the given case. */
   select(userId: Id, caseId?: Id | null): Promise<CaseHeader[]> {
-    // Of two columns with the same name the last one counts.
+    // Selects `timestamp` twice, as text and as number. The record contains the last one.
     const sql = `
       SELECT *, CAST(timestamp AS INTEGER) AS timestamp FROM caseHeaders
       WHERE userId = ?1 AND (?2 IS NULL OR id = ?2)`;
     return executeReader('customer', sql, [userId, Number(caseId) || null]);
   },
 
-  /** The user's cases from the minute `start` to the minute `end`. */
+  /** Returns the ids of the user's cases with a surgery from `start` to `end`. */
   async selectOnlyId(userId: Id, start: ConfigType, end: ConfigType): Promise<number[]> {
     const sql = `
       SELECT id FROM caseHeaders WHERE userId = ? AND procDateTime BETWEEN ? AND ?`;
@@ -115,14 +114,17 @@ export const caseHeaders = {
     return rows.map(({ id }) => id);
   },
 
-  /** The user's cases of the same minute, which is packed. */
+  /** Returns the ids of the user's cases with exactly this surgery time. */
   async selectAtTime(userId: Id, procDateTime: string | null): Promise<number[]> {
     const sql = 'SELECT id FROM caseHeaders WHERE userId = ? AND procDateTime IS ?';
     const rows = await executeReader<{ id: number }>('customer', sql, [userId, procDateTime]);
     return rows.map(({ id }) => id);
   },
 
-  /** Of these, the cases that the server's list of that scope would hold. */
+  /**
+   * Returns the ids of the cases on the device that the server should list for this scope. The scope 'mine', for
+   * example, means the cases of `salesRepId`.
+   */
   async selectInScope(
     userId: Id,
     scope: Preferences['caseDownloads'],

@@ -1,10 +1,10 @@
 /**
- * The case that is open to its user. No deletion takes anything of it away, whatever the server lists and whichever
- * days are to be kept: what is entered next would have no row to stand in. A deletion asks when its turn has come,
- * since the case may have been opened after it was called. No sync sends the case or brings another one in its place.
+ * Stores which case is open. No sync sends or replaces the open case, and no deletion removes it, because the user's
+ * next entry could not be stored then. Deletions must check this inside their transaction: the user may open a case
+ * while the deletion waits.
  */
 interface Case {
-  /** Another one once the server has accepted the case. */
+  /** The id of the open case. The id changes when the server accepts a new case. */
   readonly id: number;
 }
 
@@ -12,7 +12,7 @@ let inUse: Case | undefined;
 
 export const caseInUse = {
   get: (): Case | undefined => inUse,
-  /** 0 for none. */
+  /** Returns 0 if no case is open. */
   id: (): number => inUse?.id ?? 0,
   set(openCase: Case | undefined): void {
     inUse = openCase;

@@ -1,11 +1,11 @@
-/** The single items that a representative requests for a case beside its kits. */
+/** The single items that users request for a case, in addition to its kits. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 
 export interface RequestedItem {
   readonly caseId: Id;
-  /** In the item catalog. */
+  /** The id of the item in the catalog. */
   readonly inventoryItemId: Id;
   readonly catNum: string;
   readonly qty: number;
@@ -37,7 +37,7 @@ const changes = tableChanges({
 export const caseInventoryItems = {
   ...changes,
 
-  /** Null when nothing is requested. */
+  /** Returns null if no items are requested. */
   async getItems(userId: Id, caseId: Id): Promise<RequestedItemRow[] | null> {
     const sql = 'SELECT * FROM caseInventoryItems WHERE userId = ? AND caseId = ?';
     const items = await executeReader<RequestedItemRow>('customer', sql, [userId, caseId]);

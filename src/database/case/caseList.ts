@@ -1,4 +1,4 @@
-/** The one read behind the case list: the cases of a view that match a search text and lie within some days, in order. */
+/** Reads the rows of the case list, filtered by view, search text and days. */
 import type { ConfigType } from 'dayjs';
 import { packDate } from '../../core/dates.ts';
 import { USAGE_STATUS } from '../../core/enums.ts';
@@ -13,35 +13,38 @@ export interface ListedCase {
   readonly id: number;
   readonly patient: string | null;
   readonly physicianID: Id | null;
-  /** Packed. */
+  /** The surgery time, packed as "2024||01||31||08||30". */
   readonly procDateTime: string | null;
   readonly caseStatusID: number | null;
-  /** "*" while the server has not accepted a change made on the device. */
+  /** "*" while the case has changes that the server has not accepted. */
   readonly noSave: string | null;
-  /** 0 no usage, 1 entered, 2 reordered, 3 prices sent. */
+  /** 0: no usage, 1: usage recorded, 2: used items reordered, 3: prices sent. */
   readonly usageStatus: number | null;
   readonly po: string | null;
   readonly manufacturerCaseNamedValue: string | null;
   readonly hospitalName: string | null;
   readonly physicianName: string | null;
-  /** Nothing for a procedure that is no longer in use. */
+  /** The name of the procedure, or null if the procedure is no longer in use. */
   readonly procedure: string | null;
   readonly branchName: string | null;
 }
 
-/** A name stands in its list once for each branch. */
+/** Returns a subquery with one name for each id, because the tables can contain an id once for each branch. */
 const names = (table: string, name: string, more = '') =>
   `(SELECT id, min(${name}) AS name ${more} FROM ${table} WHERE userId = ?1 GROUP BY id)`;
 
 const inUse = ', max(CASE active WHEN 1 THEN name END) AS nameInUse';
 
-/** The server says whether a case has usage. Of one that waits to be sent the device alone knows, until all is reordered. */
+/**
+ * The server's usage status. For an unsent case, the device checks itself whether there is usage, because the server
+ * may not have it yet. Once items are reordered, usage is locked, and the server's status is always right.
+ */
 const usageStatus = `
   CASE WHEN h.noSave = '*' AND ifnull(f.usageStatus, 0) < ${USAGE_STATUS.REORDERED}
     THEN EXISTS (SELECT 1 FROM usage WHERE userId = h.userId AND caseId = h.id)
     ELSE f.usageStatus END AS usageStatus`;
 
-/** Only cases under the user's own headers, since no others can be opened. */
+/** Selects only cases with a header row of the user. Other cases cannot be opened. */
 const query = `
   SELECT h.id, h.patient, h.physicianID, h.procDateTime, h.caseStatusID, h.noSave, ${usageStatus}, f.po,
     f.manufacturerCaseNamedValue, f.hospitalName, f.physicianName, procedure.nameInUse AS procedure, f.branchName
@@ -71,8 +74,8 @@ const query = `
     END, h.procDateTime, h.id`;
 
 /**
- * `viewBy` is "all", "scheduled" for the cases that the user covers, or the id of one representative. The search
- * text applies to all views but "scheduled". Without days the cases of all days are listed.
+ * `viewBy`: "all", "scheduled" for cases that the user attends for a colleague, or the id of a sales representative.
+ * The search text `filter` does not apply to "scheduled". Without dates, the cases of all days are returned.
  */
 export function selectFilter(
   userId: Id,

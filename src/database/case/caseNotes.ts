@@ -1,4 +1,4 @@
-/** The notes of each case as the server keeps them. Those that it no longer lists stay. */
+/** The notes of each case, from the server. Notes that the server no longer lists are kept. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
@@ -6,7 +6,7 @@ import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 export interface CaseNote {
   readonly noteId: Id;
   readonly changedBy: string | null;
-  /** On the server's clock, packed. */
+  /** The time of the last change by the server's clock, packed as "2024||01||31||08||30||00". */
   readonly changedDate: string | null;
   readonly notes: string | null;
 }

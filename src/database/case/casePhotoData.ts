@@ -1,10 +1,10 @@
-/** The pictures of the photos in `casePhotoList`. */
+/** The pictures of the photos that are listed in `casePhotoList`. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 
 const changes = tableChanges({
-  /** Takes a JPEG in base64. */
+  /** `photoData` is a JPEG in base64. */
   save: (userId: Id, photoId: Id, photoData: string): Steps => [
     {
       sql: 'INSERT OR REPLACE INTO casePhotoData (userId, photoID, photoData) VALUES (?, ?, ?)',
@@ -16,7 +16,7 @@ const changes = tableChanges({
 export const casePhotoData = {
   ...changes,
 
-  /** A JPEG in base64. */
+  /** Returns the picture as a JPEG in base64. */
   async select(userId: Id, photoId: Id): Promise<string | undefined> {
     const sql = 'SELECT photoData FROM casePhotoData WHERE userId = ? AND photoID = ?';
     const [row] = await executeReader<{ photoData: string }>('customer', sql, [userId, photoId]);

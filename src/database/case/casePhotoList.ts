@@ -1,4 +1,7 @@
-/** The photos of the case whose photo page was opened last. They are taken, sent and shown on line only. */
+/**
+ * The server's photos of the case whose photo page was opened last. This page needs a network, so the photos of other
+ * cases are not kept on the device.
+ */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
@@ -8,7 +11,7 @@ export interface CasePhoto {
   readonly category: number;
   readonly comments: string | null;
   readonly data: string;
-  /** 0 for a photo without a picture. */
+  /** The size of the picture in bytes, or 0 if the photo has no picture. */
   readonly imageSize: number;
   readonly parts: string | null;
   readonly side: string | null;
@@ -17,8 +20,8 @@ export interface CasePhoto {
 
 const changes = tableChanges({
   /**
-   * In the place of all photos on the device, whoever's they are. The server has every one of them. A picture never
-   * changes, so those of photos that are listed again stay.
+   * Replaces all photos on the device, also those of other cases and users: the server has them all. A picture never
+   * changes, so it is kept if its photo is still listed.
    */
   replaceAll: (userId: Id, caseId: Id, photos: readonly CasePhoto[]): Steps => [
     { sql: 'DELETE FROM casePhotoList' },
@@ -39,7 +42,7 @@ const changes = tableChanges({
     { sql: 'DELETE FROM casePhotoList WHERE userId = ? AND photoID = ?', values: [userId, photoId] },
   ],
 
-  /** Removes the picture itself. */
+  /** Deletes the picture of a photo, but not its entry in the list. */
   deleteDataByImgId: (userId: Id, photoId: Id): Steps => [
     { sql: 'DELETE FROM casePhotoData WHERE userId = ? AND photoID = ?', values: [userId, photoId] },
   ],
@@ -57,7 +60,7 @@ export const casePhotoList = {
     return photo.imageSize;
   },
 
-  /** The ids of the photos that have a picture. That itself is too large to be read with others. */
+  /** Returns the ids of the photos that have a picture. The large pictures themselves are read one by one. */
   async selectDataAllCat(userId: Id, caseId: Id): Promise<number[]> {
     const sql = `
       SELECT photoID FROM casePhotoList WHERE userId = ? AND caseId = ? AND imageSize > 0 ORDER BY photoID`;

@@ -1,12 +1,12 @@
 /**
- * What the device keeps of a case. The list row in `caseHeaders` and the full row in `caseDetailFull` have many
- * columns in common; screens and uploads get both as one `CaseDetail`.
+ * The types of a stored case. Its header row in `caseHeaders` and its full row in `caseDetailFull` share many columns.
+ * Screens and uploads use both as one `CaseDetail`.
  */
 import { unpackDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';
 
-/** The server's report on experience with the products, which the app only keeps. */
+/** The columns of the server's report on experience with the products. The app only stores this report. */
 export const reportTexts = [
   'activityDesc',
   'complications',
@@ -34,63 +34,66 @@ type ProductReport = Record<(typeof reportTexts)[number], string | null> &
   Record<(typeof reportNumbers)[number], number | null>;
 
 interface CommonColumns extends ProductReport {
-  /** From 1000 to 1999 until the server has accepted a case made on the device. */
+  /** The id of the case. A new case has an id from 1000 to 1999 until the server has accepted it. */
   id: number;
   userId: number;
   branchId: number;
   caseStatusID: number | null;
   salesRepID: number | null;
   hospitalID: number | null;
-  /** The national provider id while the server does not know the physician yet. */
+  /** The server's id of the physician, or the national provider id if the server does not know the physician yet. */
   physicianID: number | null;
   procTypeID: number | null;
-  /** Surgery time on the hospital's clock, packed. The day of the surgery is the one that stands here. */
+  /** The surgery time in the hospital's time zone, packed as "2024||01||31||08||30". */
   procDateTime: string | null;
-  /** The same in milliseconds, 0 when the case has none; another moment for a device that has changed its time zone. */
+  /**
+   * The surgery time in milliseconds, or 0. It is wrong if the device has changed its time zone since the row was
+   * written, unlike `procDateTime`.
+   */
   timestamp: number;
   patient: string | null;
   dob: string | null;
   sex: string | null;
-  /** A note that the next upload sends, or the notes as they were downloaded. */
+  /** The new note that will be sent with the case, or the notes that were downloaded. */
   notes: string | null;
   freight: number | null;
   errorCode: number | null;
   survey: number | null;
-  /** 0 no usage, 1 entered, 2 reordered, 3 prices sent; from 2 on usage and prices are locked. */
+  /** 0: no usage, 1: usage recorded, 2: used items reordered, 3: prices sent. From 2 on, the usage is locked. */
   usageStatus: number | null;
-  /** The server's mark of the usage it holds, sent back with the next upload of usage. */
+  /** The server's time stamp of its usage. It is sent with the next usage, to detect changes by other users. */
   usageTimestamp: string | null;
-  /** Nothing when not stated. */
+  /** 1 if the surgery revises an earlier one, 0 if not, and null if the question was not answered. */
   isRevisionSurgery: number | null;
   manufacturerRevisionId: number | null;
   manufacturerCaseNamedValue: string | null;
 }
 
 export interface CaseHeader extends CommonColumns {
-  /** When the case last changed, on the server's clock, packed. */
+  /** The time of the last change by the server's clock, packed as "2024||01||31||08||30||00". */
   modifiedDate: string;
-  /** "*" while the server has not accepted a change made on the device. */
+  /** "*" while the case has changes that the server has not accepted. */
   noSave: string | null;
-  /** 1 while the full case is to be downloaded. */
+  /** 1 if the full case must be downloaded, 2 while the case is being sent, otherwise 0. */
   updateDetail: number | null;
-  /** Photos that the server holds. */
+  /** The number of photos that the server has of the case. */
   imageCount: number;
 }
 
-/** Header and full row as one record. */
+/** The header row and the full row of a case, combined into one record. */
 export interface CaseDetail extends CommonColumns {
   ageOfPatient: number | string | null;
-  /** Packed, as are kits and product systems. */
+  /** The items in the assigned kits. This list and the five lists below are packed texts: see `core/packedTexts.ts`. */
   assignedInventoryItems: string | null;
   assignedKits: string | null;
-  /** Chosen product systems with their quantities. */
+  /** The chosen product systems with their quantities. */
   assignedProdSystems: string | null;
-  /** The same by category. */
+  /** The chosen product systems with the names of their categories. */
   productSystems: string | null;
   externalItems: string | null;
   usedItems: string | null;
   hasCapPrice: number | null;
-  /** One PO, or one for each company: `"9||A1","83||null"`. */
+  /** The PO of the case, or one PO for each company, packed with the ids of the companies: `"9||A1","83||null"`. */
   po: string | null;
   totalPrice: number | null;
   caseCanceledCode: number | string | null;
@@ -101,32 +104,32 @@ export interface CaseDetail extends CommonColumns {
   branchName: string | null;
   primaryInvoiceId: number | null;
   physicianPreferenceId: string | null;
-  /** 0: the case takes no loose items. */
+  /** 0 if the user cannot request single items for the case, otherwise 1. */
   isLooseItemsTempKitEnabled: number;
 }
 
 export interface FullCase extends CaseDetail {
-  /** 0 for a case stored only to ask whether its kits are free, which the lists leave out. */
+  /** 0 if the case was stored only for a kit check, otherwise 1. Lists do not show unconfirmed cases. */
   isConfirmed: number;
-  /** When the row was last written, on the device's clock, in milliseconds. */
+  /** The time at which the row was last written, by the device's clock, in milliseconds. */
   lastModifiedTimeStamp: string | null;
 }
 
-/** Some columns of a case, from either of its rows. */
+/** Some columns of a case. They can come from both of its rows. */
 export type CaseColumns = { readonly [Column in keyof (CaseHeader & FullCase)]?: SqlValue };
 
-/** A record to be stored: columns that it lacks are stored empty. Fields that are no columns are passed over. */
+/** The values of a row to store. Missing columns are stored as empty, and fields that are no columns are ignored. */
 export type CaseValues<Row> = { readonly [Column in keyof Row]?: SqlValue } & {
   readonly id: Id;
   readonly branchId: Id;
 };
 
-/** The `timestamp` that goes with a surgery time; nothing when the text is none. */
+/** Returns the value for the column `timestamp`, or undefined if `procDateTime` is not a packed time. */
 export function surgeryTimestamp(procDateTime: SqlValue): number | undefined {
   return unpackDate(typeof procDateTime === 'string' ? procDateTime : '')?.valueOf();
 }
 
-/** Whether the surgery revises an earlier one; null while nobody has answered. */
+/** Returns true if the surgery revises an earlier one, and null if the question was not answered. */
 export function revisionAnswer({ isRevisionSurgery }: Pick<CaseHeader, 'isRevisionSurgery'>): boolean | null {
   if (isRevisionSurgery === 1) return true;
   return isRevisionSurgery === 0 ? false : null;

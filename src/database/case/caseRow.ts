@@ -1,4 +1,4 @@
-/** Changes and reads single columns of a case, in the two tables that hold one row for each user and case. */
+/** Reads and changes single columns of a case in `caseHeaders` or `caseDetailFull`. */
 import type { Id } from '../../core/id.ts';
 import { executeReader, type SqlValue } from '../commands.ts';
 import { columnNames } from '../schema/tables.ts';
@@ -20,7 +20,7 @@ export function caseRow<Row>(table: 'caseHeaders' | 'caseDetailFull') {
   return {
     change,
 
-    /** The same for columns of both tables, of which each takes its own. The time of the surgery stands in two. */
+    /** Changes those of the columns that the table has. A new surgery time also changes `timestamp`. */
     changeOwn(userId: Id, caseId: Id, columns: CaseColumns): Steps {
       const { procDateTime } = columns;
       const all = {
@@ -31,7 +31,7 @@ export function caseRow<Row>(table: 'caseHeaders' | 'caseDetailFull') {
       return own.length > 0 ? change(userId, caseId, Object.fromEntries(own) as ColumnValues<Row>) : [];
     },
 
-    /** Nothing when the user has no row of the case. */
+    /** Returns undefined if the user has no row for the case. */
     async selectColumn<C extends keyof Row & string>(
       column: C,
       userId: Id,

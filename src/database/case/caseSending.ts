@@ -1,14 +1,13 @@
 /**
- * How far the sending of a case has come. The app may be closed at any point of it, and the Open PO Report may enter a PO
- * in the case, so both show in the tables:
+ * Stores how far the sending of a case has come, because the app may be closed at any point:
  *
- * - While a case is on its way, its header has 2 as `updateDetail`. Every change marks the header "*" anew, and with
- *   that sets 0. So the mark of a case that was changed meanwhile is never taken away.
- * - `noSave` of the full row, which has no other use, keeps what was sent until its answer is there. If that never
- *   comes, the next send first finds out what the server has made of it.
+ * - `updateDetail` of the header row is 2 while the case is being sent. Every change of the case resets it to 0. If it
+ *   is not 2 at the end of the send, the mark "*" stays, and the later change is sent next.
+ * - `noSave` of the full row contains what was sent, until the server answers. Without an answer, the next send first
+ *   finds out whether the server has the case.
  *
- * `test/logic/caseSend.test.ts` closes the app at every step, and `caseWalk.test.ts` beside it goes at random through
- * everything that can happen meanwhile.
+ * `test/logic/caseSend.test.ts` closes the app at every step, and `caseWalk.test.ts` combines these steps with random
+ * events.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader, inTurn, runTransaction } from '../commands.ts';
@@ -20,7 +19,7 @@ import { caseDetailFull } from './caseDetailFull.ts';
 import { caseHeaders } from './caseHeaders.ts';
 import { type KnownValues, unsentFields } from './unsentFields.ts';
 
-/** By these the server's cases show what became of a new one; a note must not be sent twice. */
+/** What was sent of a case. If the answer is lost, these values show whether the server has the case and the note. */
 export interface SentCase {
   readonly salesRepID: Id | null;
   readonly hospitalID: Id | null;
@@ -29,22 +28,25 @@ export interface SentCase {
   readonly procTypeID: Id | null;
   readonly procDateTime: string | null;
   readonly notes: string;
-  /** Who has signed for the customer; an earlier version of the app did not note that. */
+  /** The person who signed for the hospital. Missing if an earlier version of the app has sent the case. */
   readonly signer?: string | null;
-  /** The patient with all that is asked for. */
+  /** The patient, the requested product systems and the requested items, packed as one text. */
   readonly patient: string;
-  /** Cases that were there before at the same time, or that the server has for other postings. */
+  /** The ids of similar cases on the server that are known to be different ones. */
   readonly others: readonly number[];
-  /** By the device's clock, in milliseconds; nothing while the request is under way. */
+  /** When the request ended without an answer, in milliseconds. Undefined while the request is running. */
   readonly endedAt?: number;
 }
 
-/** An earlier version of the app noted neither patient nor other cases: then no case of the server's is this one. */
+/** Reads a stored `SentCase`. One from an earlier app version has no patient, so it matches no case on the server. */
 const readSent = (text: string): SentCase => ({ patient: '', others: [], ...JSON.parse(text) });
 
-const isOnItsWay = "userId = ?1 AND id = ?2 AND noSave IS '*' AND updateDetail = 2";
+const isBeingSent = "userId = ?1 AND id = ?2 AND noSave IS '*' AND updateDetail = 2";
 
-/** Of these the server's copy of a new case gives way, as it has them from this device. */
+/**
+ * The tables in which downloaded rows are deleted when a new case gets its server id. The device's own rows replace
+ * them. Otherwise each used unit could be there twice, for example.
+ */
 const ownLists = [
   'usage',
   'unchangedUsage',
@@ -53,14 +55,17 @@ const ownLists = [
   'caseItemPriceUsage',
 ] as const;
 
-/** The case's own number may serve as the manufacturer's, and then changes with it. So in `moveCase`. */
+/**
+ * Returns the manufacturer's number of a case whose id has changed. If this number was the former id, returns the new
+ * id.
+ */
 export const followNumber = <Text extends string | null>(
   manufacturerNumber: Text,
   formerId: Id,
   caseId: Id,
 ) => (manufacturerNumber === String(formerId) ? String(caseId) : manufacturerNumber);
 
-/** Everything that the user has of a case made on the device goes to the number that the server gave it. */
+/** Changes the id of a new case in all tables, from the local id to the id that the server has given the case. */
 function moveCase(userId: Id, localId: Id, serverId: Id): Steps {
   const manufacturerCase = (table: 'caseHeaders' | 'caseDetailFull') => ({
     sql: `
@@ -87,7 +92,7 @@ function setSent(userId: Id, caseId: Id, sent: SentCase | undefined): Steps {
   return [{ sql, values: [sent ? JSON.stringify(sent) : '', userId, caseId] }];
 }
 
-/** A case that the server has for one posting is another one than those of all others that are still unanswered. */
+/** Adds `caseId` to `others` of all new cases without an answer, because the server has it for a different case. */
 function noteOther(userId: Id, caseId: number): Steps {
   const sql = `
     UPDATE caseDetailFull SET noSave = json_set(noSave, '$.others[#]', ?1)
@@ -95,7 +100,7 @@ function noteOther(userId: Id, caseId: number): Steps {
   return [{ sql, values: [caseId, userId] }];
 }
 
-/** The server appends each note that it gets. One that was written meanwhile stays. */
+/** Deletes the note that was sent, so that the next send does not add it again. A newer note is kept. */
 function removeSentNotes(userId: Id, caseId: Id, notes: string): Steps {
   return ['caseHeaders', 'caseDetailFull'].map((table) => ({
     sql: `UPDATE ${table} SET notes = '' WHERE userId = ? AND id = ? AND notes = ?`,
@@ -104,17 +109,20 @@ function removeSentNotes(userId: Id, caseId: Id, notes: string): Steps {
 }
 
 export interface AcceptedCase {
-  /** The id under which it was sent. */
+  /** The id with which the case was sent. */
   readonly formerId: Id;
   readonly caseId: number;
-  /** As they were sent. */
+  /** The note that was sent with the case. */
   readonly notes: string;
-  /** One whom the server did not know yet has a new id. */
+  /** The physician's former and new id, if the server did not know the physician before. */
   readonly physician?: { readonly formerId: Id | null; readonly id: Id } | undefined;
 }
 
 export const caseSending = {
-  /** False when the server has everything of the case. What is read afterwards is what will be sent. */
+  /**
+   * Begins a send. Returns false if there is nothing to send. The caller must read the case afterwards, because `end`
+   * notices only changes after this call.
+   */
   async begin(customer: string, userId: Id, caseId: Id): Promise<boolean> {
     return inTurn('customer', async () => {
       requireOpen(customer);
@@ -129,21 +137,24 @@ export const caseSending = {
     });
   },
 
-  /** What was sent, and never answered. */
+  /** Returns what was sent of the case, or undefined if the server has answered. */
   async selectSent(userId: Id, caseId: Id): Promise<SentCase | undefined> {
     const sql = "SELECT noSave FROM caseDetailFull WHERE userId = ? AND id = ? AND noSave <> ''";
     const [row] = await executeReader<{ noSave: string }>('customer', sql, [userId, caseId]);
     return row && readSent(row.noSave);
   },
 
-  /** The same for all cases that the server may know already, while this device does not know their numbers. */
+  /** Returns what was sent of each new case without an answer. The server may have these cases under other ids. */
   async selectSentNewCases(userId: Id): Promise<(SentCase & { readonly id: number })[]> {
     const sql = `SELECT id, noSave FROM caseDetailFull WHERE userId = ? AND id < ${upperBorderId} AND noSave <> ''`;
     const rows = await executeReader<{ id: number; noSave: string }>('customer', sql, [userId]);
     return rows.map(({ id, noSave }) => ({ ...readSent(noSave), id }));
   },
 
-  /** With nothing: the server has answered, and taken over none of it. `known`: what it may have from now on. */
+  /**
+   * Stores what is about to be sent. If the server has refused it, `sent` is undefined. `known`: the values that the
+   * server may have from now on. `notices`: messages that the user must read after the send.
+   */
   async noteSent(
     customer: string,
     userId: Id,
@@ -162,7 +173,7 @@ export const caseSending = {
     });
   },
 
-  /** The request has ended without an answer. */
+  /** Stores the time at which a request ended without an answer. */
   async noteEnd(customer: string, userId: Id, caseId: Id, endedAt: number): Promise<void> {
     await inTurn('customer', async () => {
       requireOpen(customer);
@@ -174,8 +185,8 @@ export const caseSending = {
   },
 
   /**
-   * The server has the case: from here on it goes by the server's ids. `onStored` is called before any other change of
-   * the database, so that whoever works on the case can follow it.
+   * Stores that the server has accepted the case, and changes to the server's ids. `steps` run in the same transaction.
+   * `onStored` is called before the database changes again, so that the open case gets the new id in time.
    */
   async accept(
     customer: string,
@@ -205,11 +216,11 @@ export const caseSending = {
     });
   },
 
-  /** Runs the steps unless the case was changed since `begin`. Resolves with whether they ran. */
+  /** Runs the steps, unless the case was changed after `begin`. Returns true if the steps have run. */
   async end(customer: string, userId: Id, caseId: Id, steps: Steps): Promise<boolean> {
     return inTurn('customer', async () => {
       requireOpen(customer);
-      const sql = `SELECT 1 FROM caseHeaders WHERE ${isOnItsWay}`;
+      const sql = `SELECT 1 FROM caseHeaders WHERE ${isBeingSent}`;
       const { rows } = await callEngine('run', 'customer', sql, [userId, caseId]);
       if (rows.length > 0) await runTransaction('customer', steps);
       return rows.length > 0;

@@ -1,4 +1,4 @@
-/** The shipments of each case's kits as the server reports them. Those that it no longer lists stay. */
+/** The shipments of the cases' kits, from the server. Shipments that the server no longer lists are kept. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
@@ -13,7 +13,7 @@ interface ShipmentState {
 export interface Shipment extends ShipmentState {
   readonly caseId: Id;
   readonly shipmentId: Id;
-  /** A shipping method, of the branch or of the loaner bank. */
+  /** The id of a shipping method of the branch or the loaner bank. */
   readonly shipmentCarrierId: Id | null;
   readonly kitsShipped: string | readonly string[] | null;
 }
@@ -21,9 +21,9 @@ export interface Shipment extends ShipmentState {
 export interface TrackedShipment extends ShipmentState {
   readonly caseId: number;
   readonly shipmentId: number;
-  /** The carrier's. */
+  /** The name of the carrier. */
   readonly name: string;
-  /** Joined by ",". */
+  /** The names of the kits, joined by ",". */
   readonly kitsShipped: string | null;
 }
 
@@ -53,7 +53,7 @@ const carrierOf = (table: 'shippingMethods' | 'loanerBankShippingMethods') => `
 export const caseShipmentTracking = {
   ...changes,
 
-  /** Each shipment once, although a carrier stands in the lists once for each branch. */
+  /** Returns each shipment once. A join with the carriers would repeat it for each branch that uses the carrier. */
   select(userId: Id, caseId: Id): Promise<TrackedShipment[]> {
     const sql = `
       SELECT

@@ -1,4 +1,4 @@
-/** How the kits of a case are shipped from the case's own branch. */
+/** The instructions for shipping the kits of a case from the case's own branch. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
@@ -6,25 +6,25 @@ import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 export interface ShippingInstructions {
   readonly shipToAddressId?: Id | null;
   readonly attention?: string | null;
-  /** Packed. */
+  /** The time by which the kits must arrive, packed as "2024||01||31||08||30". */
   readonly arriveByDate?: string | null;
   readonly shippingMethodId?: Id | null;
 }
 
 interface ShippingInstructionsRow extends Required<ShippingInstructions> {
   readonly userId: number;
-  /** The case's. */
+  /** The id of the case. */
   readonly id: number;
 }
 
 const fields = ['shipToAddressId', 'attention', 'arriveByDate', 'shippingMethodId'] as const;
 
-/** For a comparison. What is not chosen has many forms. */
+/** Packs the instructions for a comparison. An empty field can be undefined, null, 0 or "", and is packed as "". */
 export const packShipping = (instructions: ShippingInstructions | undefined): string =>
   JSON.stringify(fields.map((field) => String(instructions?.[field] || '')));
 
 const changes = tableChanges({
-  /** In the place of the earlier ones. What is not chosen is stored as empty, so that the server empties it too. */
+  /** Replaces the instructions. Empty fields are stored as "", so that they are also cleared on the server. */
   update(userId: Id, caseId: Id, instructions: ShippingInstructions): Steps {
     const row: ShippingInstructions = Object.fromEntries(
       fields.map((field) => [field, instructions[field] || '']),
@@ -32,7 +32,7 @@ const changes = tableChanges({
     return [replaceRows('caseShippingInstructions', { userId, id: caseId }, fields, [row])];
   },
 
-  /** The last of the list remains. */
+  /** Stores the last instructions of the list, because each entry replaces the one before. */
   updateMultiple: (
     userId: Id,
     caseId: Id,

@@ -1,6 +1,6 @@
 /**
- * The signatures that confirm a case's usage: the sales representative's and that of the customer's person. Each
- * has the signer's name, the strokes as drawn on this device, and the picture's address once the server has it.
+ * The signatures that confirm the usage of a case: one of the sales representative and one of the hospital (`account`).
+ * Each has the signer's name, the strokes drawn on this device, and the address of the picture on the server.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -23,7 +23,7 @@ export const signers = ['account', 'salesRep'] as const;
 
 export type Signer = (typeof signers)[number];
 
-/** Fails when the case already has a row. */
+/** Stores the first signature of a case. Fails if the case already has a row. */
 const insertSignature =
   (signer: Signer) =>
   (userId: Id, caseId: Id, name: Text, strokes: Text): Steps => [
@@ -54,8 +54,8 @@ const updateUrl = (userId: Id, caseId: Id, signer: Signer, url: Text): Steps => 
 ];
 
 /**
- * Whether the strokes drawn on this device are still those of the server's picture. Its address may be the same for all
- * pictures of a case.
+ * True if the server still has the signature that was drawn on this device. The address alone is not enough, because
+ * all signatures of a case may have the same address.
  */
 const isSameSignature = (signer: Signer) => `
   ${signer}SignatureName IS excluded.${signer}SignatureName
@@ -72,10 +72,10 @@ const changes = tableChanges({
   insertAccountSignature: insertSignature('account'),
   updateAccountSignature: updateSignature('account'),
 
-  /** The server has the picture of this signature now. */
+  /** Stores the address of the signature's picture, once the server has the picture. */
   updateSignatureUrl: updateUrl,
 
-  /** Another one has signed before, and the server keeps that. */
+  /** Replaces the signature on this device with the server's, because somebody else has signed first. */
   replace: (
     userId: Id,
     caseId: Id,
@@ -86,7 +86,10 @@ const changes = tableChanges({
     ...updateUrl(userId, caseId, signer, by.url),
   ],
 
-  /** Takes names and addresses from the server. Strokes stay, to be seen off line, until another has signed. */
+  /**
+   * Stores names and addresses from the server. Strokes drawn on this device are kept, so that they can be shown off
+   * line, unless somebody else has signed since.
+   */
   saveSignaturePath: (
     userId: Id,
     caseId: Id,

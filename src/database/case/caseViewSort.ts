@@ -1,15 +1,15 @@
-/** How each user has the case list sorted, and which cases it shows, until the user signs out. */
+/** The order and the view that each user has chosen for the case list. They are deleted when the user signs out. */
 import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
 
-/** The case list's query knows the column of each key; the key itself never gets into a statement. */
+/** The possible orders of the case list. `caseList.ts` chooses the column for each, so no SQL contains these texts. */
 const sortKeys = ['C_procDateTime', 'H_name', 'C_patient', 'P_fullName', 'PR_name'] as const;
 export type SortKey = (typeof sortKeys)[number];
 
 interface CaseViewSort {
   readonly userId: Id;
   readonly sortBy: SortKey;
-  /** "all", "scheduled", "calendar" or the id of one sales representative; empty for what is downloaded. */
+  /** "all", "scheduled" or the id of a sales representative. Empty if the user has not chosen a view. */
   readonly viewBy: string;
 }
 

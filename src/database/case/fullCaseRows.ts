@@ -1,7 +1,6 @@
 /**
- * Which full row belongs to a header. Two users of one device may hold the same case, each with a header and a
- * full row. While a user's own full row has not been downloaded yet, another user's serves, unless that user has
- * changes in it which the server does not have: those are nobody else's to see, and even less to send.
+ * Finds the full row for a header row. Two users of one device can have the same case. Until a user's own full row is
+ * downloaded, another user's row is used, but never one with unsent changes: nobody else may see or send these.
  */
 import type { Id } from '../../core/id.ts';
 import { columnNames } from '../schema/tables.ts';
@@ -11,23 +10,23 @@ import { unsent } from '../unsentCases.ts';
 const ownRow = (caseId: string, userId: string) =>
   `SELECT userId FROM caseDetailFull WHERE id = ${caseId} AND userId = ${userId}`;
 
-/** Of the rows that may serve, the one written last. */
+/** Selects the user with the newest full row of the case. Rows with unsent changes are ignored. */
 const othersRow = (caseId: string) => `
   SELECT userId FROM caseDetailFull
   WHERE id = ${caseId} AND NOT (${unsent.caseDetailFull})
   ORDER BY lastModifiedTimeStamp DESC LIMIT 1`;
 
-/** Adds to `caseHeaders h` its full row `f`, one for each header. */
+/** Joins each header row `h` with exactly one full row `f`. */
 export const joinFullRow = `
   JOIN caseDetailFull f
     ON f.id = h.id AND f.userId = ifnull((${ownRow('h.id', 'h.userId')}), (${othersRow('h.id')}))`;
 
-/** The other user whose row serves the user ?1 for the case ?2; nobody once the user has a row. */
+/** Selects the other user whose full row is used for user `?1` and case `?2`. Null if user `?1` has a full row. */
 const lender = `(SELECT userId FROM (${othersRow('?2')}) WHERE NOT EXISTS (${ownRow('?2', '?1')}))`;
 
-/** Copies the lender's rows of the case. `others` are the columns that the copy does not take over. */
-function copy(table: 'caseDetailFull' | 'usage' | 'caseInventoryItems', caseId: string, others: string[]) {
-  const columns = columnNames(table).filter((column) => column !== 'userId' && !others.includes(column));
+/** Returns the SQL that copies the other user's rows of a case to user `?1`, without the `omitted` columns. */
+function copy(table: 'caseDetailFull' | 'usage' | 'caseInventoryItems', caseId: string, omitted: string[]) {
+  const columns = columnNames(table).filter((column) => column !== 'userId' && !omitted.includes(column));
   return `
     INSERT INTO ${table} (userId, ${columns.join(', ')})
     SELECT ?1, ${columns.join(', ')} FROM ${table} WHERE userId = ${lender} AND ${caseId} = ?2`;
@@ -36,8 +35,9 @@ function copy(table: 'caseDetailFull' | 'usage' | 'caseInventoryItems', caseId: 
 const accepted = 'AND committedToServer = 1';
 
 /**
- * The full row, with the `usageTimestamp` of that usage, comes last, since there is no lender afterwards. Without the
- * time of its writing it never counts as current, and is downloaded as soon as the user's changes are sent.
+ * Copies another user's usage, requested items and full row. The full row must be last, because `lender` finds nobody
+ * once the user has one. It is copied without its time, so that it counts as outdated and is downloaded again after the
+ * user's changes were sent.
  */
 const takeOver = [
   `DELETE FROM usage WHERE userId = ?1 AND caseId = ?2 ${accepted} AND ${lender} IS NOT NULL`,
@@ -48,8 +48,8 @@ const takeOver = [
 ];
 
 /**
- * A user who changes a case needs a full row that no download for another user can take away. The usage that the
- * server has accepted and the requested items come with it, since both are sent as whole lists.
+ * Makes sure that a user who changes a case has a full row of their own, because a download for another user could
+ * replace a shared row. Usage and requested items are copied too, because both are sent as complete lists.
  */
 export function keepOwnRow(userId: Id, caseId: Id): Steps {
   return takeOver.map((sql) => ({ sql, values: [userId, caseId] }));

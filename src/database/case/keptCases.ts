@@ -1,4 +1,4 @@
-/** Cases that the company has deleted, and their users keep. Each was asked once, and from then on is only reminded. */
+/** Cases that the company has deleted, but the user keeps. A sync does not ask about them again. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';

@@ -1,4 +1,4 @@
-/** A case's request to a loaner bank, a branch that lends product systems. A case has one at most. */
+/** The request of a case to a loaner bank, a branch that lends kits. A case has at most one. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
@@ -7,19 +7,19 @@ export interface LocalLoanerBankRequest {
   readonly branchId: Id;
   readonly shipToAddressId: Id | null;
   readonly attention: string | null;
-  /** Packed. */
+  /** The time by which the kits must arrive, packed as "2024||01||31||08||30". */
   readonly arriveByDate: string | null;
   readonly shippingMethodId: Id | null;
-  /** Joined by "||". */
+  /** The ids of the requested product systems, joined by "||". */
   readonly productSystemIds: string | null;
 }
 
 export interface LoanerBankRequest extends LocalLoanerBankRequest {
-  /** The server's; none while the request is only on the device. Once it is set, the request is locked. */
+  /** The server's id of the request, or null if it was not sent yet. A request with an id is locked. */
   readonly id: Id | null;
   readonly caseId: Id;
   readonly loanerBankId: Id | null;
-  /** Kept as the server has it. The app goes by the case's own status. */
+  /** The status that came with the request. The app uses the status of the case instead. */
   readonly caseStatusId: number | null;
 }
 
@@ -37,7 +37,7 @@ const localFields = [
 ] as const;
 
 const changes = tableChanges({
-  /** For a request as the server has it. */
+  /** Stores a request that the server has accepted. */
   save: (userId: Id, request: LoanerBankRequest): Steps => [
     replaceRows(
       'loanerBankRequest',
@@ -47,14 +47,17 @@ const changes = tableChanges({
     ),
   ],
 
-  /** For a request made on the device, in the place of any other. It may still lack something. */
+  /** Stores a request that was entered on this device, perhaps incomplete. Replaces any other request of the case. */
   update: (
     userId: Id,
     caseId: Id,
     request: Partial<LocalLoanerBankRequest> & Pick<LocalLoanerBankRequest, 'branchId'>,
   ): Steps => [replaceRows('loanerBankRequest', { userId, caseId }, localFields, [request])],
 
-  /** A request that the server no longer has is withdrawn. One that it never had still waits to be sent. */
+  /**
+   * Replaces the accepted request with the server's current one, or deletes it if the server has none. A request that
+   * was not sent yet is then kept.
+   */
   replaceAccepted: (userId: Id, caseId: Id, request: LoanerBankRequest | undefined): Steps => [
     {
       sql: 'DELETE FROM loanerBankRequest WHERE userId = ? AND caseId = ? AND id IS NOT NULL',
@@ -71,7 +74,7 @@ const changes = tableChanges({
 export const loanerBankRequest = {
   ...changes,
 
-  /** An empty record when the case has no request. */
+  /** Returns an empty record if the case has no request. */
   async select(userId: Id, caseId: Id): Promise<Partial<LoanerBankRequestRow>> {
     const sql = 'SELECT * FROM loanerBankRequest WHERE userId = ? AND caseId = ?';
     const [request] = await executeReader<LoanerBankRequestRow>('customer', sql, [userId, caseId]);

@@ -1,4 +1,4 @@
-/** The number that a case made on the device carries until the server has accepted it. */
+/** Finds the local id for a new case. */
 import { NumberedError } from '../../core/NumberedError.ts';
 import { executeReader } from '../commands.ts';
 import { borderId, upperBorderId } from '../unsentCases.ts';
@@ -6,15 +6,15 @@ import { borderId, upperBorderId } from '../unsentCases.ts';
 const noneLeft =
   'This device holds as many new cases as it can. Go on line and sync your cases, then save this one again.';
 
-/** Usage counts too: what a case left behind must never turn up in another. */
+/** The local ids in use. `usage` counts too: units that a deleted case left behind must not appear in a new one. */
 const heldIds = `
   SELECT id FROM (
     SELECT id FROM caseHeaders UNION SELECT id FROM caseDetailFull UNION SELECT caseId FROM usage
   ) WHERE id > ? AND id < ?`;
 
 /**
- * One above the highest in use by any user of the device; when the range ends there, the lowest that is free.
- * The number is taken only once the case is stored, so one case is saved at a time.
+ * Returns the id after the highest local id in use, or the lowest free id if the range is used up. The id is not
+ * reserved, so the caller must store one case before asking for the next id.
  */
 export async function nextLocalId(): Promise<number> {
   const rows = await executeReader<{ id: number }>('customer', heldIds, [borderId, upperBorderId]);

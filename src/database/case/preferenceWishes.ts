@@ -1,19 +1,22 @@
-/** The preference cards that users want to have made of their cases. They wait until a send of the case has succeeded. */
+/** The preference cards that users want to create from their cases. A card is created after its case was sent. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 
 export interface PreferenceWish {
   readonly caseId: number;
-  /** For the hospital of the case, or for all. */
+  /** `Single`: the card is for the hospital of the case. `All`: the card is for all hospitals. */
   readonly createPreference: 'Single' | 'All';
   readonly newPreferenceName: string;
-  /** 1 while the server may have made the card, and has not said so. */
+  /** 1 if the card was requested from the server, but there was no answer. The card may already exist. */
   readonly isSent: 0 | 1;
 }
 
 const changes = tableChanges({
-  /** In the place of the one before, of which a card may be there already when it has the same name. */
+  /**
+   * Stores the wish in place of an earlier one. If both have the same name, `isSent` is kept, because the server may
+   * already have this card.
+   */
   save: (
     userId: Id,
     caseId: Id,
@@ -37,7 +40,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** With a name, only while that is still what the user wants. */
+  /** Deletes the wish of a case. If `name` is given, only a wish with this name is deleted. */
   remove: (userId: Id, caseId: Id, name?: string): Steps => [
     {
       sql: 'DELETE FROM preferenceWishes WHERE userId = ?1 AND caseId = ?2 AND ifnull(?3, newPreferenceName) = newPreferenceName',

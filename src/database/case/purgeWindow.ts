@@ -1,6 +1,6 @@
 /**
- * Which cases a purge takes: those of the user whose surgery lies outside the days to keep. Everything that goes
- * with a case asks the same question here, so that a case goes whole or stays whole.
+ * Selects the cases that a purge deletes: those whose surgery is outside the days to keep. All tables use these
+ * conditions, so that a case is deleted completely or not at all.
  */
 import dayjs, { type ConfigType } from 'dayjs';
 import { packDate } from '../../core/dates.ts';
@@ -9,15 +9,15 @@ import type { SqlValue } from '../commands.ts';
 import { unsent } from '../unsentCases.ts';
 import { caseInUse } from './caseInUse.ts';
 
-/** Days that stay although they lie outside, with their first and their last minute. */
+/** Additional days whose cases are kept, from the first minute to the last. */
 export interface SparedDays {
   readonly start: ConfigType;
   readonly end: ConfigType;
 }
 
 /**
- * For the statements below, in whose transaction this must be called. The bounds are the last day that goes before the
- * days to keep, and the first that goes after them.
+ * Returns the values for the SQL conditions below. The days between `lower` and `upper` are kept. Must be called inside
+ * the transaction, because the user may open a case while the transaction waits.
  */
 export function outsideDays(
   userId: Id,
@@ -34,13 +34,13 @@ export function outsideDays(
 const isTimeOutside = (time: string) =>
   `ifnull(${time}, '') NOT BETWEEN ?2 AND ?3 AND ifnull(${time}, '') NOT BETWEEN ?4 AND ?5`;
 
-/** A case in which its user has something unsaved is as good as open. */
+/** True for cases to delete. The open case (`?6`) and cases with unsaved entries are always kept. */
 export const isOutside = `(id <> ?6 AND ${isTimeOutside('procDateTime')}
   AND id NOT IN (SELECT caseId FROM caseEntries WHERE userId = ?1))`;
 
-/** Nobody can say of these any more what cases they have. */
+/** Deletes the purged days from the list of downloaded days, because their cases are no longer complete. */
 export const removeLoadedDays = `DELETE FROM loadedDays WHERE userId = ?1 AND ${isTimeOutside('day')}`;
 
-/** Ids of the user's cases that go. */
+/** Selects the ids of the user's cases to purge. */
 export const goingCases = `
   SELECT id FROM caseHeaders WHERE userId = ?1 AND ${isOutside} AND NOT (${unsent.caseHeaders})`;

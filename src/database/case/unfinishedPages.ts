@@ -1,14 +1,17 @@
-/** What a user has not saved on the pages that he has open, for when it cannot come back: it is named to him then. */
+/**
+ * Stores what is entered on open pages, but not saved yet. If the user is signed out before saving, these entries are
+ * lost, and the next sign-in shows their names.
+ */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 
 export interface UnfinishedPages {
-  /** Of the open case; null without one. */
+  /** The id of the open case, or null if no case is open. */
   readonly caseId: number | null;
-  /** What is to be entered again. One a line, and so in `scans`. */
+  /** The names of lost entries, one on each line. The user must enter them again. */
   readonly names: string;
-  /** Scans that were refused, or not entered. Their user may have entered the items another way since. */
+  /** Scans that were refused or not entered, one on each line. The user may have entered these items in another way. */
   readonly scans: string;
 }
 

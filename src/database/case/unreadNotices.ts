@@ -1,20 +1,20 @@
-/** Messages about their work that users have not read. See `bl/unreadNotices.ts`. */
+/** The notices that users have not read yet. See `bl/unreadNotices.ts`. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 import { unsentByItself } from '../unsentCases.ts';
 
 export interface UnreadNotice {
-  /** 0 for none. */
+  /** The id of the case that the notice is about, or 0. */
   readonly caseId: number;
   readonly number: number | null;
   readonly text: string;
-  /** That the case was not sent is true only until it is. */
+  /** 1 if the notice says that the case was not sent. Such a notice is deleted once the case is sent. */
   readonly isOfUnsent: 0 | 1;
 }
 
 const { steps, ...operations } = tableChanges({
-  /** Each stands there once, and of an unsent case only the last word. */
+  /** Adds notices, and deletes equal ones. Of several notices that a case was not sent, only the newest is kept. */
   add: (userId: Id, notices: readonly UnreadNotice[]): Steps => [
     ...steps.remove(userId, notices),
     {

@@ -1,6 +1,6 @@
 /**
- * What the user has changed in a case since the server last accepted it. Nothing else is changed on the server by a
- * save: the company may have changed the rest. A field goes by its column, or by the table of its own that it has.
+ * The fields of a case that the user has changed since the server last accepted it. A send changes only these on the
+ * server, because the office may have changed the others. Most fields have the name of their column.
  */
 import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';
@@ -8,7 +8,7 @@ import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 
-/** A case is sent with all of its values but these, which follow in requests of their own. */
+/** The fields that are sent in separate requests after the case itself. */
 export const sentAfterPosting: readonly string[] = [
   'isRevisionSurgery',
   'manufacturerRevisionId',
@@ -16,7 +16,7 @@ export const sentAfterPosting: readonly string[] = [
   'shippingInstructions',
 ];
 
-/** No field of a case has this name. */
+/** The row with this name contains notices for the user, not a changed field. */
 const noticesField = 'notices';
 
 const insert = `
@@ -24,14 +24,19 @@ const insert = `
 
 const asText = (value: SqlValue | undefined) => String(value ?? '');
 
-/** Whether a field is to be sent. */
+/** Returns true if the field must be sent. */
 export type IsUnsent = (field: string) => boolean;
 
-/** By their fields, what the server may have: the value before the first change, and all that were sent since. */
+/**
+ * The values that the server may have in each field: the one before the user's change, and all that were sent since.
+ */
 export type KnownValues = ReadonlyMap<string, readonly string[]>;
 
 const changes = tableChanges({
-  /** `former`: the values that the user has changed. With a further change the first ones stay. */
+  /**
+   * Notes that the user has changed these fields. `former`: the values before the change. If a field was changed
+   * before, its first former value is kept.
+   */
   add: (
     userId: Id,
     caseId: Id,
@@ -68,8 +73,8 @@ const changes = tableChanges({
   ],
 
   /**
-   * What the user is to read once the server has the case: by then nothing else may tell it any more, and a send can be broken
-   * off and begin anew.
+   * Stores messages that the user must read after the send. A send that is interrupted and repeated may not find out
+   * the same messages again.
    */
   keepNotices: (userId: Id, caseId: Id, notices: readonly string[]): Steps =>
     notices.map((notice) => ({
@@ -80,7 +85,7 @@ const changes = tableChanges({
       values: [userId, caseId, notice],
     })),
 
-  /** As `add`, only for a case that is to be sent anyway. */
+  /** Notes that these fields must be sent, but only if the case has the mark "*". */
   addToMarked: (userId: Id, caseId: Id, fields: readonly string[]): Steps => [
     {
       sql: `${insert} WHERE EXISTS (SELECT 1 FROM caseHeaders WHERE userId = ?1 AND id = ?2 AND noSave IS '*')`,
@@ -88,7 +93,10 @@ const changes = tableChanges({
     },
   ],
 
-  /** Together with the mark "*". A marked case without a row comes from a version that noted no fields. */
+  /**
+   * Adds a row without a field name when a case gets the mark "*". So every marked case has a row. If there is none, an
+   * earlier app version has stored the case without noting the changed fields, and all fields are sent.
+   */
   begin: (userId: Id, caseId: Id): Steps => [
     {
       sql: "INSERT OR IGNORE INTO unsentFields (userId, caseId, field) VALUES (?, ?, '')",
@@ -96,7 +104,10 @@ const changes = tableChanges({
     },
   ],
 
-  /** From now on the server may have the case as it is. An earlier posting may have arrived as it was then. */
+  /**
+   * Begins the first upload of a new case. It sends all fields except `sentAfterPosting`, so only these stay unsent. If
+   * an earlier upload got no answer, all noted fields stay, because the server may have older values.
+   */
   beginPosting: (userId: Id, caseId: Id): Steps => [
     {
       sql: `
@@ -129,7 +140,7 @@ export const unsentFields = {
     return (field) => fields.size === 0 || fields.has(field);
   },
 
-  /** Without the fields of which no former value was kept. */
+  /** Returns the known values of the changed fields. Fields without any are left out. */
   async selectKnown(userId: Id, caseId: Id): Promise<KnownValues> {
     const sql = `
       SELECT field, known FROM unsentFields
@@ -138,7 +149,7 @@ export const unsentFields = {
     return new Map(rows.map(({ field, known }) => [field, JSON.parse(known)]));
   },
 
-  /** For whoever tells them now. */
+  /** Returns the stored notices and deletes them. The caller must show them to the user. */
   async takeNotices(userId: Id, caseId: Id): Promise<readonly string[]> {
     const sql = 'SELECT known FROM unsentFields WHERE userId = ? AND caseId = ? AND field = ?';
     const [row] = await executeReader<{ known: string }>('customer', sql, [userId, caseId, noticesField]);

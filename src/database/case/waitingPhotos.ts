@@ -1,4 +1,4 @@
-/** Photos that were taken on the device and that the server's list does not name yet. See `bl/case/waitingPhotos.ts`. */
+/** Photos that were taken on this device, but are not in the server's list yet. See `bl/case/waitingPhotos.ts`. */
 import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
@@ -7,9 +7,9 @@ export interface WaitingPhotoRow {
   readonly id: number;
   readonly caseId: number;
   readonly thumbnail: string;
-  /** In bytes. */
+  /** The size of the picture in bytes. */
   readonly size: number;
-  /** A list of ids; nothing as long as it was never sent. */
+  /** The ids of the server's photos that are not this one, as a JSON list. Null if the photo was never sent. */
   readonly others: string | null;
   readonly isSent: number;
   readonly isDropped: number;
@@ -30,14 +30,14 @@ export const waitingPhotos = {
     remove: (id: number): Steps => [{ sql: 'DELETE FROM waitingPhotos WHERE id = ?', values: [id] }],
   }),
 
-  /** Takes a JPEG in base64, and gives the row's id. */
+  /** Stores a photo and returns the id of its row. `picture` is a JPEG in base64. */
   async add(userId: Id, photo: Omit<WaitingPhotoRow, 'id' | keyof State>, picture: string): Promise<number> {
     const { caseId, thumbnail, size } = photo;
     const sql = 'INSERT INTO waitingPhotos (userId, caseId, picture, thumbnail, size) VALUES (?, ?, ?, ?, ?)';
     return (await executeNonQuery('customer', sql, [userId, caseId, picture, thumbnail, size])).insertId;
   },
 
-  /** Without the pictures, which are large. */
+  /** Returns the photos without their pictures, because pictures are large. */
   select: (userId: Id): Promise<WaitingPhotoRow[]> =>
     executeReader(
       'customer',

@@ -1,8 +1,8 @@
-/** Which used units are the same item. */
+/** Finds out whether used units are the same item. */
 import { isSameRFID } from '../../core/text.ts';
 import type { SqlValue } from '../commands.ts';
 
-/** Characters that would end a field, or the text in which it travels, become blanks. */
+/** Replaces characters that have a special meaning in the packed texts for the server by blanks. */
 export const plain = (text: unknown): string => String(text ?? '').replace(/[\\"|]/g, ' ');
 
 interface Item {
@@ -11,12 +11,12 @@ interface Item {
   readonly rfid: SqlValue;
 }
 
-/** Letter case does not count, nor in the lot. */
+/** Returns the catalog number in capital letters, because upper and lower case make no difference. */
 export const numberOf = ({ catalog }: Pick<Item, 'catalog'>): string => plain(catalog).toUpperCase();
 
 export const itemOf = (one: Pick<Item, 'catalog' | 'lotCode'>): string =>
   `${numberOf(one)}|${plain(one.lotCode).toUpperCase()}`;
 
-/** A tag is one physical item. */
+/** True if number, lot and RFID tag are the same. Two tags always belong to two physical items. */
 export const isSameItem = (one: Item, other: Item): boolean =>
   itemOf(one) === itemOf(other) && isSameRFID(String(one.rfid ?? ''), String(other.rfid ?? ''));

@@ -1,7 +1,7 @@
 /**
- * Used units that a user had recorded, changed or removed without saving the case, when he was signed out or the phone ended
- * the app. The interruption has saved them, so going back does not undo it. Their user is told so once, when he leaves the case
- * without saving it.
+ * The changes to used units that were not saved when the user was signed out or the phone ended the app. This
+ * interruption has saved them, so leaving the case without saving does not undo them. The app shows that once, when the
+ * user leaves the case.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -23,7 +23,7 @@ const choices = (unit: string) =>
 
 export const interruptedUsage = {
   ...tableChanges({
-    /** For a user who has no case open. */
+    /** Saves all unsaved changes of the user and notes them here. The user must not have a case open. */
     saveAll: (userId: Id): Steps =>
       [
         keep('recorded', 'usage unit WHERE isSaved = 0'),
@@ -43,7 +43,7 @@ export const interruptedUsage = {
     ],
   }),
 
-  /** But for units that are not in the case any more, nor come back into it when their user leaves without saving. */
+  /** Returns the changes, except for units that are no longer in the case and will not be restored. */
   select(userId: Id, caseId: Id): Promise<InterruptedUnit[]> {
     const isIn = (table: 'usage' | 'unchangedUsage') =>
       `(catalog, ifnull(lotCode, '')) IN (

@@ -1,7 +1,7 @@
 /**
- * Which used unit gets which item of the case's kits. A tag is one physical item, so it decides alone. Of the units without
- * one, the first gets an item of its number and lot that no other unit has. A unit that already has the item of a tag gives
- * way to it, and gets another one alike, or none.
+ * Decides which used unit is which item of the case's kits. A unit with an RFID tag is the kit item with this tag. A
+ * unit without a tag gets a free kit item with its catalog number and lot. If that kit item later turns out to belong
+ * to a tagged unit, the unit without a tag gets another free one, or none.
  */
 import type { Id } from '../../core/id.ts';
 import { type KitItem, type KitItemKeys, KitItems } from '../case/KitItems.ts';
@@ -12,7 +12,7 @@ type Unit = Pick<UsageRow, 'id' | 'catalog' | 'lotCode' | 'rfid' | 'kitItemId'>;
 
 const capitals = (text: string | null) => (text ?? '').toUpperCase();
 
-/** What may stand on the label of a number: labels leave out its dashes, never the other way round. */
+/** Returns the forms in which a label can show a catalog number or lot: "VPK-F03" and "VPKF03". */
 const labelsOf = (ofItem: string | null) => new Set([capitals(ofItem), capitals(ofItem).replaceAll('-', '')]);
 
 function isSameLot(entered: string | null, ofItem: string | null): boolean {
@@ -31,7 +31,7 @@ function byLabel(items: readonly KitItemKeys[]): Map<string, KitItemKeys[]> {
   return found;
 }
 
-/** Gives out the items that no unit has, each once. `taken`: the ids of all others. */
+/** Returns a function that finds a free kit item and reserves it. `taken`: the ids of the kit items in use. */
 export function freeItems(items: readonly KitItemKeys[], taken: Set<number | undefined>) {
   const ofNumber = byLabel(items);
   return (number: string | null, lot: string | null): KitItemKeys | undefined => {
@@ -59,7 +59,7 @@ export function findKitLinks(units: readonly Unit[], items: readonly KitItemKeys
   });
 }
 
-/** Gives the units that were taken from the case's kits the ids of their kit items. */
+/** Finds the kit items of the case's used units, and stores their ids in the units. */
 export async function updateCaseUsages(userId: Id, caseId: Id): Promise<void> {
   const [units, items] = await Promise.all([
     usage.selectUsagesByCaseId(userId, caseId),
@@ -68,7 +68,7 @@ export async function updateCaseUsages(userId: Id, caseId: Id): Promise<void> {
   await usage.linkToKits(findKitLinks(units, items));
 }
 
-/** The kit items that no line of the case uses yet. */
+/** Returns the kit items that no used unit of the case refers to. */
 export function getAvailableAssignedItems<I extends Pick<KitItem, 'id'>>(
   assignedInventoryItems: readonly I[],
   selectedInventoryItems: readonly Pick<UsageLine, 'kitItemId'>[],

@@ -1,6 +1,6 @@
 /**
- * The units that the user has removed since the server last accepted the usage of a case. Were they only deleted, they
- * would come back with the usage of somebody who has changed it meanwhile.
+ * The units that the user has removed, until the server has accepted the removal. Without this list, a download of the
+ * usage would restore them, because the server still has them.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -13,12 +13,12 @@ const columns = columnNames('usage')
   .filter((column) => column !== 'id' && column !== 'isSaved')
   .join(', ');
 
-/** What the server never had leaves no trace. */
+/** Copies units to this table, except for units that were never sent. */
 const insert = `
   INSERT INTO removedUsage (${columns}, isSaved) SELECT ${columns}, 0 FROM usage WHERE usageItemId IS NOT NULL`;
 
 const changes = tableChanges({
-  /** Before the units are deleted. So in `addAll`. */
+  /** Must run before the units are deleted from `usage`. This also applies to `addAll`. */
   add: (ids: Id | readonly Id[]): Steps => [
     { sql: `${insert} AND id IN (SELECT value FROM json_each(?))`, values: [idList(ids)] },
   ],
@@ -27,7 +27,7 @@ const changes = tableChanges({
     { sql: `${insert} AND userId = ? AND caseId = ?`, values: [userId, caseId] },
   ],
 
-  /** Which lines of the server these removals are for. */
+  /** Stores the server's ids of the removed units. */
   setServerIds: (units: readonly Pick<UsageRow, 'id' | 'usageItemId'>[]): Steps => [
     {
       sql: 'UPDATE removedUsage SET usageItemId = ? WHERE id = ?',
@@ -36,7 +36,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** The server does not have these units, or not any more. */
+  /** Deletes units from this table. Called once the server does not have them any more. */
   removeAccepted: (units: readonly Pick<UsageRow, 'id'>[]): Steps => [
     { sql: 'DELETE FROM removedUsage WHERE id = ?', data: units, properties: ['id'] },
   ],

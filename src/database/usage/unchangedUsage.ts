@@ -1,6 +1,6 @@
 /**
- * A case's usage as it stood when its page was opened, for leaving the page without saving. While a case is open nobody but
- * its user changes its usage, so each unit is found by its row.
+ * A copy of the open case's usage, which is restored if the user leaves the case without saving. The units get their
+ * former row ids again, because only the user changes the usage of an open case.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -17,7 +17,7 @@ const removal = `DELETE FROM unchangedUsage ${ofCase}`;
 const inTurn = (userId: Id, caseId: Id, ...statements: readonly string[]): Steps =>
   statements.map((sql) => ({ sql, values: [userId, caseId] }));
 
-/** What its user can make of a unit. */
+/** The columns that the user can change. */
 const chosen =
   'catalog, lotCode, inventoryLoc, shipTo, replShipMethod, notes, unitActualPrice, priceException';
 const units = `SELECT id, ${chosen} FROM usage ${ofCase}`;
@@ -27,7 +27,7 @@ const differences = `
 
 export const unchangedUsage = {
   ...tableChanges({
-    /** The present usage counts as saved, and is what going back returns to. */
+    /** Marks the current usage as saved, and replaces the copy with it. */
     renew: (userId: Id, caseId: Id): Steps =>
       inTurn(
         userId,
@@ -49,7 +49,7 @@ export const unchangedUsage = {
       ),
   }),
 
-  /** Whether the usage was changed since it was copied. */
+  /** Returns true if the usage was changed after it was copied. */
   async isOutdated(userId: Id, caseId: Id): Promise<boolean> {
     return (await executeReader('customer', differences, [userId, caseId])).length > 0;
   },

@@ -1,12 +1,15 @@
 /**
- * What the user has changed in a unit that the server has. With the first change the unit keeps the server's values in
- * `serverValues`. So a later send changes only what the user has changed, though a colleague may have corrected the lot.
+ * Finds out what the user has changed in a unit that the server has. The first change stores the server's values in
+ * `serverValues`. So a send changes only what the user has changed, and keeps, for example, a lot that a colleague has
+ * corrected.
  */
 import { type Claim, judge, showsArrival } from '../../core/claims.ts';
 import type { SqlValue } from '../commands.ts';
 import type { UsageRow } from './usageReads.ts';
 
-/** The columns of one row belong together: a price cannot be saved without its reason. */
+/**
+ * The columns that the user can change. Columns in one list belong together: a price is never sent without its reason.
+ */
 const choices = [
   ['inventoryLoc'],
   ['shipTo'],
@@ -17,21 +20,21 @@ const choices = [
 
 export type Choice = (typeof choices)[number][number];
 
-/** What stands in a unit now. */
+/** SQL that returns the current values of these columns as JSON. */
 export const chosenValues = `json_object(${choices
   .flat()
   .flatMap((column) => [`'${column}'`, column])
   .join(', ')})`;
 
-/** For every UPDATE by which the user changes units. */
+/** Must be part of every UPDATE by which the user changes units. Stores the server's values before the first change. */
 export const keepServerValues = `serverValues = iif(committedToServer = 1, ${chosenValues}, serverValues)`;
 
-/** For the UPDATE of units that go out: they keep what was sent until there is an answer. */
+/** Part of the UPDATE before an upload. Adds the current values to `sentValues`, in case the server does not answer. */
 export const keepSentValues = `sentValues = json_insert(ifnull(sentValues, '[]'), '$[#]', ${chosenValues})`;
 
 /**
- * Only this device has the unit, as far as anybody has told it. A unit that the server has accepted does not count, also while
- * its id has not come yet.
+ * True if only this device has the unit, as far as known. False if the server has accepted the unit, even if its id was
+ * not downloaded yet.
  */
 export const isOwn = ({
   usageItemId,
@@ -40,11 +43,11 @@ export const isOwn = ({
 }: Pick<UsageRow, 'usageItemId' | 'serverValues' | 'committedToServer'>): boolean =>
   committedToServer !== 1 && !usageItemId && serverValues === null;
 
-/** The unit was sent, and nobody knows whether the server has got it. */
+/** True if the unit was sent, but the server has not answered. The server may have the unit. */
 export const isUnanswered = (unit: Parameters<typeof isOwn>[0]): boolean =>
   unit.usageItemId === 0 && isOwn(unit);
 
-/** Line breaks travel as markup, and nothing as a word. */
+/** Returns a note as plain text. The server sends "<br>" for a line break, and "null" for an empty note. */
 export const notesOf = ({ notes }: { readonly notes: SqlValue }): string =>
   notes === 'null' ? '' : String(notes ?? '').replace(/<br ?\/?>/gi, '\n');
 
@@ -58,32 +61,35 @@ const isSame = (column: Choice, one: Choices, other: Choices): boolean =>
     ? notesOf(one) === notesOf(other)
     : (Number(one[column]) || 0) === (Number(other[column]) || 0);
 
-/** What the user has made of the unit since it was like `before`. */
+/** Returns the columns in which the unit differs from `before`. */
 const choicesSince = (before: Choices, unit: Choices): readonly Choice[] =>
   choices.filter((group) => group.some((column) => !isSame(column, before, unit))).flat();
 
-/** The columns in which the unit is another one than on the server. */
+/** Returns the columns in which the unit differs from the server's version. */
 export function changedChoices(unit: UsageRow): readonly Choice[] {
   const { committedToServer, serverValues } = unit;
   if (committedToServer === 1) return [];
   return serverValues === null ? choices.flat() : choicesSince(JSON.parse(serverValues), unit);
 }
 
-/** As the server may have the unit: before it was changed here, or as it was sent since without an answer. */
+/** Returns the values that the server may have: those before the user's change, and those sent without an answer. */
 const valuesOnServer = ({ serverValues, sentValues }: UsageRow): readonly Choices[] => [
   ...(serverValues === null ? [] : [JSON.parse(serverValues)]),
   ...JSON.parse(sentValues ?? '[]'),
 ];
 
-/** Of several lines alike this one may be the unit's by its price and reason, note and places, too. */
+/**
+ * True if the line has a price, a note and addresses that the server may have for this unit. So the line is more likely
+ * to be the unit than other lines of the same item.
+ */
 export function hasSameChoices(line: Choices, unit: UsageRow): boolean {
   const known = valuesOnServer(unit);
   return (known.length > 0 ? known : [unit]).some((values) => choicesSince(values, line).length === 0);
 }
 
 /**
- * A unit of this device that somebody else has recorded as well. What stands in every new unit was not chosen for this
- * one; only a note and an agreed price are its user's.
+ * Prepares a unit to be merged with the same unit of somebody else. Only the note and the price count as the user's own
+ * choice, because all new units get the same addresses and shipping method.
  */
 export function asUsedTwice(unit: UsageRow): UsageRow {
   const { inventoryLoc, shipTo, replShipMethod } = unit;
@@ -98,26 +104,26 @@ export function asUsedTwice(unit: UsageRow): UsageRow {
   return { ...unit, serverValues: JSON.stringify(entered), sentValues: null };
 }
 
-/** The code of units whose price a cap has set. */
+/** The `priceException` of units whose price was set by a cap in the hospital's contract. */
 const cappedPrice = 48_300_033;
 
 export const hasCappedPrice = ({ priceException }: { readonly priceException: SqlValue }): boolean =>
   Number(priceException) === cappedPrice;
 
-/** Whether somebody has decided on the price. The server gives each new unit its list price. */
+/** True if somebody has decided on the price. Otherwise the server uses the list price. */
 const hasAgreedPrice = ({ unitActualPrice, priceException }: Choices): boolean =>
   Boolean(Number(unitActualPrice) || Number(priceException));
 
 interface Judged {
-  /** Choices of the user that are sent. */
+  /** The columns in which the user's value is sent. */
   readonly own: readonly Choice[];
-  /** Choices that somebody else has changed as well. */
+  /** The columns that somebody else has changed as well. */
   readonly contested: readonly Choice[];
-  /** A cap has replaced the user's price. */
+  /** True if a cap has replaced the user's price. */
   readonly isCapped: boolean;
 }
 
-/** Decides for each choice whether the unit's or that of the server's line holds. */
+/** Decides for each column whether the user's value or the server's value is used. */
 export function judgeChoices(line: Choices, unit: UsageRow): Judged {
   const known = valuesOnServer(unit);
   const claims = choices.map((columns): Claim => {
@@ -125,7 +131,7 @@ export function judgeChoices(line: Choices, unit: UsageRow): Judged {
       columns.map((column) => (column === 'notes' ? notesOf(values) : Number(values[column]) || 0)).join('|');
     return { own: read(unit), known: known.map(read), present: read(line) };
   });
-  // A new unit that the server has can only have come by a sending.
+  // `line` shows that the server has the unit. If the unit is new, its upload must have arrived.
   const hasArrived = isOwn(unit) || claims.some(showsArrival);
   const wasCapped = known.some(hasCappedPrice);
   const verdicts = choices.map((columns, place) => ({
@@ -149,7 +155,7 @@ export function judgeChoices(line: Choices, unit: UsageRow): Judged {
   };
 }
 
-/** The server's line as the user of the unit wants it. Its kit item is another matter: `usagePlan` decides on that. */
+/** Returns the server's line with the user's changes. The kit item is not changed here, but in `usagePlan.ts`. */
 export function layChanges<Line extends Choices & { readonly unitListPrice: SqlValue }>(
   line: Line,
   unit: UsageRow,
@@ -159,7 +165,7 @@ export function layChanges<Line extends Choices & { readonly unitListPrice: SqlV
   const { catalog, lotCode, rfid, externalInventoryLoc } = unit;
   return {
     ...line,
-    // Of a new unit only this device knows for sure what it is.
+    // Only this device knows for certain which item a new unit is.
     ...(isOwn(unit) && { catalog, lotCode, rfid }),
     ...pickChoices(unit, own),
     ...(own.includes('inventoryLoc') && { externalInventoryLoc }),

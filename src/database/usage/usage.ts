@@ -1,19 +1,18 @@
 /**
- * What was used in the surgery of each case, one row for each unit. A unit goes through these states:
+ * The used units of all cases. Each row is one unit, which has one of these states:
  *
- * | state    | what has happened                                            | its columns                              |
- * | -------- | ------------------------------------------------------------ | ---------------------------------------- |
- * | entered  | scanned or picked; leaving the case without saving drops it  | `isSaved` 0                              |
- * | saved    | the case was saved, or the work in it interrupted            | `isSaved` 1, `usageItemId` null          |
- * | sent     | it went out, and there was no answer: the server may have it | `usageItemId` 0, `sending`, `sentValues` |
- * | accepted | the server has it, and tells its id with the next download   | `committedToServer` 1, `usageItemId`     |
+ * - entered (`isSaved` 0): recorded, but deleted if the user leaves the case without saving.
+ * - saved (`isSaved` 1, `usageItemId` null): the user has saved the case, or was interrupted, for example signed out.
+ * - sent (`usageItemId` 0, `sending`, `sentValues`): the server has not answered, but may have the unit.
+ * - accepted (`committedToServer` 1, `usageItemId`): the server has the unit. The next download contains its id.
  *
- * Whoever changes an accepted unit sets `committedToServer` to 0, and `serverValues` keeps what the server has. Whoever
- * removes a unit that the server has, or may have, leaves it in `removedUsage` until the server has accepted that.
+ * If the user changes an accepted unit, `committedToServer` becomes 0, and `serverValues` keeps the server's values. If
+ * the user removes a unit that the server may have, `removedUsage` keeps the unit until the server has accepted the
+ * removal.
  *
- * Meanwhile a colleague may change the usage on the server. `synchronization/usage/usagePlan.ts` says what becomes of both:
- * `unitLines.ts` there finds the server's line of a unit, `unansweredUsage.ts` that of one that was sent and not answered,
- * `usedTwice.ts` what two have recorded.
+ * Somebody else may change the usage on the server meanwhile. `synchronization/usage/usagePlan.ts` merges both
+ * versions. In the same folder, `unitLines.ts` finds the server's line of a unit, `unansweredUsage.ts` finds units that
+ * were sent without an answer, and `usedTwice.ts` finds units that two users have recorded.
  */
 import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';
@@ -48,7 +47,7 @@ const writtenColumns = [
 
 type WrittenColumns = Readonly<Record<(typeof writtenColumns)[number], SqlValue>>;
 
-/** A unit recorded on the device. */
+/** A unit that was recorded on this device. */
 export interface NewUsage extends WrittenColumns {
   readonly userId: Id;
   readonly caseId: Id;
@@ -57,9 +56,9 @@ export interface NewUsage extends WrittenColumns {
   readonly rfid: string;
 }
 
-/** A usage line as the server sends it. */
+/** A usage line from the server. */
 export interface DownloadedUsage extends WrittenColumns {
-  /** The server's. */
+  /** The server's id of the unit. */
   readonly id: Id;
 }
 
@@ -79,9 +78,9 @@ const editedColumns = [
 type EditedUsage = Readonly<Record<(typeof editedColumns)[number], SqlValue>>;
 
 export interface KitLink {
-  /** The unit's row. */
+  /** The row id of the unit. */
   readonly id: number;
-  /** Empty for a unit that is from no kit after all. */
+  /** The id of the kit item, or an empty text if the unit is not from a kit. */
   readonly kitItemId: number | '';
 }
 
@@ -94,15 +93,15 @@ const replacedColumns = [
   'sentValues',
 ] as const satisfies readonly (keyof UsageRow)[];
 
-/** A unit with all that it is to be from now on. */
+/** All new values of a unit. */
 export type ReplacedUnit = Readonly<Record<(typeof replacedColumns)[number], SqlValue>> & {
   readonly id: number;
 };
 
-/** What was agreed for one unit. */
+/** The price that was agreed for one unit. */
 interface PricedUnit {
   readonly id: number;
-  /** With two decimals: units of one price stand in one line. */
+  /** The price with two decimals. Units are shown in one line only if their texts are equal. */
   readonly unitSellingPrice: string;
   readonly notes: string;
   readonly discrepancyCode: Id;
@@ -119,7 +118,9 @@ const edit = `
     ${keepServerValues}
   WHERE id IN (SELECT value FROM json_each(?))`;
 
-/** A unit that is not there any more has no user, which the table refuses: then none is priced. */
+/**
+ * Changes the price of a unit. If the unit was deleted, its `userId` is null, so this fails and no price is changed.
+ */
 const price = `
   INSERT INTO usage (id, userId, caseId, unitActualPrice, notes, priceException, date)
   VALUES (?1, (SELECT userId FROM usage WHERE id = ?1), 0, ?2, ?3, ?4, ?5)
@@ -127,7 +128,7 @@ const price = `
     unitActualPrice = excluded.unitActualPrice, notes = excluded.notes, priceException = excluded.priceException,
     date = excluded.date, committedToServer = 0, ${keepServerValues}`;
 
-/** Adds lines of the server; whoever replaces a case's usage removes the old in the same transaction. */
+/** Adds lines from the server. The caller must delete the old lines in the same transaction. */
 const saveMultiple = (
   userId: Id,
   caseId: Id,
@@ -151,12 +152,12 @@ const changes = tableChanges({
 
   insertMultiple(units: readonly NewUsage[]): Steps {
     const time = writeTime();
-    // Further digits put those of one moment in their order too.
+    // Add digits to the time, so that units of the same millisecond stay in order.
     const timeOf = (_: unknown, index: number) => `${time}${String(index).padStart(6, '0')}`;
     return [{ sql: insert, data: units, properties: insertedColumns, customParams: [timeOf] }];
   },
 
-  /** Leaves all else in the units as it is. */
+  /** Stores which kit items the units are. This does not count as a change by the user. */
   linkToKits: (links: readonly KitLink[]): Steps => [
     {
       sql: `
@@ -167,7 +168,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** Row ids as one id, a text of ids joined by ",", or a list. So in `updateUsage`. */
+  /** `ids`, here and in `updateUsage`: one row id, a list of row ids, or a text like "12,13". */
   removeByIds: (ids: Id | readonly Id[]): Steps => [
     { sql: 'DELETE FROM usage WHERE id IN (SELECT value FROM json_each(?))', values: [idList(ids)] },
   ],
@@ -187,7 +188,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** Rejects when one of the units is gone. */
+  /** Rejects if one of the units was deleted. */
   updatePricingUsageItems: (units: readonly PricedUnit[]): Steps => [
     {
       sql: price,
@@ -197,7 +198,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** As the server has them by now, in units that were not changed here. */
+  /** Stores the server's current prices in all units that were not changed on this device. */
   setPrices: (userId: Id, caseId: Id, lines: readonly DownloadedUsage[]): Steps => [
     {
       sql: `
@@ -209,7 +210,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** The server has accepted them. */
+  /** Marks units as accepted by the server. */
   commit: (units: readonly Pick<UsageRow, 'id'>[]): Steps => [
     {
       sql: 'UPDATE usage SET committedToServer = 1, serverValues = NULL, sentValues = NULL WHERE id = ?',
@@ -218,7 +219,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** Units that the server has accepted just now, and of which only the price is still to be sent. */
+  /** Notes that the server has set the list price for these accepted units. The next upload sends the user's price. */
   setListPriceOnServer: (units: readonly Pick<UsageRow, 'id'>[]): Steps => [
     {
       sql: `
@@ -231,8 +232,8 @@ const changes = tableChanges({
   ],
 
   /**
-   * Before an upload: from now on the server may have these units, under ids that nobody has told this device. With
-   * null it has refused them.
+   * Sets `usageItemId` to 0 before an upload, because the server may have the units from then on. If the server refuses
+   * the upload, the caller sets null again. `sending`: the number of the upload.
    */
   setSent: (units: readonly Pick<UsageRow, 'id'>[], usageItemId: 0 | null, sending = 0): Steps => [
     {
@@ -243,7 +244,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** Before an upload, of units that were entered or changed here. */
+  /** Stores, before an upload, the values of all units that were entered or changed on this device. */
   keepSentValues: (userId: Id, caseId: Id): Steps => [
     {
       sql: `UPDATE usage SET ${keepSentValues} WHERE userId = ? AND caseId = ? AND committedToServer = 0`,
@@ -251,7 +252,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** The server has taken none of the upload: only earlier ones may have arrived. */
+  /** Restores the former `sentValues` after the server has refused an upload. */
   takeBackSentValues: (units: readonly Pick<UsageRow, 'id' | 'sentValues'>[]): Steps => [
     { sql: 'UPDATE usage SET sentValues = ? WHERE id = ?', data: units, properties: ['sentValues', 'id'] },
   ],
@@ -265,8 +266,8 @@ const changes = tableChanges({
   ],
 
   /**
-   * For the lines of a server that has others than this device had thought. Those that were entered or changed here
-   * stay. `changed`: those of them that the server has, as they are to be now, in the place of its lines.
+   * Replaces all accepted units with the server's current lines. Units that were entered or changed on this device are
+   * kept. If the server also has such a unit, `changed` contains its merged values, and the server's line is dropped.
    */
   replaceCommitted: (
     userId: Id,
@@ -283,7 +284,7 @@ const changes = tableChanges({
     { sql: removeDoubled, values: [userId, caseId] },
   ],
 
-  /** Marks units whose catalog numbers the server does not know. */
+  /** Flags units whose catalog number the server does not know. */
   updateInvalidCatalogFlag: (userId: Id, caseId: Id, catalogs: readonly string[]): Steps => [
     {
       sql: `
@@ -293,7 +294,7 @@ const changes = tableChanges({
     },
   ],
 
-  // A tag is one physical item, so what the server says of it holds in every case of the user.
+  // A tag belongs to one physical item. So the next two operations change the unit in all cases of the user.
 
   updateCatalogByRFID: (userId: Id, rfid: string, catalog: string): Steps => [
     { sql: 'UPDATE usage SET catalog = ? WHERE userId = ? AND rfid = ?', values: [catalog, userId, rfid] },

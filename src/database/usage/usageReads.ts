@@ -1,6 +1,6 @@
 /**
- * Reads the usage of a case: as single units, or as the lines that screens show, in which units that are alike in
- * everything the user can choose stand together.
+ * Reads the usage of a case, as single units or as the lines that screens show. A line combines units that are equal in
+ * everything that the user can choose.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -9,51 +9,51 @@ import { catalogDescription } from '../lists/inventoryItem.ts';
 interface UsageColumns {
   readonly userId: number;
   readonly caseId: number;
-  /** Letter case does not count, nor in the lot. */
+  /** The catalog number. Upper and lower case make no difference, here and in `lotCode`. */
   readonly catalog: string;
   readonly lotCode: string | null;
-  /** The item of an assigned kit from which the unit was taken; empty text, 0 or nothing for none. */
+  /** The id of the kit item. An empty text, 0 or null if the unit is not from an assigned kit. */
   readonly kitItemId: number | '' | null;
   readonly quantity: number;
-  /** A replenish-to address. */
+  /** The id of a replenish-to address. */
   readonly inventoryLoc: number | null;
-  /** The same, for a unit that is not from an assigned kit. */
+  /** A copy of `inventoryLoc`, if the unit is not from an assigned kit. */
   readonly externalInventoryLoc: number | null;
   readonly replShipMethod: number | null;
-  /** A ship-to address. */
+  /** The id of a ship-to address. */
   readonly shipTo: number | null;
   readonly notes: string | null;
   readonly unitListPrice: number | null;
-  /** As it was written: "0.00" and "0" are two prices. */
+  /** The agreed price. Prices are compared as texts, so "0.00" and "0" are different. */
   readonly unitActualPrice: string | null;
   readonly total: number | null;
   readonly priceException: number | '' | null;
   readonly externalQuantity: number | null;
   readonly warehouseId: number | null;
   readonly externalWarehouseId: number | null;
-  /** 1 once the server has accepted the unit. */
+  /** 1 if the server has accepted the unit, and the user has not changed it since. */
   readonly committedToServer: number;
   readonly date: string;
   readonly currencyCode: string;
   readonly description: string | null;
-  /** 1 when the server does not know the catalog number. */
+  /** 1 if the server does not know the catalog number. */
   readonly isInValid: number;
-  /** The tag's number in decimal digits; empty when there is none. */
+  /** The number of the RFID tag in decimal digits, or an empty text. */
   readonly rfid: string;
 }
 
-/** One used unit. */
+/** One used unit, as stored. */
 export interface UsageRow extends UsageColumns {
   readonly id: number;
-  /** The server's id of the unit; null while the unit was not sent, and 0 until the server has told the id. */
+  /** The server's id of the unit. Null if the unit was not sent, 0 if it was sent but the id is not known yet. */
   readonly usageItemId: number | null;
-  /** The same number for all units that first went out in one request, and higher for a later one. */
+  /** The number of the upload in which the unit was first sent. Later uploads have higher numbers. */
   readonly sending: number;
-  /** 0 entered or scanned, 1 from an assigned kit; 2 and 3 come from the server. */
+  /** 0: entered or scanned, 1: from an assigned kit. Only the server sets 2 and 3. */
   readonly usageTypeId: number | null;
-  /** What the server had in a unit before the user changed it; see `layChanges`. */
+  /** The server's values before the user changed the unit, as JSON. See `layChanges`. */
   readonly serverValues: string | null;
-  /** A list of what the unit was like each time that it went out since, and nobody has answered. */
+  /** A JSON list of the values that were sent in each upload without an answer. */
   readonly sentValues: string | null;
 }
 
@@ -62,13 +62,13 @@ interface AddressNames {
   readonly shipToLocation: string | null;
 }
 
-/** Units that are alike; what is not compared is that of the unit written last. */
+/** Several equal units. Columns that are not compared have the values of the newest unit. */
 export interface UsageLine extends UsageColumns, AddressNames {
-  /** Row ids joined by ",". */
+  /** The row ids of the units, joined by ",". */
   readonly id: string;
   /** The number of units. */
   readonly quantity: number;
-  /** What the catalog says of the item. */
+  /** The description of the item in the catalog. */
   readonly catalogDescription: string | null;
 }
 
@@ -76,7 +76,7 @@ const addressNames = `
   (SELECT name FROM addresses WHERE userId = usage.userId AND id = usage.inventoryLoc) AS inventoryLocation,
   (SELECT name FROM addresses WHERE userId = usage.userId AND id = usage.shipTo) AS shipToLocation`;
 
-// The one `max` of the query decides which row of a group gives the columns that are not compared.
+// The columns that are not compared come from the row with the latest date, because of `max(date)`.
 const lines = (condition: string, order: string) => `
   SELECT
     group_concat(id, ',' ORDER BY id) AS id, count(*) AS quantity, max(date) AS date,
@@ -93,7 +93,7 @@ const lines = (condition: string, order: string) => `
 
 const allLines = lines('', 'date DESC, committedToServer DESC, rfid DESC, catalog');
 
-/** The server has the unit, also when it was changed here since. */
+/** True if the server has the unit, even if the user has changed it since. */
 const isKnown = 'ifnull(usageItemId, 0) > 0';
 const knownLines = lines(`AND ${isKnown}`, 'rfid DESC, catalog, date DESC');
 
@@ -101,17 +101,20 @@ export const usageReads = {
   selectGroup: (userId: Id, caseId: Id): Promise<UsageLine[]> =>
     executeReader('customer', allLines, [userId, caseId]),
 
-  /** The lines that the server has, of which the prices are known. */
+  /** Returns only the lines that the server has, because the prices of other lines are not known. */
   selectGroupCommitted: (userId: Id, caseId: Id): Promise<UsageLine[]> =>
     executeReader('customer', knownLines, [userId, caseId]),
 
-  /** Whether the case has units that `selectGroupCommitted` leaves out. */
+  /** Returns true if the case has units that `selectGroupCommitted` leaves out. */
   async hasUnknown(userId: Id, caseId: Id): Promise<boolean> {
     const sql = `SELECT 1 FROM usage WHERE userId = ? AND caseId = ? AND NOT ${isKnown} LIMIT 1`;
     return (await executeReader('customer', sql, [userId, caseId])).length > 0;
   },
 
-  /** For the upload, in the order in which they were entered: downloaded ones have new rows. */
+  /**
+   * Returns the units in the order in which they were entered. Units with a server id are sorted by it, because a
+   * download gives them new row ids.
+   */
   selectGroupSync(userId: Id, caseId: Id): Promise<UsageRow[]> {
     const sql = `
       SELECT * FROM usage WHERE userId = ? AND caseId = ? ORDER BY nullif(usageItemId, 0) NULLS LAST, id`;
@@ -127,7 +130,7 @@ export const usageReads = {
   selectUsagesById: (id: Id): Promise<UsageRow[]> =>
     executeReader('customer', 'SELECT * FROM usage WHERE id = ?', [id]),
 
-  /** Each tag of the case with its catalog number and lot. */
+  /** Returns each RFID tag of the case with its catalog number and lot. */
   selectRFIDsByUserIdCaseId(
     userId: Id,
     caseId: Id,
@@ -137,14 +140,14 @@ export const usageReads = {
     return executeReader('customer', sql, [userId, caseId]);
   },
 
-  /** The units of the case; null when it has no usage. */
+  /** Returns the number of units, or null if the case has no usage. */
   async count(userId: Id, caseId: Id): Promise<number | null> {
     const sql = 'SELECT sum(quantity) AS count FROM usage WHERE userId = ? AND caseId = ?';
     const [row] = await executeReader<{ count: number | null }>('customer', sql, [userId, caseId]);
     return row?.count ?? null;
   },
 
-  /** Whether the case has units that only this device has, as far as anybody has told it. */
+  /** Returns true if the case has units that only this device has, as far as known. */
   async hasOwn(userId: Id, caseId: Id): Promise<boolean> {
     const sql = `
       SELECT 1 FROM usage
@@ -154,7 +157,7 @@ export const usageReads = {
     return (await executeReader('customer', sql, [userId, caseId])).length > 0;
   },
 
-  /** Whether the server has accepted units under ids that this device has not heard of yet. */
+  /** Returns true if the server has accepted units whose ids this device does not know yet. */
   async lacksIds(userId: Id, caseId: Id): Promise<boolean> {
     const sql = `
       SELECT 1 FROM usage

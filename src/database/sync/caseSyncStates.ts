@@ -1,6 +1,6 @@
 /**
- * How far each case of a user is in step with the server, for all cases at once: with thousands of them, asking
- * case by case takes longer than the server's reply.
+ * Reads how current the stored cases are, for all cases of a user in one query. With thousands of cases, one query for
+ * each case would take longer than the server's reply.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -11,10 +11,10 @@ import { unsent } from '../unsentCases.ts';
 export interface CaseSyncState {
   readonly id: number;
   readonly modifiedDate: string;
-  /** 1 while the full case is to be downloaded. */
+  /** 1 if the full case has to be downloaded. */
   readonly updateDetail: number | null;
   readonly isUnsent: 0 | 1;
-  /** When the user's full row was last written, in milliseconds; nothing while there is none. */
+  /** The time, in milliseconds, when the user's full row was last written. Null if there is no full row. */
   readonly fullRowTime: number | null;
 }
 
@@ -40,7 +40,7 @@ export const caseSyncStates = {
     return state;
   },
 
-  /** Cases with a kit of which no item is on the device. */
+  /** Returns the ids of the cases that have a kit without any stored items. */
   async selectWithoutKitItems(userId: Id): Promise<number[]> {
     const sql = `
       SELECT DISTINCT caseId FROM assignedKits kits WHERE userId = ? AND NOT EXISTS (
@@ -50,7 +50,7 @@ export const caseSyncStates = {
   },
 
   ...tableChanges({
-    /** The cases are to be downloaded whole, unless they are unsent by now. */
+    /** Flags cases so that the next sync downloads them completely. Unsent cases are skipped. */
     flagForDownload: (userId: Id, caseIds: readonly Id[]): Steps => [
       { sql: flag, values: [userId, idList(caseIds)] },
     ],

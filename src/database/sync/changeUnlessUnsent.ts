@@ -1,6 +1,6 @@
 /**
- * The way in which a download stores cases: each whole, and never over changes that the server does not have. To
- * bring a transaction to the disk takes longer than all the statements of a case, so many cases share one.
+ * Stores downloaded cases. Each case is stored completely or not at all, and unsent changes are never overwritten. Many
+ * cases share one transaction, because writing a transaction to the disk takes longer than all statements of a case.
  */
 import type { Id } from '../../core/id.ts';
 import { changeForRows } from '../bulk.ts';
@@ -13,7 +13,7 @@ import { selectStates } from './caseSyncStates.ts';
 
 export interface CaseChange {
   readonly id: Id;
-  /** The case's `fullRowTime` before the server was asked. A full row that was written since then is newer. */
+  /** The case's `fullRowTime` before the request. If it has changed since, the stored row is newer than the reply. */
   readonly fullRowTime?: number | null | undefined;
   readonly steps: Steps;
 }
@@ -35,9 +35,9 @@ const selectThese = `
   SELECT id, isUnsent, fullRowTime FROM (${selectStates}) WHERE id IN (SELECT value FROM json_each(?))`;
 
 /**
- * Runs all steps of a case or none, and none while the user's case is unsent or newer than the change, or to be left alone.
- * No other change gets between the look at the cases and the last step. Resolves with the failures of those that could not
- * be stored.
+ * Runs the steps of each case. A case is skipped if it is unsent, if its full row is newer than the reply, or if
+ * `isLeftAlone` returns true. No other database call can run between this check and the last step. Resolves with the
+ * errors of the cases that could not be stored.
  */
 export function changeUnlessUnsent(
   userId: Id,
@@ -57,7 +57,7 @@ export function changeUnlessUnsent(
       await write(sound);
     } catch (error) {
       if (isFileFailure(error)) throw error;
-      // One case that cannot be stored must not keep the others away.
+      // Store each case separately, so that a faulty case does not prevent the others from being stored.
       for (const one of sound) {
         await write([one]).catch((error) => {
           onErrorHandler(error);

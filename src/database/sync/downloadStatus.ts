@@ -1,4 +1,4 @@
-/** Whether a user's download was cut off. The next sign-in then repairs it. */
+/** Remembers whether a user's download was interrupted. The next sign-in then continues the download. */
 import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
 
@@ -9,8 +9,8 @@ export const downloadStatus = {
   },
 
   /**
-   * The download is over, or the user leaves it as it is. As long as some list has never come at all, the next sign-in
-   * goes on with it all the same.
+   * Marks the download as finished, or as given up by the user. Has no effect until the user has had all lists once, so
+   * that the next sign-in continues the download.
    */
   async end(userId: Id): Promise<void> {
     const sql = `UPDATE downloadStatus SET unfinished = 0

@@ -1,6 +1,6 @@
 /**
- * The days whose cases a user has been sent, by whose cases they are. Of any other day nobody can say that it has none.
- * A purge of the cases takes the days along.
+ * The days for which the server has sent a user all cases of a view, such as "all". On any other day, cases may be
+ * missing on the device. When cases are deleted from the device, their days are deleted here too.
  */
 import type { Dayjs } from 'dayjs';
 import { packDate } from '../../core/dates.ts';
@@ -10,7 +10,7 @@ import { idList } from '../idList.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 
 export const loadedDays = {
-  /** Whether each of the days came with one of these views. */
+  /** Returns a function that tells whether a day was downloaded with one of these views. */
   async select(userId: Id, views: readonly string[]): Promise<(day: Dayjs) => boolean> {
     const sql = 'SELECT day FROM loadedDays WHERE userId = ? AND view IN (SELECT value FROM json_each(?))';
     const rows = await executeReader<{ day: string }>('customer', sql, [userId, idList(views)]);

@@ -1,4 +1,4 @@
-/** Whether the user works through the download list by hand. A finished download then leads back to the settings. */
+/** True if the user has opened the download list from the settings. The app then returns there after the download. */
 import { localEntries } from '../../platform/localStorage.ts';
 
 const key = 'manualDownload';

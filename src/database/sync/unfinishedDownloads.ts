@@ -1,6 +1,6 @@
 /**
- * The lists that were to be downloaded and have not come whole, by user. They are out of date however many entries
- * they hold, so the numbers alone must not pass them as complete.
+ * The lists of each user whose download was started but not completed. These lists are out of date even if they have as
+ * many entries as the server's, so they must be downloaded again.
  */
 import type { User } from '../session/currentSession.ts';
 import { readRecord, writeRecord } from '../storedRecord.ts';

@@ -1,6 +1,7 @@
 /**
- * Who is signed in. The record stays after signing out, so that the same user can sign in off line. It lies open on the
- * device, so it lacks the server's session: that is kept in memory, and in the login record of the encrypted database.
+ * The user who is signed in. The record is kept after signing out, so that the same user can sign in off line. Local
+ * storage is not encrypted, so the record does not contain the server's session id. The session id is kept in memory,
+ * and in the login record of the encrypted database.
  */
 import { isSameId } from '../../core/id.ts';
 import { readRecord, writeRecord } from '../storedRecord.ts';
@@ -8,21 +9,21 @@ import { readRecord, writeRecord } from '../storedRecord.ts';
 const key = 'currentSession';
 
 export interface Session {
-  /** The customer code as it was entered. */
+  /** The customer code as the user has entered it. */
   readonly customer: string;
-  /** The server's id of the user, under which all rows of the customer's database stand; empty for nobody. */
+  /** The server's id of the user, which all rows of the user in the database contain. Empty if nobody has signed in. */
   readonly userId: number | string;
   readonly userName: string;
   readonly sessionId: string;
   readonly timeZone: string;
-  /** Language, country and variant joined by "_"; the key of the label bundle. */
+  /** Language, country and variant with "_" between them. This is the key of the label bundle. */
   readonly locale: string;
-  /** The last sign-in was refused because the app must be updated. */
+  /** True if the last sign-in was refused because the app must be updated. */
   readonly outOfDate: boolean;
   readonly language: string;
 }
 
-/** The ids of users are those of their customer. */
+/** Identifies a user. The id alone is not enough, because users of different customers can have the same id. */
 export type User = Pick<Session, 'customer' | 'userId'>;
 
 export const isSameUser = (one: User, other: User): boolean =>
@@ -39,24 +40,22 @@ const nobody: Session = {
   language: '',
 };
 
-/** Until the next sign-in, so that work which the user began before signing out still ends. */
+/** The server's session id. It is kept after signing out, so that work which the user began before can still end. */
 let openSessionId = '';
 
 export const currentSession = {
-  /** Empty fields when nobody has signed in yet. After a start the server's session is empty, until a sign-in. */
+  /** Returns empty fields if nobody has signed in yet. `sessionId` is empty from a start of the app until a sign-in. */
   select: (): Session => ({ ...nobody, ...readRecord<Session>(key), sessionId: openSessionId }),
   save({ sessionId, ...stored }: Session): void {
     openSessionId = sessionId;
     writeRecord(key, stored);
   },
   reset: (): void => currentSession.save(nobody),
-  /**
-   * For work that began in that session and ends late: rejects through the caller once somebody has signed in since.
-   */
+  /** Throws if somebody has signed in since the session with this id. Call this when work of that session ends late. */
   require(sessionId: string): void {
     if (currentSession.select().sessionId !== sessionId) throw new Error('Somebody has signed in since.');
   },
 
-  /** Someone had signed in, and the session was emptied since. */
+  /** True if a user has signed in on this device, but the record was reset since. */
   wasReset: (): boolean => readRecord<Session>(key)?.userId === '',
 };

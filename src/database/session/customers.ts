@@ -4,20 +4,23 @@ import { executeNonQuery, executeReader } from '../commands.ts';
 
 const selectedKey = 'customerSelect';
 
-/** Before the customer: the entry with the address of a sign-on page that still remembers who has signed out here. */
+/**
+ * The first part of a key in local storage; the customer code follows. The entry is the address of a sign-on page on
+ * which a user still has to be signed out.
+ */
 export const owedSignOutKey = 'owedSignOut';
 
 async function run(sql: string, ...values: readonly string[]): Promise<void> {
   await executeNonQuery('default', sql, values);
 }
 
-/** The last single sign-on of a customer's. Empty texts stand where nobody has signed on. */
+/** The latest single sign-on at a customer. All fields except for the first two are empty if nobody has signed on. */
 interface SignOnRow {
   readonly customer: string;
   readonly ssoURL: string;
   /** In seconds. */
   readonly ssoTimeout: string;
-  /** In epoch milliseconds. */
+  /** In milliseconds since 1970. */
   readonly lastLogin: string;
   /** The name with which the user signs in. */
   readonly userId: string;
@@ -32,10 +35,10 @@ export const customers = {
 
   selected: (customer: string): void => localEntries.setItem(selectedKey, customer),
 
-  /** Empty when none is selected. */
+  /** Returns an empty text if no customer is selected. */
   getSelected: (): string => localEntries.getItem(selectedKey) ?? '',
 
-  /** Without a user: a sign-on of before is forgotten. */
+  /** Stores the address of the customer's sign-on page, and deletes the user of an earlier sign-on. */
   saveCustomerSSO: (customer: string, ssoURL: string, seconds: number) =>
     run(
       "INSERT OR REPLACE INTO ssodata (customer, ssoURL, ssoTimeout, lastLogin, userId) VALUES (?, ?, ?, '', '')",
@@ -50,7 +53,7 @@ export const customers = {
     return row ?? null;
   },
 
-  /** The user has signed on, for so long from now. */
+  /** Stores that the user has signed on now, and for how many seconds. */
   updateSSOTimeOut: (customer: string, userId: string, seconds: number) =>
     run(
       'UPDATE ssodata SET ssoTimeout = ?, userId = ?, lastLogin = ? WHERE customer = ?',

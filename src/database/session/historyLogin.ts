@@ -1,7 +1,6 @@
 /**
- * The sign-ins on line of the user who signed in last, by which the app knows that a user is new to the device
- * and needs everything. They count from the one after which the user has received the lists. Beside it, the user name
- * that was let in last.
+ * The sign-ins on line of the latest user. The app uses them to find out whether the user is new to the device and has
+ * to download all lists. Also stores the user name of the last successful sign-in.
  */
 import type { Id } from '../../core/id.ts';
 import { localEntries } from '../../platform/localStorage.ts';
@@ -12,7 +11,8 @@ import { writeTime } from '../writeTime.ts';
 const latestUsername = 'latestUsername';
 
 /**
- * Other users' sign-ins are forgotten: whoever comes back after another starts anew, as his lists may be old. So does a user whose first download never came to its end.
+ * Deletes the sign-ins of other users and of users without a completed download. These users have to download all lists
+ * again, because their lists may be old or missing.
  */
 const save = (userId: Id, sessionId: string): Steps => [
   { sql: 'DELETE FROM userVersion WHERE userId <> ?', values: [userId] },
@@ -28,7 +28,7 @@ export const historyLogin = {
     await executeTransaction('customer', save(userId, sessionId));
   },
 
-  /** This sign-in becomes the user's first, after which every list is downloaded. */
+  /** Treats this sign-in as the user's first one, so that all lists are downloaded. */
   async beginAnew(userId: Id, sessionId: string): Promise<void> {
     await executeTransaction('customer', [
       { sql: 'DELETE FROM userVersion WHERE userId = ?', values: [userId] },
@@ -37,19 +37,19 @@ export const historyLogin = {
     ]);
   },
 
-  /** For a sign-in that was refused after all. */
+  /** Deletes a sign-in that was refused after it had been stored. */
   async removeLatestSession(userId: Id, sessionId: string): Promise<void> {
     const sql = 'DELETE FROM historyLogin WHERE userId = ? AND sessionId = ?';
     await executeNonQuery('customer', sql, [userId, sessionId]);
   },
 
-  /** The sign-in that has just been completed is already on record. */
+  /** True if there is only one sign-in, because the present sign-in is already stored. */
   async isFirstLogin(userId: Id): Promise<boolean> {
     const sql = 'SELECT sessionId FROM historyLogin WHERE userId = ?';
     return (await executeReader('customer', sql, [userId])).length <= 1;
   },
 
-  /** As it was typed; nothing before the first sign-in. */
+  /** Returns the name as it was typed, or null before the first sign-in. */
   getLatestUsername: (): string | null => localEntries.getItem(latestUsername),
 
   saveUsername: (username: string): void => localEntries.setItem(latestUsername, username),

@@ -1,4 +1,4 @@
-/** The login record of each user of the customer, which also lets the user sign in without a network. */
+/** The login record of each user of the customer. It is also used to sign in without a network. */
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import type { Id } from '../../core/id.ts';
@@ -13,16 +13,16 @@ export interface LoginRecord {
   readonly customer: string;
   readonly userId: Id;
   readonly sessionId: string;
-  /** A digest of what was entered at sign-in; the password itself is never stored. */
+  /** A digest of what the user has entered to sign in. The password itself is never stored. */
   readonly parameters: string;
-  /** The newest app version that the server knew. */
+  /** The newest app version that the server knew at the sign-in. */
   readonly build: string | null;
   readonly firstName: string | null;
   readonly lastName: string | null;
   readonly fullName: string | null;
-  /** "Y" when the newest version is required. */
+  /** "Y" if the server requires the newest version. */
   readonly required: string | null;
-  /** Role ids joined by ",". */
+  /** The ids of the user's roles with "," between them. */
   readonly roles: string | null;
   readonly salesRepIds: string | null;
   readonly caseIdentifierEnabled: number | null;
@@ -57,16 +57,16 @@ const columns = [
   'passwordLastSet',
 ] as const satisfies readonly (keyof LoginRecord)[];
 
-/** The first role decides: only sales representatives have sales to report, and POs to ask for. */
+/** True if the user's first role is sales representative. Only this role has sales reports and asks for missing POs. */
 export const isSalesRep = (roles: LoginRecord['roles']): boolean => Number(roles?.split(',')[0]) === 1;
 
-/** The form in which secrets are kept: good for comparing, not for reading. */
+/** Returns the digest that is stored in place of a secret. A digest can be compared, but not read. */
 export const digest = (secret: string) => bytesToHex(md5(utf8ToBytes(secret)));
 
 export const login = {
   /**
-   * Opens the customer's database, which is made when the customer is new to the device, and records the
-   * sign-in in it. `parameters` are the sign-in values joined by ",".
+   * Opens the customer's database, or creates it for a new customer, and stores the login record there. `parameters`
+   * are the values that the user has entered, with "," between them.
    */
   async save(record: LoginRecord): Promise<void> {
     const opening = createCustomer(record.customer);
@@ -75,13 +75,13 @@ export const login = {
     try {
       await executeNonQuery('customer', replaceInto('login', columns), values);
     } catch (error) {
-      // Why a database could not be opened says more than that it is not open.
+      // Report why the database could not be opened, instead of the later error that it is not open.
       throw (await opening) ?? error;
     }
     await historyLogin.save(record.userId, record.sessionId);
   },
 
-  /** The user's record for the customer of the session; an empty one when there is none. */
+  /** Returns the user's record for the customer of the current session, or an empty object. */
   async select(userId: Id): Promise<Partial<LoginRecord>> {
     const sql = 'SELECT * FROM login WHERE customer = ? AND userId = ?';
     const values = [currentSession.select().customer, userId];
@@ -95,7 +95,7 @@ export const login = {
     await executeNonQuery('customer', `UPDATE login SET ${sql} ${where}`, [...values, customer, userId]);
   },
 
-  /** The record of the user who last signed in on line with exactly these values, if there is one. */
+  /** Returns the record of a user who has last signed in on line with exactly these values, or undefined. */
   async validateOffLineMode(parameters: string): Promise<LoginRecord | undefined> {
     const sql = 'SELECT * FROM login WHERE parameters = ?';
     const [record] = await executeReader<LoginRecord>('customer', sql, [digest(parameters)]);

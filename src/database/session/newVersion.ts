@@ -1,4 +1,7 @@
-/** The first start of a version makes all data anew. Until somebody has signed in with it, there is nobody's to be used. */
+/**
+ * Remembers the first start of a new app version, which deletes all downloaded data. `isWithoutUser` is true until a
+ * user has signed in with this version. Before that, nobody can sign in off line.
+ */
 import { localEntries } from '../../platform/localStorage.ts';
 import { currentSession } from './currentSession.ts';
 

@@ -4,15 +4,15 @@ import { readRecord, writeRecord } from '../storedRecord.ts';
 const key = 'setUp';
 
 export interface Preferences {
-  /** Whose cases: the user's own, those that the user covers, both, or everyone's. */
+  /** Whose cases are downloaded: the user's own, those that the user covers for others, both, or everyone's. */
   readonly caseDownloads: 'mine' | 'coverageRep' | 'both' | 'all';
   readonly appMode: 'onLine' | 'offLine';
-  /** The items of each case's kits are downloaded too. */
+  /** True if the items in the kits of the cases are downloaded too. */
   readonly kitDownloads: boolean;
-  /** How many days before and after today the download reaches. */
+  /** How many days before today are downloaded. `caseRangeEnd` is the same for the days after today. */
   readonly caseRangeStart: number;
   readonly caseRangeEnd: number;
-  /** The choice changed since the cases were last refreshed; the next sign-in on line refreshes them. */
+  /** True if the preferences have changed since the cases were refreshed. The next sign-in on line refreshes them. */
   readonly prefsChanged: boolean;
 }
 
@@ -25,7 +25,7 @@ export const defaultPreferences: Preferences = {
   prefsChanged: false,
 };
 
-/** As stored: a flag for each choice. */
+/** The format in local storage, with a flag for each choice. */
 interface StoredPreferences {
   readonly caseDownloadsMine: boolean;
   readonly caseDownloadsAll: boolean;
@@ -46,7 +46,7 @@ function caseDownloads(stored: Partial<StoredPreferences>): Preferences['caseDow
 }
 
 export const setUp = {
-  /** Nothing until preferences have been stored; the app then works on line. */
+  /** Returns undefined if no preferences have been stored. The app then works on line. */
   get(): Preferences | undefined {
     const stored = readRecord<StoredPreferences>(key);
     if (!stored) return undefined;
@@ -81,7 +81,7 @@ export const setUp = {
 
 const scopeCodes = { mine: 'SR', coverageRep: 'CR', both: 'SR/CR', all: 'All' };
 
-/** The preferences in one line, such as "SR, -0 +7, On-line". */
+/** Returns the preferences in one line, such as "SR, -0 +7, On-line". */
 export function summarisePreferences(preferences: Preferences): string {
   const { caseRangeStart, caseRangeEnd, appMode } = preferences;
   const mode = appMode === 'onLine' ? 'On-line' : 'Off-line';

@@ -1,6 +1,7 @@
 /**
- * The settings of each of the user's branches, one row a branch. The server sends them in two parts: a record for
- * each branch, then the default manufacturer's values, which hold for every branch and win where both name one.
+ * The settings of the user's branches, with one row for each branch. The server sends them in two replies: a list with
+ * a record for each branch, and then the values of the default manufacturer. These values apply to all branches, and
+ * replace those in the branch records.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader, executeTransaction, type SqlValue } from '../commands.ts';
@@ -10,14 +11,14 @@ import { unsent } from '../unsentCases.ts';
 /** A record as the server sends it. */
 export type ServerRecord = Readonly<Record<string, unknown>>;
 
-/** Gives a column its value. */
+/** Returns the value of a column. */
 type Source = (record: ServerRecord) => SqlValue;
 
 const received = (field: string) => (record: ServerRecord) => record[field] as SqlValue;
 const switched = (field: string) => (record: ServerRecord) => serverSwitch(record[field]);
 const dateText = (field: string) => (record: ServerRecord) => (record[field] || '') as string;
 
-/** Columns that are called like the server's fields. */
+/** Describes columns that have the same name as the field of the server's record. */
 function same<Name extends string>(source: (field: string) => Source, ...names: Name[]) {
   return Object.fromEntries(names.map((name) => [name, source(name)])) as Record<Name, Source>;
 }
@@ -70,7 +71,7 @@ const branchColumns = {
   isPriceLookupEnabled: switched('endpointSettingsConfigured'),
   passwordExpiredDays: received('pswrdExpiresDays'),
   passwordExpiredWarnDays: received('pswrdExpiresWarnDays'),
-  // Counts are always taken by warehouse, whatever the server says.
+  // Stock is always counted by warehouse, whatever the server sends.
   inventoryScanWarehouse: () => 1,
 };
 
@@ -99,16 +100,16 @@ const manufacturerColumns = {
 
 type Column = keyof typeof branchColumns | keyof typeof manufacturerColumns;
 
-/** Switches are 1 or 0. What only the manufacturer sends is empty until its values have arrived. */
+/** Switches are 1 or 0. Settings that only the manufacturer's record contains are null until that record is stored. */
 export type BranchSettings = { readonly [Name in Column]: string | number | null } & {
   readonly userId: number;
   readonly branchId: number;
 };
 
-/** `isListed`: the newest list names the branch, so the user has it by now. */
+/** `isListed` is 1 if the latest list contains the branch. A branch that the user has lost is kept for its cases. */
 const branchNames = ['isListed', ...Object.keys(branchColumns)];
 
-/** A branch that is known already keeps what only the manufacturer sends, or is about to send. */
+/** Columns that a known branch keeps when its record is stored, because the manufacturer's value counts. */
 const keptNames = ['businessUnitIOEnabled'];
 
 const storeBranch = `
@@ -124,7 +125,10 @@ const storeManufacturer = `
     .join(', ')}
   WHERE userId = ?`;
 
-/** A case holds its POs in the form that the customer had when it came. Those that are unsent come after their upload. */
+/**
+ * Flags all cases for a new download if `businessUnitIOEnabled` changes. This setting decides whether a case is stored
+ * with one PO, or with one for each company. Unsent cases are downloaded after they were sent.
+ */
 const flagOtherPOs = `
   UPDATE caseHeaders SET updateDetail = 1
   WHERE userId = ?1 AND NOT (${unsent.caseHeaders})
@@ -135,7 +139,7 @@ async function first<R>(sql: string, ...values: readonly Id[]): Promise<R | unde
 }
 
 export const settings = {
-  /** Stores the records of all branches or none. Branches that the list lacks stay as they are, for their cases. */
+  /** Stores the records of all branches, or none. Branches that are not in the list are kept for their cases. */
   saveMultiple(userId: Id, branches: readonly ServerRecord[]): Promise<void> {
     return executeTransaction('customer', [
       { sql: 'UPDATE settings SET isListed = 0 WHERE userId = ?', values: [userId] },
@@ -149,7 +153,7 @@ export const settings = {
     ]);
   },
 
-  /** Writes the manufacturer's values into the rows that the user has by now. */
+  /** Stores the manufacturer's values in the rows of all branches. */
   async saveDefaultManufacturer(userId: Id, manufacturer: ServerRecord): Promise<void> {
     const values = Object.values(manufacturerColumns).map((source) => source(manufacturer));
     const hasCompanyPOs = manufacturerColumns.businessUnitIOEnabled(manufacturer);
@@ -159,7 +163,7 @@ export const settings = {
     ]);
   },
 
-  /** The first of the branches that the user has by now, for settings that do not differ between them. */
+  /** Returns one branch, for settings that are the same in all branches. Prefers a branch in the latest list. */
   select: (userId: Id) =>
     first<BranchSettings>(
       'SELECT * FROM settings WHERE userId = ? ORDER BY isListed DESC, branchId LIMIT 1',
@@ -174,12 +178,12 @@ export const settings = {
     return (await executeReader<{ branchId: number }>('customer', sql, [userId])).map((row) => row.branchId);
   },
 
-  /** Whether purchase orders are entered for each company. */
+  /** True if a case has one PO for each company. */
   async selectManufacturerBusinessIO(userId: Id): Promise<boolean> {
     return (await settings.select(userId))?.businessUnitIOEnabled === 1;
   },
 
-  /** The active companies, each once, by name. */
+  /** Returns the active companies, each once, sorted by name. */
   selectCompaniesByUserId(userId: Id): Promise<{ id: number; companyName: string }[]> {
     const sql = `
       SELECT DISTINCT id, companyName FROM businessSettings

@@ -1,4 +1,4 @@
-/** The fields of an existing case that the user may not change, by the numbers of `USER_PERMISSION`. */
+/** The fields that the user may not change in an existing case. The ids are the numbers in `USER_PERMISSION`. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';

@@ -1,4 +1,4 @@
-/** Records used items of the open case, wherever they were picked or scanned, with what the user has chosen for them. */
+/** Stores picked or scanned items as used units of the open case, with the addresses that the user has chosen. */
 import { failingWith } from '../../core/failures.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -13,13 +13,16 @@ interface UsedItem {
   readonly catalog: string;
   readonly lotCode: string;
   readonly currencyCode: string;
-  /** In decimal digits; empty without a tag. */
+  /** The number of the RFID tag in decimal digits, or an empty text. */
   readonly rfid: string;
-  /** Of one that was picked from an assigned kit. */
+  /** The id of the kit item, if the item was picked from an assigned kit. */
   readonly kitItemId?: number;
 }
 
-/** A tag is one physical item. `others` are units that will be stored together with it. */
+/**
+ * Throws if another unit of the case has the same RFID tag, because a tag belongs to one physical item. `others`: units
+ * that will be stored together with this one.
+ */
 export async function requireNewTag(
   { userId, id }: OpenCase,
   rfid: string,
@@ -62,7 +65,7 @@ export async function toUnits(
   return Array<UsageEntry>(quantity).fill(unit);
 }
 
-/** All units or none. Rejects with a `NumberedError`. */
+/** Stores all units or none. Rejects with a `NumberedError`. */
 export function addUnits(
   openCase: OpenCase,
   item: UsedItem,

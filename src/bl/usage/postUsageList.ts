@@ -3,7 +3,7 @@ import type { OpenCase } from '../case/openCase.ts';
 import type { StickerEntry } from '../scans/stickers.ts';
 import { submitScans } from './scanEntry.ts';
 
-/** Stores the items of a sticker sheet together. Gives the reason for each that was refused. */
+/** Stores the items of a sticker sheet. Returns a message for each item that was refused. */
 export async function postUsageList(
   openCase: OpenCase,
   entries: readonly StickerEntry[],

@@ -1,4 +1,4 @@
-/** What the device knows of a scanned tag: the kits of the case first, then the stock of the chosen location. */
+/** Finds the item of a scanned RFID tag in the case's kits, or else in the stock of the chosen location. */
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { KitItems } from '../../database/case/KitItems.ts';
@@ -33,11 +33,11 @@ async function findTaggedItem(
 
 interface Completed {
   readonly item: EnteredItem;
-  /** What was entered against what the tag says. */
+  /** Errors for entered texts that differ from the item of the tag. */
   readonly mismatches: readonly NumberedError[];
 }
 
-/** What was entered stays; what was left out comes from the tag. */
+/** Fills in the catalog number or the lot from the tag, if the user has not entered them. */
 export async function validateRFIDLocal(
   openCase: OpenCase,
   rfid: string,

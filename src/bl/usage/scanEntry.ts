@@ -1,4 +1,4 @@
-/** From the texts that were scanned or typed to used units of the open case. */
+/** Converts scanned or typed texts into used units of the open case. */
 import { failingWith } from '../../core/failures.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
 import { readRFID } from '../../core/text.ts';
@@ -27,8 +27,8 @@ export interface ScanEntry extends EnteredTexts {
 }
 
 /**
- * Of the hospital, in whose money the case is priced. The company may have taken that off its list since: the unit then
- * has the money that the tables begin with, until the server says which it is.
+ * Returns the currency of the hospital, in which the case is priced. If the company has removed the hospital from its
+ * list, returns "USD" until the server sends the correct currency.
  */
 async function selectCurrency({ userId, record }: OpenCase): Promise<string> {
   const [hospital] = record.hospital.id ? await hospitals.select(userId, record.hospital.id) : [];
@@ -36,13 +36,13 @@ async function selectCurrency({ userId, record }: OpenCase): Promise<string> {
 }
 
 interface Checked {
-  /** Where that is "written", it holds once the units are stored. */
+  /** The result of the entry. "written" assumes that the units will be stored. */
   readonly outcome: ScanOutcome;
   readonly units?: readonly UsageEntry[];
 }
 
 interface CheckedEntry extends Checked {
-  /** For the user, should the units not be stored. */
+  /** The texts that the user can correct if the units cannot be stored. */
   readonly left: EnteredTexts;
 }
 
@@ -83,18 +83,21 @@ function refusal(error: NumberedError, left: EnteredTexts): ScanOutcome {
   return { result: 'refused', errors: [error], left: error.number === 2033 ? { ...left, rfid: '' } : left };
 }
 
-/** The field for tags keeps the focus, and a plain number like "700191" could be one. */
+/**
+ * True if a catalog number was scanned into the field for RFID tags, which keeps the focus. Such a number, for example
+ * "700191", could also be a tag.
+ */
 const isNumberAsTag = async ({ catalog, lot, rfid }: ScanEntry): Promise<boolean> =>
   rfid !== '' && !catalog && !lot && inventoryItem.hasCatalogNumber(withoutSeparators(rfid));
 
-/** `others` are the units of the entries before, which are stored together with these. */
+/** `others`: the units of earlier entries, which will be stored together with this one. */
 async function check(
   openCase: OpenCase,
   entry: ScanEntry,
   others: readonly UsageEntry[],
 ): Promise<CheckedEntry> {
   const settings = scanSettings(openCase.settings);
-  // Taken apart once only: what comes back to the user is the item, not its barcodes.
+  // If the entry is refused, the user gets this number and lot to correct, not the scanned barcodes.
   let left = { catalog: entry.catalog, lot: readItem(entry, settings).lot, rfid: entry.rfid };
   try {
     const checked = await failingWith(notSaved, async (): Promise<Checked> => {
@@ -134,12 +137,12 @@ async function submit(openCase: OpenCase, list: readonly ScanEntry[]): Promise<S
 
 const entries = inTurn();
 
-/** Resolves when every entry that was made has been stored, or refused. */
+/** Resolves when all entries made so far have been stored or refused. */
 export const scansSettled = entries.settled;
 
 /**
- * Stores what is accepted of the list in one step, all or nothing. Lists are worked off in the order in which they were
- * made, however fast they come. Gives what became of each entry, and never rejects.
+ * Stores all accepted entries of the list, or none if storing fails. Lists are processed one after another, in the
+ * order of the calls. Returns the result of each entry, and never rejects.
  */
 export const submitScans = (openCase: OpenCase, list: readonly ScanEntry[]): Promise<ScanOutcome[]> =>
   entries.add(() => submit(openCase, list));

@@ -1,6 +1,6 @@
 /**
- * Changes the usage of the open case. Every change marks the case "*" in its own transaction: were the app closed before
- * the user saves, the next download would otherwise take the units away.
+ * Changes the usage of the open case. Every change also sets the case's mark "*" in the same transaction. Without the
+ * mark, the next download would delete the new units if the app is closed before the user saves.
  */
 import type { Id } from '../../core/id.ts';
 import { log } from '../../core/log.ts';
@@ -15,13 +15,13 @@ import { type NewUsage, usage as table } from '../../database/usage/usage.ts';
 import type { UsageLine, UsageRow } from '../../database/usage/usageReads.ts';
 import { markCaseAsNotSaved, type OpenCase, type ViewGroup } from '../case/openCase.ts';
 
-/** The server knows the prices. As texts they are compared, so all new units have the same. */
+/** The prices of a new unit, until the server sends others. Only units with equal texts are shown in one line. */
 export const newPrices = { unitListPrice: '0.00', unitActualPrice: '0.00', priceException: '' };
 
-/** A unit as the pages enter it. */
+/** A new unit, as the pages enter it. The ids of the user and the case are added later. */
 export type UsageEntry = Omit<NewUsage, 'userId' | 'caseId' | 'committedToServer'>;
 
-/** Stores what the steps change, together with the case's mark. */
+/** Runs the steps and sets the case's mark "*" in one transaction. */
 export async function change(openCase: OpenCase, group: ViewGroup, steps: () => Steps): Promise<void> {
   const { userId } = openCase;
   await executeTransaction('customer', () => [
@@ -32,7 +32,10 @@ export async function change(openCase: OpenCase, group: ViewGroup, steps: () => 
   markCaseAsNotSaved(openCase, group);
 }
 
-/** The units are stored by then. A link that fails now comes with the next change, and nobody enters them twice. */
+/**
+ * Finds the kit items of the case's units. A failure is only logged, because the units are already stored, and an error
+ * would make the user enter them twice. The next change of the usage tries again.
+ */
 export const relink = ({ userId, id }: Pick<OpenCase, 'userId' | 'id'>) =>
   updateCaseUsages(userId, id).catch(log);
 
@@ -45,8 +48,8 @@ export async function insertUsage(openCase: OpenCase, ...entries: readonly Usage
 }
 
 /**
- * One more unit like this, at the price that was agreed for it, with its reason. Tag and kit item belong to one unit
- * alone. So does a price that a cap has set: in the copy it would be locked.
+ * Returns a new unit with the same item, price and notes. RFID tag and kit item are not copied, because each belongs to
+ * one unit. A price that was set by a cap is not copied either, because the user could not change it.
  */
 const copyOf = (unit: UsageRow): UsageEntry => ({
   ...unit,
@@ -56,7 +59,7 @@ const copyOf = (unit: UsageRow): UsageEntry => ({
   usageTypeId: 0,
 });
 
-/** One more unit like that of the row. */
+/** Adds another unit of the same kind. */
 export async function addUsagesById(openCase: OpenCase, id: Id): Promise<void> {
   const [unit] = await table.selectUsagesById(id);
   if (!unit) throw new Error(`No used unit has the id ${id}.`);
@@ -68,7 +71,7 @@ const removal = (ids: Id | readonly Id[]): Steps => [
   ...table.steps.removeByIds(ids),
 ];
 
-/** What the user can change in a line. */
+/** The values of a line that the user can change. */
 interface LineEdit {
   readonly quantity: number;
   readonly inventoryLoc: Id;
@@ -77,7 +80,7 @@ interface LineEdit {
   readonly notes: string;
 }
 
-/** Changes all units of a line, with fewer or more of them when the quantity is another one. */
+/** Changes all units of a line, and adds or removes units if the quantity has changed. */
 export async function changeLine(openCase: OpenCase, line: UsageLine, edit: LineEdit): Promise<void> {
   const { quantity, ...values } = edit;
   const ids = line.id.split(',');
@@ -96,7 +99,7 @@ export async function changeLine(openCase: OpenCase, line: UsageLine, edit: Line
   await relink(openCase);
 }
 
-/** Row ids joined by ",", or a list. */
+/** `ids`: the row ids of the units as a list, or as a text such as "12,13". */
 export async function removeByIds(openCase: OpenCase, ids: Id | readonly Id[]): Promise<void> {
   await change(openCase, 'deletedUsages', () => removal(ids));
   await relink(openCase);
@@ -110,12 +113,15 @@ export async function removeByCaseId(openCase: OpenCase): Promise<void> {
   ]);
 }
 
-/** The lines of the case, in which units that are alike stand together. */
+/** Returns the lines of the case's usage. Each line combines equal units. */
 export function getEntries({ userId, id }: OpenCase): Promise<UsageLine[]> {
   return table.selectGroup(userId, id);
 }
 
-/** Those that no unit of the case is. Its kits may have been assigned after the units were scanned. */
+/**
+ * Returns the kit items that no unit of the case refers to. First updates these references, because the kits may have
+ * been assigned after the units were scanned.
+ */
 export async function getFreeKitItems<I extends Pick<KitItem, 'id'>>(
   openCase: OpenCase,
   items: readonly I[],

@@ -1,9 +1,9 @@
-/** Where used units of the open case can be replenished to and shipped to. */
+/** Finds the addresses to which the used units of the open case can be replenished or shipped. */
 import { type Address, addresses } from '../../database/lists/addresses.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
 import type { OpenCase } from '../case/openCase.ts';
 
-/** Those of the representative and those that all of the branch share. */
+/** Returns the addresses of the sales representative, and those that the whole branch uses. */
 export async function getReplenishTo({ userId, record, branch }: OpenCase): Promise<Address[]> {
   const salesRepId = await salesReps.selectOriginalSalesRepId(record.salesRep.id);
   return addresses.selectReplenishToByBranchIdBySalesRepId(userId, branch.id, salesRepId);

@@ -1,6 +1,6 @@
 /**
- * What the user has chosen for the units to come: where the used stock is replenished to, where goods go, and how. Add
- * Items and Select Items have a pair of addresses each; the method serves both.
+ * The user's choices for the next units: where used stock is replenished, where goods are shipped, and the shipping
+ * method. The pages Add Items and Select Items have their own addresses, but share the method.
  */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { isSameId } from '../../core/id.ts';
@@ -14,15 +14,15 @@ import { warehouses } from '../lists/warehouses.ts';
 
 export type ReplenMethod = Pick<ReplenShippingMethod, 'id' | 'name' | 'description'>;
 
-/** A place with id 0 is none. */
+/** The addresses for new units. The id 0 means that no address is chosen. */
 export interface Destination {
   readonly replenishTo: Named;
   readonly shipTo: Named;
 }
 
-/** From which items are picked. */
+/** The location from whose stock the user picks items. */
 export interface StockLocation extends Named {
-  /** From when its stock is; nothing when it was never fetched. */
+  /** The date on which the stock was last downloaded, or null if it never was. */
   readonly inventoryDate: string | null;
 }
 
@@ -30,7 +30,7 @@ export interface UsageChoices {
   addItems: Destination;
   selectItems: Destination;
   location: StockLocation | undefined;
-  /** None as long as nobody has decided; `noMethod` when the user wants none. */
+  /** Undefined until a method is set. `noMethod` if the user wants none. */
   method: ReplenMethod | undefined;
 }
 
@@ -38,7 +38,7 @@ const noPlace: Named = { id: 0, name: '' };
 export const noMethod: ReplenMethod = { id: 0, name: '', description: '' };
 export const nowhere: Destination = { replenishTo: noPlace, shipTo: noPlace };
 
-/** They begin anew each time the user comes from the page of the case. */
+/** Resets the choices. Called when the user opens the usage from the page of the case. */
 export function resetUsageChoices(openCase: OpenCase): UsageChoices {
   const choices = { addItems: nowhere, selectItems: nowhere, location: undefined, method: undefined };
   openCase.usageChoices = choices;
@@ -48,7 +48,7 @@ export function resetUsageChoices(openCase: OpenCase): UsageChoices {
 export const usageChoices = (openCase: OpenCase): UsageChoices =>
   openCase.usageChoices ?? resetUsageChoices(openCase);
 
-/** The first addresses of the case's hospital, besides the one that stands for "none". */
+/** Returns the first addresses of the hospital, except for the blank address, which means "none". */
 async function ofHospital({ userId, branch, record }: OpenCase): Promise<Partial<Destination>> {
   const blank = await addresses.selectBlankAddressByUserIdBranchId(userId, branch.id);
   const [[replenishTo], [shipTo]] = await Promise.all([
@@ -58,7 +58,7 @@ async function ofHospital({ userId, branch, record }: OpenCase): Promise<Partial
   return { ...(replenishTo && { replenishTo }), ...(shipTo && { shipTo }) };
 }
 
-/** The address that stands for "none" in the case's branch. */
+/** Returns the blank address of the branch, which means "none". */
 async function ofBranch({ userId, branch }: OpenCase): Promise<Partial<Destination>> {
   const blank = await addresses.selectBlankAddressByUserIdBranchId(userId, branch.id);
   return blank ? { replenishTo: blank, shipTo: blank } : {};
@@ -69,7 +69,10 @@ async function chooseDefaultMethod(openCase: OpenCase): Promise<void> {
   usageChoices(openCase).method ??= method;
 }
 
-/** Fills what Add Items still lacks. A consignment case takes from the hospital's own stock. */
+/**
+ * Sets default addresses for Add Items, if none are chosen. A consignment case uses the hospital's own stock, so its
+ * defaults are the addresses of the hospital.
+ */
 export async function completeAddItems(openCase: OpenCase): Promise<void> {
   const isConsignment = openCase.record.caseStatusID === CASE_STATUS_CODE.RECONCILED;
   const [defaults] = await Promise.all([
@@ -84,7 +87,7 @@ export async function completeAddItems(openCase: OpenCase): Promise<void> {
   };
 }
 
-/** What is picked from a location comes back to it, unless the user has said otherwise since. */
+/** Sets the stock location. By default, items picked there are replenished to the same location. */
 export async function chooseLocation(openCase: OpenCase, location: StockLocation): Promise<void> {
   if (isSameId(location.id, usageChoices(openCase).location?.id)) return;
   const [[shipTo], [replenishTo], method] = await warehouses.getShipToReplenishTo(location.id);
@@ -94,12 +97,12 @@ export async function chooseLocation(openCase: OpenCase, location: StockLocation
   choices.method ??= method;
 }
 
-/** Where units from the kits or the catalog go, as long as the user says nothing else. */
+/** Returns the default addresses for items from the kits or the catalog. */
 export async function placesFor(
   openCase: OpenCase,
   source: 'select_from_assigned_kits' | 'select_from_catalog',
 ): Promise<Partial<Destination>> {
   const [blank] = await Promise.all([ofBranch(openCase), chooseDefaultMethod(openCase)]);
-  // A branch without it leaves the places to the user.
+  // In a branch without a blank address there is no default, and the user must choose.
   return source === 'select_from_catalog' && blank.shipTo ? ofHospital(openCase) : blank;
 }

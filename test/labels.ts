@@ -148,8 +148,9 @@ export const showings: readonly Showing[] = [
     sights: [
       [[plain('VPK-F03'), plain('LQ'), plain('2099-05-26'), plain('1')]],
       [[plain('VPK-F06'), plain('20240115'), plain('20990526')]],
+      [[plain('VPK-F01'), plain('LS'), plain('05/2099')]],
     ],
-    units: ['VPK-F03/LQ', 'VPK-F06/20240115'],
+    units: ['VPK-F03/LQ', 'VPK-F06/20240115', 'VPK-F01/LS'],
   },
   {
     name: 'a number of the catalog above two texts, of which either can be its lot',

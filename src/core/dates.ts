@@ -63,6 +63,12 @@ export function addMonths(date: Date, months: number): Date {
   return date;
 }
 
+/** Reads a text in a pattern such as "DD/MM/YYYY". Returns undefined for "31/02/2029", and for a text in another form. */
+export function readDate(text: string, pattern: string): Dayjs | undefined {
+  const date = dayjs(text, pattern, true);
+  return date.isValid() ? date : undefined;
+}
+
 const packed = { day: 'YYYY||MM||DD', minute: 'YYYY||MM||DD||HH||mm', second: 'YYYY||MM||DD||HH||mm||ss' };
 
 /** Formats a date for the server and the local tables: "2024||01||31||08||30". */

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { groupCatalogLotcode } from '../../src/bl/scans/stickers.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -14,6 +14,8 @@ const settings = {
 } as const;
 const screw = '0100012345600012';
 const plate = '0100012345600029';
+
+afterEach(() => vi.useRealTimers());
 
 beforeEach(async () => {
   await emptyTables();
@@ -233,4 +235,30 @@ test('how near a lot must be is for the user to say', async () => {
   ];
   expect(await group(sheet(far), 50)).toEqual(['OPK-1/', 'L7/']);
   expect(await group(sheet(far), 60)).toEqual(['OPK-1/L7']);
+});
+
+const inColumn = (...texts: readonly string[]) => sheet(texts.map((text, index) => [text, 0, index * 60]));
+
+test.each([
+  ...['2029-05-31', '20290531', '31.05.2029', '31/05/2029', '05/31/2029', '2029-05', '05/2029', '2029/05'],
+  // These begin like the GS1 fields for a lot and a serial number.
+  ...['10/2029', '10.06.2029', '21/06/2029'],
+  // An item can be used on its last day. 12 May has passed, but 5 December has not.
+  ...['15.05.2029', '12/05/2029'],
+])('the expiry date %s is no lot', async (date) => {
+  vi.useFakeTimers({ now: new Date(2029, 4, 15, 18), toFake: ['Date'] });
+  expect(await group(inColumn('OPK-1', date))).toEqual(['OPK-1/']);
+  expect(await group(inColumn('OPK-1', date, 'L7'))).toEqual(['OPK-1/L7']);
+});
+
+test.each([
+  // Passed.
+  ...['2029-05-14', '20290514', '14.05.2029', '14/05/2029', '05/14/2029', '2029-04', '04/2029', '2029/04'],
+  // Numbers that only look like a date.
+  ...['052029', '202905', '290531', '310529', '053129', '45671012', '20291305'],
+  // In no calendar.
+  ...['31/31/2029', '30/02/2030', '31.06.2029', '05.31.2029', '13/2029', '00/2030', '2029/13'],
+])('the text %s can be a lot', async (lot) => {
+  vi.useFakeTimers({ now: new Date(2029, 4, 15, 18), toFake: ['Date'] });
+  expect(await group(inColumn('OPK-1', lot))).toEqual([`OPK-1/${lot}`]);
 });

@@ -5,6 +5,7 @@
  * sheets and scans.
  */
 import dayjs from 'dayjs';
+import { readDate } from '../../core/dates.ts';
 import { groupSeparator } from '../../core/inputFilters.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
@@ -73,11 +74,31 @@ const withSeparators = (text: string) =>
 /** Matches a whole item with number and lot in two lines. */
 const twoLines = /^([^\r]+)\r([^\r]+)$/;
 
-const day = /^20\d\d(-?)(0[1-9]|1[0-2])\1(0[1-9]|[12]\d|3[01])$|^20\d\d-(0[1-9]|1[0-2])$/;
+/**
+ * The ways in which makers print an expiry date as a plain barcode. Some also print "052029" or "290531", but these are
+ * missing here, because many lots have six digits.
+ */
+const expiryDatePatterns = [
+  'YYYY-MM-DD',
+  'YYYYMMDD',
+  'DD.MM.YYYY',
+  'DD/MM/YYYY',
+  'MM/DD/YYYY',
+  'YYYY-MM',
+  'YYYY/MM',
+  'MM/YYYY',
+];
 
-/** True for expiry dates and quantities, which some makers also print as plain barcodes. A past day can be a lot. */
-const isDateOrQuantity = (text: string) =>
-  /^\d\d?$/.test(text) || (day.test(text) && text.replaceAll('-', '') > dayjs().format('YYYYMMDD'));
+/** True if the text is an expiry date that has not passed. A date that has passed can be a lot. */
+const isExpiryDate = (text: string) =>
+  expiryDatePatterns.some((pattern) => {
+    const date = readDate(text, pattern);
+    const precision = pattern.includes('DD') ? 'day' : 'month';
+    // A number such as "45671012" is a lot, and no day in the year 4567.
+    return date && date.year() < 2100 && !date.isBefore(dayjs(), precision);
+  });
+
+const isQuantity = (text: string) => /^\d\d?$/.test(text);
 
 async function roleOf(
   text: string,
@@ -90,7 +111,8 @@ async function roleOf(
   if (!isBarcode(text, settings)) {
     const printed = withoutSeparators(text);
     if (await inventoryItem.hasCatalogNumber(printed)) return 'item';
-    return isDateOrQuantity(printed) ? 'other' : 'text';
+    // Some makers also print the expiry date and the quantity as plain barcodes.
+    return isExpiryDate(printed) || isQuantity(printed) ? 'other' : 'text';
   }
   const scan = readScan(text, settings);
   if (!isReviewed && 'gtin' in scan && !hasCheckDigit(scan.gtin)) {

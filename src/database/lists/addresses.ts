@@ -1,4 +1,4 @@
-/** Where used stock is replenished to and where goods are shipped to. */
+/** The addresses to which used items are replenished, and those to which kits are shipped. */
 import { type Id, isSameId } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { storedIds } from '../idList.ts';
@@ -9,13 +9,13 @@ export interface AddressRecord {
   readonly id: number;
   readonly name: string;
   readonly replName: string | null;
-  /** 1: stock may be replenished to it. */
+  /** 1 if the address can receive replenishments. */
   readonly replTo: number | null;
   readonly shipName: string | null;
-  /** 1: goods may be shipped to it. */
+  /** 1 if the address can receive shipments. */
   readonly shipTo: number | null;
   readonly branchId: number | null;
-  /** `originalSalesRepID` of the representative; 0 for every one of the branch. */
+  /** The `originalSalesRepID` of the representative. 0 means all representatives of the branch. */
   readonly salesRepId: number | null;
 }
 
@@ -23,10 +23,10 @@ export interface Address extends AddressRecord {
   readonly userId: number;
 }
 
-/** The branch is left out, so that an address stands once. */
+/** Does not contain the branch, so that DISTINCT returns an address of several branches only once. */
 const place = 'a.userId, a.id, a.name, a.replName, a.replTo, a.shipName, a.shipTo, a.salesRepId';
 
-/** The addresses that a hospital or a warehouse names in one of its lists. */
+/** Selects the addresses in one of the two lists of a hospital or a warehouse. `?3` is an address to leave out. */
 function ofPlace(
   table: 'hospitals' | 'warehouses',
   list: 'replAddresses' | 'shipAddresses',
@@ -53,7 +53,7 @@ export const addresses = {
     removeError: [1105, 'msgErrorDownloadingAddresses'],
   }),
 
-  /** The address "none" of a branch: the server sends it first among those that everyone shares. */
+  /** Returns the address "none" of a branch, which the server sends before all others without a representative. */
   async selectBlankAddressByUserIdBranchId(userId: Id, branchId: Id): Promise<Address | undefined> {
     const sql = `
       SELECT * FROM addresses WHERE userId = ? AND branchId = ? AND salesRepId = 0 ORDER BY rowid LIMIT 1`;
@@ -61,7 +61,7 @@ export const addresses = {
     return address;
   },
 
-  /** Takes the representative's `originalSalesRepID`, as does the next. */
+  /** `salesRepId` is the representative's `originalSalesRepID`. This also applies to the next function. */
   selectReplenishToByBranchIdBySalesRepId(userId: Id, branchId: Id, salesRepId: Id): Promise<Address[]> {
     const sql = `
       SELECT * FROM addresses
@@ -85,7 +85,7 @@ export const addresses = {
     return lookUpPlaces(hospitalShipTo, [userId, hospitalId, without]);
   },
 
-  /** An address of the former hospital that is none of the next. Any other serves both. */
+  /** True if the address belongs to the former hospital only. All other addresses can be used for both hospitals. */
   async isLeft(userId: Id, id: Id | null | undefined, former: Id, next: Id | null): Promise<boolean> {
     if (!Number(id) || isSameId(former, next)) return false;
     const lists = [former, next ?? ''].map((hospital) => addresses.selectHospitalShipTo(userId, hospital));

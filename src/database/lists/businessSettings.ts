@@ -1,6 +1,6 @@
 /**
- * The companies of the manufacturer with their switches for orders and prices, and the addresses to which a case's
- * forms can be mailed. A company stands once for each of its addresses.
+ * The companies of the manufacturer with their settings for orders and prices, and the e-mail addresses that can
+ * receive the forms of a case. A company has one row for each address.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -10,11 +10,11 @@ import { currentSession } from '../session/currentSession.ts';
 
 /** A company as the server sends it. */
 export interface Company {
-  /** The business unit that price lines and purchase orders name; 0 stands for the branch's standard recipients. */
+  /** The id of the company in price lines and purchase orders. 0 stands for the standard recipients of the branch. */
   readonly id: number;
   readonly manufacturerId: number;
   readonly name: string;
-  /** Switches come as texts, "true" or "false", and are kept so. */
+  /** The server sends switches as the texts "true" and "false", and they are stored as such. */
   readonly active: string;
   readonly orderIntegrationEnabled?: string | null;
   readonly useHospitalSystemErp?: string | null;
@@ -31,7 +31,7 @@ export interface Recipient {
   readonly companyName: string;
 }
 
-/** Nobody can write to an address without a text. */
+/** Selects recipients, except for those without an e-mail address. */
 const recipients = `
   SELECT DISTINCT emailId, emailIdValue, companyName FROM businessSettings
   WHERE userId = ? AND branchId = ? AND emailIdValue <> ''`;
@@ -55,7 +55,10 @@ export const businessSettings = {
     removeError: 'businessSettings delete error',
   }),
 
-  /** The branch's standard recipients, or those of the companies named, of all companies when none is. */
+  /**
+   * Returns the standard recipients of the branch, or those of the companies in `companyIds`. If this text is empty,
+   * returns the recipients of all companies.
+   */
   async selectEmailIdByCompanyIds(
     userId: Id,
     companyIds: string,
@@ -77,7 +80,7 @@ export const businessSettings = {
       : executeReader('customer', `${recipients} AND id <> 0 ${order}`, [userId, branchId]);
   },
 
-  /** The addresses themselves, each once. */
+  /** Returns the e-mail addresses with these ids, each once. */
   async selectEmailIdByIds(emailIds: string): Promise<string[]> {
     const sql = `
       SELECT DISTINCT emailIdValue FROM businessSettings

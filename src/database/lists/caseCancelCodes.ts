@@ -1,4 +1,4 @@
-/** Why a case was cancelled. Reasons that the server no longer lists stay, since older cases may name them. */
+/** The reasons for cancelling a case. Reasons that the server no longer sends are kept for older cases. */
 import { labelledCodes } from './labelledCodes.ts';
 
 export const caseCancelCodes = labelledCodes('caseCancelCodes');

@@ -1,4 +1,4 @@
-/** Where a case's shipment is. A shipment carries the code's `name`. */
+/** The states of a shipment. A shipment contains the `name` of its state, not the id. */
 import { labelledCodes } from './labelledCodes.ts';
 
 export const caseShipmentStatusCodes = labelledCodes('caseShipmentStatusCodes');

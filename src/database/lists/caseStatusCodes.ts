@@ -1,4 +1,4 @@
-/** How far a case has got. The ids are those of `CASE_STATUS_CODE`. */
+/** The states of a case. The ids are those in `CASE_STATUS_CODE`. */
 import { labelledCodes } from './labelledCodes.ts';
 
 export const caseStatusCodes = labelledCodes('caseStatusCodes');

@@ -1,13 +1,13 @@
-/** Who may stand in for a sales representative at a surgery, branch by branch. */
+/** The people who can take the place of a sales representative at a surgery, for each branch. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
 import { currentSession } from '../session/currentSession.ts';
 
 export interface CoverageRep {
-  /** The person's user id; 0 stands for "Not Specified". */
+  /** The person's user id. 0 stands for "Not Specified". */
   readonly coverageRepId: number;
-  /** `originalSalesRepID` of the covered representative; 0 for every one of the branch. */
+  /** The `originalSalesRepID` of the sales representative. 0 means all representatives of the branch. */
   readonly salesRepId: number;
   readonly coverageRepName: string;
   readonly branchId: number;
@@ -20,7 +20,7 @@ export const coverageReps = {
     removeError: [1111, 'msgErrorDownloadingCoverageRep'],
   }),
 
-  /** Rejects when nobody may cover for the representative, whose `originalSalesRepID` this takes. */
+  /** Returns those who can replace the representative with this `originalSalesRepID`. Rejects if there are none. */
   async selectCoverageRepsByUserIdBranchId(
     branchId: Id,
     userId: Id,
@@ -34,7 +34,7 @@ export const coverageReps = {
     return rows;
   },
 
-  /** Rejects for an unknown id, so that the name that a case came with stays. */
+  /** Rejects if the id is unknown. */
   async selectCoverageRepName(coverageRepId: Id): Promise<string> {
     const sql = `
       SELECT coverageRepName AS name FROM coverageReps

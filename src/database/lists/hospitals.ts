@@ -1,4 +1,4 @@
-/** The hospitals of the user's branches. A hospital stands once for each branch that serves it. */
+/** The hospitals of the user's branches, with one row for each branch that serves a hospital. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
@@ -9,10 +9,10 @@ export interface Hospital {
   readonly name: string;
   readonly warehouseId: number | null;
   readonly billToNumber: string | null;
-  /** Ids of addresses. The server sends a list; the table gives them joined by ",", a single one as a number. */
+  /** The ids of addresses. The server sends a list. The table returns a text such as "3,7", or one id as a number. */
   readonly replAddresses: string | number | readonly number[] | null;
   readonly shipAddresses: string | number | readonly number[] | null;
-  /** Of the prices in the hospital's cases. */
+  /** The currency of the prices in the hospital's cases. */
   readonly currencyCode: string | null;
   readonly branchId: number;
   readonly branchName: string;
@@ -35,13 +35,13 @@ export const hospitals = {
     removeError: [1114, 'msgErrorDownloadingHospitals'],
   }),
 
-  /** All hospitals, or the one with this id in each of its branches. */
+  /** Returns all hospitals, or the rows of one hospital: one for each of its branches. */
   select(userId: Id, hospitalId?: Id | null): Promise<Hospital[]> {
     const sql = 'SELECT * FROM hospitals WHERE userId = ?1 AND (?2 IS NULL OR id = ?2) ORDER BY name';
     return executeReader('customer', sql, [userId, hospitalId || null]);
   },
 
-  /** Those of a sales representative's `hospitalIds` that lie in one of the branches. */
+  /** Returns the hospitals from a sales representative's `hospitalIds` that belong to one of the branches. */
   selectHospitalsByIds(
     hospitalIds: string | null | undefined,
     userId: Id,

@@ -1,4 +1,4 @@
-/** The catalog of orderable items, and the GTINs that barcodes carry for them. Neither is ever edited here. */
+/** The catalog, and the GTINs (numbers in barcodes) of its items. The user cannot change them. */
 import type { Id } from '../../core/id.ts';
 import { searchText } from '../../core/searchText.ts';
 import { executeReader } from '../commands.ts';
@@ -7,12 +7,12 @@ import { referenceTable } from '../referenceTable.ts';
 import { renewedList } from '../renewedList.ts';
 import { begins, holds, loosePattern } from '../searchCondition.ts';
 
-/** As the server sends it. */
+/** An item as the server sends it. */
 export interface CatalogRecord {
   readonly id: number;
   readonly catNum: string;
   readonly lstpc: number;
-  /** Form-encoded. */
+  /** A form-encoded text, such as "Bone+screw". */
   readonly description?: string | null;
   readonly ptype?: string | null;
   readonly categoryDescription?: string | null;
@@ -28,7 +28,7 @@ interface GtinRecord {
   readonly inventoryItemId: number;
 }
 
-/** As it is stored. */
+/** An item as it is stored. */
 export interface CatalogItem {
   readonly userId: number;
   readonly id: number;
@@ -40,17 +40,20 @@ export interface CatalogItem {
   readonly mkdivdesc: string;
   readonly description: string;
   readonly currencyCode: string;
-  /** 1 for an item that a price cap covers; such items cannot be requested for a case. */
+  /** 1 if a price cap covers the item. Such items cannot be requested for a case. */
   readonly capItem: number;
   readonly businessUnitId: number | null;
 }
 
-/** For rows of items that were recorded here, which have no description of their own before the server has them. */
+/**
+ * Returns SQL for the description of the item in a row of `table`. Items that were recorded on this device have no
+ * description of their own until the server accepts them.
+ */
 export const catalogDescription = (table: string): string => `
   (SELECT description FROM inventoryItem
     WHERE userId = ${table}.userId AND catNum IN (${table}.catalog, upper(${table}.catalog)) LIMIT 1)`;
 
-/** A description that is not form-encoded after all stays as it came. */
+/** Decodes a form-encoded text. Returns a text that is not form-encoded unchanged. */
 function decodeForm(text: string): string {
   try {
     return decodeURIComponent(text.replaceAll('+', ' '));
@@ -84,8 +87,8 @@ const gtins = referenceTable<GtinRecord>({
 });
 
 /**
- * Catalog numbers are found by their beginning, descriptions by any part. A typed "%" stands for any text, "_" for any
- * character. The index answers all of it; the rows themselves are read only for the page that is shown.
+ * Finds items whose catalog number begins with a text and whose description contains another text. In both texts, "%"
+ * matches any text and "_" any character. The inner query reads only the index, which is much faster than the table.
  */
 const pageOfCatalog = (condition: string) => `
   SELECT * FROM inventoryItem
@@ -117,7 +120,7 @@ const renewedItems = renewedList<CatalogRecord>({
   storing: (userId, list) => [items.storing(userId, list)],
 });
 
-/** The table has no key by which a new entry would replace the old one. */
+/** Deletes the old rows of downloaded GTINs. The table has no key with which new rows could replace them. */
 const removeOldGtins = `
   DELETE FROM gtinToInventoryItem
   WHERE userId = ? AND rowid <= ? AND gtin IN (SELECT value FROM json_each(?))`;
@@ -142,7 +145,7 @@ export const inventoryItem = {
   countGtins: gtins.count,
   renewedGtins,
 
-  /** What a scanned GTIN stands for, or null when it or its item is not stored. */
+  /** Returns the item with a scanned GTIN, or null if the GTIN or its item is not stored. */
   async findCatalogNumber(
     userId: Id,
     gtin: string,
@@ -161,7 +164,7 @@ export const inventoryItem = {
     return (await executeReader('customer', sql, [userId, catNum])).length > 0;
   },
 
-  /** Nothing is lacking as long as no catalog is loaded. Used items are in capitals. */
+  /** True if the catalog contains neither the number nor its form in capital letters. False if no catalog is stored. */
   async lacksCatalogNumber(userId: Id, catNum: string): Promise<boolean> {
     const sql = `
       SELECT 1 WHERE EXISTS (SELECT 1 FROM inventoryItem WHERE userId = ?1)
@@ -169,7 +172,7 @@ export const inventoryItem = {
     return (await executeReader('customer', sql, [userId, catNum])).length > 0;
   },
 
-  /** The item whose number is that of the label, which leaves out its dashes; nothing when several are. */
+  /** Finds an item by the number on its label, which has no dashes. Returns undefined if several items fit. */
   async findWithDashes(
     userId: Id,
     printed: string,
@@ -182,13 +185,13 @@ export const inventoryItem = {
     return other ? undefined : item;
   },
 
-  /** `ids` is a text of ids joined by ",". */
+  /** `ids` contains ids with "," between them. */
   async getByIds(ids: string, userId: Id): Promise<CatalogItem[] | null> {
     const sql = 'SELECT * FROM inventoryItem WHERE userId = ? AND id IN (SELECT value FROM json_each(?))';
     return orNull(await executeReader<CatalogItem>('customer', sql, [userId, idList(ids)]));
   },
 
-  /** Pages count from 0; one past the end is null. */
+  /** Returns a page of the catalog, or null after the last page. Pages are counted from 0. */
   getPage: (userId: Id, cat: string, desc: string, page: number, size: number) =>
     readPage(allItems, userId, cat, desc, page, size),
 

@@ -1,4 +1,4 @@
-/** Where a kit is. The screens only count these codes. */
+/** The states of a kit. The app only counts these codes, to compare their number with the server's. */
 import { referenceTable } from '../referenceTable.ts';
 
 export const kitStatusCodes = referenceTable<{ readonly id: number; readonly name: string }>({

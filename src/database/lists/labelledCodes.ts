@@ -1,4 +1,4 @@
-/** What the lists of codes have in common whose names the screens show in the user's language. */
+/** The common operations of the lists of codes whose names are shown in the user's language. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
@@ -7,7 +7,7 @@ export interface LabelledCode {
   readonly id: number;
   /** The server's own text. */
   readonly name: string;
-  /** The key of the label that is shown in its place. */
+  /** The key of the label that is shown instead of `name`. */
   readonly label_key: string | null;
 }
 

@@ -1,7 +1,7 @@
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 
-/** The name of an entry, whichever branch or representative it is for; nothing when the device does not know it. */
+/** Returns the name of an entry, or undefined if the entry is not stored. The name is the same in all branches. */
 export async function selectName(
   table: 'addresses' | 'shippingMethods' | 'loanerBankShippingMethods',
   userId: Id,

@@ -1,6 +1,6 @@
 /**
- * The carriers for loaner-bank requests, branch by branch. One that the server no longer lists stays, since a
- * shipment on its way may still name it.
+ * The shipping methods (carriers) for requests to a loaner bank, for each branch. Methods that the server no longer
+ * sends are kept, because a shipment on its way may still contain them.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';

@@ -1,6 +1,6 @@
 /**
- * Reads the places that a screen offers. A failure, which is logged, counts as none found: the screen goes on, and
- * the user can choose another way.
+ * Reads the places that a screen offers. If this fails, the error is logged and the list is empty, so that the user can
+ * continue and choose in another way.
  */
 import { executeReader, type SqlValue } from '../commands.ts';
 

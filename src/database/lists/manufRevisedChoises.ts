@@ -1,4 +1,4 @@
-/** The answers to choose from when a case revises an earlier surgery. */
+/** The answers that can be chosen if a case revises an earlier surgery. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
@@ -31,7 +31,7 @@ const { saveMultiple } = referenceTable<SentChoice>({
 });
 
 export const manufRevisedChoises = {
-  /** A choice that the server has dropped stays, since cases still name it. */
+  /** Stores the choices, and keeps those that the server no longer sends, because cases may contain them. */
   save: saveMultiple,
 
   selectAll(userId: Id): Promise<RevisedChoice[]> {

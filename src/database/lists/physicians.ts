@@ -1,6 +1,6 @@
 /**
- * The physicians of the user's branches, a row for each branch. One who was added from the public registry has the
- * registry's number (NPI) for an id, until the case is uploaded and the list downloaded again.
+ * The physicians of the user's branches, with one row for each branch. If the user adds a physician from the public
+ * registry, the id is the number in the registry (NPI), until the case is sent and the list is downloaded again.
  */
 import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
@@ -16,7 +16,7 @@ export interface PhysicianRecord {
   readonly nationalProviderId?: string | null;
   readonly physicianPrefsString?: string | null;
   readonly inventoryItemsString?: string | null;
-  /** 0: every branch. */
+  /** 0 means every branch. */
   readonly branchId: number;
   readonly preferenceName?: string | null;
   readonly physicianPreferenceId?: number | null;
@@ -26,7 +26,7 @@ export interface Physician {
   readonly userId: number;
   readonly fullName: string;
   readonly id: number;
-  /** The server's reference, which new preference cards take over. */
+  /** The server's reference for the physician. New preference cards contain it too. */
   readonly crossPhysicianId: string;
   readonly nationalProviderId: string | null;
 }
@@ -50,7 +50,7 @@ const table = referenceTable<PhysicianRecord>({
 export const physicians = {
   ...table,
 
-  /** Removes the preference cards as well. */
+  /** Deletes the list of physicians, and their preference cards. */
   async remove(userId: Id): Promise<void> {
     await Promise.all([table.remove(userId), physiciansPreference.remove(userId)]);
   },
@@ -78,13 +78,13 @@ export const physicians = {
     return executeReader('customer', sql, [userId, physicianId]);
   },
 
-  /** The registry number in each of the physician's rows. */
+  /** Returns the physician's number in the public registry (NPI), from each of the physician's rows. */
   selectCrossPId(userId: Id, physicianId: Id): Promise<Pick<Physician, 'nationalProviderId'>[]> {
     const sql = 'SELECT nationalProviderId FROM physicians WHERE userId = ? AND id = ?';
     return executeReader('customer', sql, [userId, physicianId]);
   },
 
-  /** The id of the physician with this registry number, if there is one. */
+  /** Returns the id of the physician with this number in the registry, or undefined. */
   async selectNewPId(userId: Id, providerId: Id): Promise<number | undefined> {
     const sql =
       'SELECT id FROM physicians WHERE userId = ? AND nationalProviderId = ? ORDER BY rowid LIMIT 1';
@@ -92,7 +92,7 @@ export const physicians = {
     return row?.id;
   },
 
-  /** Those of a sales representative's `physicianIds` who work in the branch, or in every branch. */
+  /** Returns the physicians from a sales representative's `physicianIds` who work in this branch or in every branch. */
   selectPhysicianBySalesRepAndBranchId(
     physicianIds: string | null | undefined,
     branchId: Id,

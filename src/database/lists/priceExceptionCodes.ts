@@ -1,6 +1,6 @@
 /**
- * The reasons for a price that differs from the list. The device adds a code of its own, 0, for a difference without
- * a reason; it is stored with every list and never counted.
+ * The reasons for a price that differs from the list price. The app adds the code 0 for a price without a reason. This
+ * code is stored with every list, but never counted.
  */
 import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
@@ -11,9 +11,9 @@ interface PriceExceptionCode {
   readonly id: number;
   readonly name: string;
   readonly branchId: Id;
-  /** "0": offered in the price lookup. */
+  /** "0" if the price lookup offers the code. */
   readonly type?: string | null;
-  /** The company that it applies to; missing for every company. */
+  /** The id of the company that uses the code. Empty if all companies use it. */
   readonly businessUnitId?: Id | null;
 }
 
@@ -37,15 +37,15 @@ export const priceExceptionCodes = {
   saveMultiple: (userId: Id, codes: List) => table.saveMultiple(userId, withLocalCode(codes)),
   replaceAll: (userId: Id, codes: List) => table.replaceAll(userId, withLocalCode(codes)),
 
-  /** Of several codes with one name, that of the branch. */
+  /** Returns the codes, each name once. If several codes have the same name, the branch's own code is returned. */
   select(userId: Id, branchId: Id): Promise<PriceCode[]> {
-    // The one `max` of the query decides which row of a group gives the id.
+    // SQLite takes the id from the row with the highest value of `max`, which is the row of the branch.
     const sql = `
       SELECT id, name, max(branchId = ?2) FROM priceExceptionCodes WHERE userId = ?1 GROUP BY name ORDER BY name`;
     return executeReader('customer', sql, [userId, branchId]);
   },
 
-  /** Those that a price lookup offers for a company: its own and those of every company, by name. */
+  /** Returns the codes that the price lookup offers for a company: its own codes and those for all companies. */
   selectPriceExceptionForPriceLookup(
     userId: Id,
     branchId: Id,

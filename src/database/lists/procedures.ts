@@ -1,19 +1,19 @@
-/** The kinds of surgery. A procedure has a row for each branch and product system category that it is linked to. */
+/** The types of surgery. A procedure has one row for each branch and product system category that belong to it. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
 import { referenceTable } from '../referenceTable.ts';
 
 export interface ProcedureRecord {
-  /** 1: may be chosen for a case. */
+  /** 1 if the procedure can be chosen for a case. */
   readonly active: number;
   readonly id: number;
   readonly name: string | null;
-  /** One category's id. */
+  /** The id of one category. */
   readonly productSystemCategoryIDs: Id | null;
   readonly branchId: number | null;
   readonly salesRepId: number | null;
-  /** "0" forbids the check whether kits are available. */
+  /** "0" if no kit check is allowed for the procedure. */
   readonly isMobileAvailabilityCheckAllowed: string | null;
 }
 
@@ -36,7 +36,7 @@ export const procedures = {
     removeError: [1120, 'msgErrorDownloadingProcedures'],
   }),
 
-  /** The active ones. */
+  /** Returns the active procedures. */
   select(userId: Id): Promise<Procedure[]> {
     const sql = `
       SELECT userId, active, id, name, productSystemCategoryIDs, branchId, isMobileAvailabilityCheckAllowed
@@ -50,7 +50,7 @@ export const procedures = {
     return executeReader('customer', sql, [userId]);
   },
 
-  /** The active ones among a sales representative's `procedureIds`, with a row for each category. */
+  /** Returns the active procedures from a sales representative's `procedureIds`, with one row for each category. */
   selectByProcIDAndBranchId(
     procedureIds: Id | null | undefined,
     branchId: Id,

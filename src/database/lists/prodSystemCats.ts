@@ -1,7 +1,4 @@
-/**
- * The categories of product systems in each branch. They come in the order of `sequence`, which is a text: 10 comes
- * before 9.
- */
+/** The categories of product systems in each branch, sorted by `sequence`. This is a text, so "10" is before "9". */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { idList, storedIds } from '../idList.ts';
@@ -19,11 +16,11 @@ export interface ProdSystemCat {
   readonly userId: number;
   readonly id: number;
   readonly name: string;
-  /** The ids of its product systems, joined by "," with blanks around them. */
+  /** The ids of the category's product systems, for example " 3,  7". */
   readonly productSystemIDs: string;
 }
 
-/** Rows that differ in nothing but their place come once, in the first of the places. */
+/** Selects categories. Rows that differ only in `sequence` are returned once, at the lowest `sequence`. */
 const select = (condition: string) => `
   SELECT userId, id, name, productSystemIDs FROM prodSystemCats
   WHERE userId = ? AND branchId = ? ${condition}
@@ -45,7 +42,7 @@ export const prodSystemCats = {
     removeError: [1090, 'msgErrorDownloadingProdSysCats'],
   }),
 
-  /** `categoryIds` are ids joined by ",". */
+  /** `categoryIds` contains ids with "," between them. */
   selectByProcedureCategory(
     userId: Id,
     branchId: Id,
@@ -55,7 +52,7 @@ export const prodSystemCats = {
     return executeReader('customer', sql, [userId, branchId, idList(categoryIds)]);
   },
 
-  /** The procedure's categories that hold the product system. */
+  /** Returns the procedure's categories that contain the product system. */
   selectByProcedureCategoryByProductSystemsAndProcedure(
     userId: Id,
     branchId: Id,

@@ -1,4 +1,4 @@
-/** The product lines that a case can ask for, once for each branch that offers them. */
+/** The types of kits that a case can request, with one row for each branch that offers a type. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
@@ -22,13 +22,13 @@ export const productSystems = {
     removeError: [1093, 'msgErrorDownloadingProductSystems'],
   }),
 
-  /** With a row for each branch. */
+  /** Returns one row for each branch of a product system. */
   select(userId: Id): Promise<ProductSystem[]> {
     const sql = 'SELECT userId, description, id, name FROM productSystems WHERE userId = ?';
     return executeReader('customer', sql, [userId]);
   },
 
-  /** `products` are ids joined by ",". */
+  /** `products` contains ids with "," between them. */
   selectByProducts(userId: Id, products: Id | null | undefined): Promise<ProductSystem[]> {
     const sql = `
       SELECT DISTINCT userId, description, id, name FROM productSystems

@@ -1,4 +1,4 @@
-/** The ways in which used stock is replenished; one of them may be the default. */
+/** The ways in which used items are replenished. One of them can be the default. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
@@ -17,7 +17,7 @@ export interface ReplenShippingMethod {
   readonly id: number;
   readonly name: string | null;
   readonly description: string | null;
-  /** 1: may be chosen. */
+  /** 1 if the method can be chosen. */
   readonly active: 0 | 1;
   readonly isDefault: 0 | 1;
   readonly eRPCode: string | null;
@@ -49,13 +49,13 @@ export const replenShippingMethods = {
     removeError: [1132, 'msgErrorDownloadingReplShipMethods'],
   }),
 
-  /** The active ones. */
+  /** Returns the active methods. */
   selectAll(userId: Id): Promise<ReplenShippingMethod[]> {
     return executeReader('customer', `${select} AND active = 1 ORDER BY id`, [userId]);
   },
 
   selectDefault: (userId: Id) => selectOne('active = 1 AND isDefault = 1', [userId]),
 
-  /** Active or not: a usage line keeps the method that it was entered with. */
+  /** Also returns inactive methods, because a used unit keeps the method with which it was entered. */
   selectById: (userId: Id, id: Id) => selectOne('id = ?', [userId, id]),
 };

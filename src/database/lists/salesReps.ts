@@ -1,7 +1,7 @@
 /**
- * The sales representatives for whom the user may enter cases, once for each of their branches. A representative
- * has two ids: cases carry `salesRepID`, the person's user id; addresses, warehouses and coverage representatives
- * are listed under `originalSalesRepID`.
+ * The sales representatives for whom the user can enter cases, with one row for each of their branches. A
+ * representative has two ids: cases contain `salesRepID`, which is the person's user id. Addresses, warehouses and
+ * coverage representatives contain `originalSalesRepID`.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -16,12 +16,12 @@ export interface SalesRepRecord {
   readonly branchId: number;
   readonly hospitalIds?: readonly number[] | null;
   readonly physicianIds?: readonly number[] | null;
-  /** So spelled by the server. */
+  /** The server spells this field wrongly. */
   readonly prodedureIds?: readonly number[] | null;
   readonly productSystemIds?: readonly number[] | null;
 }
 
-/** What a representative may choose for a case: ids joined by ",". */
+/** What can be chosen for a representative's cases, as ids with "," between them. */
 interface LinkedIds {
   readonly hospitalIds: string | null;
   readonly physicianIds: string | null;
@@ -29,7 +29,7 @@ interface LinkedIds {
   readonly productSystemIds: string | null;
 }
 
-/** Each branch of a representative has the lists; the first one's count. Empty for an unknown representative. */
+/** Returns one list of the representative, from the first of their branches. Empty if the representative is unknown. */
 async function linkedIds(salesRepId: Id, list: keyof LinkedIds): Promise<string> {
   const sql = `
     SELECT hospitalIds, physicianIds, procedureIds, productSystemIds FROM salesReps
@@ -64,7 +64,7 @@ export const salesReps = {
     return executeReader('customer', 'SELECT DISTINCT salesRepID FROM salesReps WHERE userId = ?', [userId]);
   },
 
-  /** What the branch's representatives may choose between them; null where no list says anything. */
+  /** Returns what can be chosen for the cases of any representative of the branch. A list is null if nobody has it. */
   async selectSalesRepByUserIdAndBranchId(userId: Id, branchId: Id): Promise<LinkedIds> {
     const sql = `
       SELECT group_concat(hospitalIds) AS hospitalIds, group_concat(physicianIds) AS physicianIds,
@@ -79,7 +79,7 @@ export const salesReps = {
   selectProcedureBySalesRepId: (salesRepId: Id) => linkedIds(salesRepId, 'procedureIds'),
   selectProductSystemBySalesRepId: (salesRepId: Id) => linkedIds(salesRepId, 'productSystemIds'),
 
-  /** Rejects for an unknown representative: without this id nothing that depends on it may be looked up. */
+  /** Rejects if the representative is unknown, because the lists that depend on this id cannot be read then. */
   async selectOriginalSalesRepId(salesRepId: Id): Promise<number> {
     const sql = `
       SELECT originalSalesRepID AS id FROM salesReps

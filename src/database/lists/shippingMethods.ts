@@ -1,4 +1,4 @@
-/** The carriers among which a case's shipping instructions choose, branch by branch. */
+/** The shipping methods (carriers) that can be chosen in the shipping instructions of a case, for each branch. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
@@ -16,7 +16,7 @@ export const shippingMethods = {
     removeError: [1135, 'msgErrorDownloadingShipMethods'],
   }),
 
-  /** In the server's order. */
+  /** Returns the methods in the order in which the server sends them. */
   selectByBranchId(userId: Id, branchId: Id): Promise<Omit<ShippingMethod, 'branchId'>[]> {
     const sql = 'SELECT id, name FROM shippingMethods WHERE userId = ? AND branchId = ? ORDER BY rowid';
     return executeReader('customer', sql, [userId, branchId]);

@@ -1,4 +1,4 @@
-/** What the locations hold, as far as the user has fetched it: one row for each item, lot, kit and tag. */
+/** The stock of the locations, if the user has downloaded it. There is one row for each item, lot, kit and tag. */
 import type { Id } from '../../core/id.ts';
 import { searchText } from '../../core/searchText.ts';
 import { executeReader } from '../commands.ts';
@@ -13,7 +13,7 @@ export interface StockRecord {
   readonly currencyCode: string;
   readonly kitName: string | null;
   readonly qty: number;
-  /** In decimal digits. */
+  /** The number of the tag in decimal digits. */
   readonly rfid: string | null;
   readonly businessUnitId: number | null;
 }
@@ -68,7 +68,7 @@ export const warehouseInventory = {
     return row?.count ?? 0;
   },
 
-  /** Pages count from 0. */
+  /** Returns a page of the stock. Pages are counted from 0. */
   getPage(
     userId: Id,
     warehouseId: Id,

@@ -1,6 +1,4 @@
-/**
- * The stock locations. One location has a row for each branch, representative and pair of address lists.
- */
+/** The stock locations. A location has one row for each branch, representative and pair of address lists. */
 import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
@@ -10,22 +8,22 @@ export interface WarehouseRecord {
   readonly id: number;
   readonly name: string | null;
   readonly subInventoryLocationNum: string | null;
-  /** Ids of the addresses that replenish the location, and of those that it ships to, joined by ",". */
+  /** The ids of the addresses for replenishments, with "," between them. `shipAddresses` are those for shipments. */
   readonly replAddresses: Id | null;
   readonly shipAddresses: Id | null;
   readonly includeInAudit: number;
-  /** 1: never offered. 3: comes first when stock is counted. */
+  /** 1 if the location is never offered, 3 if it is the first in the list when stock is counted. */
   readonly warehouseTypeId: number;
   readonly branchId: number;
   readonly branchName: string;
-  /** `originalSalesRepID` of the representative. */
+  /** The `originalSalesRepID` of the representative. */
   readonly salesRepId: number | null;
 }
 
 export interface Warehouse
   extends Omit<WarehouseRecord, 'includeInAudit' | 'warehouseTypeId' | 'salesRepId'> {
   readonly userId: number;
-  /** When the location's stock was last downloaded, as "M/D/YY"; null since the last download of this list. */
+  /** The day on which the location's stock was last downloaded, as "M/D/YY". Null after each download of this list. */
   readonly inventoryDate: string | null;
 }
 
@@ -56,7 +54,7 @@ export const warehouses = {
     await executeNonQuery('customer', sql, [date, userId, warehouseId]);
   },
 
-  /** Takes the representative's `originalSalesRepID`. */
+  /** `salesRepId` is the representative's `originalSalesRepID`. */
   selectByBranchIdSalesRepId(userId: Id, branchId: Id, salesRepId: Id): Promise<Warehouse[]> {
     const sql = `
       SELECT ${place}, inventoryDate, branchId, branchName FROM warehouses
@@ -64,7 +62,7 @@ export const warehouses = {
     return lookUpPlaces(sql, [userId, branchId, salesRepId]);
   },
 
-  /** The location for which this pair of addresses stands on a usage line. Rejects when the reading fails. */
+  /** Returns the location that has exactly this pair of addresses, or undefined. Rejects if the query fails. */
   async selectByAddresses(
     userId: Id,
     replenishTo: Id,
@@ -77,7 +75,7 @@ export const warehouses = {
     return warehouse;
   },
 
-  /** The locations whose stock is counted. */
+  /** Returns the locations whose stock can be counted. */
   selectForAudit(userId: Id): Promise<CountedWarehouse[]> {
     const sql = `
       SELECT DISTINCT id, name, warehouseTypeId, branchName FROM warehouses

@@ -1,4 +1,4 @@
-/** What was used in the case, line by line, and who has signed for it. */
+/** The page that lists the usage of a case and the signatures for it. */
 import { html, nothing } from 'lit-html';
 import { readSignature } from '../../bl/case/caseSignatures.ts';
 import { requiredSigners } from '../../bl/case/caseSummary.ts';
@@ -24,9 +24,9 @@ import { openSignature } from './signature.ts';
 
 interface Cart {
   readonly lines: readonly UsageLine[];
-  /** A unit of the line that the buttons change. */
+  /** The id of a unit in the selected line. The buttons "+" and "−" change the quantity of this line. */
   readonly selectedId: number | undefined;
-  /** Units that were added to a line and could not join it, each with a unit of that line. */
+  /** Maps each unit that "+" has added in a line of its own to a unit of the line whose "+" was tapped. */
   readonly beside: ReadonlyMap<number, number>;
   readonly signedBy: Readonly<Partial<Record<Signer, string>>>;
 }
@@ -36,7 +36,10 @@ const lineOf = ({ lines }: Cart, unit: number | undefined) =>
   lines.find((line) => unit !== undefined && idsOf(line).includes(unit));
 const selectedLine = (record: Cart) => lineOf(record, record.selectedId);
 
-/** What "−" takes away: first what was added beside the line, then its newest unit. The last one stays. */
+/**
+ * Returns the unit that "−" removes: one that was added in a line of its own, or else the newest of the line. Returns
+ * undefined if only one unit is left.
+ */
 function lastAdded(record: Cart, line: UsageLine): number | undefined {
   const ids = idsOf(line);
   const isThere = ([id, ofLine]: readonly [number, number]) => ids.includes(ofLine) && lineOf(record, id);
@@ -45,8 +48,8 @@ function lastAdded(record: Cart, line: UsageLine): number | undefined {
 }
 
 /**
- * A line that has just changed is the first of the list; under the user's finger it keeps its place. What was added to it
- * and is a line of its own stands right below.
+ * Keeps the lines in their order after a change, so that no line moves away from the user's finger. A unit that was
+ * added in a line of its own is placed below the line whose "+" was tapped.
  */
 function inPlace(before: readonly UsageLine[], lines: readonly UsageLine[], beside: Cart['beside']) {
   const places = new Map(before.flatMap((line, place) => idsOf(line).map((id) => [id, place])));
@@ -60,8 +63,8 @@ function inPlace(before: readonly UsageLine[], lines: readonly UsageLine[], besi
 let stepping: Promise<void> = Promise.resolve();
 
 /**
- * Taps are worked off one after the other, each on the line as the one before has left it. By then the user may have
- * selected another line, or left.
+ * Adds or removes one unit. Taps are processed one after another, because each needs the result of the one before.
+ * Meanwhile the user may have selected another line or left the page.
  */
 function step(openCase: OpenCase, steps: 1 | -1): Promise<void> {
   const { selectedId } = cartPage.record;
@@ -97,7 +100,10 @@ function faultsOf({ refusedTags }: OpenCase, line: UsageLine): UnitFaults {
   return line.isInValid ? { ...ofTag, catalog: label('lbl_invalid_catalog') } : ofTag;
 }
 
-/** Lines of one item that stand side by side because of their prices. What has none yet gets it from the server. */
+/**
+ * Returns the lines that show their price, because another line has the same item at a different price. Lines that the
+ * server has not priced yet are left out.
+ */
 function findPricedApart(lines: readonly UsageLine[]): ReadonlySet<UsageLine> {
   const prices = new Map<string, Set<number>>();
   for (const line of lines) {

@@ -1,4 +1,4 @@
-/** The lists from which addresses and replenishment methods are chosen. Who opens one says what becomes of the choice. */
+/** The lists from which the user chooses addresses and replenishment methods. `onChoose` receives the choice. */
 import { html, nothing } from 'lit-html';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';
 import { getReplenishTo, getShipTo } from '../../bl/usage/usageAddresses.ts';
@@ -13,7 +13,7 @@ import { choiceRow, classLabel, tapRow } from '../rows.ts';
 
 interface ChoiceList<Choice> {
   readonly id: string;
-  /** Key of its label. */
+  /** The label key of the heading. */
   readonly heading: string;
   readonly read: (openCase: OpenCase) => Promise<readonly Choice[]>;
   readonly text: (choice: Choice) => unknown;
@@ -22,7 +22,7 @@ interface ChoiceList<Choice> {
 interface Shown<Choice> {
   readonly chosenId: Id;
   readonly onChoose: (choice: Choice) => void;
-  /** Nothing until they are read. */
+  /** Undefined until the choices are read. */
   readonly choices: readonly Choice[] | undefined;
 }
 
@@ -67,14 +67,14 @@ const methodPage = (id: string) =>
     id,
     heading: 'lbl_repl_ship_methods',
     read: async ({ userId }) => [...(await replenShippingMethods.selectAll(userId)), noMethod],
-    // The blank entry has a name for those who hear it.
+    // The entry for "no method" is blank. Screen readers need a name for it.
     text: ({ id, name, description }) =>
       id === noMethod.id
         ? html`<span role="img" aria-label=${label('txt_not_applicable')}></span>`
         : html`<span>${name}<br /><small>${description}</small></span>`,
   });
 
-/** Of Add Items. */
+/** The lists for the page Add Items. */
 export const inventoryLocationPage = addressPage(
   'caseDetailList_usage_inventoryLocation',
   'a_inventory_loc',
@@ -87,7 +87,7 @@ export const shipToLocationPage = addressPage(
 );
 export const replShipMethodsPage = methodPage('caseDetailList_usage_replShipMethods');
 
-/** Of Select Items. */
+/** The lists for the page Select Items. */
 export const typeReplToPage = addressPage(
   'caseDetailList_usage_type_repl_to',
   'lbl_replen_to_location',
@@ -96,7 +96,7 @@ export const typeReplToPage = addressPage(
 export const typeShipToPage = addressPage('caseDetailList_usage_type_ship_to', 'lbl_ship_to_loc', getShipTo);
 export const typeReplenMethodPage = methodPage('caseDetailList_usage_type_replen_method');
 
-/** Of a line that is being edited. */
+/** The lists for the page of a single line. */
 export const lineInventoryLocationPage = addressPage(
   'caseDetailList_usage_list_inventoryLocation',
   'a_inventory_location',
@@ -110,7 +110,7 @@ export const lineShipToLocationPage = addressPage(
 
 interface ChoiceLink<Choice> {
   readonly id: string;
-  /** Key of its label. */
+  /** The label key of the row's name. */
   readonly name: string;
   readonly valueId: string;
   readonly list: CasePage<Shown<Choice>>;
@@ -119,7 +119,7 @@ interface ChoiceLink<Choice> {
   readonly onChoose: (choice: Choice) => void;
 }
 
-/** A row that shows what is chosen, and leads to the list. */
+/** Returns a row that shows the current choice and opens the list. */
 export const choiceLink = <Choice extends { readonly id: Id; readonly name: string | null }>(
   openCase: OpenCase,
   { id, name, valueId, list, chosen, isGreyed = false, onChoose }: ChoiceLink<Choice>,
@@ -134,7 +134,7 @@ export const choiceLink = <Choice extends { readonly id: Id; readonly name: stri
     onTap: () => list.open(openCase, { chosenId: chosen?.id ?? '', onChoose }),
   });
 
-/** Some branches leave the method to the office. */
+/** Returns no row if the branch does not let users choose the method. */
 export const methodLink = (openCase: OpenCase, link: Omit<ChoiceLink<ReplenMethod>, 'name'>) =>
   openCase.settings.shipMethodAtItemLevelEnabled
     ? choiceLink(openCase, { ...link, name: 'lbl_usage_replen_ship_method' })

@@ -1,4 +1,4 @@
-/** All that a list of items says of one of them, on a page of its own. Nothing is chosen there. */
+/** A page that shows all details of one item from a list. Nothing can be changed there. */
 import { html, nothing } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { decimalTohexdecimal } from '../../core/text.ts';
@@ -8,11 +8,11 @@ import { classLabel, valueRow } from '../rows.ts';
 export interface ItemDetails {
   readonly catalog: string;
   readonly description: string;
-  // What is left out has no row; an empty text has one.
+  // A missing field has no row on the page. An empty text has one.
   readonly lotCode?: string;
   readonly kitName?: string;
   readonly available?: number;
-  /** In decimal digits. */
+  /** The number of the RFID tag in decimal digits. */
   readonly rfid?: string;
 }
 

@@ -1,4 +1,4 @@
-/** Used items picked from a list: those of the assigned kits, and those of the catalog. A tap is one unit. */
+/** The pages on which the user picks used items from the assigned kits or the catalog. Each tap adds one unit. */
 import { inventoryItem } from '../../bl/lists/inventoryItem.ts';
 import { addUnits } from '../../bl/usage/addUnits.ts';
 import { getEntries, getFreeKitItems } from '../../bl/usage/usage.ts';
@@ -9,13 +9,13 @@ import { KitItems } from '../../database/case/KitItems.ts';
 import { cartButton, cartOfUsage } from '../case/caseLinks.ts';
 import { itemSearch, pageSize } from '../case/itemSearch.ts';
 
-/** What all pages have in common on which used items are gathered. */
+/** The cart button of all pages that add used items. */
 export const usageCart = {
   unitsInCart: getEntries,
   cart: (units: number) => cartButton({ ...cartOfUsage, units, opens: '#caseDetailList_usage_list' }),
 };
 
-/** A single letter in one field would leave out nearly everything. */
+/** Ignores a search text with a single letter, because it would hide nearly all items. */
 const orEverything = (text = '') => (text.length < 2 ? '' : text);
 
 export const assignedKitsPicker = itemSearch({

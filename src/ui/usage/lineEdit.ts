@@ -1,4 +1,4 @@
-/** One line of a case's usage: how many units, where they are replenished from and shipped to, and notes on them. */
+/** The page that shows one line of a case's usage, and on which the user changes its quantity, addresses and notes. */
 import { html, nothing } from 'lit-html';
 import { isCaseLocked } from '../../bl/case/lockedFields.ts';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';
@@ -37,14 +37,14 @@ interface LineEntries {
 interface LineEditPage extends LineEntries {
   readonly line: UsageLine | undefined;
   readonly isLocked: boolean;
-  /** As they were when the page was opened. */
+  /** The values of the line when the page was opened. */
   readonly stored: LineEntries | undefined;
 }
 
-/** `isLocked`: the line can be looked at. */
+/** `isLocked`: true if the quantity and the notes cannot be changed. */
 export async function openLine(openCase: OpenCase, line: UsageLine, isLocked: boolean): Promise<void> {
   const { replShipMethod } = line;
-  // Also one that is no longer offered: the line keeps it.
+  // The line keeps its method, even if the method is no longer offered.
   const method = replShipMethod
     ? await replenShippingMethods.selectById(openCase.userId, replShipMethod)
     : undefined;
@@ -71,12 +71,12 @@ const save = (openCase: OpenCase, line: UsageLine) =>
         notes,
       }),
     );
-    // One that was picked here also serves the units to come.
+    // If the user has chosen another method, use it for the next units too.
     if (replShipMethod !== (line.replShipMethod ?? 0)) usageChoices(openCase).method = method;
     pageFramework.goBack();
   });
 
-/** True when the user has agreed, and the line is gone. */
+/** Asks the user, and then deletes the line. Returns false if the user does not agree. */
 export async function removeLine(openCase: OpenCase, { id }: UsageLine): Promise<boolean> {
   const isMeant = await confirmDestruction(2005, message('msgRemoveUsageEntry'));
   if (isMeant) await failingWith([1034, 'msgErrorUsageRemove'], () => removeByIds(openCase, id));
@@ -124,7 +124,7 @@ export const lineEditPage: CasePage<LineEditPage> = casePage<LineEditPage>({
             maxLength: 4,
             isRequired: true,
             isNumber: true,
-            // A tag is one unit.
+            // A tag belongs to one unit, so the quantity stays 1.
             isLocked: isLocked || line.rfid !== '',
             onChange: (text) => lineEditPage.change({ quantity: Number(text) }),
           })}

@@ -1,11 +1,11 @@
-/** The lines of a case's usage. There can be hundreds, so all but the first are drawn only while they are in sight. */
+/** The list of a case's usage. It can have hundreds of lines, so only the first ten and the visible ones are drawn. */
 import { html, type TemplateResult } from 'lit-html';
 import { inParts } from '../../core/lists.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { inSight } from '../inSight.ts';
 import { emptyRow } from '../rows.ts';
 
-/** `row` gives an element with the role "listitem", since to a screen reader all parts are one list. */
+/** `row` must return an element with the role "listitem". Then a screen reader presents all parts as one list. */
 export function lineList(
   id: string,
   lines: readonly UsageLine[],

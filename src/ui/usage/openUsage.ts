@@ -1,4 +1,4 @@
-/** The way from the page of a case to its usage. */
+/** Opens the usage from the page of a case. */
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { requireUsageAnswers } from '../../bl/case/requiredFields.ts';
 import { resetUsageChoices } from '../../bl/usage/usageChoices.ts';

@@ -1,10 +1,10 @@
 /**
- * Where used items are scanned, one after another, and stand in a list below.
+ * The page on which used items are scanned one after another. A list below shows the recorded items.
  *
- * `ui/scans/scanFields.ts` hands over what was scanned, once `ui/scans/scanPairs.ts` has found the lot of each number.
- * `bl/usage/scanEntry.ts` works off one entry after the other: `external/barcodes.ts` says what the texts mean,
- * `bl/scans/scannedItem.ts` which item that is, and `bl/usage/addUnits.ts` makes the units, of which all are stored or
- * none. The camera and a sheet of stickers type for the hand scanner.
+ * `ui/scans/scanFields.ts` receives the scanned texts, and `ui/scans/scanPairs.ts` finds the lot of each catalog
+ * number. Then `bl/usage/scanEntry.ts` processes the entries one by one: `external/barcodes.ts` parses the texts,
+ * `bl/scans/scannedItem.ts` identifies the item, and `bl/usage/addUnits.ts` creates the units. The camera and the sheet
+ * scanner enter the same texts as a hand scanner.
  */
 import { html, nothing } from 'lit-html';
 import { nameCase } from '../../bl/case/nameCase.ts';
@@ -43,14 +43,14 @@ import { scanStickers } from './sheetScan.ts';
 
 interface ScanPage {
   readonly scan: ScanRecord;
-  /** Of the next entry. */
+  /** The quantity for the next entry. */
   readonly quantity: number;
-  /** The camera was last opened for tags. */
+  /** True if the camera was last opened to scan RFID tags. */
   readonly scansTags: boolean;
   readonly lines: readonly UsageLine[];
 }
 
-/** A quantity is for the next box alone, whatever becomes of that. */
+/** Resets the quantity after each entry, because it applies to one box only, even if that box is refused. */
 const oneUnit = () => scanPage.change({ quantity: 1 });
 
 async function store(openCase: OpenCase, entry: ScanEntry): Promise<ScanOutcome> {
@@ -63,7 +63,7 @@ async function submit(openCase: OpenCase, texts: EnteredTexts): Promise<ScanOutc
   const { quantity } = scanPage.record;
   oneUnit();
   const outcome = await store(openCase, { ...texts, quantity });
-  // Another case may be open by now.
+  // The user may have opened another case in the meantime.
   if (outcome.result !== 'written' || scanPage.record.openCase !== openCase) return outcome;
   const alike = scanPage.record.lines.filter((line) => itemOf(line) === itemOf(outcome.item));
   return { ...outcome, total: alike.reduce((sum, line) => sum + line.quantity, 0) };
@@ -84,7 +84,7 @@ const fields = scanFields<OpenCase>({
 const focusNext = (options?: FocusOptions) =>
   fields.focus(scanPage.record.scansTags ? 'rfid' : undefined, options);
 
-/** What the camera is for depends on the field that had the focus, which the tap takes away. */
+/** True if the field for RFID tags had the focus when the user tapped the camera button. Then the camera scans tags. */
 let isInTagField = false;
 const noteField = () => {
   isInTagField = document.activeElement?.id === fieldIds.rfid;
@@ -109,7 +109,7 @@ async function openCamera(openCase: OpenCase): Promise<void> {
 
 async function openSheetScanner(openCase: OpenCase): Promise<void> {
   const entered = await scanStickers(openCase, scanPage.record.quantity);
-  // Another case may be open by now.
+  // The user may have opened another case in the meantime.
   if (!entered || scanPage.record.openCase !== openCase) return;
   oneUnit();
   await scanPage.refresh();
@@ -120,7 +120,7 @@ async function openSheetScanner(openCase: OpenCase): Promise<void> {
 
 function changeQuantity(steps: number): void {
   const { scan, quantity } = scanPage.record;
-  // A tag is one unit.
+  // A tag belongs to one unit, so the quantity stays 1.
   scanPage.change({ quantity: scan.texts.rfid ? 1 : Math.max(1, quantity + steps) });
 }
 
@@ -202,7 +202,7 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
     await fields.forgetUnless((item) => lines.some((line) => itemOf(line) === itemOf(item)));
     return { lines };
   },
-  // Whoever comes back from a line goes on from there. The next scan brings the fields into sight.
+  // Do not scroll up to the fields, because a user who returns from a line continues there. The next scan scrolls.
   shown: () => focusNext({ preventScroll: true }),
   leave() {
     const { quantity } = scanPage.record;

@@ -1,4 +1,4 @@
-/** From where used items are picked: the kits of the case, the catalog or a stock location; and where they go. */
+/** The page on which the user chooses where to pick used items, and the addresses for these items. */
 import { html } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { inventoryItem } from '../../bl/lists/inventoryItem.ts';
@@ -36,7 +36,7 @@ async function chooseSource(openCase: OpenCase, source: Source): Promise<void> {
   selectionTypePage.change({ source });
   const choices = usageChoices(openCase);
   if (source === 'select_from_inventory_location') {
-    // Each location has places of its own.
+    // Reset the addresses, because each stock location has its own.
     if (isOther) Object.assign(choices, { selectItems: nowhere, location: undefined });
     pageFramework.goToLeft('#caseDetailList_usage_inventory_locations');
     return;

@@ -1,4 +1,4 @@
-/** Records all items of a sticker sheet from one picture, which can go to the photos of the case. */
+/** Records all items of a sticker sheet from one picture. The picture can be added to the photos of the case. */
 import { nameCase } from '../../bl/case/nameCase.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { isServerCase } from '../../bl/case/serverCase.ts';
@@ -30,7 +30,7 @@ interface EnteredSheet {
   readonly refusals: readonly string[];
 }
 
-/** The quantity holds for every item. Gives nothing when the user leaves it at that. */
+/** `quantity`: the number of units of each item. Returns undefined if the user cancels. */
 export async function scanStickers(openCase: OpenCase, quantity: number): Promise<EnteredSheet | undefined> {
   const sheet = await scanSheet();
   if (!sheet) return undefined;
@@ -38,7 +38,7 @@ export async function scanStickers(openCase: OpenCase, quantity: number): Promis
   const chosen = await confirmSheetItems(sheet.codes, scanSettings(openCase.settings), canAddPicture);
   if (!chosen) return undefined;
   const { entries, addsPicture } = chosen;
-  // On a weak line it takes minutes, in which the page must not look as if the items were not stored.
+  // Do not wait for the upload of the picture. It can take minutes, and the items must be stored at once.
   if (addsPicture) void addImageToImaging(openCase, sheet.picture);
   const refusals = await underOverlay(() => postUsageList(openCase, entries, quantity));
   return refusals && { count: entries.length - refusals.length, refusals };

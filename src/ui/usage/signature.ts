@@ -1,4 +1,4 @@
-/** Where somebody signs for the usage of the case, or has signed. */
+/** The page on which somebody signs for the usage of a case. It also shows a signature that was accepted before. */
 import { html, nothing } from 'lit-html';
 import { acceptSignature, ownName, readSignature, type Signature } from '../../bl/case/caseSignatures.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
@@ -16,7 +16,7 @@ interface SignaturePage {
   readonly signer: Signer;
   readonly stored: Signature;
   readonly name: string;
-  /** What has been drawn since the page was opened. */
+  /** The strokes that were drawn since the page was opened. */
   readonly strokes: string;
 }
 
@@ -35,7 +35,7 @@ async function showPad(): Promise<void> {
   if (!canvas) return;
   const { stored } = signaturePage.record;
   pad = await openSignaturePad(canvas, stored.strokes, (strokes) => {
-    // The next scan would be written behind the name.
+    // Leave the name field. Otherwise the next scan would be typed into the name.
     document.getElementById('signatureName')?.blur();
     signaturePage.change({ strokes });
   });
@@ -56,7 +56,7 @@ const accept = (openCase: OpenCase) =>
 
 const titles = { account: 'lbl_account_signature', salesRep: 'lbl_sales_rep_signature' };
 
-/** The signer may be gone before anybody sees that nothing was accepted. */
+/** Closes the page. Asks first if a drawn signature would be lost, because the signer may have left already. */
 async function giveUp(): Promise<void> {
   const isDrawn = signaturePage.record.strokes !== '';
   if (isDrawn && !(await confirmDestruction(2087, message('msgErrorPriceUpdateNotSaved')))) return;

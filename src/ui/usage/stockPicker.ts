@@ -1,4 +1,4 @@
-/** Used items picked from the stock of a location, as it was when somebody last fetched it. */
+/** The pages on which the user picks used items from the stock of a location, as it was last downloaded. */
 import { html } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { locationInventory } from '../../bl/lists/locationInventory.ts';
@@ -50,7 +50,7 @@ export const stockLocationsPage = casePage({
   read: async (openCase) => ({ locations: await warehouses.getAllByBranchId(openCase) }),
 });
 
-/** The location whose stock is on its way. Once the user has stopped it, nobody is asked to wait any more. */
+/** The locations whose stock is being downloaded. After the user has stopped a download, "Back" does not ask again. */
 const refreshing = new Map<StockLocation['id'], 'running' | 'stopped'>();
 
 async function locationRefresh(openCase: OpenCase, location: StockLocation): Promise<void> {

@@ -1,4 +1,4 @@
-/** Where the usage of a case begins: items to add, and what has been added so far. */
+/** The first page of a case's usage. It leads to the pages that add items, and to the list of the added items. */
 import './usage.css';
 import { html } from 'lit-html';
 import { type CaseSummary, noSummary, readCaseSummary } from '../../bl/case/caseSummary.ts';
@@ -48,7 +48,7 @@ export const usageHubPage = casePage({
     </div>`;
   },
   async read(openCase) {
-    // Whoever comes back here is done with one place.
+    // Reset the addresses, because a user who returns to this page has finished with the last ones.
     usageChoices(openCase).addItems = nowhere;
     const [summary] = await Promise.all([readCaseSummary(openCase), completeAddItems(openCase)]);
     return { summary };

@@ -1,4 +1,4 @@
-/** Where the items go that are about to be scanned: asked once, for all of them. */
+/** The page on which the user chooses the addresses for all items that will be scanned next. */
 import { html } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { completeAddItems, usageChoices } from '../../bl/usage/usageChoices.ts';

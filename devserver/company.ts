@@ -1,6 +1,6 @@
 /**
- * The sample company: a server with believable data that answers what the app asks, keeps what the app saves, and
- * can be told through `/dev/...` to misbehave. `handle` serves Node's http server and Vite alike.
+ * The sample company: a server with realistic data. It answers all requests of the app and stores what the app saves.
+ * Tests can order it through `/dev/...` to answer wrongly. `handle` works with Node's http server and with Vite.
  */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { createSample, type Sample, type SampleSize } from './data/sample.ts';
@@ -14,16 +14,16 @@ import { services } from './services/table.ts';
 
 export interface CompanyOptions {
   readonly size: SampleSize;
-  /** The day around which the surgeries lie; the current one when it isn't given. */
+  /** The day around which the surgeries are planned. Default: today. */
   readonly today?: Date;
-  /** The address of its pictures and pages; that of each request when it isn't given. */
+  /** The address of the company's pictures and pages. Default: the address in each request. */
   readonly origin?: string;
 }
 
 export interface Company {
-  /** The current state, for tests in the same process. A reset replaces it. */
+  /** The current data, for tests in the same process. A reset replaces this object. */
   readonly sample: Sample;
-  /** Answers a request to one of the company's own paths; false for any other, which is left untouched. */
+  /** Answers a request to one of the company's own paths. Returns false for any other path, without answering. */
   handle(request: IncomingMessage, response: ServerResponse): Promise<boolean>;
 }
 
@@ -89,9 +89,9 @@ export function createCompany({ size, today, origin: ownOrigin }: CompanyOptions
         }
         return request.method === 'GET' && (await sendPage(url, response, sample));
       } catch (error) {
-        // The page was left before it had sent everything.
+        // Ignore errors of requests that were not sent completely, because the page was closed.
         if (!request.complete) return true;
-        // A fault of the sample company must be seen by whoever works on it, not taken for the app's.
+        // Print the error, so that developers do not look for a fault of the sample company in the app.
         console.error(`Sample company, ${request.method} ${url.pathname}:`, error);
         if (!response.headersSent) sendJson(response, fault(String(error)), 500);
         return true;

@@ -1,8 +1,12 @@
 /**
- * The `/dev/...` paths, through which a person or a test looks at what the app sent and makes the company
- * misbehave: `GET` and `DELETE /dev/requests`, `GET /dev/countBatches` (what was counted, by batch), `POST /dev/reply`
- * (a `ReplyOrder`), `POST /dev/line` (a `Line`), `POST /dev/reset`, and a `POST` to each of `dataSwitches`, which change
- * what the company knows.
+ * The `/dev/...` paths, with which developers and tests read what the app has sent, and make the company answer
+ * wrongly:
+ * - `GET /dev/requests` returns the requests of the app, and `DELETE` empties this list.
+ * - `GET /dev/countBatches` returns the counted units by batch.
+ * - `POST /dev/reply` orders how a service answers (`ReplyOrder`).
+ * - `POST /dev/line` makes the connection slow (`Line`).
+ * - `POST /dev/reset` restores the original data.
+ * - A `POST` to the name of one of the `dataSwitches` changes the company's data.
  */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { markAsChanged, type Sample } from './data/sample.ts';
@@ -17,23 +21,23 @@ export interface RecordedRequest {
 }
 
 /**
- * How the next `times` requests of a service are answered. With nothing but `times`, they are answered normally; with 0
- * what was ordered before is forgotten.
+ * How the next `times` requests of a service are answered. If only `times` is given, they are answered normally. 0
+ * deletes earlier orders for the service.
  */
 export interface ReplyOrder {
   readonly service: string;
   readonly times?: number;
-  /** HTTP status; the request is then not carried out. */
+  /** The HTTP status of the answer. The request itself is then not carried out. */
   readonly status?: number;
-  /** Sent as JSON in place of the real reply; the request is then not carried out. */
+  /** An answer that is sent as JSON. The request itself is then not carried out. */
   readonly body?: unknown;
-  /** Sent as it stands, for replies that are empty or no JSON. */
+  /** An answer that is sent unchanged, for answers that are empty or not JSON. */
   readonly text?: string;
-  /** Seconds before anything is done or answered. */
+  /** Seconds to wait before the request is carried out and answered. */
   readonly delay?: number;
   /**
-   * No answer: the connection breaks before (also `true`) or after the request was carried out. "unseen": after that, and
-   * before an answer begins, upon which a browser sends the request again by itself.
+   * Breaks the connection instead of answering: "before" (or `true`) or "after" the request is carried out. "unseen" is
+   * like "after", but no part of an answer is sent, so that the browser itself sends the request again.
    */
   readonly drop?: boolean | 'before' | 'after' | 'unseen';
 }
@@ -62,34 +66,34 @@ const dataSwitches: Readonly<Record<string, Switch>> = {
     Object.assign(found(user, `user ${userName}`), changes);
   },
 
-  /** `{"customer": "north", "SSOEnabled": true}`; a customer that is new to the company is added. */
+  /** `{"customer": "north", "SSOEnabled": true}`. An unknown customer is added. */
   customer({ customer, SSOEnabled }, { customers }) {
     customers.set(String(customer), { SSOEnabled: SSOEnabled === true });
   },
 
-  /** Fields of the branch settings, changed in every branch and in the default manufacturer that overrules them. */
+  /** Changes settings of all branches, and also of the default manufacturer, which has priority over the branches. */
   settings(changes, { branchSettings, defaultManufacturer }) {
     for (const settings of branchSettings) Object.assign(settings, changes);
     Object.assign(defaultManufacturer, changes);
   },
 
-  /** `{"caseId": 2101}`: the case counts as changed from now on. */
+  /** `{"caseId": 2101}` changes the case's time of the last change, so that the app downloads the case. */
   touchCase({ caseId }, sample) {
     markAsChanged(findCase(sample, caseId), sample);
   },
 
-  /** `{"caseId": 2101}`: no list holds the case any longer. */
+  /** `{"caseId": 2101}` removes the case from all lists. */
   dropCase({ caseId }, sample) {
     findCase(sample, caseId).isHidden = true;
   },
 
-  /** `{"field": "hospitals", "by": 1}`: the count of that list is wrong by so much. */
+  /** `{"field": "hospitals", "by": 1}` adds 1 to the count of this list, so that the count is wrong. */
   raiseCount({ field, by = 1 }, { countErrors }) {
     countErrors.set(String(field), Number(by));
   },
 };
 
-/** A server that runs for days must not fill the memory with what it was once asked. */
+/** The number of recorded requests. Older ones are deleted, because a server may run for days. */
 const longestList = 5000;
 
 export class DevSwitches {
@@ -121,7 +125,7 @@ export class DevSwitches {
     this.orders.set(service, queue);
   }
 
-  /** Orders of one service are used up one after the other. */
+  /** Returns the first order for the service. An order is deleted after it was used `times` times. */
   takeReply(service: string): PreparedReply | undefined {
     const queue = this.orders.get(service);
     const order = queue?.[0];
@@ -162,7 +166,7 @@ export class DevSwitches {
     return Object.hasOwn(dataSwitches, name) ? dataSwitches[name] : undefined;
   }
 
-  /** The sample as at the start, nothing recorded, no answer ordered, and a fast line. */
+  /** Restores the original data, deletes all recorded requests and orders, and makes the connection fast. */
   private reset(): void {
     this.requests.length = 0;
     this.orders.clear();

@@ -1,16 +1,16 @@
-/** Reading requests and writing answers, as the company and its pages need it. */
+/** Reads requests and writes answers, for the company and its pages. */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { gzip } from 'node:zlib';
 import { transmit } from './line.ts';
 
-/** The page may come from another address than the server's. No cookies are in play. */
+/** Allows requests from pages with another address than the server's. This is safe, because no cookies are used. */
 export const openToAllPages = {
   'Access-Control-Allow-Origin': '*',
   'Access-Control-Allow-Methods': 'GET, POST, DELETE, OPTIONS',
   'Access-Control-Allow-Headers': 'Content-Type',
 };
 
-/** Only path and query count; an address that makes no sense counts as "/". */
+/** Returns the path and query of a request, as a URL with a fixed host. An invalid address becomes "/". */
 export function readUrl(request: IncomingMessage): URL {
   const address = `http://127.0.0.1${request.url ?? '/'}`;
   return new URL(URL.canParse(address) ? address : 'http://127.0.0.1/');
@@ -24,7 +24,7 @@ export async function readBody(request: IncomingMessage): Promise<string> {
 
 const compressible = /^text|json|javascript|wasm|svg/;
 
-/** Compressed like the answers of any real server; what is short would only grow. */
+/** Sends an answer. Compresses it, as real servers do, except for short answers, which would become longer. */
 export function send(
   response: ServerResponse,
   status: number,
@@ -50,8 +50,8 @@ export function sendJson(response: ServerResponse, value: unknown, status = 200)
 }
 
 /**
- * Breaks the connection off. The answer begins first: a browser that has seen nothing yet would send the request
- * again by itself, and the tests would count it twice.
+ * Breaks the connection after the answer has begun. Otherwise the browser would send the request again by itself, and
+ * the tests would count the request twice.
  */
 export function breakOff(response: ServerResponse): void {
   response.writeHead(200, { ...openToAllPages, 'Content-Type': 'application/json; charset=utf-8' });

@@ -1,20 +1,20 @@
 /**
- * The line between the app and the company. It is as fast as this machine, until `POST /dev/line` makes it one on
- * which a representative waits. All that a process serves shares it.
+ * Simulates the connection between the app and the company. It is as fast as this machine, until `POST /dev/line` makes
+ * it slow. All servers in a process share the connection.
  */
 import type { ServerResponse } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
 
 export interface Line {
-  /** Megabits a second, both directions together; without it there is no limit. */
+  /** Megabits per second, for both directions together. Unlimited if missing. */
   readonly mbit?: number;
-  /** Milliseconds from a request to its answer, however short they are. */
+  /** Milliseconds from a request to its answer, in addition to the time for the transfer. */
   readonly delay?: number;
 }
 
 let line: Line = {};
 
-/** The moment up to which the line is taken. */
+/** The time at which all data that are already being sent have arrived. */
 let takenUntil = 0;
 
 export function setLine(next: Line): void {
@@ -22,7 +22,7 @@ export function setLine(next: Line): void {
   takenUntil = 0;
 }
 
-/** Resolves when so many bytes have got through. */
+/** Resolves when this number of bytes has been sent over the connection. */
 export async function pass(bytes: number): Promise<void> {
   if (!line.mbit) return;
   const now = performance.now();
@@ -30,7 +30,7 @@ export async function pass(bytes: number): Promise<void> {
   await wait(takenUntil - now);
 }
 
-/** Answers that are under way together take turns. */
+/** The number of bytes that are sent at a time. Answers that are sent together take turns after each piece. */
 const piece = 16_384;
 
 export async function transmit(response: ServerResponse, body: Buffer): Promise<void> {

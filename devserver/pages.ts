@@ -1,4 +1,4 @@
-/** What the company serves to a plain GET: label files, the sign-on page and the page that resets a password. */
+/** The files and pages that the company sends for a plain GET: labels, signatures, sign-on, and password reset. */
 import { readFile } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import type { Sample } from './data/sample.ts';
@@ -9,7 +9,7 @@ const englishLabels = new URL('../src/bundle/ApplicationResources_en.properties'
 
 const signaturePath = /^\/signatures\/(\d+)\/(account|salesRep)\.png$/;
 
-/** Cases and counts are numbered together, so an id names one or the other. */
+/** Returns the picture of a signature on a case or a count. The two never have the same id. */
 function findSignature({ cases, countBatches }: Sample, id: number, side: string): Buffer | undefined {
   const signed = cases.get(id);
   const signature = side === 'account' ? signed?.accountSignature : signed?.salesRepSignature;
@@ -17,7 +17,7 @@ function findSignature({ cases, countBatches }: Sample, id: number, side: string
 }
 
 async function sendLabels(locale: string, response: ServerResponse): Promise<void> {
-  // Only the language file holds labels; no country and no customer of the company changes any.
+  // Only the file for the language contains labels. The files for countries and customers change none of them.
   const text = locale === 'en' ? await readFile(englishLabels, 'utf8') : `# Nothing differs for ${locale}\n`;
   send(response, 200, 'text/plain; charset=utf-8', text);
 }
@@ -30,7 +30,7 @@ function sendHtml(response: ServerResponse, title: string, body: string): void {
   send(response, 200, 'text/html; charset=utf-8', page);
 }
 
-/** Whoever has signed on stays so, until the page is opened to sign him out. */
+/** Signs the user on again if the page remembers an earlier sign-on. The sign-out page uses `forgetUser`. */
 const knowUser = `<script>
 const [, user] = /signedOn=(\\w+)/.exec(document.cookie) ?? [];
 if (user) location.replace('/signOn?user=' + user);
@@ -40,7 +40,7 @@ const forgetUser = `<script>document.cookie = 'signedOn=; path=/signOn; max-age=
 const nameClaim = 'http://schemas.xmlsoap.org/ws/2005/05/identity/claims/name';
 const sessionSeconds = 3600;
 
-/** In the app's own browser the result is read from `ssoResponse`; a window of a desktop browser asks for it. */
+/** Shows that the user has signed on. The app asks this page for the result with the message "ssoLoginSuccess". */
 function sendSignOnResult(response: ServerResponse, userName: string): void {
   const now = Math.floor(Date.now() / 1000);
   const result = {
@@ -56,7 +56,7 @@ addEventListener('message', (event) => {
   sendHtml(response, 'Signed on', `<p>You can go back to Trelvo.</p><script>${script}</script>`);
 }
 
-/** The page to a path of the company; false when the path is not the company's. */
+/** Sends the page for this path. Returns false if the company has no such page. */
 export async function sendPage(url: URL, response: ServerResponse, sample: Sample): Promise<boolean> {
   const locale = labelFile.exec(url.pathname)?.[1];
   if (locale) {

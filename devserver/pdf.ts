@@ -1,8 +1,8 @@
-/** Writes plain lines of text as a PDF document, which is all that the company's forms need. */
+/** Writes lines of text as a PDF document, for the company's forms. */
 
 const linesPerPage = 48;
 
-/** Text in a PDF's standard fonts is Latin-1; other letters lose their accents, or become "?". */
+/** Converts a text to Latin-1, which a PDF's standard fonts need. Other letters lose their accents, or become "?". */
 function encodeText(text: string): string {
   const latin = [...text]
     .map((letter) => (letter > 'ÿ' ? (letter.normalize('NFD')[0] ?? '?') : letter))

@@ -1,4 +1,4 @@
-/** Draws pictures with words, in a few colours, and gives them as PNG: the form in which reports and logos reach the app. */
+/** Draws PNG pictures with words and rectangles, for the reports and logos that the company sends. */
 import { crc32, deflateSync } from 'node:zlib';
 import { fonts, renderPixels } from 'js-pixel-fonts';
 
@@ -34,7 +34,7 @@ export class Picture {
       row.fill(colours.indexOf(colour), left, left + width);
   }
 
-  /** Each pixel of the letters, which are seven high, is a square of `scale` pixels. */
+  /** Writes a text with letters that are seven pixels high. Each of these pixels becomes a square of `scale` pixels. */
   write(text: string, left: number, top: number, scale: number, colour: Colour = 'ink'): void {
     for (const [y, row] of renderPixels(text, fonts.sevenPlus).entries()) {
       for (const [x, isSet] of row.entries()) {
@@ -48,7 +48,7 @@ export class Picture {
     header.writeUInt32BE(this.width, 0);
     header.writeUInt32BE(this.height, 4);
     header.set([8, 3, 0, 0, 0], 8);
-    // Each row begins with the number of its filter, 0 for none.
+    // Each row begins with the number of its PNG filter. 0 means none.
     const pixels = Buffer.concat(this.rows.flatMap((row) => [Buffer.from([0]), row]));
     return Buffer.concat([
       Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]),
@@ -60,7 +60,7 @@ export class Picture {
   }
 }
 
-/** Words in the size in which the app shows a customer's logo. */
+/** Draws the name of a customer, in the size in which the app shows the customer's logo. */
 export function drawLogo(name: string): Buffer {
   const scale = 4;
   const picture = new Picture(160 * scale, 24 * scale);

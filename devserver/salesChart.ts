@@ -1,4 +1,4 @@
-/** The sales report as the company sends it: one picture, with a bar for each day of a month. */
+/** Draws the sales report: one picture, with a bar for each day of a month. */
 import { Picture } from './picture.ts';
 
 const width = 640;
@@ -9,7 +9,7 @@ const ground = height - 40;
 
 const money = (value: number) => `$${Math.round(value).toLocaleString('en-US')}`;
 
-/** `days` holds the sales of each day. */
+/** `days` contains the sales of each day. */
 export function drawSalesChart(title: string, days: readonly number[]): Buffer {
   const picture = new Picture(width, height);
   const highest = Math.max(...days, 1);

@@ -1,4 +1,4 @@
-/** Serves a built page and the sample company at one address, as the browser tests need it. */
+/** Serves a built app and the sample company at one address, for the tests in the browser. */
 import { readFile } from 'node:fs/promises';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -25,7 +25,7 @@ const contentTypes: Readonly<Record<string, string>> = {
 
 async function sendFile(root: string, pathname: string, response: ServerResponse): Promise<void> {
   try {
-    // Normalised from "/" on, so that ".." cannot lead out of the folder.
+    // `normalize` removes ".." here, because the path begins with "/". So no file outside of the folder can be read.
     const path = normalize(decodeURIComponent(pathname));
     const file = join(root, path.endsWith('/') ? `${path}index.html` : path);
     send(response, 200, contentTypes[extname(file)] ?? 'application/octet-stream', await readFile(file));
@@ -35,9 +35,9 @@ async function sendFile(root: string, pathname: string, response: ServerResponse
 }
 
 export interface ServeOptions extends Partial<CompanyOptions> {
-  /** 0: any free one. */
+  /** 0 chooses any free port. */
   readonly port: number;
-  /** The folder of a built page; without it only the company answers. */
+  /** The folder of the built app. If missing, only the company answers. */
   readonly root?: string;
 }
 
@@ -55,7 +55,8 @@ export async function serve({ port, root, ...options }: ServeOptions): Promise<R
     if (root) await sendFile(root, pathname, response);
     else send(response, 404, 'text/plain; charset=utf-8', `Nothing at ${pathname}`);
   });
-  // After seconds of hard work a client would still use a connection that is being closed for want of use.
+  // Keep idle connections open for longer than the default. Otherwise a client that was busy for some seconds would
+  // send its next request on a connection that the server is closing.
   server.keepAliveTimeout = 120_000;
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);

@@ -1,4 +1,4 @@
-/** Puts the sample company into Vite's development server. `SAMPLE=large npm start` makes it big. */
+/** Adds the sample company to Vite's development server. `SAMPLE=large npm start` creates many items and cases. */
 import type { Plugin } from 'vite';
 import { createCompany } from './company.ts';
 

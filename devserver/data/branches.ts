@@ -1,4 +1,4 @@
-/** The branches of the sample company, its companies (business units) and the settings they work under. */
+/** The branches of the sample company, its companies (business units), and their settings. */
 
 export interface Branch {
   branchId: number;
@@ -44,14 +44,14 @@ export const branches: readonly Branch[] = [
   },
 ];
 
-/** The branch from whose loaner bank kits are borrowed. */
+/** The branch that lends kits from its loaner bank. */
 export const loanerBankBranchId = 22;
 
 export function branchName(branchId: number): string {
   return branches.find((branch) => branch.branchId === branchId)?.branchName ?? '';
 }
 
-/** What the default manufacturer says as well, and then overrules every branch with. */
+/** Settings that are sent for each branch and for the default manufacturer. The manufacturer has priority. */
 const sharedSettings = {
   revisionInfoRequired: 0,
   showWarningMessage: 0,
@@ -100,7 +100,7 @@ export const manufacturerId = 5;
 export function createDefaultManufacturer() {
   return {
     ...sharedSettings,
-    // Where the branches speak of 1 and 0, the manufacturer speaks of true and false.
+    // The manufacturer's record contains true and false where the branches have 1 and 0.
     revisionInfoRequired: false,
     showWarningMessage: false,
     requireDiscrepancyCodeForPriceOverride: true,
@@ -121,7 +121,7 @@ export interface Company {
   requireDiscrepancyCodeForPriceOverride: boolean;
 }
 
-/** Id 9 sorts after 83 as text and before it as a number, which shows where the two are mixed up. */
+/** Sorted as texts, the ids 9 and 83 change places. So the tests find code that compares ids as texts. */
 export const companies: readonly Company[] = [
   {
     id: 9,
@@ -137,7 +137,7 @@ export const companies: readonly Company[] = [
   },
 ];
 
-/** One record per company and e-mail address; company 0 stands for the standard recipients of a branch. */
+/** Returns one record for each company and e-mail address. Company 0 stands for the standard recipients of a branch. */
 export function createBusinessSettings() {
   const standard = {
     id: 0,

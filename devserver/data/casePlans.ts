@@ -1,10 +1,10 @@
-/** Which surgeries there are: when, whose, and how far each one is. What belongs to a case follows from that. */
+/** Plans the surgeries: their days, representatives and states. `cases.ts` creates the cases from these plans. */
 import { CASE_STATUS_CODE } from '../../src/core/enums.ts';
 import { Random } from './random.ts';
 import type { User } from './users.ts';
 
 export interface CasePlan {
-  /** Days from today. */
+  /** The number of days from today. */
   readonly day: number;
   /** "HH:mm" */
   readonly time: string;
@@ -22,7 +22,7 @@ const nobody = 0;
 
 type Row = readonly [day: number, time: string, salesRepId: number, coverageRepId: number, statusId: number];
 
-/** Small enough to be known by heart: what rep7 owns, what rep7 covers, and what only others see. */
+/** Few enough cases to know them all: those of rep7, those that rep7 covers, and those of other users. */
 const smallPlan: readonly Row[] = [
   [0, '07:30', rep7, nobody, CASE_STATUS_CODE.SHIPPED],
   [0, '09:15', rep7, tech4, CASE_STATUS_CODE.ASSEMBLED],
@@ -49,7 +49,7 @@ const smallPlan: readonly Row[] = [
   [-10, '10:15', rep7, nobody, CASE_STATUS_CODE.CHECKED_IN],
   [-14, '07:30', rep8, nobody, CASE_STATUS_CODE.CLOSED],
   [-20, '12:00', rep7, nobody, CASE_STATUS_CODE.CLOSED],
-  // For the reports, which reach back for months.
+  // These cases are for the reports, which show several months.
   [-26, '08:30', rep7, nobody, CASE_STATUS_CODE.CHECKED_IN],
   [-38, '07:30', rep7, nobody, CASE_STATUS_CODE.CHECKED_IN],
   [-47, '13:15', rep7, nobody, CASE_STATUS_CODE.CLOSED],
@@ -75,7 +75,7 @@ export function smallCasePlans(): CasePlan[] {
 
 const daysAround = 45;
 
-/** A third of them are rep7's, so that one person's list is long as well. */
+/** Plans many cases. A third of them belong to rep7, so that the case list of one user is long. */
 export function largeCasePlans(count: number, salesReps: readonly User[]): CasePlan[] {
   const random = new Random(5000);
   return Array.from({ length: count }, () => {

@@ -1,4 +1,4 @@
-/** Fills the planned surgeries with what belongs to them: people, kits, usage, notes, shipments, orders. */
+/** Creates the planned cases with everything that belongs to them: people, kits, usage, notes, shipments and POs. */
 import { CASE_STATUS_CODE } from '../../src/core/enums.ts';
 import { loanerBankBranchId } from './branches.ts';
 import type { CasePlan } from './casePlans.ts';
@@ -51,7 +51,7 @@ function groupBy<K, T>(list: readonly T[], key: (member: T) => K): Map<K, T[]> {
   return groups;
 }
 
-/** Makes one case after the other; its counters keep ids unique over all of them. */
+/** Creates the cases one after another. `lastIds` ensures that no id is used twice. */
 class CaseMaker {
   private readonly random = new Random(7);
   private readonly itemsOfSystem: Map<number, CatalogItem[]>;
@@ -75,7 +75,7 @@ class CaseMaker {
     const branchId = random.pick(salesRep.branchIds);
     const hospital = random.pick(this.hospitalsOfBranch.get(branchId) ?? []);
     const procedure = random.pick(procedures.filter(({ active }) => active));
-    // Counted from midnight, so that a restart on the same day changes no case.
+    // Count from midnight, so that the times are the same after a restart on the same day.
     const modified = new Date(today).setHours(0, 0, 0, 0) - random.integer(2, 60) * hour;
     const surgicalCase: SurgicalCase = {
       ...createEmptyCase(firstCaseId + index, modified),
@@ -190,7 +190,7 @@ class CaseMaker {
       };
     });
     if (this.random.chance(0.3)) {
-      // Loose items travel in a kit that is made for one case.
+      // Loose items are sent in a temporary kit for this case.
       const id = this.nextId('kit');
       const items = this.fillKit(this.looseItems, 2);
       kits.push({ id, name: `TEMP-${surgicalCase.id}`, locationId, statusId, assignmentStatusId: 1, items });
@@ -224,7 +224,7 @@ class CaseMaker {
     };
   }
 
-  /** After the surgery: what was used, who signed for it, and what the hospital ordered it under. */
+  /** Adds what follows after the surgery: the usage, its signatures, and the hospital's POs. */
   private finish(surgicalCase: SurgicalCase, hospital: Hospital, salesRep: User): void {
     const { random } = this;
     const fromKits = random.some(
@@ -243,7 +243,7 @@ class CaseMaker {
     surgicalCase.usageTimestamp = String(surgicalCase.modified);
     if (isClosed) surgicalCase.invoiceId = this.nextId('other');
     const companyIds = new Set(surgicalCase.usage.map((line) => line.companyId));
-    // Half of the finished cases still wait for their order numbers: they fill the open-PO page.
+    // Half of the finished cases have no PO yet, so that the list of cases with missing POs is not empty.
     const isOrdered = isClosed || random.chance(0.5);
     surgicalCase.purchaseOrder = isOrdered ? `PO-${surgicalCase.id}` : '';
     for (const companyId of [...companyIds].sort()) {
@@ -294,7 +294,10 @@ function surgeryTime(today: Date, { day, time }: CasePlan): string {
   return localMinuteText(start);
 }
 
-/** What is rare, but must be seen: a kit of more than one page, a shipment called back, one without a number. */
+/**
+ * Adds rare things that developers should see: a kit with more than one page of items, a cancelled shipment, and a
+ * shipment without a tracking number.
+ */
 function addRareThings(surgicalCase: SurgicalCase): void {
   const [kit, ...otherKits] = surgicalCase.kits;
   const [shipment] = surgicalCase.shipments;
@@ -320,7 +323,7 @@ export function createCases(
   if (shipped) addRareThings(shipped);
   const used = cases.find(({ usageStatus }) => usageStatus === 1);
   if (used) addRarePrices(used);
-  // Passed on, and not closed yet.
+  // Lock the usage of one case that is not closed: the company has already reordered the used items.
   const checkedIn = cases.find(({ statusId }) => statusId === CASE_STATUS_CODE.CHECKED_IN);
   if (checkedIn) checkedIn.usageStatus = 2;
   return new Map(cases.map((surgicalCase) => [surgicalCase.id, surgicalCase]));

@@ -1,4 +1,4 @@
-/** The catalog: every size of every part, then loose items up to the wanted number, and the GTINs on their boxes. */
+/** The catalog: all sizes of all parts, then loose items until the catalog is large enough, and all GTINs. */
 import { categories } from './products.ts';
 
 export interface CatalogItem {
@@ -9,7 +9,7 @@ export interface CatalogItem {
   readonly capItem: 0 | 1;
   readonly companyId: number;
   readonly categoryName: string;
-  /** 0 for items that belong to no product system. */
+  /** 0 for items that do not belong to a product system. */
   readonly productSystemId: number;
 }
 
@@ -40,7 +40,7 @@ const looseNames = [
   'Cerclage cable with crimp, titanium, model',
 ];
 
-/** Catalog numbers are digits only here, as scanners and number fields will meet both kinds. */
+/** Creates an item whose catalog number consists of digits only. Other items have letters in their numbers. */
 function looseItem(index: number): Omit<CatalogItem, 'id'> {
   const capItem = index % 10 === 9 ? 1 : 0;
   return {
@@ -60,7 +60,7 @@ export function createCatalog(size: number): CatalogItem[] {
   return items.map((item, index) => ({ id: 10001 + index, ...item }));
 }
 
-/** The range that begins with 02 is kept for numbers used inside one company, so these GTINs are nobody's. */
+/** Creates a GTIN that begins with 02. Such numbers are only used inside of companies, so no real product has them. */
 export function createGtin(serial: number): string {
   const digits = `02${String(serial).padStart(11, '0')}`;
   let sum = 0;
@@ -73,7 +73,7 @@ export interface GtinEntry {
   inventoryItemId: number;
 }
 
-/** Every item has its own GTIN; every twentieth has a second one, for the box of ten. */
+/** Each item has a GTIN. Every twentieth item has a second one, for a box of ten. */
 export function createGtins(catalog: readonly CatalogItem[]): GtinEntry[] {
   return catalog.flatMap(({ id }, index) => {
     const single = { gtin: createGtin(id), inventoryItemId: id };

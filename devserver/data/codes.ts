@@ -1,4 +1,4 @@
-/** The code lists of the sample company: states of cases, shipments and kits, prices, shipping, revisions. */
+/** The code lists of the sample company, such as the states of cases and the ways of shipping. */
 import { branches, loanerBankBranchId } from './branches.ts';
 import { fixedPriceCodes } from './rarePrices.ts';
 
@@ -62,7 +62,7 @@ export const kitStatusCodes = [
   'Returned',
 ].map((name, index) => ({ id: index + 1, name }));
 
-/** Type "0" is offered in the price lookup. */
+/** The price lookup offers codes with the type "0". */
 const ownPriceCodes = branches.flatMap(({ branchId }, index) => [
   { id: 801 + 10 * index, name: 'Contract price not loaded', branchId, type: '0' },
   { id: 802 + 10 * index, name: 'Negotiated with the hospital for this surgery only', branchId, type: '0' },
@@ -107,7 +107,7 @@ export const replenishmentMethods = [
   },
 ];
 
-/** A carrier's id stands once over this list and the next: a shipment in two of them would show twice. */
+/** These ids are not in the next list, because a shipment contains only the id of its carrier, and not the list. */
 export const shippingMethods = branches.flatMap(({ branchId }, index) => [
   { id: 51 + 10 * index, branchId, name: 'Swiftline Ground' },
   { id: 52 + 10 * index, branchId, name: 'Swiftline Overnight' },
@@ -119,5 +119,5 @@ export const loanerBankShippingMethods = [
   { id: 92, branchId: loanerBankBranchId, name: 'Loaner Overnight' },
 ];
 
-/** Each one locks a field of existing cases. The sample company lets its people change everything. */
+/** Each permission locks a field of existing cases. The users of the sample company can change all fields. */
 export const userPermissions: { id: number; name: string }[] = [];

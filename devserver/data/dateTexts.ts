@@ -1,6 +1,6 @@
 /**
- * The server's date texts: "YYYY||MM||DD||HH||mm||ss", or the beginning of it. They sort as the moments do, so
- * ranges are compared as texts.
+ * The server's date texts: "YYYY||MM||DD||HH||mm||ss", or the beginning of such a text. Their alphabetical order is the
+ * order in time, so they are compared as texts.
  */
 
 const separator = '||';
@@ -9,7 +9,7 @@ function pad(value: number): string {
   return String(value).padStart(2, '0');
 }
 
-/** Surgery times are the clock on the wall of the hospital; no time zone is applied to them. */
+/** Returns the time of a surgery by the hospital's clock, without a time zone. */
 export function localMinuteText(date: Date): string {
   return [localDayText(date), pad(date.getHours()), pad(date.getMinutes())].join(separator);
 }
@@ -24,7 +24,7 @@ const easternClock = new Intl.DateTimeFormat('sv-SE', {
   timeStyle: 'medium',
 });
 
-/** "YYYY-MM-DD HH:mm:ss" on the server's clock, which stands in the zone "EST" with its summer time. */
+/** Returns "YYYY-MM-DD HH:mm:ss" by the server's clock, which is in New York. */
 export function serverClock(milliseconds: number): string {
   return easternClock.format(milliseconds);
 }
@@ -33,7 +33,7 @@ export function serverStamp(milliseconds: number): string {
   return serverClock(milliseconds).replaceAll(/[-: ]/g, separator);
 }
 
-/** "YYYY-MM-DDTHH:mm" of a surgery time. */
+/** Converts the time of a surgery to "YYYY-MM-DDTHH:mm". */
 export function isoMinute(text: string): string {
   const [year, month, day, hour = '00', minute = '00'] = text.split(separator);
   return `${year}-${month}-${day}T${hour}:${minute}`;
@@ -45,7 +45,7 @@ export function addDays(date: Date, days: number): Date {
   return moved;
 }
 
-/** Both ends count as inside; an end without a time means the whole day. */
+/** True if the text is between `start` and `end`. Both are included. An end without a time includes the whole day. */
 export function isInside(text: string, start: string, end: string): boolean {
   return text.slice(0, start.length) >= start && text.slice(0, end.length) <= end;
 }

@@ -1,4 +1,4 @@
-/** Invented names, some of them long, accented or quoted, so that every list and screen meets such names. */
+/** Invented names. Some are long, or contain accents or quotes, so that every list is tested with such names. */
 
 export const firstNames = [
   'Anne-Sophie',

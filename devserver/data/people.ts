@@ -1,4 +1,4 @@
-/** Representatives: each works with everyone in the branches that he or she belongs to. */
+/** Sales representatives, and the people who can cover for them. They work with everyone in their branches. */
 import { branches } from './branches.ts';
 import type { Physician } from './physicians.ts';
 import { type Hospital, trunkId } from './places.ts';
@@ -15,7 +15,7 @@ export function salesRepRecords(
       salesRepID: user.userId,
       originalSalesRepID: user.salesRepRecordId,
       salesRepName: fullName(user),
-      // The app reads one record of a representative, so each holds the lists of all branches.
+      // Repeat the lists of all branches in each record, because the app reads only one record of a representative.
       hospitalIds: hospitals.filter((hospital) => worksIn(user, hospital.branchId)).map(({ id }) => id),
       physicianIds: physicians.filter((physician) => worksIn(user, physician.branchId)).map(({ id }) => id),
       prodedureIds: procedures.filter(({ active }) => active).map(({ id }) => id),
@@ -38,7 +38,7 @@ export function coverageRepRecords(users: readonly User[]) {
         coverageRepName: fullName(user),
         branchId,
       })),
-    // Sales representatives without the technical role stand in for each other, not for themselves.
+    // Sales representatives without the technical role can cover for all others, but not for themselves.
     ...salesReps
       .filter((user) => !covering.includes(user))
       .flatMap((user) =>

@@ -1,18 +1,18 @@
-/** Physicians and their preference cards: what each one wants to have ready for a procedure. */
+/** Physicians, and their preference cards: the items that a physician wants to have ready for a procedure. */
 import { branches } from './branches.ts';
 import { firstNames, lastNames } from './names.ts';
 
 export interface Physician {
   readonly id: number;
   readonly fullName: string;
-  /** 0: every branch. */
+  /** 0 means every branch. */
   readonly branchId: number;
   readonly nationalProviderId: string;
 }
 
 export interface PreferenceCard {
   readonly physicianId: number;
-  /** Card 0 is the one that applies by itself. */
+  /** The app applies card 0 without asking the user. */
   readonly cardId: number;
   readonly name: string;
   readonly procedureId: number;
@@ -26,7 +26,7 @@ export interface PreferenceCard {
 export function createPhysicians(count: number): Physician[] {
   return Array.from({ length: count }, (_, index) => {
     const first = firstNames[index % firstNames.length];
-    // The step makes pairs repeat as late as possible.
+    // The factor 7 delays the first repetition of a pair of names.
     const last = lastNames[(index * 7 + Math.floor(index / 100)) % lastNames.length];
     const branch = index % 7 === 6 ? undefined : branches[index % branches.length];
     return {
@@ -64,13 +64,13 @@ export function createPreferenceCards(physicians: readonly Physician[]): Prefere
     },
   ]);
   const hip = cards.find(({ cardId }) => cardId === 901);
-  // The first physician has other wishes in one of the hospitals.
+  // In one of the hospitals, the first physician has a different card.
   return hip
     ? [...cards, { ...hip, cardId: 911, name: 'Hip, Port Ellery', hospitalId: 2001, inventoryItems: '' }]
     : cards;
 }
 
-/** Preference cards travel with their physicians, in entries of a few hundred physicians. */
+/** Returns the physicians with their cards, in groups of 200 physicians. */
 export function physicianEntries(physicians: readonly Physician[], cards: readonly PreferenceCard[]) {
   const entrySize = 200;
   const byId = new Map(physicians.map((physician) => [physician.id, physician]));

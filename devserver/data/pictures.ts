@@ -1,4 +1,4 @@
-/** The pictures that the sample company starts with: photos of cases, and one hand's signature for everybody. */
+/** The pictures of the sample company: photos of cases, and one signature that is used for everybody. */
 import { readFileSync } from 'node:fs';
 
 function read(name: string): Buffer {

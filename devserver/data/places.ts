@@ -16,7 +16,7 @@ export interface Hospital {
 
 export function createHospitals(count: number): Hospital[] {
   return Array.from({ length: count }, (_, index) => {
-    // The named ones stand in groups of three, one group a branch.
+    // The named hospitals are in groups of three, with one group for each branch.
     const branch = branches[Math.floor(index / 3) % branches.length] ?? branches[0];
     const town = townNames[index % townNames.length];
     return {
@@ -26,7 +26,7 @@ export function createHospitals(count: number): Hospital[] {
       warehouseId: 6001 + index,
       shipAddresses: [4001 + 2 * index, 4002 + 2 * index],
       replAddresses: [4001 + 2 * index],
-      // One across the border.
+      // One hospital is in another country.
       currencyCode: index === 2 ? 'EUR' : currencyCode,
     };
   });
@@ -40,7 +40,7 @@ export function hospitalRecords(hospitals: readonly Hospital[]) {
   }));
 }
 
-/** The representative's own stock in one branch: the boot of the car. */
+/** Returns the id of the stock that the representative has in the car (trunk stock), for one branch. */
 export function trunkId(user: User, branchId: number): number {
   return user.salesRepRecordId * 100 + branchId;
 }
@@ -49,7 +49,7 @@ function trunkAddressId(user: User, branchId: number): number {
   return user.salesRepRecordId * 100 + branchId + 50;
 }
 
-/** Every branch's blank address comes first: the app takes the branch's first shared one for it. */
+/** Returns the id of the address "none". The app expects this address before all other shared addresses of a branch. */
 export function blankAddressId(branchId: number): number {
   return 3900 + branchId;
 }

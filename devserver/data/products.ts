@@ -1,4 +1,4 @@
-/** What the sample company sells: categories, their product systems and the procedures that need them. */
+/** The products of the sample company: categories, their product systems, and the procedures that need them. */
 import { branches } from './branches.ts';
 
 interface PartLine {
@@ -134,7 +134,7 @@ export const categories: readonly Category[] = [
   },
 ];
 
-/** One record per category and branch: every branch sells everything. */
+/** One record for each category and branch, because every branch sells everything. */
 export const productCategories = branches.flatMap(({ branchId }) =>
   categories.map(({ id, name, systems }, index) => ({
     id,

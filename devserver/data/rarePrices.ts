@@ -1,8 +1,8 @@
-/** What is rare among prices, and must be seen: caps, explants, equal units, units sold at list price. */
+/** Adds rare prices that developers should see: caps, explants, equal units, and units sold at their list price. */
 import { branches } from './branches.ts';
 import type { SurgicalCase, UsageLine } from './surgicalCase.ts';
 
-/** Codes that the app knows by their ids, so every branch has them under the same. */
+/** The app recognises these codes by their ids, so the ids are the same in every branch. */
 const cappedPrice = 48_300_033;
 const explanted = 731_873_282;
 
@@ -11,14 +11,14 @@ export const fixedPriceCodes = branches.flatMap(({ branchId }) => [
   { id: explanted, name: 'Explanted', branchId, type: '1' },
 ]);
 
-/** The first lines: a primary cap, a bill of materials whose price a cap has set, and an explant. */
+/** The first lines of the usage: a primary cap, a bill of materials with a price set by a cap, and an explant. */
 const rareValues: readonly Partial<UsageLine>[] = [
   { capTypeId: 1 },
   { capTypeId: 3, priceException: cappedPrice },
   { priceException: explanted },
 ];
 
-/** All others are units of the last one, of a company that wants every difference explained. */
+/** Makes all other lines equal to the last one. Their company requires a reason for each price that differs. */
 export function addRarePrices(surgicalCase: SurgicalCase): void {
   const last = surgicalCase.usage.at(-1);
   if (!last) return;

@@ -1,4 +1,4 @@
-/** The whole state of the sample company. It lives in memory: a reset, or a new start, brings the beginning back. */
+/** All data of the sample company. They are kept in memory, so a reset or a restart restores the original data. */
 import { createBranchSettings, createDefaultManufacturer } from './branches.ts';
 import { largeCasePlans, smallCasePlans } from './casePlans.ts';
 import { createCases } from './cases.ts';
@@ -22,21 +22,21 @@ const sizes = {
 };
 const largeCaseCount = 5000;
 
-/** One count of a warehouse, sent in several requests. */
+/** A count of a warehouse, which the app sends in several requests. */
 export interface CountBatch {
   readonly warehouseId: number;
   readonly createdDate: string;
   notes: string;
   readonly lines: string[];
-  /** By side, "salesRep" or "account". PNG. */
+  /** The PNG pictures of the signatures, by "salesRep" or "account". */
   readonly signatures: Record<string, Buffer>;
 }
 
 export interface Sample {
   readonly users: User[];
   /**
-   * The customers that the app may name, and whether they sign in through the sign-on page. Hospitals may owe a PO to
-   * each of a customer's companies.
+   * The customers that the app can select, and whether their users sign in on the sign-on page. `hasCompanyPOs` is true
+   * if a hospital gives a PO to each company.
    */
   readonly customers: Map<string, { SSOEnabled: boolean; hasCompanyPOs?: boolean }>;
   readonly passwordsSet: string;
@@ -46,18 +46,18 @@ export interface Sample {
   readonly physicians: Physician[];
   readonly preferenceCards: PreferenceCard[];
   readonly catalog: readonly CatalogItem[];
-  /** By catalog number in capitals. */
+  /** The catalog items by their numbers in capital letters. */
   readonly itemsByNumber: ReadonlyMap<string, CatalogItem>;
   readonly gtins: readonly GtinEntry[];
   readonly cases: Map<number, SurgicalCase>;
   readonly countBatches: Map<number, CountBatch>;
-  /** The unique ids of all counted units, whatever their batch: what is sent again is counted once. */
+  /** The unique ids of all counted units, so that a unit that is sent again is not counted twice. */
   readonly countedUnits: Set<string>;
-  /** By the field of `getDownloadCountsV4`: what is added to the count, so that a list looks outdated. */
+  /** Errors that are added to the counts in `getDownloadCountsV4`, by field, so that a list seems to be out of date. */
   readonly countErrors: Map<string, number>;
-  /** Ids for whatever is new: one running number, so that no two things ever share one. */
+  /** Returns a new id. No two things have the same id, even if they are of different kinds. */
   nextId(): number;
-  /** Milliseconds on the sample's own clock, which started at the day that it was made for. */
+  /** The time, in milliseconds, by the sample's own clock. The clock started on the day given to `createSample`. */
   now(): number;
 }
 
@@ -99,7 +99,7 @@ export function createSample(size: SampleSize, today: Date = new Date()): Sample
   };
 }
 
-/** Stamps tell seconds apart, so a second change within one of them still gets a later stamp. */
+/** Sets the time of the last change. Adds at least a second, because the app receives this time without fractions. */
 export function markAsChanged(surgicalCase: SurgicalCase, sample: Sample): void {
   surgicalCase.modified = Math.max(sample.now(), surgicalCase.modified + 1000);
 }

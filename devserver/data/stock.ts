@@ -1,4 +1,4 @@
-/** What lies in a stock location: loose items, and the kits of the cases that wait there. */
+/** The stock of a location: loose items, and the kits of cases that are stored there. */
 import { Random } from './random.ts';
 import type { Sample } from './sample.ts';
 
@@ -13,10 +13,10 @@ interface StockLine {
   readonly rfid: string;
 }
 
-/** A location of the small company holds a tenth of the catalog, so some are long enough for several batches. */
+/** A location has a tenth of the catalog. Even in the small company, some locations then need several batches. */
 const shareOfCatalog = 10;
 
-/** The same location always holds the same: its id is the seed. */
+/** Returns the stock of a location. The id is the seed, so that the stock of a location is always the same. */
 export function stockOf(warehouseId: number, { catalog, cases }: Sample): StockLine[] {
   const random = new Random(warehouseId);
   const loose = random.some(catalog, Math.ceil(catalog.length / shareOfCatalog)).map((item) => ({

@@ -1,4 +1,4 @@
-/** What the company keeps about one surgical case. */
+/** The data that the company has about a case. */
 import { CASE_STATUS_CODE } from '../../src/core/enums.ts';
 import type { CatalogItem } from './catalog.ts';
 
@@ -6,17 +6,17 @@ export interface KitItem {
   readonly id: number;
   readonly item: CatalogItem;
   readonly lotCode: string;
-  /** Decimal text; "" without a tag. */
+  /** A text with decimal digits. Empty if the item has no tag. */
   readonly rfid: string;
 }
 
 export interface Kit {
   readonly id: number;
   readonly name: string;
-  /** A warehouse. */
+  /** The id of a warehouse. */
   readonly locationId: number;
   readonly statusId: number;
-  /** 7: its items are not offered for the case's usage. */
+  /** 7 if the items of the kit are not offered for the usage of the case. */
   readonly assignmentStatusId: number;
   readonly items: readonly KitItem[];
 }
@@ -39,7 +39,7 @@ export interface Note {
   readonly writtenAt: number;
 }
 
-/** 1 a unit of an assigned kit, 2 an item of the catalog, 3 one from a stock location. */
+/** 1: from an assigned kit. 2: from the catalog. 3: from a stock location. */
 export type UsageType = 1 | 2 | 3;
 
 export interface UsageLine {
@@ -47,7 +47,7 @@ export interface UsageLine {
   readonly catalog: string;
   readonly lotCode: string;
   readonly description: string;
-  /** 0: from no kit. */
+  /** 0 if the unit is not from a kit. */
   readonly kitItemId: number;
   readonly quantity: number;
   readonly shipTo: number;
@@ -62,7 +62,7 @@ export interface UsageLine {
   readonly type: UsageType;
   readonly companyId: number;
   readonly currencyCode: string;
-  /** 1 and 3 have a fixed price code, 0 is no cap. */
+  /** The type of the cap that sets the price. 0 means no cap. */
   readonly capTypeId: number;
 }
 
@@ -104,22 +104,22 @@ export interface Photo {
 
 export interface SurgicalCase {
   readonly id: number;
-  /** Milliseconds of the last change. */
+  /** The time of the last change in milliseconds. */
   modified: number;
-  /** Left out of every list, as if the case had been deleted. */
+  /** True if the case is missing in all lists, as if it had been deleted. */
   isHidden: boolean;
-  /** False: saved only so that its kits could be checked. */
+  /** False if the case was only sent for a kit check, and not posted. */
   isConfirmed: boolean;
   branchId: number;
   statusId: number;
   cancelTypeId: number;
   salesRepId: number;
-  /** 0: none. */
+  /** 0 if nobody covers the case. */
   coverageRepId: number;
   hospitalId: number;
   physicianId: number;
   procedureId: number;
-  /** "YYYY||MM||DD||HH||mm" on the hospital's own clock. */
+  /** The time as "YYYY||MM||DD||HH||mm", by the hospital's clock. */
   surgeryTime: string;
   patient: string;
   birthDate: string;
@@ -131,14 +131,14 @@ export interface SurgicalCase {
   freight: number;
   preferenceCardId: string;
   invoiceId: number;
-  /** 0 none, 1 entered, 2 reordered, 3 prices locked. */
+  /** 0: no usage. 1: entered. 2: reordered. 3: prices locked. */
   usageStatus: number;
   usageTimestamp: string;
-  /** Which batch of usage came last, and how many lines stood before it. */
+  /** Identifies the latest batch of usage. `start` is the number of lines before this batch. */
   lastUsageBatch: { readonly key: string; readonly start: number };
-  /** The one purchase order of a case, where the companies don't each have their own. */
+  /** The PO of the case, if the customer does not have a PO for each company. */
   purchaseOrder: string;
-  /** By company; "" where the number is still missing. */
+  /** The POs by company. Empty texts for missing POs. */
   companyOrders: Map<number, string>;
   systems: RequestedSystem[];
   requestedItems: RequestedItem[];
@@ -153,7 +153,7 @@ export interface SurgicalCase {
   photos: Photo[];
 }
 
-/** As a case starts that the app sends for the first time. */
+/** Creates the case that the app sends for the first time. */
 export function createEmptyCase(id: number, modified: number): SurgicalCase {
   return {
     id,

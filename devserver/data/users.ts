@@ -1,4 +1,4 @@
-/** Who can sign in at the sample company. Everybody's password is "Secret12" until a test changes it. */
+/** The users who can sign in at the sample company. All passwords are "Secret12" until a test changes them. */
 import { branches } from './branches.ts';
 import { firstNames, lastNames } from './names.ts';
 
@@ -8,14 +8,14 @@ export interface User {
   readonly userId: number;
   readonly firstName: string;
   readonly lastName: string;
-  /** 1 sales representative, 8 technical representative; the first one decides which reports are open. */
+  /** 1 is a sales representative, 8 a technical representative. The first role decides which reports the user sees. */
   roles: number[];
   readonly branchIds: readonly number[];
-  /** The id of the representative's own record; 0 for people who are no sales representative. */
+  /** The id of the representative's own record. 0 for users who are not sales representatives. */
   readonly salesRepRecordId: number;
   build: string;
   required: string;
-  /** Undefined: a month before the day the sample was made for. */
+  /** If undefined, the password was set a month before the day on which the sample begins. */
   pswdLastSet?: string;
   country: string;
   language: string;
@@ -90,7 +90,7 @@ export function fullName({ firstName, lastName }: User): string {
   return `${firstName} ${lastName}`;
 }
 
-/** More sales representatives, for the large company. */
+/** Creates more sales representatives, for the large company. */
 export function createMoreSalesReps(count: number): User[] {
   return Array.from({ length: count }, (_, index) => ({
     ...common,
@@ -108,7 +108,7 @@ export function isSalesRep(user: User): boolean {
   return user.salesRepRecordId > 0;
 }
 
-/** Branch 0 stands for every branch. */
+/** True if the user works in the branch. Branch 0 means every branch. */
 export function worksIn(user: User, branchId: number): boolean {
   return branchId === 0 || user.branchIds.includes(branchId);
 }

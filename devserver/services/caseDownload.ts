@@ -1,4 +1,4 @@
-/** The cases of a representative and a range of days, and what the app keeps of each. */
+/** Services that send cases, with their kits and notes. */
 import { isInside, serverStamp } from '../data/dateTexts.ts';
 import { currencyCode } from '../data/products.ts';
 import type { Sample } from '../data/sample.ts';
@@ -7,15 +7,15 @@ import type { User } from '../data/users.ts';
 import { nameFinder, scheduleLine, wholeCase } from './caseReply.ts';
 import type { Context, Parameters, Services } from './service.ts';
 
-/** Besides a representative's own id, the app asks with these. */
+/** The values of `salesRepId` that are not the id of a representative, and the cases that they select. */
 const scopes: Readonly<Record<string, (surgicalCase: SurgicalCase, user: User) => boolean>> = {
   '-1': ({ coverageRepId }, { userId }) => coverageRepId === userId,
   '-3': ({ salesRepId, coverageRepId }, { userId }) => salesRepId === userId || coverageRepId === userId,
-  // Every user of the sample company works with every representative.
+  // The user can see the cases of every representative.
   '0': () => true,
 };
 
-/** `salesRepId` as the app sends it; without one there are no cases. */
+/** Returns the cases for `salesRepId`, which is an id or a key of `scopes`. If it is empty, returns no cases. */
 export function findCases(
   sample: Sample,
   user: User,

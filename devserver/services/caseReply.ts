@@ -1,4 +1,4 @@
-/** A case in the forms in which the app receives it: a line of the schedule, and the whole case with packed texts. */
+/** Converts a case to the two forms that the app receives: a line of the schedule, and the complete case. */
 import { CASE_STATUS_CODE } from '../../src/core/enums.ts';
 import { branchName, loanerBankBranchId } from '../data/branches.ts';
 import { serverClock, serverStamp } from '../data/dateTexts.ts';
@@ -7,7 +7,7 @@ import type { Sample } from '../data/sample.ts';
 import type { LoanerBankRequest, Note, SurgicalCase, UsageLine } from '../data/surgicalCase.ts';
 import { fieldSeparator, pack } from './packedTexts.ts';
 
-/** The company keeps no product experience reports; the app wants all 18 fields with every case. */
+/** The fields of a product experience report. The company has no such reports, but the app expects these fields. */
 const emptyReport = {
   activityDesc: '',
   activityLevel: 0,
@@ -29,7 +29,10 @@ const emptyReport = {
   weightUnits: 0,
 };
 
-/** What the case's ids stand for. Made once per reply, since a reply can hold thousands of cases. */
+/**
+ * Returns a function that finds the names for the ids in a case. Create it once for each reply, because a reply can
+ * contain thousands of cases.
+ */
 export function nameFinder({ hospitals, physicians }: Sample) {
   const hospitalNames = new Map(hospitals.map(({ id, name }) => [id, name]));
   const physicianNames = new Map(physicians.map(({ id, fullName }) => [id, fullName]));
@@ -109,7 +112,7 @@ export function loanerBankRecord(surgicalCase: SurgicalCase, request: LoanerBank
     caseId: surgicalCase.id,
     branchId: surgicalCase.branchId,
     loanerBankId: loanerBankBranchId,
-    // The app shows this status in place of the case's own.
+    // A request has no status of its own, so the company sends the status of the case.
     caseStatusId: surgicalCase.statusId,
     productSystemIds: request.productSystemIds.join(fieldSeparator),
   };
@@ -122,7 +125,7 @@ export function signatureUrls({ id, salesRepSignature, accountSignature }: Surgi
   };
 }
 
-/** The only new case for which nothing but whole kits can be sent. */
+/** The only new case that accepts no loose items, only whole kits. */
 const kitsOnlyCase = 2111;
 
 const takesLooseItems = ({ id, statusId, kits }: SurgicalCase) =>

@@ -1,4 +1,4 @@
-/** What the app saves about a case, besides its usage and prices. */
+/** Services that store what the app saves in a case, except for usage and prices. */
 import { CASE_STATUS_CODE } from '../../src/core/enums.ts';
 import type { Physician } from '../data/physicians.ts';
 import { markAsChanged, type Sample } from '../data/sample.ts';
@@ -8,7 +8,7 @@ import { loanerBankRecord, signatureUrls } from './caseReply.ts';
 import { decodePicture, fieldSeparator, unpack } from './packedTexts.ts';
 import type { Parameters, Services } from './service.ts';
 
-/** Cases made on a device carry an id from 1000 to 1999 until the server gives them one. */
+/** Lower ids are local ids, from 1000 to 1999. The server replaces them when it stores the case. */
 const firstServerCaseId = 2000;
 
 export function requireCase({ cases }: Sample, parameters: Parameters, name = 'caseId'): SurgicalCase {
@@ -22,7 +22,10 @@ function refusal({ statusId, usageStatus }: SurgicalCase): string {
   return { 2: 'reordered', 3: 'cap edit' }[usageStatus] ?? '';
 }
 
-/** A physician from the public registry has no id here yet; the app sends the registry's number for it. */
+/**
+ * Returns the id of the case's physician. A physician from the public registry is added first. For such a physician,
+ * the app sends the number in the registry instead of an id.
+ */
 function resolvePhysician(parameters: Parameters, branchId: number, sample: Sample): number {
   const sentId = parameters.number('physicianID');
   const nationalProviderId = parameters.text('nationalProviderId');
@@ -40,7 +43,7 @@ function resolvePhysician(parameters: Parameters, branchId: number, sample: Samp
   return physician.id;
 }
 
-/** Ids and quantities by turns, in one list. */
+/** Reads a list in which each item's id is followed by its quantity. */
 function readRequestedItems(parameters: Parameters, { catalog }: Sample): SurgicalCase['requestedItems'] {
   const values = parameters.list('inventoryItemIds').map(Number);
   return values.flatMap((id, index) => {
@@ -58,7 +61,7 @@ function readOrders(surgicalCase: SurgicalCase, text: string): void {
     surgicalCase.companyOrders.set(Number(companyId), number);
 }
 
-/** Without a picture the stored signature stays. */
+/** Keeps the stored signature if the request contains no picture. */
 function readSignature(
   parameters: Parameters,
   side: string,
@@ -104,7 +107,7 @@ function storeCase(surgicalCase: SurgicalCase, parameters: Parameters, sample: S
   } satisfies Partial<SurgicalCase>);
   readOrders(surgicalCase, parameters.text('po'));
   const note = parameters.text('notes');
-  // A sync can send the stored notes back, packed.
+  // Skip packed notes: these are stored notes, which a sync can send back.
   if (note && !note.includes(fieldSeparator)) {
     surgicalCase.notes.push({
       id: sample.nextId(),
@@ -168,14 +171,14 @@ export const caseUploadServices: Services = {
     const surgicalCase = requireCase(sample, parameters);
     const request = {
       ...readShipping(parameters),
-      // Later uploads send the request again; it stays the same one.
+      // The app sends the request to the loaner bank again with each upload, so it must keep its id.
       id: surgicalCase.loanerBankRequest?.id ?? sample.nextId(),
       productSystemIds: parameters.text('productSystemIds').split(fieldSeparator).filter(Boolean).map(Number),
     };
     surgicalCase.loanerBankRequest = request;
     markAsChanged(surgicalCase, sample);
     const record = loanerBankRecord(surgicalCase, request);
-    // The app cuts the last two characters off this reply, but not off the same field of a downloaded case.
+    // Add a separator, because the app removes the last two characters of this field, but only in this reply.
     return { ...record, productSystemIds: `${record.productSystemIds}${fieldSeparator}` };
   },
 

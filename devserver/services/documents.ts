@@ -1,4 +1,4 @@
-/** Documents that the company sends as PDF: forms of a case and the notes of each release. */
+/** Services that send PDF documents: the forms of a case, and the notes of each release. */
 import { companies } from '../data/branches.ts';
 import { isoMinute } from '../data/dateTexts.ts';
 import type { SurgicalCase } from '../data/surgicalCase.ts';
@@ -8,7 +8,7 @@ import { requireCase } from './caseUpload.ts';
 import { fieldSeparator } from './packedTexts.ts';
 import type { Context, Parameters, Services } from './service.ts';
 
-/** Oldest first. */
+/** The releases with notes, oldest first. */
 const releases = [
   { id: 1, version: [23, 4, 0], platform: 1 },
   { id: 2, version: [23, 6, 1], platform: 2 },

@@ -1,4 +1,4 @@
-/** How many records each list has, counted as the app counts what it stored of them. */
+/** Returns the number of records in each list. The app counts its stored rows by the same rules. */
 import { createBusinessSettings } from '../data/branches.ts';
 import * as codes from '../data/codes.ts';
 import { coverageRepRecords, salesRepRecords } from '../data/people.ts';
@@ -7,7 +7,7 @@ import { procedureRecords, productCategories, productSystems } from '../data/pro
 import { findCases } from './caseDownload.ts';
 import type { Services } from './service.ts';
 
-/** The number of records that differ in the named fields. */
+/** Returns how many records differ in at least one of these fields. */
 function countDifferent<T>(records: readonly T[], ...fields: (keyof T)[]): number {
   return new Set(records.map((record) => fields.map((field) => record[field]).join())).size;
 }

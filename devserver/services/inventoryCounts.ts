@@ -1,4 +1,4 @@
-/** Stock of a location, and what was counted there. */
+/** Services for the stock of a location, and for counting it. */
 import { currencyCode } from '../data/products.ts';
 import type { CountBatch, Sample } from '../data/sample.ts';
 import { stockOf } from '../data/stock.ts';
@@ -11,7 +11,7 @@ function readSignature(parameters: Parameters, side: string): Buffer | undefined
   return data ? decodePicture(data) : undefined;
 }
 
-/** The units of these lines that the company does not have yet. */
+/** Returns the lines of units that were not stored before, and remembers these units. */
 function takeNew(lines: readonly string[], { countedUnits }: Sample): string[] {
   return lines.filter((line) => {
     const uniqueId = line.split('||').at(-1) ?? '';

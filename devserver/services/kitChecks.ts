@@ -1,13 +1,13 @@
-/** Questions that the app asks while a case is being planned: who is there, which kits are free, what is in them. */
+/** Services that the app uses while a case is planned: the search for a physician, and the check for available kits. */
 import { isoMinute } from '../data/dateTexts.ts';
 import { systemsById } from '../data/products.ts';
 import { requireCase } from './caseUpload.ts';
 import type { Parameters, Services } from './service.ts';
 
-/** All kits of this product system are out, so that the check has something to refuse. */
+/** A product system without available kits, so that the kit check can also fail. */
 const unavailableSystemId = 403;
 
-/** People in the public registry whom the company doesn't know yet. */
+/** Physicians in the public registry who are not in the company's list yet. */
 const registryPeople = [
   {
     number: '1900500017',
@@ -43,7 +43,10 @@ const registryPeople = [
   },
 ];
 
-/** The registry's address stands in the request; only its query counts, and nothing is ever fetched from it. */
+/**
+ * Searches the registry. The app sends the address of a request to the public registry. Only its query is used, and the
+ * address itself is never opened.
+ */
 function searchRegistry(parameters: Parameters) {
   const asked = new URLSearchParams(parameters.text('path').split('?')[1] ?? '');
   const begins = (value: string, name: string) =>
@@ -63,7 +66,7 @@ export const kitCheckServices: Services = {
     hospitalAvailable: sample.hospitals.some(({ id }) => id === parameters.number('hospitalId')),
   }),
 
-  /** One entry for each kit. */
+  /** Returns one entry for each requested kit. */
   checkKitsATPService: (parameters, { sample }) =>
     requireCase(sample, parameters).systems.flatMap(({ productSystemId, quantity }) =>
       Array.from({ length: quantity }, () => ({
@@ -72,7 +75,7 @@ export const kitCheckServices: Services = {
       })),
     ),
 
-  /** Everything is free again on the next working day, first thing in the morning. */
+  /** Returns 07:30 on the next working day, because all kits are available again by then. */
   getAdjustedSurgeryDateTime(parameters) {
     const date = new Date(`${isoMinute(parameters.text('surgeryDate'))}Z`);
     do date.setUTCDate(date.getUTCDate() + 1);

@@ -1,4 +1,4 @@
-/** The app packs records into texts: "||" between the fields of one, "~~" between records. */
+/** Reads and writes packed texts, in which the app sends records: "||" separates fields, and "~~" separates records. */
 
 export const fieldSeparator = '||';
 const recordSeparator = '~~';
@@ -10,7 +10,7 @@ export function pack(
   return records.map((fields) => fields.join(fieldSeparator)).join(separator);
 }
 
-/** "null" and "undefined" stand for an empty field. */
+/** Returns the fields of a record. "null" and "undefined" become empty texts. */
 export function unpackFields(record: string): string[] {
   return record
     .split(fieldSeparator)
@@ -21,7 +21,7 @@ export function unpack(text: string, separator = recordSeparator): string[][] {
   return text.split(separator).filter(Boolean).map(unpackFields);
 }
 
-/** Pictures arrive as base64 text that was encoded once more for an address. */
+/** Returns the bytes of a picture, which the app sends as base64 text in URL encoding. */
 export function decodePicture(text: string): Buffer {
   return Buffer.from(decodeURIComponent(text), 'base64');
 }

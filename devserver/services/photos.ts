@@ -1,4 +1,4 @@
-/** The photos of a case. */
+/** Services for the photos of a case. */
 import { markAsChanged, type Sample } from '../data/sample.ts';
 import type { Photo } from '../data/surgicalCase.ts';
 import { requireCase } from './caseUpload.ts';
@@ -50,7 +50,7 @@ export const photoServices: Services = {
     const surgicalCase = requireCase(sample, parameters, 'caseID');
     surgicalCase.photos = surgicalCase.photos.filter(({ id }) => id !== parameters.number('photoID'));
     markAsChanged(surgicalCase, sample);
-    // The bare number 0 would count as a failed request.
+    // Return a text, because the app would treat the number 0 as a failed request.
     return String(surgicalCase.photos.length);
   },
 };

@@ -1,4 +1,4 @@
-/** Prices of what was used in a case, and the contracts that can change them. */
+/** Services for the prices of used units, and for the contracts that can change these prices. */
 import { branches, companies } from '../data/branches.ts';
 import { priceExceptionCodes } from '../data/codes.ts';
 import { markAsChanged } from '../data/sample.ts';
@@ -29,7 +29,7 @@ function priceLine(line: UsageLine) {
 
 const capNames: Readonly<Record<number, string>> = { 1: 'Primary', 3: 'Bill of materials' };
 
-/** Of those without a cap, every third line falls under no contract, and so gets no new price. */
+/** Returns the price of a line by a contract. Every third line without a cap is in no contract and keeps its price. */
 function contractPriceText(
   line: UsageLine,
   index: number,

@@ -1,4 +1,4 @@
-/** The lists that the app keeps on the device: settings, people, places, products and codes. */
+/** Services that send the lists that the app stores: settings, people, places, products and codes. */
 import { createBusinessSettings } from '../data/branches.ts';
 import * as codes from '../data/codes.ts';
 import { coverageRepRecords, salesRepRecords } from '../data/people.ts';
@@ -9,13 +9,13 @@ import type { Parameters, Services } from './service.ts';
 
 const batchSize = 5000;
 
-/** Batches are numbered from 1. */
+/** Returns the batch that the request asks for. Batches are counted from 1. */
 export function takeBatch<T>(list: readonly T[], parameters: Parameters): { hasMore: boolean; members: T[] } {
   const end = Math.max(1, parameters.number('batchNumber')) * batchSize;
   return { hasMore: end < list.length, members: list.slice(end - batchSize, end) };
 }
 
-/** A blank travels as "+", everything else that is special as "%" and its code. */
+/** Encodes a text like a field of an HTML form: "Bone screw" becomes "Bone+screw". */
 function formEncode(text: string): string {
   return new URLSearchParams([['', text]]).toString().slice(1);
 }

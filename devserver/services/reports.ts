@@ -1,4 +1,4 @@
-/** The open-PO pages and the sales report. */
+/** Services for the list of cases with missing POs, and for the sales report. */
 import { isoMinute } from '../data/dateTexts.ts';
 import { markAsChanged } from '../data/sample.ts';
 import type { SurgicalCase } from '../data/surgicalCase.ts';
@@ -70,7 +70,7 @@ export const reportServices: Services = {
     return { responseCode: '0' };
   },
 
-  /** Sales of each day of a month. */
+  /** Returns a chart with the sales of each day of a month. */
   getSalesReport(parameters, context) {
     const cases = usedCases(parameters, context);
     if (!cases.length) return '';

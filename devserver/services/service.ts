@@ -1,10 +1,10 @@
-/** What a service is: one function from what the app sent to what it gets back. */
+/** The types of all services. A service is a function that receives the values of a request and returns the answer. */
 import type { Sample } from '../data/sample.ts';
 import type { User } from '../data/users.ts';
 
 type Value = string | readonly (string | number)[] | undefined;
 
-/** The values of one request. "", "null" and "undefined" are what the app sends for no value. */
+/** The values of one request. For a missing value the app sends "", "null" or "undefined", which all become "". */
 export class Parameters {
   constructor(readonly values: Readonly<Record<string, Value>>) {}
 
@@ -13,7 +13,7 @@ export class Parameters {
     return typeof value === 'string' && value !== 'null' && value !== 'undefined' ? value : '';
   }
 
-  /** 0 for no value. */
+  /** Returns 0 for a missing value. */
   number(name: string): number {
     return Number(this.text(name)) || 0;
   }
@@ -27,7 +27,7 @@ export class Parameters {
     return this.list(name).map(String);
   }
 
-  /** Ids that were joined by ",". */
+  /** Reads ids with "," between them. */
   ids(name: string): number[] {
     return this.text(name).split(',').filter(Boolean).map(Number);
   }
@@ -36,7 +36,7 @@ export class Parameters {
 export interface Context {
   readonly sample: Sample;
   readonly user: User;
-  /** The address under which the app reached this server, without a path. */
+  /** The address at which the app has reached this server, without a path. */
   readonly origin: string;
 }
 
@@ -44,7 +44,7 @@ export type Service = (parameters: Parameters, context: Context) => unknown;
 
 export type Services = Readonly<Record<string, Service>>;
 
-/** What the app shows or counts as a refusal, whatever the service. */
+/** Creates the answer for a failed request. The app recognises this answer for every service. */
 export function fault(text: string): { faultstring: string } {
   return { faultstring: text };
 }

@@ -1,11 +1,11 @@
-/** Sign-in with a password or through the sign-on page. */
+/** Services for signing in, with a password or through the sign-on page. */
 import { blankAddressId } from '../data/places.ts';
 import type { Sample } from '../data/sample.ts';
 import { fullName, type User } from '../data/users.ts';
 import { drawLogo } from '../picture.ts';
 import type { Context, Services } from './service.ts';
 
-/** The app adds this to the typed name. */
+/** The app adds this suffix to the name that the user has typed. */
 const userNameSuffix = /~1027$/;
 
 function findUser(sample: Sample, typed: string): User | undefined {
@@ -14,14 +14,14 @@ function findUser(sample: Sample, typed: string): User | undefined {
 }
 
 /**
- * The session id names its user: the app keeps ids over a restart of this server and goes on using them after
- * it signed in again.
+ * Creates a session id that contains the user's id. So this server recognises the session even after a restart, when
+ * the app continues to use the id.
  */
 function openSession(sample: Sample, user: User): string {
   return `S${user.userId}-${sample.nextId()}`;
 }
 
-/** Ids of no known session, such as the "0" from before the sign-in, count as the first user's. */
+/** Returns the user of a session. Unknown session ids belong to the first user, for example "0" before the sign-in. */
 export function userOfSession(sample: Sample, sessionId: string): User {
   const userId = Number(/^S(\d+)-/.exec(sessionId)?.[1]);
   const user = sample.users.find((candidate) => candidate.userId === userId) ?? sample.users[0];
@@ -66,7 +66,7 @@ export const signInServices: Services = {
 
   checkCustomerSSO(parameters, { sample, origin }) {
     const customer = parameters.text('customer');
-    // The app opens no sign-on page on a host without a dot.
+    // The app does not open a sign-on page on a host without a dot, such as "localhost".
     const host = origin.replace('//localhost', '//127.0.0.1');
     return {
       SSOEnabled: sample.customers.get(customer)?.SSOEnabled ?? false,

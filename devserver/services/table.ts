@@ -1,4 +1,4 @@
-/** Every service that the sample company answers, by its name. */
+/** All services that the sample company answers, by their names. */
 import { caseDownloadServices } from './caseDownload.ts';
 import { caseUploadServices } from './caseUpload.ts';
 import { documentServices } from './documents.ts';

@@ -1,4 +1,4 @@
-/** What was used in a surgery: checked against catalog and tags, then stored with the case. */
+/** Services for the used units of a case. Each unit is checked against the catalog and tags, and then stored. */
 import { currencyCode } from '../data/products.ts';
 import { markAsChanged, type Sample } from '../data/sample.ts';
 import type { SurgicalCase, UsageLine, UsageType } from '../data/surgicalCase.ts';
@@ -6,7 +6,7 @@ import { requireCase } from './caseUpload.ts';
 import { unpackFields } from './packedTexts.ts';
 import type { Services } from './service.ts';
 
-/** From this usage status on, a case's usage can no longer be changed. */
+/** The usage of a case can no longer be changed from this usage status on. */
 const reordered = 2;
 
 function sameText(left: string, right: string): boolean {
@@ -41,7 +41,7 @@ function readUsageLine(text: string, surgicalCase: SurgicalCase, sample: Sample)
   const usageType: UsageType = isFromKit ? 1 : Number(type) === 3 ? 3 : 2;
   return {
     id: Number(id) || sample.nextId(),
-    // The app compares a kit's items letter by letter.
+    // Store the kit item's own spelling, because the app distinguishes capital letters when it compares kit items.
     catalog: isFromKit ? kitItem.item.catNum : catalog,
     lotCode: isFromKit ? kitItem.lotCode : lotCode,
     description: item?.description ?? '',
@@ -49,7 +49,7 @@ function readUsageLine(text: string, surgicalCase: SurgicalCase, sample: Sample)
     quantity: Number(quantity) || 1,
     shipTo: Number(shipTo),
     replenishTo: Number(replenishTo),
-    // New units come without a price; the server knows it. One that it has can be given away.
+    // If the price of a new unit is missing, use the catalog's price. The price of a stored unit can also be 0.
     listPrice: Number(listPrice) || (item?.price ?? 0),
     price: stored ? Number(price) : Number(price) || (item?.price ?? 0),
     priceException: Number(priceException),
@@ -73,10 +73,10 @@ export const usageServices: Services = {
     const { usage, lastUsageBatch, usageTimestamp } = surgicalCase;
     const requestNum = parameters.number('requestNum');
     const sentTimestamp = parameters.text('usageTimestamp');
-    // A batch whose answer was lost comes again with the same stamp, and must not be stored twice. From another phone,
-    // even of the same user, it is another batch.
+    // A batch without an answer is sent again with the same timestamp, and must not be stored twice. The key contains
+    // the session, because a batch from another phone is another batch, even if the user is the same.
     const key = `${parameters.text('sessionId')} ${requestNum} ${sentTimestamp}`;
-    // Who has not seen the last change must not write over it.
+    // Refuse the batch if the app does not know the latest change, because the batch would overwrite that change.
     if (sentTimestamp !== usageTimestamp && key !== lastUsageBatch.key) {
       return { errorCode: '1', errorMessage: '', usageTimestamp };
     }
@@ -90,7 +90,7 @@ export const usageServices: Services = {
     return { errorCode: '0', errorMessage: '', usageTimestamp: surgicalCase.usageTimestamp };
   },
 
-  /** One order per company whose items were used. */
+  /** Keeps one PO for each company whose items were used. */
   cleanUpCaseOrders(parameters, { sample }) {
     const surgicalCase = requireCase(sample, parameters);
     const companyIds = new Set(surgicalCase.usage.map(({ companyId }) => companyId).filter(Boolean));

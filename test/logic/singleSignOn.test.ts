@@ -1,8 +1,8 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { signedOnUser } from '../../src/bl/session/credentials.ts';
 import { idleTimeout } from '../../src/bl/session/idleTimeout.ts';
 import { verifier } from '../../src/bl/session/offLine.ts';
-import { loginSSO, readSignOn, takeSignOn } from '../../src/bl/session/singleSignOn.ts';
+import { isRunning, loginSSO, readSignOn, takeSignOn } from '../../src/bl/session/singleSignOn.ts';
 import { STATUS_CODE } from '../../src/core/enums.ts';
 import { customers } from '../../src/database/session/customers.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
@@ -37,6 +37,28 @@ test.each([
   expect([userName, Math.round((endsAt - Date.now()) / 1000)]).toEqual(['rep7', seconds]);
   expect(idleTimeout.timeout).toBe(seconds * 1000);
   expect(await readSignOn('summit')).toMatchObject({ userName: 'rep7', address: summit.address });
+});
+
+test('a clock that is turned back ends all sign-ons, and only a new one at the same customer counts again', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const isSignedOn = async (customer: string) => {
+    const stored = await readSignOn(customer);
+    return stored !== undefined && isRunning(stored);
+  };
+  const both = async () => [await isSignedOn('summit'), await isSignedOn('valley')];
+  const start = Date.now();
+  await customers.saveCustomerSSO('valley', summit.address, 1800);
+  await customers.updateSSOTimeOut('valley', 'rep8', 1800);
+  await take('rep7');
+  expect(await both()).toEqual([true, true]);
+  // The sign-ons last 30 minutes. Two minutes back could also be a correction by the network.
+  for (const minutes of [31, 29, 10]) {
+    vi.setSystemTime(start + minutes * 60_000);
+    expect(await both()).toEqual([false, false]);
+  }
+  await take('rep7');
+  expect(await both()).toEqual([true, false]);
 });
 
 test('a page that names nobody signs nobody in', async () => {

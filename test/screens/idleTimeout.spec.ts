@@ -26,15 +26,20 @@ test('a clock that is put forward signs nobody out who works on', async ({ page 
   await expectPage(page, 'home');
 });
 
-test('half an hour in the background, where no timer runs, ends the session', async ({ page }) => {
-  await page.clock.install();
-  await signIn(page);
-  for (const minutes of [5, 45]) {
-    await setHidden(page, true);
-    await page.clock.setSystemTime(await page.evaluate((time) => Date.now() + time, minutes * minute));
-    await setHidden(page, false);
-    await page.clock.runFor(1500);
-    await expectPage(page, minutes === 5 ? 'home' : 'login');
-  }
-  await expect(dialog(page)).toContainText('1050');
-});
+for (const { what, harmless, final } of [
+  { what: 'half an hour in the background, where no timer runs,', harmless: 5, final: 45 },
+  { what: 'a clock that is turned back in the background', harmless: -1, final: -24 * 60 },
+]) {
+  test(`${what} ends the session`, async ({ page }) => {
+    await page.clock.install();
+    await signIn(page);
+    for (const minutes of [harmless, final]) {
+      await setHidden(page, true);
+      await page.clock.setSystemTime(await page.evaluate((time) => Date.now() + time, minutes * minute));
+      await setHidden(page, false);
+      await page.clock.runFor(1500);
+      await expectPage(page, minutes === harmless ? 'home' : 'login');
+    }
+    await expect(dialog(page)).toContainText('1050');
+  });
+}

@@ -83,6 +83,51 @@ test('a sign-on lets its user in until it ends, also without a network', async (
   expect(context.pages()).toHaveLength(1);
 });
 
+const minute = 60_000;
+const day = 24 * 60 * minute;
+
+/** Changes the clock of the device by this time while the app is closed, and starts the app again. */
+async function restartWithClock(page: Page, change: number): Promise<void> {
+  await page.clock.setSystemTime(await page.evaluate((time) => Date.now() + time, change));
+  await openApp(page);
+}
+
+test('a clock that is turned back does not extend a sign-on that has run out', async ({ page, context }) => {
+  await page.clock.install();
+  await openSummit(page);
+  await signOn(page, context);
+  // The network corrects the clock a little.
+  await restartWithClock(page, -minute);
+  await expectPage(page, 'home');
+
+  await page.clock.runFor(90 * minute);
+  await expectPage(page, 'login');
+  await answer(page, 'OK');
+  await restartWithClock(page, -60 * minute);
+  await page.locator('#btnSetUp').click();
+  await page.locator('#setUp .btnOffline').click();
+  await page.locator('#setUp .back').click();
+  await expectPage(page, 'login');
+  const opened = await openSignOnPage(page, context);
+  await expectPage(page, 'login');
+  await opened.close();
+  await context.setOffline(true);
+  await page.getByRole('button', { name: 'Sign In' }).click();
+  await expect(dialog(page)).toContainText('2102');
+});
+
+test('after a clock that was a year ahead, the user signs on once more', async ({ page, context }) => {
+  await page.clock.install();
+  await openSummit(page);
+  await restartWithClock(page, 365 * day);
+  await signOn(page, context);
+  await restartWithClock(page, -365 * day);
+  await openSignOnPage(page, context);
+  await expectPage(page, 'home');
+  await restartWithClock(page, 0);
+  await expectPage(page, 'home');
+});
+
 test('a window that is closed, silent, led to another site, or of another customer signs nobody in', async ({
   page,
   context,

@@ -9,6 +9,7 @@ import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { customers, owedSignOutKey } from '../../database/session/customers.ts';
 import { setUp } from '../../database/session/setUp.ts';
+import { acceptClock, presentTime } from '../../platform/deviceClock.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { openSignOnWindow, openSignOutWindow, type SignOnWindow } from '../../platform/signOnWindow.ts';
 import { methods } from '../../synchronization/methods.ts';
@@ -38,7 +39,7 @@ export const singleSignOn = {
   current: undefined as SignOn | undefined,
 };
 
-export const isRunning = ({ userName, endsAt }: SignOn): boolean => userName !== '' && Date.now() < endsAt;
+export const isRunning = ({ userName, endsAt }: SignOn): boolean => userName !== '' && presentTime() < endsAt;
 
 const firstLoginKey = (customer: string, userName: string) => `firstLogin${userName}${customer}`;
 
@@ -148,8 +149,20 @@ function readLength({ Expire, AuthnInstant }: SignOnResult): number {
   return length > 0 && Number.isFinite(length) ? length : usualLength;
 }
 
+/**
+ * Accepts a clock that was turned back, because the sign-on page has confirmed who the user is. By this clock, sign-ons
+ * at other customers could last again, so they are deleted first.
+ */
+async function acceptClockOfUser({ customer, address }: SignOn): Promise<void> {
+  if (presentTime() !== Number.POSITIVE_INFINITY) return;
+  await customers.deleteAllCustomerSSO();
+  await customers.saveCustomerSSO(customer, address, usualLength);
+  acceptClock();
+}
+
 /** What the sign-on page has said. Rejects for a user whom the app cannot let in by that. */
-export async function takeSignOn({ customer, address }: SignOn, result: unknown): Promise<SignOn> {
+export async function takeSignOn(current: SignOn, result: unknown): Promise<SignOn> {
+  const { customer, address } = current;
   const { Attributes } = result as SignOnResult;
   const claims = Object.entries(Attributes ?? {}).find(([type]) => type.endsWith(nameClaim))?.[1];
   const userName = String(claims?.[0] ?? '').split('@')[0] ?? '';
@@ -159,6 +172,7 @@ export async function takeSignOn({ customer, address }: SignOn, result: unknown)
     throw inOffLineMode(needsNetwork());
   }
   const length = readLength(result as SignOnResult);
+  await acceptClockOfUser(current).catch(log);
   await customers.updateSSOTimeOut(customer, userName, length).catch(log);
   idleTimeout.timeout = length * 1000;
   localEntries.setItem(key, 'Y');

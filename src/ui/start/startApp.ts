@@ -14,6 +14,7 @@ import { pageFramework } from '../../core/pageFramework.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
 import { startDatabases } from '../../database/start.ts';
 import { device } from '../../platform/device.ts';
+import { watchClock } from '../../platform/deviceClock.ts';
 import { followKeyboard } from '../../platform/keyboard.ts';
 import { onOnline, onResume, swallowBackKey } from '../../platform/lifecycle.ts';
 import { requestPermissions } from '../../platform/permissions.ts';
@@ -79,6 +80,7 @@ async function onDeviceReady(pages: HTMLElement): Promise<void> {
     showOpenElsewhere(pages);
     return;
   }
+  watchClock();
   // Not before the databases are open: then no other tab is at work with the files of this version.
   const isNewerReady = await isNewerVersionReady().catch(log);
   showLabels();

@@ -1,4 +1,4 @@
-/** Asks the server which of a case's used units carry catalog numbers that it does not know. */
+/** Asks the server which catalog numbers of a case's used units it does not know. */
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
@@ -11,8 +11,11 @@ import { usage } from '../../database/usage/usage.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { requestData } from '../download.ts';
 
-/** One text for each unit that no assigned kit covers. */
-function packUncoveredUnits(lines: readonly UsageLine[]): string[] {
+/**
+ * Packs the lines for the check. Each line is repeated as often as its external quantity says. This is 0 for lines that
+ * the server has linked to an assigned kit, so these lines are not checked.
+ */
+function packLinesToCheck(lines: readonly UsageLine[]): string[] {
   return lines.flatMap((line, index) => {
     const notes = plain(replaceBrokenJSON(line.notes ?? '').replaceAll('\n', '<br>'));
     const unit = [
@@ -33,14 +36,14 @@ function packUncoveredUnits(lines: readonly UsageLine[]): string[] {
 }
 
 /**
- * The numbers that the server rejects, each once, in ascending order; their units are marked as invalid. Rejects when
- * the server gives no answer.
+ * Returns the catalog numbers that the server does not know, in ascending order and without duplicates. Also flags the
+ * units with these numbers as invalid. Rejects if the server does not answer.
  */
 export async function validateUsageCatalogNumber(
   { customer, userId, sessionId }: Session,
   caseId: number,
 ): Promise<string[]> {
-  const units = packUncoveredUnits(await usage.selectGroup(userId, caseId));
+  const units = packLinesToCheck(await usage.selectGroup(userId, caseId));
   requireOpen(customer);
   if (units.length === 0) return [];
   const reply = await requestData<string>('checkInvalidCatalogNumber', {

@@ -1,4 +1,4 @@
-/** Used units as messages name them, and what their users have made of them. */
+/** Describes used units, and the values that the user has changed in them, for messages. */
 import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { number_to_currency } from '../../core/text.ts';
@@ -12,12 +12,13 @@ interface Item {
   readonly lotCode?: SqlValue;
 }
 
+/** Returns the catalog number and the lot, for example "VPK-F01, L77". */
 export const nameUnit = ({ catalog, lotCode }: Item): string => [catalog, lotCode].filter(Boolean).join(', ');
 
-/** One line for each. */
+/** Returns a text with one line for each unit. */
 export const nameUnits = (units: readonly Item[]): string => units.map(nameUnit).join('\n');
 
-/** A price or a note; nothing for a choice that has a name in a list. */
+/** Returns a price as "210.50" and a note in quotes. Returns an empty text for choices that are stored as ids. */
 export function wordsOf(choice: Choice, values: Partial<Choices>): string {
   if (choice === 'unitActualPrice') return number_to_currency(values.unitActualPrice);
   return choice === 'notes' ? `"${notesOf({ notes: values.notes })}"` : '';
@@ -34,11 +35,11 @@ async function nameChoice(userId: Id, choice: Choice, chosen: Partial<Choices>):
 
 export interface ChangedUnit {
   readonly unit: Item;
-  /** What was chosen for it since; nothing when it was removed. */
+  /** The values that the user has changed. Undefined if the user has removed the unit. */
   readonly chosen?: Partial<Choices> | undefined;
 }
 
-/** Each unit, and what was done with it. */
+/** Returns the name of each unit, and what the user has done: the changed values, or the word "removed". */
 export const nameChanges = (userId: Id, changes: readonly ChangedUnit[]) =>
   Promise.all(
     changes.map(async ({ unit, chosen }) => {

@@ -1,4 +1,4 @@
-/** Names the changes of the usage that the server does not take any more, since the company has passed the usage on. */
+/** Finds the user's changes to a case's usage that the server refuses, because the company has locked the usage. */
 import type { Session } from '../../database/session/currentSession.ts';
 import { changedChoices, isOwn, pickChoices } from '../../database/usage/unitChanges.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
@@ -7,13 +7,16 @@ import type { ChangedUnit } from './nameUnits.ts';
 import { compareUsage } from './takeOverUsage.ts';
 
 interface RefusedUsage {
-  /** Units that nobody but this device has. */
+  /** Units that only this device has, or that a colleague may have recorded as well. */
   readonly missing: readonly UsageRow[];
-  /** What is different on the server. */
+  /** Units that the user has changed or removed, while the server still has the former version. */
   readonly changes: readonly ChangedUnit[];
 }
 
-/** An earlier save may have arrived although its answer was lost. Such changes are not refused. */
+/**
+ * Compares the usage on this device with the server's. Changes that the server already has are not returned: an earlier
+ * save may have arrived although its answer was lost.
+ */
 export async function findRefusedUsage(
   session: Session,
   caseId: number,

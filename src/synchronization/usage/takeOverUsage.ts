@@ -1,4 +1,4 @@
-/** Brings the usage of a case together with what somebody else has made of it on the server meanwhile. */
+/** Merges the usage on this device with the changes that somebody else has made on the server. */
 import { message } from '../../core/messages.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
@@ -28,7 +28,10 @@ export const storeTimestamp = (
   ...caseDetailFull.steps.updateUsageTimestamp(userId, caseId, timestamp),
 ];
 
-/** Compares the usage on this device with that of the server's case. `isOvertaken`: see `findUnanswered`. */
+/**
+ * Plans how to merge the usage on this device with the server's version. `isOvertaken`: true if the last change on the
+ * server came from somebody else. See `findUnanswered`.
+ */
 export async function compareUsage(
   { userId }: Session,
   caseId: number,
@@ -44,17 +47,17 @@ export async function compareUsage(
   return { lines, units, plan: planUsage({ lines, units, removed, kitItems, isOvertaken }) };
 }
 
-/** With the price or the note that stands, or stood, on the server. */
+/** Returns one line of text for each value, for example "VPK-F01, L77: 210.50". */
 const nameValues = (values: readonly ContestedValue[]): string =>
   values.map(({ unit, value }) => `${nameUnit(unit)}: ${value}`).join('\n');
 
 const nameCounts = (alike: UsagePlan['alike']): string =>
   alike.map(({ unit, count }) => `${nameUnit(unit)}: ${message('msgNowCounted', count)}`).join('\n');
 
-/** What the user is to read of it. */
+/** Returns messages about unexpected results of the merge, for example about units that somebody else has deleted. */
 function noticesOf({ deleted, stillThere, doubtful, alike, usedTwice, capped, replaced, kept }: UsagePlan) {
   const counted = new Set([...alike.map(({ unit }) => unit), ...doubtful].map(itemOf));
-  const told = [
+  const notices = [
     ['msgUsageDeletedByOthers', nameUnits(deleted)],
     ['msgUsageStillThere', nameUnits(stillThere)],
     ['msgUsageInDoubt', nameUnits(doubtful)],
@@ -64,12 +67,12 @@ function noticesOf({ deleted, stillThere, doubtful, alike, usedTwice, capped, re
     ['msgPlanReplaced', nameValues(replaced)],
     ['msgPlanKept', nameValues(kept)],
   ] as const;
-  return told.flatMap(([key, lines]) => (lines ? message(key, lines) : []));
+  return notices.flatMap(([key, lines]) => (lines ? message(key, lines) : []));
 }
 
 /**
- * The server's lines take the places of those that it had accepted; what was entered or changed here since stays. Without
- * `present` the server is asked what it has.
+ * Replaces the accepted units on this device with the server's current lines, and keeps what the user has entered or
+ * changed since. `present`: the server's current version of the case. If it is missing, it is downloaded.
  */
 export async function takeOverUsage(
   session: SendingSession,
@@ -91,13 +94,14 @@ export async function takeOverUsage(
     ...storeTimestamp(userId, caseId, reply.caseServiceEntityWS.usageTimestamp),
     ...unsentFields.steps.keepNotices(userId, caseId, noticesOf(plan)),
   ]);
-  // The server's lines lack the kit items that only this device has found.
+  // Find the kit items again, because the server's lines lack those that only this device had found.
   await updateCaseUsages(userId, caseId);
 }
 
 /**
- * The office can correct prices without a new time stamp, so the server would not refuse the old ones. All else in a unit that
- * was not changed here stays: the device may have found its kit item, or its lot, since the server has it.
+ * Stores the server's current prices before an upload. The office can correct a price without a new time stamp. So the
+ * server would accept an upload with the old price, and undo the correction. Other values of unchanged units are kept,
+ * because this device may have found a kit item or a lot that the server does not have yet.
  */
 export async function takeOverPrices(
   session: SendingSession,

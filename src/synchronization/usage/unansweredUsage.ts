@@ -1,8 +1,8 @@
 /**
- * Finds out whether units have arrived that were sent without an answer, after somebody else has changed the usage. A line of
- * the server that is alike may be the unit, or a colleague's: no line says whose it is. But the server takes a request only
- * while nobody else has changed the usage. So if a request has arrived, all of its units are there, and no new line on the
- * server is older than they are.
+ * Finds out which units the server has stored if an upload got no answer. If the server has an equal line, this line
+ * can be the unit, or a unit that a colleague has recorded. Lines do not show who has recorded them. But the server
+ * accepts an upload only if nobody else has changed the usage since the last download. So if the upload was stored, the
+ * server has all its units, and their lines are older than all new lines of colleagues.
  */
 import { itemOf, numberOf } from '../../database/usage/alikeUnits.ts';
 import { isUnanswered } from '../../database/usage/unitChanges.ts';
@@ -10,18 +10,23 @@ import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { findLines } from './unitLines.ts';
 
-/** One group for each request in which units first went out, the first request first. */
-function groupBySending(units: readonly UsageRow[]): UsageRow[][] {
+/** Groups the units by the upload in which they were first sent. The earliest upload is the first group. */
+function groupByUpload(units: readonly UsageRow[]): UsageRow[][] {
   const groups = new Map(units.map(({ sending }) => [sending, [] as UsageRow[]]));
   for (const unit of units) groups.get(unit.sending)?.push(unit);
   return [...groups].sort(([one], [other]) => one - other).map(([, group]) => group);
 }
 
 /**
- * Gives the lines that most likely are the unanswered units, and the units of which that is in doubt. A removed unit takes no
- * line from one that is still there. `accepted`: the lines of the units that the server is known to have. `isOvertaken`: the
- * server's last change came from somebody else, not from a request whose answer was lost; undefined when that cannot be told,
- * since the user has signed in anew.
+ * Finds the server's lines of the units that were sent without an answer. Returns these lines as `found`. Returns the
+ * units as `doubtful` if the lines can also be a colleague's, so that the user can check how many units there are.
+ *
+ * - `present`: the units on this device.
+ * - `removed`: the units that the user has removed. If the server has only one line for two equal units, one of them
+ *   removed, the line is assigned to the unit in `present`.
+ * - `accepted`: the lines of the units that the server certainly has.
+ * - `isOvertaken`: true if the last change on the server came from somebody else. False if it can be an upload of this
+ *   device that got no answer. Undefined if this is not known, because the user has signed in again since that upload.
  */
 export function findUnanswered(
   lines: readonly DownloadedUsage[],
@@ -47,31 +52,35 @@ export function findUnanswered(
   };
 
   const others = new Set(newLines.filter((line) => !similarLines.has(line)).map(numberOf));
-  /** The unit itself may be there with another lot, if somebody has corrected that. */
+  /** True if the server has a new line with another lot. It can be this unit, if somebody has corrected the lot. */
   const mayBeCorrected = (unit: UsageRow) => !similar.has(unit) && others.has(numberOf(unit));
 
   const found = new Set<UsageRow>();
   const doubtful: UsageRow[] = [];
-  // Whoever has overtaken the requests has changed something, perhaps by recording the same item.
-  const isAllThatIsNew = isOvertaken && firstOther < 0;
+  // A colleague has changed the usage, but all new lines are equal to units of this device. So the colleague may have
+  // recorded the same items.
+  const mayBeColleagues = isOvertaken && firstOther < 0;
   const isColleagueAtWork = isOvertaken !== false || firstOther >= 0;
   let hasArrived = true;
-  for (const group of groupBySending(unanswered)) {
+  for (const group of groupByUpload(unanswered)) {
     const arrived = group.filter(isThere);
-    // Hardly anybody records several items alike by chance.
-    const isTelling = new Set(arrived.map(itemOf)).size !== 1;
-    // A unit that was removed here may have been in none of the requests that arrived.
+    // Several different items prove that the upload has arrived. A colleague would not record all of them by chance.
+    const isProof = new Set(arrived.map(itemOf)).size !== 1;
+    // Leave out removed units: the user may have removed them before the upload that has arrived.
     const missing = group.filter((unit) => !isThere(unit) && !removed.includes(unit));
-    // A request arrives after the earlier ones. A colleague may have deleted some of it since.
-    hasArrived &&= missing.length === 0 || (isTelling && arrived.length > missing.length);
-    hasArrived &&= isTelling || !isAllThatIsNew;
+    // Each upload contains the whole usage, so also the units of earlier uploads. If those have not arrived, this upload
+    // has not arrived either. A few missing units prove nothing, because a colleague may have deleted them since.
+    hasArrived &&= missing.length === 0 || (isProof && arrived.length > missing.length);
+    hasArrived &&= isProof || !mayBeColleagues;
     if (hasArrived) for (const unit of arrived) found.add(unit);
-    // From one kit two users may well record the same.
-    const isCertain = hasArrived && isTelling && missing.length === 0 && !isColleagueAtWork;
-    // A tag is one physical item, whoever has recorded it. But one that was removed here may be there again.
+    // If a colleague was at work, even several equal items are in doubt: both users may have used the same kit.
+    const isCertain = hasArrived && isProof && missing.length === 0 && !isColleagueAtWork;
+    // A unit with a tag is in doubt only if the user has removed it, because a colleague may have recorded it again.
+    // Otherwise it does not matter who has recorded it: a tag belongs to one physical item.
     const isInDoubt = (unit: UsageRow) => similar.has(unit) && (!unit.rfid || removed.includes(unit));
     if (!isCertain) doubtful.push(...group.filter(isInDoubt));
-    // Of several units nobody corrects every lot.
+    // Missing units may have arrived, if somebody has corrected their lots since. But nobody corrects all lots of an
+    // upload, so if several units are all missing, they have not arrived.
     if (arrived.length > 0 || group.length === 1) doubtful.push(...missing.filter(mayBeCorrected));
   }
   return { found: new Map([...similar].filter(([unit]) => found.has(unit))), doubtful };

@@ -1,26 +1,32 @@
-/** Which unit of this device is which line of the server's. */
+/** Finds the server's usage lines for the units on this device. */
 import { isSameId } from '../../core/id.ts';
 import { isSameItem, itemOf } from '../../database/usage/alikeUnits.ts';
 import { hasSameChoices } from '../../database/usage/unitChanges.ts';
 import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 
-/** A unit is sent with its tag, so a line without the tag belongs to another unit, however alike. */
-const isLineOf = (line: DownloadedUsage, unit: UsageRow): boolean =>
+/**
+ * True if the line can be the unit. A unit with an RFID tag is sent with this tag, so a line without the tag must be
+ * another unit, even if catalog number and lot are the same.
+ */
+const canBeUnit = (line: DownloadedUsage, unit: UsageRow): boolean =>
   unit.rfid ? isSameItem(line, unit) : itemOf(line) === itemOf(unit);
 
-/** Two kit items are two things. */
-function isSameKitItem(line: DownloadedUsage, unit: UsageRow): boolean {
+/** False if line and unit have different kit items, because each kit item is one physical item. */
+function canBeSameKitItem(line: DownloadedUsage, unit: UsageRow): boolean {
   const [ofLine, ofUnit] = [Number(line.kitItemId), Number(unit.kitItemId)];
   return !ofLine || !ofUnit || ofLine === ofUnit;
 }
 
+/** True if both or neither have an RFID tag, and both or neither have a kit item. */
 const isSameKind = (line: DownloadedUsage, unit: UsageRow): boolean =>
   !line.rfid === !unit.rfid && !Number(line.kitItemId) === !Number(unit.kitItemId);
 
 /**
- * Finds the server's line of each unit: by its id, and where this device does not know the present id, by the item, among the
- * lines that belong to no other unit. A line with a tag goes to the unit that has the tag, before others of the same lot.
+ * Returns the server's line for each unit in `sought`, if there is one. A unit is found by the server's id. If no line
+ * has this id, the unit is found by catalog number and lot, among the lines that do not belong to a unit in `known`.
+ * The most similar pairs are found first. For example, a line with an RFID tag is assigned to the unit with this tag,
+ * not to an untagged unit of the same lot.
  */
 export function findLines(
   lines: readonly DownloadedUsage[],
@@ -38,14 +44,14 @@ export function findLines(
     }
   };
   const isFree = (line: DownloadedUsage, unit: UsageRow) =>
-    !taken.has(Number(line.id)) && isLineOf(line, unit);
+    !taken.has(Number(line.id)) && canBeUnit(line, unit);
   const isAlike = (line: DownloadedUsage, unit: UsageRow) =>
-    isFree(line, unit) && isSameKitItem(line, unit) && isSameKind(line, unit);
+    isFree(line, unit) && canBeSameKitItem(line, unit) && isSameKind(line, unit);
   find(({ id }, { usageItemId }) => isSameId(id, usageItemId));
   find((line, unit) => isAlike(line, unit) && hasSameChoices(line, unit));
   find(isAlike);
-  // A unit without a tag may have got another kit item alike, since a tagged unit has its former one.
+  // An untagged unit can have another kit item on the server, if its former kit item belongs to a tagged unit.
   find((line, unit) => isFree(line, unit) && !unit.rfid && isSameKind(line, unit));
-  find((line, unit) => isFree(line, unit) && isSameKitItem(line, unit));
+  find((line, unit) => isFree(line, unit) && canBeSameKitItem(line, unit));
   return found;
 }

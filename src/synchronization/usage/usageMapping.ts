@@ -1,4 +1,4 @@
-/** The usage lines of a case from the server: as rows of the usage table, and as the texts in the full case row. */
+/** Converts the server's usage lines into rows of the usage table, and into packed texts for the full case row. */
 import { unpackRecords } from '../../core/packedTexts.ts';
 import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageReply } from '../case/caseReply.ts';
@@ -31,7 +31,7 @@ const usedFields = [
   'description',
 ] as const satisfies readonly (keyof UsageReply)[];
 
-/** Prices are compared as texts, so all have two decimals. */
+/** Returns the price with two decimals, because prices are compared as texts. */
 const price = (value: unknown) => (Number(value) || 0).toFixed(2);
 
 function packLines(lines: readonly UsageReply[], fields: readonly (keyof UsageReply)[]): string {
@@ -62,7 +62,10 @@ function withDefaults(line: UsageReply): UsageReply {
 
 const item = (catalog: unknown, lotCode: unknown) => `${catalog ?? ''}||${lotCode ?? ''}`;
 
-/** `kitItems` are the items of the case's kits, packed. A unit that is not among them has no kit item. */
+/**
+ * `kitItems`: the items in the case's kits, as a packed text. If this text does not contain the catalog number and lot
+ * of a line, the line's `kitItemId` is cleared.
+ */
 export function mapUsage(lines: readonly UsageReply[], kitItems: string | null) {
   const inKits = new Set(unpackRecords(kitItems, ',').map(([, catalog, lotCode]) => item(catalog, lotCode)));
   const complete = lines.map(withDefaults);

@@ -1,6 +1,6 @@
 /**
- * Decides what becomes of a case's usage when this device and the server have different units: somebody else has changed
- * those on the server, or an answer was lost. This file decides only; `takeOverUsage` reads and stores.
+ * Plans how to merge the usage of a case if this device and the server have different units. That happens if somebody
+ * else has changed the usage on the server, or if an upload got no answer. `takeOverUsage.ts` stores the result.
  */
 import type { KitItemKeys } from '../../database/case/KitItems.ts';
 import { itemOf } from '../../database/usage/alikeUnits.ts';
@@ -20,54 +20,56 @@ import { findLines } from './unitLines.ts';
 import { doubleFinder } from './usedTwice.ts';
 
 interface UsageParts {
-  /** The usage that the server has. */
+  /** The usage lines that the server has. */
   readonly lines: readonly DownloadedUsage[];
+  /** The units on this device. */
   readonly units: readonly UsageRow[];
+  /** The units that the user has removed, and that the server may still have. */
   readonly removed: readonly UsageRow[];
-  /** The items of the case's kits. */
+  /** The items in the case's kits. */
   readonly kitItems: readonly KitItemKeys[];
-  /** See `findUnanswered`. */
+  /** True if the last change on the server came from somebody else. See `findUnanswered`. */
   readonly isOvertaken: boolean | undefined;
 }
 
-/** A price or a note that two have changed, as the server has it. */
+/** The server's price or note of a unit, if both the user and somebody else have changed it. */
 export interface ContestedValue {
   readonly unit: UsageRow;
   readonly value: string;
 }
 
 export interface UsagePlan {
-  /** The server's lines that the device takes over. */
+  /** The server's lines that replace the accepted units on this device: all except the lines of removed units. */
   readonly staying: readonly DownloadedUsage[];
-  /** Units that were entered or changed here and that the server has: what they are from now on, in the place of its lines. */
+  /** The merged values of units that the user has entered or changed, if the server has these units, too. */
   readonly changed: readonly ReplacedUnit[];
-  /** Units that were changed here, and that somebody else has deleted on the server. */
+  /** Units that the user has changed, but somebody else has deleted on the server. */
   readonly deleted: readonly UsageRow[];
-  /** Units that were removed here, while the server has a new one alike: nobody knows whether it is the same. */
+  /** Units that the user has removed, but the server has an equal line with a new id, which may be the same unit. */
   readonly stillThere: readonly UsageRow[];
-  /** Units that were sent without an answer, while the server has some alike that may be a colleague's. */
+  /** Units that were sent without an answer. The server has equal ones, but these may be a colleague's. */
   readonly doubtful: readonly UsageRow[];
-  /** Items that were entered here while others of the same number and lot came to the server, with how many there are now. */
+  /** Items that both the user and somebody else have recorded. `count`: how many units of the item the case has now. */
   readonly alike: readonly { readonly unit: UsageRow; readonly count: number }[];
-  /** Units of which a colleague has recorded the same kit item, or another one of its number and lot. Both count as one. */
+  /** Units with the same kit item as a colleague's unit. Both count as one, although they may be two equal items. */
   readonly usedTwice: readonly UsageRow[];
-  /** Units whose price was changed here, while a cap has set it on the server. */
+  /** Units whose price the user has changed, while a cap in the hospital's contract has set it on the server. */
   readonly capped: readonly UsageRow[];
-  /** Values of the server that give way to the user's. */
+  /** Values of the server that are replaced with the user's values. */
   readonly replaced: readonly ContestedValue[];
-  /** Values of the server that stay: somebody has entered them after the user's had arrived. */
+  /** Values of the server that are kept, because somebody has entered them after the user's values had arrived. */
   readonly kept: readonly ContestedValue[];
-  /** Units that were sent and have not arrived. */
+  /** Units that were sent without an answer, and have not arrived. */
   readonly neverThere: readonly UsageRow[];
-  /** Removed units of which the id on the server is known only now. */
+  /** The server's ids of removed units, if this device did not know the ids before. */
   readonly learned: readonly Pick<UsageRow, 'id' | 'usageItemId'>[];
-  /** Removed units that were sent before and have not arrived: the server has nothing to remove. */
+  /** Removed units that were sent without an answer, and have not arrived. The server has nothing to remove. */
   readonly neverRemoved: readonly UsageRow[];
-  /** Units that leave their kit item to a colleague's unit, and take another one alike. */
+  /** New kit items for units whose former kit item belongs to another unit. */
   readonly links: readonly KitLink[];
 }
 
-/** Two tags are two things. */
+/** True if number and lot are the same, and not both have an RFID tag. Two tags always belong to two physical items. */
 const isAlike = (line: DownloadedUsage, unit: UsageRow): boolean =>
   itemOf(line) === itemOf(unit) && !(line.rfid && unit.rfid);
 
@@ -98,28 +100,28 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
   const ids = new Set(lines.map(({ id }) => Number(id)));
   const gone = removed.filter(({ usageItemId }) => usageItemId && !ids.has(Number(usageItemId)));
   const findDouble = doubleFinder(foreign, kitItems, takeFree);
-  // A line that came from this phone is never the same unit, but it may occupy the unit's kit item.
+  // A line that was sent from this device is never the same unit, but can have the same kit item.
   const findHolder = doubleFinder(left.filter(isKnown), kitItems, takeFree);
 
   const links: KitLink[] = [];
   const changed: ReplacedUnit[] = [];
   const deleted: UsageRow[] = [];
   const usedTwice: UsageRow[] = [];
-  /** Nobody else has these. */
+  /** Units that only this device has. */
   const added: UsageRow[] = [];
   const moved = new Map<DownloadedUsage, number>();
   const capped: UsageRow[] = [];
   const [replaced, kept]: [ContestedValue[], ContestedValue[]] = [[], []];
   const holders = new Map(left.map((line) => [Number(line.kitItemId), line]));
-  /** Each device finds the kit items for itself. A unit keeps its own, unless another line has that by now. */
+  /** Returns the kit item of a merged unit. The unit keeps its kit item, unless another line of the server has it. */
   function linkOf(unit: UsageRow, line: DownloadedUsage): Partial<UsageRow> {
-    // The office has corrected which box it was.
+    // The office has corrected the catalog number or the lot, so the kit item of the server's line is correct.
     if (!isOwn(unit) && itemOf(unit) !== itemOf(line)) return {};
     const { rfid, catalog, lotCode, kitItemId, usageTypeId } = unit;
     const holder = Number(kitItemId) ? holders.get(Number(kitItemId)) : undefined;
     const isHeld = holder && holder !== line && !(rfid && isOwn(unit));
     if (!isHeld && (Number(kitItemId) || !Number(line.kitItemId))) return { kitItemId, usageTypeId };
-    // The line's.
+    // Use the kit item of the server's line.
     if (Number(line.kitItemId)) return {};
     const item = rfid ? undefined : takeFree(catalog, lotCode);
     return { kitItemId: item?.id ?? '', usageTypeId: item ? 1 : 0 };
@@ -148,7 +150,7 @@ export function planUsage({ lines, units, removed, kitItems, isOvertaken }: Usag
       const double = findDouble(unit);
       const isNeeded = !double.line && !double.link;
       const holder = isNeeded ? findHolder(unit) : {};
-      // The kits have no more of them.
+      // Clear the unit's kit item: another unit has it, and the kits contain no equal item that is free.
       if (holder.line && !unit.rfid) links.push({ id: unit.id, kitItemId: '' });
       for (const other of [double, holder]) {
         if (other.link) links.push(other.link);

@@ -1,6 +1,7 @@
 /**
- * Sends the usage of a case, always all of it: the server replaces what it has. Each request carries the time stamp
- * that the server handed out last. By that it notices when somebody else has changed the usage since.
+ * Sends the usage of a case. Each upload contains the whole usage, and the server replaces its version. The upload also
+ * contains the last time stamp that this device got from the server. If somebody else has changed the usage since, the
+ * server has a newer time stamp, and refuses the upload.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
@@ -26,7 +27,7 @@ import { storeTimestamp, takeOverPrices, takeOverUsage } from './takeOverUsage.t
 const usageBatchSize = 5000;
 
 const mostSends = 26;
-/** For each line of the case: so long the server may still be busy with a request that it has not answered. */
+/** Milliseconds to wait for each unit before the first repeat. The server may still be processing the first request. */
 const firstPause = 1500;
 
 interface UsageReply {
@@ -36,7 +37,7 @@ interface UsageReply {
 }
 
 interface Answer extends Reply {
-  /** How often the batch was sent. */
+  /** The number of times that the batch was sent. */
   readonly sends: number;
 }
 
@@ -67,7 +68,7 @@ export function packUsage(rows: readonly UsageRow[]): string[] {
     );
 }
 
-/** Repeats a request that gets no good answer: the server knows a batch that it has already. */
+/** Sends one batch, and repeats it if the request fails. The server recognises a batch that it has already stored. */
 async function sendBatch(
   { customer, sessionId, signal }: SendingSession,
   caseId: number,
@@ -90,7 +91,10 @@ async function sendBatch(
   }
 }
 
-/** Somebody else has changed the usage since this device got it. */
+/**
+ * The cause of the error if the server refuses the usage because it has a newer version. `isOvertaken`: true if this
+ * version came from somebody else. See `findUnanswered`.
+ */
 class UsageConflict extends Error {
   constructor(readonly isOvertaken: boolean | undefined) {
     super();
@@ -98,12 +102,13 @@ class UsageConflict extends Error {
 }
 
 /**
- * By customer, user and case: the session in which all usage went out that got no answer. From the same session the server
- * takes it again, unless somebody else has changed the usage since.
+ * The session of the first upload of a case that got no answer. The key names the case, for example "north/7/2105". If
+ * an upload is repeated in the same session, the server accepts it again. If the server refuses the repeated upload,
+ * somebody else has changed the usage.
  */
 const sendingSessions = new Map<string, string>();
 
-/** By the same key: the server may still be busy with usage that it has not answered. */
+/** The keys of cases with an upload that the server has not answered, but may still be processing. */
 const late = new Set<string>();
 
 function refusal(
@@ -129,18 +134,22 @@ const warnings: Readonly<Record<string, readonly [number: number, key: string]>>
   order: [2093, 'msgErrorOccurredSavingOrderItem'],
 };
 
-/** In a new line a price of 0 stands for none, and it gets its list price. One that the server has keeps it. */
+/**
+ * True if the user has set the price of a new unit to 0. The server takes this for a missing price, and uses the list
+ * price. It accepts a price of 0 only for a unit that it already has.
+ */
 const isGivenAway = ({ usageItemId, unitActualPrice, unitListPrice, priceException }: UsageRow): boolean =>
   !usageItemId && Number(unitActualPrice) === 0 && Number(unitListPrice) > 0 && priceException !== '';
 
-/** The server may give the new stamp as its message. */
+/** Returns the new time stamp of the usage. Some replies contain it in `errorMessage`. */
 function newTimestamp({ usageTimestamp, errorMessage }: UsageReply): string {
   return String(usageTimestamp || (/^\d+(\.\d+)?$/.test(errorMessage ?? '') ? errorMessage : ''));
 }
 
 /**
- * Resolves with what the server warns of, although it has accepted everything. One that could not store a line does not
- * say which: then none counts as accepted, and the next send replaces them all.
+ * Sends all usage of the case. Returns a warning if the server has accepted the usage, but reports a problem with the
+ * order. Rejects if the server could not store a unit. The server does not say which unit, so none counts as accepted,
+ * and the next upload sends all of them again.
  */
 async function sendAll(session: SendingSession, caseId: number): Promise<NumberedError | undefined> {
   const { customer, userId } = session;
@@ -150,15 +159,15 @@ async function sendAll(session: SendingSession, caseId: number): Promise<Numbere
     caseDetailFull.selectUnConfirmed(userId, caseId),
   ]);
   requireOpen(customer);
-  // The device was emptied since the case was sent. No lines would take away those that the server has.
+  // The data on this device was deleted during the save. An empty upload would delete the usage on the server, too.
   if (!detail) throw new Error(`Case ${caseId} is not on this device any more.`);
   const lines = packUsage(rows);
   const sessionKey = `${customer}/${userId}/${caseId}`;
-  // Of several batches the server may know only the last again.
+  // Do not store the session of several batches, because the server recognises a repeated batch only if it is the last.
   if (lines.length > usageBatchSize) sendingSessions.delete(sessionKey);
   else if (![...rows, ...removed].some(isUnanswered)) sendingSessions.set(sessionKey, session.sessionId);
   const newUnits = rows.filter(({ usageItemId }) => usageItemId === null);
-  // Row ids only grow.
+  // The first row id serves as the number of the upload, because units of later uploads have higher row ids.
   const sending = newUnits[0]?.id;
   await executeTransaction('customer', [
     ...usage.steps.setSent(newUnits, 0, sending),
@@ -199,7 +208,7 @@ async function sendAll(session: SendingSession, caseId: number): Promise<Numbere
     ...storeTimestamp(userId, caseId, timestamp),
     ...(isStored
       ? [
-          // A slow phone may have stored others since.
+          // Only the units that were sent: the user may have added others during the upload.
           ...usage.steps.commit(rows),
           ...usage.steps.setListPriceOnServer(givenAway),
           ...removedUsage.steps.removeAccepted(removed),
@@ -207,25 +216,26 @@ async function sendAll(session: SendingSession, caseId: number): Promise<Numbere
       : []),
   ]);
   if (warning && !isStored) throw warning;
-  // Once it has usage with the new stamp, the server refuses what it is still busy with.
+  // The server may still be processing an earlier upload without an answer, and store old usage. Send again: the server
+  // then has a new time stamp, and refuses the earlier upload.
   if (late.delete(sessionKey)) return (await sendAll(session, caseId)) ?? warning;
   if (givenAway.length === 0) return warning;
   await takeOverUsage(session, caseId, false);
   return (await sendRest(session, caseId)) ?? warning;
 }
 
-/** Whether the server lacks any of the usage, or of its removals. This alone decides whether usage goes along with a case. */
+/** True if the server lacks units, changes or removals of the case. Only then the usage is sent with the case. */
 export async function hasUnsentUsage(userId: Id, caseId: number): Promise<boolean> {
   const units = await usage.getNotCommittedCountByUserIdCaseId(userId, caseId);
   return units > 0 || (await removedUsage.select(userId, caseId)).length > 0;
 }
 
-/** After `takeOverUsage`. Without changes of its own the device has then what the server has. */
+/** Sends the usage after `takeOverUsage`, if the merged usage still differs from the server's. */
 const sendRest = async (session: SendingSession, caseId: number, send = sendAll) =>
   (await hasUnsentUsage(session.userId, caseId)) ? send(session, caseId) : undefined;
 
-/** Once more with what somebody else has changed, if the server refuses it for that. */
-const sendOver: typeof sendAll = (session, caseId) =>
+/** Sends the usage. If the server refuses it because somebody else has changed it, merges both and sends the result. */
+const sendOrMerge: typeof sendAll = (session, caseId) =>
   sendAll(session, caseId).catch(async (error: NumberedError) => {
     if (!(error.cause instanceof UsageConflict)) throw error;
     await takeOverUsage(session, caseId, error.cause.isOvertaken).catch(() => {
@@ -235,8 +245,8 @@ const sendOver: typeof sendAll = (session, caseId) =>
   });
 
 /**
- * Somebody else has changed the usage, and nothing of this device's can have arrived since. Were that sent first, and not
- * answered, the refusal of the next attempt would look like its arrival.
+ * True if somebody else has certainly changed the usage: the server has a new time stamp, and this device has sent no
+ * usage without an answer, which could also be the reason for the new time stamp.
  */
 async function isOutdated(userId: Id, caseId: number, { caseServiceEntityWS }: CaseReply): Promise<boolean> {
   const [detail, units, removed] = await Promise.all([
@@ -245,13 +255,13 @@ async function isOutdated(userId: Id, caseId: number, { caseServiceEntityWS }: C
     removedUsage.select(userId, caseId),
   ]);
   const [known, latest] = [detail, caseServiceEntityWS].map((one) => String(one?.usageTimestamp ?? ''));
-  // The device may have been emptied since.
+  // `detail` is null if the data on this device was deleted meanwhile.
   return detail !== null && known !== latest && ![...units, ...removed].some(isUnanswered);
 }
 
 /**
- * `present`: the case as the server had it just now, unless it was posted only now. Rejects when the server has refused the
- * usage, or has not answered in the end.
+ * Sends the usage of a case. If the server has a newer version, merges both versions first. Rejects if the server
+ * refuses the usage or does not answer. `present`: the server's current version of the case, undefined for a new case.
  */
 export const uploadUsage = (
   session: SendingSession,
@@ -260,12 +270,13 @@ export const uploadUsage = (
 ): Promise<NumberedError | undefined> =>
   whileAwake(async () => {
     const isOvertaken = present !== undefined && (await isOutdated(session.userId, caseId, present));
-    // A unit that is sent without the id under which the server has it becomes another one there, and whoever has removed it
-    // would find it again.
+    // Do not send outdated usage. If the first request got no answer and its repeat was refused, it would look as if
+    // the first request had been stored. Do not send units without their ids either. The server would store them under
+    // new ids, and a colleague who has removed one of them would see it again.
     if (isOvertaken || (await usage.lacksIds(session.userId, caseId))) {
       await takeOverUsage(session, caseId, isOvertaken, present);
-      return sendRest(session, caseId, sendOver);
+      return sendRest(session, caseId, sendOrMerge);
     }
     if (present) await takeOverPrices(session, caseId, present);
-    return sendOver(session, caseId);
+    return sendOrMerge(session, caseId);
   });

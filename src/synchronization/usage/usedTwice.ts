@@ -1,6 +1,7 @@
 /**
- * Finds units that were entered here while somebody else has recorded the same thing: a unit with the same tag, or of the same
- * kit item. But each device chooses for itself which of several kit items alike a unit gets; see `kitLinks`.
+ * Finds units that two users have recorded, each on their own device. Such units have the same RFID tag or the same kit
+ * item. But the same kit item can also be a coincidence: if a kit contains several equal items, each device chooses one
+ * of them without knowing the choice of the other device. See `kitLinks.ts`.
  */
 import { isSameRFID } from '../../core/text.ts';
 import type { KitItemKeys } from '../../database/case/KitItems.ts';
@@ -12,16 +13,20 @@ type Line = Pick<DownloadedUsage, 'rfid' | 'kitItemId'>;
 type Unit = Pick<UsageRow, 'id' | 'rfid' | 'kitItemId'>;
 
 interface Double<L> {
-  /** The server's line that is the same thing. */
+  /** The server's line that is the same physical item. Undefined if there is none. */
   readonly line?: L;
-  /** A tag proves that both are the same thing. A kit item does not: each device has found it by number and lot. */
+  /** True if the line and the unit have the same RFID tag. Without a tag, they can be two equal items. */
   readonly isCertain?: boolean;
-  /** The unit takes a kit item that is alike and still free. */
+  /** The unit's new kit item. Set if the kits contain an equal item that is free, so that both units can count. */
   readonly link?: KitLink;
-  /** The server's line takes the free kit item, since the unit has the tag of the one that both had. */
+  /** The line's new kit item. Set instead of `link` if the unit has an RFID tag: the tag decides which item it is. */
   readonly moved?: { readonly line: L; readonly kitItemId: number };
 }
 
+/**
+ * Returns a function that searches `lines` for the physical item of a unit. If a line has the same kit item but not the
+ * same tag, and the kits contain an equal item that is free, the function reserves the free item for one of the two.
+ */
 export function doubleFinder<L extends Line>(
   lines: readonly L[],
   kitItems: readonly KitItemKeys[],

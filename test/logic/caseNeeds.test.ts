@@ -268,10 +268,12 @@ test('one system stands under two categories; the loaner bank is not asked for o
   expect(asked(sent)).toEqual([12]);
 });
 
-test('a request without its shipping is asked for it on line, one that is empty or sent is not', () => {
+test('the user must complete the shipping of a request, unless the request is not sent or was sent before', () => {
   setUp.set({ ...defaultPreferences, appMode: 'onLine' });
   const openCase = opened({ productSystems: [stem], loanerBankRequest: { productSystemIds: '12||' } });
   expect(lacksShipping(openCase)).toBe(true);
+  const withKits = { ...openCase, record: { ...openCase.record, caseStatusID: 2 } };
+  expect(lacksShipping(withKits)).toBe(false);
   expect(loanerBankSystems(openCase, [])).toMatchObject({ asked: [{ id: '12' }], left: [] });
   setUp.set({ ...defaultPreferences, appMode: 'offLine' });
   expect(lacksShipping(openCase)).toBe(false);

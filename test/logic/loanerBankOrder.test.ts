@@ -7,7 +7,7 @@ import { readCase } from '../../src/bl/case/openStoredCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { hospital } from '../../src/bl/lists/referenceLookUps.ts';
 import { casePurge } from '../../src/bl/sync/casePurge.ts';
-import { company, download, findCase, me, sendMarked, startAnew, work } from './nextDevice.ts';
+import { company, download, findCase, me, open, sendMarked, startAnew, work } from './nextDevice.ts';
 
 startAnew();
 
@@ -49,6 +49,7 @@ const toNextDoor = (_: OpenCase, onServer: SurgicalCase) => {
 const toWeekBefore = (_: OpenCase, onServer: SurgicalCase) =>
   Object.assign(onServer, { surgeryTime: '2031||01||08||08||00' });
 const byOffice = (_: OpenCase, onServer: SurgicalCase) => Object.assign(onServer, { systems: [knee(402)] });
+const assignKits = (onServer: SurgicalCase) => Object.assign(onServer, { statusId: 2 });
 
 async function moveToNextHospital(openCase: OpenCase): Promise<void> {
   const { record, branch } = openCase;
@@ -112,6 +113,14 @@ test.each<[string, Change, boolean]>([
   ['one system less', takeOut, true],
   ['a cancellation', cancel, true],
   ['another house', moveToNextHospital, true],
+  [
+    'a note, after the office has assigned the kits',
+    (openCase, onServer) => {
+      assignKits(onServer);
+      changeCase(openCase, { notes: 'Thanks' });
+    },
+    false,
+  ],
 ])('what the loaner bank has, and %s', async (_, change, isTold) => {
   const [openCase, onServer] = await begin(true);
   await change(openCase, onServer);
@@ -133,4 +142,64 @@ test('a request for fewer systems whose answer was lost is known for the same', 
   const { result, notice } = await saveCase(openCase);
   expect([result, notice?.text]).toEqual(['sent', expect.not.stringContaining('no longer takes')]);
   expect(onServer.loanerBankRequest?.productSystemIds).toEqual([402]);
+});
+
+const refused = 'call the office and name them:\n';
+const requestName = 'Loaner Bank Product Systems and Shipping Instructions';
+
+test.each([
+  ['New', 1, true],
+  ['Kits Assigned', 2, false],
+  ['Assembled', 3, true],
+  ['Shipped', 4, false],
+])('a request for a case that the office has meanwhile set to %s', async (_, statusId, isSent) => {
+  const [openCase, onServer] = await begin(false);
+  onServer.statusId = statusId;
+  const { result, notice } = await saveCase(openCase);
+  expect([result, notice?.text]).toEqual([
+    'sent',
+    isSent ? undefined : expect.stringContaining(`${refused}${requestName}: ${primary}, ${revision}`),
+  ]);
+  expect(onServer.loanerBankRequest?.productSystemIds).toEqual(isSent ? [401, 402] : undefined);
+  // A refused request is not sent by a later save either, and the user is told only once.
+  const again = await open(onServer);
+  expect(again.record.loanerBankRequest?.productSystemIds).toBe(isSent ? '401||402' : undefined);
+  changeCase(again, { notes: 'Thanks' });
+  expect((await saveCase(again)).notice).toBeUndefined();
+  expect(Boolean(onServer.loanerBankRequest)).toBe(isSent);
+});
+
+test('a system that is added and requested after the office has assigned the kits is refused twice', async () => {
+  const [openCase, onServer] = await begin(false);
+  const added = { id: 403, name: 'Partial', categoryId: 301, categoryName: 'Knee', quantity: 1 };
+  changeCase(openCase, {
+    productSystems: [...openCase.record.productSystems, added],
+    loanerBankRequest: { ...openCase.record.loanerBankRequest, productSystemIds: '403' },
+  });
+  assignKits(onServer);
+  const { notice } = await saveCase(openCase);
+  expect(notice?.text).toMatch(new RegExp(`${refused}Partial: 1\n${requestName}: .+`));
+  expect(onServer.loanerBankRequest).toBeUndefined();
+});
+
+test('a user who cancels the case is not told that its request was not sent', async () => {
+  const [openCase, onServer] = await begin(false);
+  cancel(openCase);
+  assignKits(onServer);
+  expect((await saveCase(openCase)).notice?.text).not.toContain(requestName);
+  expect(onServer).toMatchObject({ statusId: 9, loanerBankRequest: undefined });
+});
+
+test.each<[string, (onServer: SurgicalCase) => unknown]>([
+  ['assigned the kits', assignKits],
+  ['taken a system out of the case', (onServer) => Object.assign(onServer, { systems: [knee(402)] })],
+])('a request whose answer was lost is known again after the office has %s', async (_, change) => {
+  const [openCase, onServer] = await begin(false);
+  await company.dev('reply', { service: 'addLoanerBankRequest', drop: 'after' });
+  expect(await saveCase(openCase)).toMatchObject({ result: 'notSent' });
+  change(onServer);
+  const { result, notice } = await saveCase(openCase);
+  expect([result, notice?.text ?? '']).toEqual(['sent', expect.not.stringContaining(requestName)]);
+  expect(onServer.loanerBankRequest?.productSystemIds).toEqual([401, 402]);
+  expect((await open(onServer)).record.loanerBankRequest?.id).toBeTruthy();
 });

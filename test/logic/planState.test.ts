@@ -184,6 +184,8 @@ test('what the office has planned while a user was signed out stays when he goes
 
 test('what two ask of the loaner bank and the carrier is that of one, and the other reads it', async () => {
   const onServer = findCase((one) => one.statusId === 1 && !one.loanerBankRequest);
+  const systems = [411, 412].map((productSystemId) => ({ productSystemId, categoryId: 302, quantity: 1 }));
+  Object.assign(onServer, { procedureId: 503, systems });
   const openCase = await download(onServer);
   const shipment = {
     shipToAddressId: 11,

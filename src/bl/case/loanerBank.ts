@@ -9,6 +9,7 @@ import { productSystems } from '../../database/lists/productSystems.ts';
 import { askedSystems, hasShipping } from '../../synchronization/case/loanerBankOrder.ts';
 import { isOnline } from '../connectivity.ts';
 import { changeCase, type Named, type OpenCase } from './openCase.ts';
+import type { CaseState } from './statusRules.ts';
 
 /** One that the case no longer needs is asked for only when the loaner bank has it already. */
 function askedIds({ record }: OpenCase): readonly string[] {
@@ -42,9 +43,13 @@ const isWithServer = ({ record }: OpenCase) => Boolean(record.loanerBankRequest?
 
 const closedStatuses: readonly number[] = [CASE_STATUS_CODE.KITS_ASSIGNED, CASE_STATUS_CODE.SHIPPED];
 
+/** False if the office has assigned or shipped the kits. A loaner kit would then be one too many. */
+export const takesLoanerBankRequest = ({ record }: Pick<CaseState, 'record'>): boolean =>
+  !closedStatuses.includes(record.caseStatusID);
+
 export const canMoveSystems = (openCase: OpenCase): boolean =>
   openCase.settings.mobileLoanerBankRequests &&
-  !closedStatuses.includes(openCase.record.caseStatusID) &&
+  takesLoanerBankRequest(openCase) &&
   !isWithServer(openCase) &&
   isOnline();
 
@@ -66,9 +71,10 @@ export const dropSystem = (openCase: OpenCase, id: Id): void =>
       .join('||'),
   });
 
-/** With the next save. */
+/** True if the next save sends a request. */
 export const asksLoanerBank = (openCase: OpenCase): boolean =>
   !isWithServer(openCase) &&
+  takesLoanerBankRequest(openCase) &&
   openCase.record.caseStatusID !== CASE_STATUS_CODE.CANCELLED &&
   askedIds(openCase).length > 0;
 

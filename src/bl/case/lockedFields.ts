@@ -2,6 +2,7 @@
 import { CASE_STATUS_CODE, isUsagePassedOn, USAGE_STATUS, USER_PERMISSION } from '../../core/enums.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
 import type { FindLocked } from '../../synchronization/case/comparedPlans.ts';
+import { takesLoanerBankRequest } from './loanerBank.ts';
 import { isNewCase, type OpenCase } from './openCase.ts';
 import { canRemoveItems } from './requestedItems.ts';
 import { type CaseField, type CaseState, lockedByStatus, offeredStatuses } from './statusRules.ts';
@@ -94,5 +95,6 @@ export const findLocked: FindLocked = ({ caseStatusID, usageStatus, hasUsage }, 
     ...(takesStatus ? [] : ['caseStatus']),
     ...(areSystemsLocked(state) && !isReopened ? ['systems'] : []),
     ...(canRemoveItems(state) ? [] : ['removedItems']),
+    ...(takesLoanerBankRequest(state) ? [] : ['loanerBankRequest']),
   ]);
 };

@@ -12,7 +12,7 @@ import { settings } from '../../database/settings/settings.ts';
 import { mapCase } from './caseMapping.ts';
 import type { CaseReply } from './caseReply.ts';
 import { nameInstructions } from './fittingShipment.ts';
-import { askedSystems, nameSystems, neededSystems } from './loanerBankOrder.ts';
+import { hasRequestArrived, nameSystems, neededSystems } from './loanerBankOrder.ts';
 import { mergePlan } from './mergedPlan.ts';
 import { mergePOs } from './mergedPOs.ts';
 import type { Locked, NotTaken } from './settledPlan.ts';
@@ -72,18 +72,20 @@ export async function comparePlans(
   const request = reply.loanerBankRequestWS.at(-1);
   // A request with an id is already on the server. It is locked and never sent again.
   const ownRequest = stored.loanerBankRequest?.id ? undefined : stored.loanerBankRequest;
-  const isRequestTaken = !request && !locked.has('productSystems');
-  const systems = neededSystems(ownRequest, plan.columns.assignedProdSystems).toSorted();
-  // If the server's request has the same systems, an earlier upload has brought it, and only the answer was lost.
-  const isRequestLost =
-    ownRequest && !isRequestTaken && systems.join() !== askedSystems(request).toSorted().join();
+  const isRequestTaken = !request && !locked.has('productSystems') && !locked.has('loanerBankRequest');
+  const selections = [stored.assignedProdSystems, plan.columns.assignedProdSystems];
+  // If the user has cancelled the case, they do not expect that the request is sent.
+  const isCancelledByUser = ownStatus === CASE_STATUS_CODE.CANCELLED && plan.isOwn('caseStatusID');
+  const isRequestRefused =
+    !isRequestTaken && !isCancelledByUser && !hasRequestArrived(ownRequest, request, selections);
+  const refusedSystems = isRequestRefused ? neededSystems(ownRequest, stored.assignedProdSystems) : [];
   const notTaken: readonly NotTaken[] = [
     ...plan.notTaken,
-    ...(isRequestLost
+    ...(refusedSystems.length > 0
       ? [
           {
             name: label('lbl_LB_Product_Systems'),
-            entered: (await nameSystems(userId, systems)).join(', '),
+            entered: (await nameSystems(userId, refusedSystems)).join(', '),
           },
         ]
       : []),

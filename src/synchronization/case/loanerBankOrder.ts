@@ -37,6 +37,20 @@ export function neededSystems(request: Request | undefined, selection: unknown):
   return askedSystems(request).filter((id) => needed.includes(id));
 }
 
+/**
+ * True if the server already has the device's request, because only the answer to an earlier upload was lost. That
+ * upload has requested the systems that the case needed then. `selections`: the systems that it may have needed.
+ */
+export function hasRequestArrived(
+  own: Request | undefined,
+  present: Request | undefined,
+  selections: readonly unknown[],
+): boolean {
+  const pack = (systems: readonly string[]) => systems.toSorted().join();
+  const arrived = pack(askedSystems(present));
+  return arrived !== '' && selections.some((selection) => pack(neededSystems(own, selection)) === arrived);
+}
+
 export async function nameSystems(userId: Id, ids: readonly string[]): Promise<readonly string[]> {
   const rows = await productSystems.selectByProducts(userId, ids.join(','));
   return ids.map((id) => rows.find((row) => isSameId(row.id, id))?.name ?? id);

@@ -7,7 +7,7 @@ import { collectLicences, deliverLicences } from './build/licences.ts';
 import { tellReleasesApart } from './build/releaseLength.ts';
 import { company } from './devserver/vitePlugin.ts';
 
-/** An app without these would look finished and reach nobody. */
+/** Settings that every build needs. Without them, the app would start, but could not be used. */
 const required = [
   'VITE_PRODUCTION_PROXY',
   'VITE_DATABASE_PASSPHRASE',
@@ -24,18 +24,18 @@ const refuseMissingSettings: Plugin = {
     const missing = required.filter((name) => !env[name] || isOfExample(env[name]));
     if (missing.length === 0) return;
     const text = `Set ${missing.join(', ')} before you build; .env.example says what each is for.`;
-    // Vite prints the stack, in which nobody would find the sentence.
+    // Vite prints the stack of an error. Print only the message, so that it can be found.
     throw Object.assign(new Error(text), { stack: text });
   },
 };
 
-/** What the built page may load and run. The development server needs more than this allows. */
+/** What the built page may load and run. The development server needs more, so it does not use this policy. */
 const contentSecurityPolicy = [
   "default-src 'none'",
   "script-src 'self' 'wasm-unsafe-eval'",
   "worker-src 'self'",
   "style-src 'self'",
-  // The server keeps the pictures of signatures at an address of its own.
+  // The server has the pictures of signatures at another address.
   "img-src 'self' data: blob: https:",
   "media-src 'self' blob:",
   "connect-src 'self' https:",
@@ -58,7 +58,7 @@ const restrictPage: Plugin = {
 
 const digest = (file: string) => `sha256-${createHash('sha256').update(readFileSync(file)).digest('base64')}`;
 
-/** Makes the built app installable, and gives its service worker the list of the files to keep, with their digests. */
+/** Makes the built app installable. Gives the service worker a list of all files to store, with their digests. */
 const installable = VitePWA({
   strategies: 'injectManifest',
   srcDir: 'src',
@@ -71,7 +71,7 @@ const installable = VitePWA({
   },
   integration: {
     beforeBuildServiceWorker({ injectManifest }) {
-      // These are among the files of the folder.
+      // Remove these entries, because the list already contains all files of the folder.
       delete injectManifest.additionalManifestEntries;
       injectManifest.manifestTransforms = [
         (files) => ({
@@ -112,8 +112,8 @@ export default defineConfig({
     installable,
     tellReleasesApart(),
   ],
-  // The release address of `npm start` is the sample company, which answers at the same port.
-  // Its sign-on page has an address with numbers, at which "localhost" alone may not listen.
+  // At `npm start`, the app and the sample company have the same address. It must be 127.0.0.1, because the sign-on
+  // page is opened there, and a server at "localhost" may listen at another address.
   server: { host: '127.0.0.1', port: 4041, strictPort: true },
   worker: { format: 'es', plugins: () => [collectLicences] },
   optimizeDeps: { exclude: ['@evolu/sqlite-wasm'] },

@@ -1,6 +1,6 @@
 /**
- * Stores rows of the catalog on the engine's own thread, with nothing of the app around it: by the package's prepared
- * statement, or by whatever we know to be the fastest.
+ * Stores catalog rows with the database engine alone, without the rest of the app. There are two ways: with the
+ * package's prepared statement, and in the fastest way that we know. `catalog.bench.ts` compares the app with both.
  */
 import { createBrowserEngine } from '../src/database/browserEngine.ts';
 import type { Engine } from '../src/database/engine.ts';
@@ -30,7 +30,7 @@ function fastest(engine: Engine, { sql, rows }: BareRows): void {
 self.onmessage = async ({ data }: MessageEvent<BareRows>) => {
   const engine = await ready;
   await engine.openFile('customer', data.way);
-  // What SQLite takes by itself, and what the app gives it.
+  // For the package's way, use SQLite's default cache size instead of the app's.
   if (data.way === 'package') engine.run('customer', 'PRAGMA cache_size = -2000', []);
   for (const { sql } of createTable('inventoryItem')) engine.run('customer', sql, []);
   engine.run('customer', 'DELETE FROM inventoryItem', []);

@@ -1,4 +1,5 @@
-// Lets processes run for one moment of every so many. Plain JavaScript, since Node starts it as a thread.
+// Stops the processes repeatedly, so that they run for only one of `times` moments. This file is plain JavaScript,
+// because Node starts it as a thread.
 import { parentPort, receiveMessageOnPort, workerData } from 'node:worker_threads';
 
 const { processes, times } = workerData;
@@ -10,7 +11,7 @@ function signal(name) {
     try {
       if (id) process.kill(id, name);
     } catch {
-      // A page that has been closed.
+      // Ignore pages that have been closed.
     }
   }
 }

@@ -1,4 +1,4 @@
-/** Lists 5,000 cases: how long the query takes, and the page after it until the first rows can be seen. */
+/** Measures the list of 5,000 cases: the time of the query, and then the time until the first rows are visible. */
 import '../src/ui/look.css';
 import { pageFramework } from '../src/core/pageFramework.ts';
 import { caseHeaders } from '../src/database/case/caseHeaders.ts';
@@ -12,7 +12,7 @@ import { time } from './timing.ts';
 const userId = 1007;
 const count = 5000;
 
-/** Some 55 cases a day. */
+/** SQL that returns 5,000 cases, with 55 on each day. */
 const cases = `
   WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < ${count - 1}),
   one AS (
@@ -33,7 +33,7 @@ async function fill(): Promise<void> {
   );
 }
 
-/** Until the first row can be seen. */
+/** Resolves when the first row is visible. */
 async function seen(): Promise<void> {
   do await new Promise(requestAnimationFrame);
   while (!document.querySelector('.case'));

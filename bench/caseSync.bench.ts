@@ -1,6 +1,6 @@
 /**
- * Downloads the cases of the large sample company, some 500 and then all 5,000. Each time the details come once more
- * from the page's memory in place of the server: what that takes is the local work alone.
+ * Downloads about 500 cases of the large sample company, and then all 5,000. Each time, the details are processed again
+ * with recorded replies instead of the server, to measure the work on the device alone.
  */
 import { executeTransaction } from '../src/database/commands.ts';
 import { createCustomer } from '../src/database/customerDatabase.ts';

@@ -1,6 +1,6 @@
 /**
- * Downloads the catalog of the large sample company from the page's memory, so that all time is the app's own, and
- * sets it against storing the same rows with nothing around it; then searches it.
+ * Downloads the catalog of the large sample company. The replies are recorded, so that only the work of the app is
+ * measured. This time is compared with the time for storing the same rows without the app. Then searches are measured.
  */
 import { inventoryItem as catalog } from '../src/bl/lists/inventoryItem.ts';
 import { executeNonQuery, executeReader } from '../src/database/commands.ts';
@@ -25,7 +25,7 @@ const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times
 
 const values = [session.customer, session.userId, session.sessionId] as const;
 const download = () => catalog.downloadInventoryItems(...values);
-/** As the app does it, side by side. */
+/** Downloads the items and the GTINs at the same time, as the app does. */
 const downloadAll = () => Promise.all([download(), catalog.downloadGtins(...values)]);
 
 function startBareRows() {
@@ -56,7 +56,7 @@ export async function run(): Promise<string[]> {
   const byPackage: number[] = [];
   const fastest: number[] = [];
   const blocked: number[] = [];
-  // In turns, so that a busy machine slows all alike.
+  // Measure the three ways alternately, so that a busy machine slows down all of them equally.
   for (let round = 0; round < rounds; round++) {
     byPackage.push(await bare.store({ way: 'package', sql, rows }));
     fastest.push(await bare.store({ way: 'fastest', sql, rows }));

@@ -1,6 +1,6 @@
 /**
- * Prints what the app weighs and how fast it is, on this machine. Ratios are taken within one run; times are for
- * comparing one run with the next on the same machine.
+ * Prints the size and the speed of the app. Ratios compare two measurements of the same run. Times can only be compared
+ * with those of other runs on the same machine.
  */
 import { mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -13,7 +13,7 @@ import { firstDay, weight } from './released.ts';
 const folder = import.meta.dirname;
 const ending = '.bench.ts';
 
-/** Each `*.bench.ts` exports `run`, which gives the lines to print. It runs in a page of the app's source. */
+/** Runs the `*.bench.ts` files in pages of the app. Each file exports `run`, which returns the lines to print. */
 async function inPages(names: readonly string[]): Promise<void> {
   process.env.SAMPLE = 'large';
   const server = await createServer({
@@ -23,8 +23,8 @@ async function inPages(names: readonly string[]): Promise<void> {
   await server.listen();
   const address = server.resolvedUrls?.local[0] ?? '';
   for (const name of names) {
-    // A browser of its own: each starts on an empty device. With a profile on the disk, since a browser without one
-    // keeps the databases in another process, where they are many times slower than on a phone.
+    // Start a new browser for each measurement, so that the device has no data yet. The browser needs a profile on the
+    // disk: without one, it keeps the databases in another process, where they are many times slower than on a phone.
     const profile = await mkdtemp(join(tmpdir(), 'trelvo-bench-'));
     const context = await chromium.launchPersistentContext(profile, {
       ...devices['Pixel 7'],
@@ -47,7 +47,7 @@ function print(title: string, lines: readonly string[]): void {
 
 const released = { weight, firstDay };
 
-/** `wanted`: the titles of those to run; all when it is empty. */
+/** Runs the measurements whose titles are in `wanted`, or all if the list is empty. */
 export async function measure(wanted: readonly string[]): Promise<void> {
   const files = (await readdir(folder)).filter((file) => file.endsWith(ending));
   const pages = files.map((file) => file.slice(0, -ending.length));

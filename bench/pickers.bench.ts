@@ -1,4 +1,4 @@
-/** Chooses among 5,000 hospitals: how long until the first names can be seen, and after each key. */
+/** Measures the choice among 5,000 hospitals: the time until the first names are visible, and after each typed key. */
 import '../src/ui/look.css';
 import { beginCase } from '../src/bl/case/newCase.ts';
 import { account } from '../src/bl/session/account.ts';

@@ -1,4 +1,4 @@
-/** What is measured of the app as it is released: without the pages of development, but at the sample company. */
+/** Measures the app as it is released: without the pages for developers, but with the sample company as its server. */
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -20,7 +20,7 @@ async function withFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
   }
 }
 
-/** `work` is given the address at which the app is served. */
+/** Builds the app and serves it. `work` receives the address of the app. */
 const withRelease = (work: (url: string) => Promise<string[]>) =>
   withFolder(async (root) => {
     process.env.VITE_DEVELOPMENT = '';
@@ -33,7 +33,7 @@ const withRelease = (work: (url: string) => Promise<string[]>) =>
     }
   });
 
-/** With a profile on the disk, since a browser without one keeps the databases in another process. */
+/** Starts a browser with a profile on the disk, because the databases are much slower without one. */
 const withBrowser = <T>(work: (context: BrowserContext) => Promise<T>) =>
   withFolder(async (profile) => {
     const context = await chromium.launchPersistentContext(profile, {
@@ -48,13 +48,13 @@ const withBrowser = <T>(work: (context: BrowserContext) => Promise<T>) =>
     }
   });
 
-/** Until the sign-in page can be used. */
+/** Opens the app, and resolves when the sign-in page can be used. */
 async function open(page: Page, url: string): Promise<void> {
   await page.goto(url);
   await page.waitForSelector('#splash', { state: 'detached' });
 }
 
-/** What a phone loads to open the app. Short enough to run at every check of the project. */
+/** Measures the files that a phone loads to open the app. This is fast enough for every check of the project. */
 export const weight = () =>
   withRelease((url) =>
     withBrowser(async (context) => {
@@ -85,7 +85,7 @@ interface Conditions {
   readonly mbit?: number;
 }
 
-/** Seconds until the sign-in page can be used, and from the sign-in to the home page. */
+/** Returns the seconds until the sign-in page can be used, and those from the sign-in to the home page. */
 const spendFirstDay = (url: string, { slowedBy = 1, mbit }: Conditions) =>
   withBrowser(async (context) => {
     const browser = context.browser();
@@ -103,8 +103,8 @@ const spendFirstDay = (url: string, { slowedBy = 1, mbit }: Conditions) =>
   });
 
 /**
- * A representative opens the app for the first time, signs in, and the company sends a large catalog. Once on this
- * machine as it is, then as on a phone, then on a phone with a weak line.
+ * Measures the first use of the app: a representative opens the app, signs in, and downloads a large catalog. This is
+ * done on this machine, then with a processor as slow as a phone's, and then also with a slow connection.
  */
 export const firstDay = () =>
   withRelease(async (url) => {

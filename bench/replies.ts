@@ -1,11 +1,11 @@
-/** The server's replies, kept by the browser: downloaded once more from there, nearly all time is the app's own. */
+/** Records the server's replies. When they are used again, almost all of the measured time is the app's own. */
 
 export interface RecordedReplies {
-  /** How long each reply took to arrive, in milliseconds. */
+  /** The milliseconds until each reply had arrived. */
   readonly times: readonly number[];
-  /** From now on the kept replies answer, each its own request. */
+  /** Answers all further requests with the recorded replies. */
   replay(): void;
-  /** The server answers again. */
+  /** Sends all further requests to the server. */
   stop(): void;
 }
 

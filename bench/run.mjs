@@ -1,4 +1,4 @@
-// Loads the measurements, which are TypeScript, through Vite, which the project has anyway.
+// Loads the measurements through Vite, because they are written in TypeScript.
 import { runnerImport } from 'vite';
 
 const { module } = await runnerImport(new URL('measure.ts', import.meta.url).pathname);

@@ -1,4 +1,4 @@
-/** Scans above the 300 lines of a case: how long the browser is at work when a barcode comes into its field, or leaves it. */
+/** Measures how long the browser works when a barcode is entered or removed in the scan field, above 300 used units. */
 import '../src/ui/look.css';
 import { beginCase } from '../src/bl/case/newCase.ts';
 import { currentCase } from '../src/bl/case/openCase.ts';
@@ -47,7 +47,7 @@ export async function run(): Promise<string[]> {
   const changes = await time(() => {
     for (const text of Array(scans).fill(['0102', '']).flat()) {
       field.value = text;
-      // Asked for its place, the browser first brings the whole page up to date.
+      // This forces the browser to calculate the layout of the whole page.
       field.getBoundingClientRect();
     }
   });

@@ -1,6 +1,6 @@
 /**
- * Slows a browser's pages together with their workers, which the browser's own throttling leaves alone: their processes
- * are stopped for most of every moment.
+ * Slows down the pages of a browser and their workers. The browser's own throttling has no effect on workers. So the
+ * processes are stopped for most of the time, in short intervals.
  */
 import { Worker } from 'node:worker_threads';
 import type { Browser } from '@playwright/test';
@@ -8,7 +8,7 @@ import type { Browser } from '@playwright/test';
 const mostProcesses = 50;
 const lookEvery = 100;
 
-/** Gives what ends it again. New pages are slowed as they appear. */
+/** Returns a function that restores the full speed. Pages that are opened later are slowed down too. */
 export async function slowProcessor(browser: Browser, times: number): Promise<() => Promise<void>> {
   const session = await browser.newBrowserCDPSession();
   const processes = new Int32Array(new SharedArrayBuffer(4 * mostProcesses));
@@ -19,7 +19,7 @@ export async function slowProcessor(browser: Browser, times: number): Promise<()
   };
   await look();
   const timer = setInterval(() => look().catch(() => undefined), lookEvery);
-  // On a thread of its own, which the sample company never holds up.
+  // Use a separate thread, which the work of the sample company cannot delay.
   const brake = new Worker(new URL('./brake.mjs', import.meta.url), { workerData: { processes, times } });
   return async () => {
     clearInterval(timer);

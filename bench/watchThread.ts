@@ -1,4 +1,4 @@
-/** Keeps asking the page's thread for a turn. Gives what ends that and tells the longest wait for one, in milliseconds. */
+/** Measures how long the page's thread is blocked. The returned function ends this, and returns the longest time. */
 export function watchThread(): () => number {
   const { port1, port2 } = new MessageChannel();
   let last = performance.now();

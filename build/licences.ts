@@ -1,12 +1,12 @@
 /**
- * Delivers the licences of what others have written, in `licences.txt` beside the built page. Packages are found by
- * the modules that the build has read, so that a new dependency is there without anybody's doing.
+ * Writes the licences of all packages in the app to `licences.txt`. The packages are found from the modules that the
+ * build reads, so a new dependency is included automatically.
  */
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Plugin } from 'vite';
 
-/** What no package says of itself. */
+/** Licences that the packages themselves do not contain. */
 const others = readFileSync(join(import.meta.dirname, 'otherLicences.txt'), 'utf8');
 
 const folders = new Set<string>();
@@ -30,7 +30,7 @@ function describe(folder: string): string {
   return [`${title}\n${'-'.repeat(title.length)}`, ...texts].join('\n\n');
 }
 
-/** For the workers, which are built apart from the page, and before it. */
+/** Remembers the packages in the workers, which are built separately from the page, and before it. */
 export const collectLicences: Plugin = {
   name: 'collect-licences',
   apply: 'build',
@@ -45,7 +45,7 @@ export const deliverLicences: Plugin = {
   generateBundle() {
     collect(this.getModuleIds());
     const packages = [...folders].sort().map(describe);
-    // The mark at its beginning tells a browser the encoding where the web server does not.
+    // Begin with a byte order mark, so that browsers know the encoding even if the web server does not send it.
     const source = ['\uFEFFThis app contains programs of others.', ...packages, others].join('\n\n');
     this.emitFile({ type: 'asset', fileName: 'licences.txt', source });
   },

@@ -1,16 +1,17 @@
 /**
- * Phones in use ask for the service worker at one address only, and a web server may tell its versions by time and length
- * alone. Where all files have the same time, as in reproducible container images, its length must tell.
+ * Adds spaces to the service worker, so that its length differs from release to release. The file always has the same
+ * name, and some web servers recognise a new version only by its time and length. In reproducible container images, all
+ * files have the same time.
  */
 import { appendFile, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { Plugin } from 'vite';
 import { version } from '../src/core/version.ts';
 
-/** No two releases that can follow each other have the same rest. */
+/** Release numbers that can follow each other leave different remainders when divided by this number. */
 const divisor = 9973;
 
-/** How many characters a file of this length needs, so that no neighbouring release has its length. */
+/** Returns how many characters to add to a file, so that its length differs from the previous and the next release. */
 export function missingLength(length: number, release: string): number {
   const number = release.split('.').reduce((sum, part) => sum * 100 + Number(part), 0);
   return (((number - length) % divisor) + divisor) % divisor;
@@ -24,7 +25,7 @@ export function tellReleasesApart(): Plugin {
     configResolved({ root, build }) {
       folder = resolve(root, build.outDir);
     },
-    // Only now the service worker is there.
+    // Run this last, because the service worker is written after the other files.
     closeBundle: {
       sequential: true,
       order: 'post',

@@ -45,8 +45,8 @@ interface Description<Entry> {
 }
 
 /**
- * An interrupted download is not continued after this time, in milliseconds. If the server's list has changed, its
- * batches begin at other entries, so some would be missing. A list of equal length can have changed too.
+ * An interrupted download is continued only within this time, in milliseconds. Later the server's list may have
+ * changed, even if it has the same length. Its remaining batches would then not contain all missing entries.
  */
 const longestBreak = 86_400_000;
 

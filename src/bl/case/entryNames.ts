@@ -18,7 +18,7 @@ export const itemWords = ({ requestedItems }: CaseRecord): readonly string[] =>
   requestedItems.map(({ catNum, qty }) => `${catNum} \u00D7${qty}`);
 
 /** Keys of their names, with their words. */
-const others: readonly (readonly [name: string, words: (record: CaseRecord) => string])[] = [
+const others: readonly (readonly [name: string, describe: (record: CaseRecord) => string])[] = [
   ['lbl_surgery_date', ({ surgeryDate }) => surgeryDate && showDate(surgeryDate)],
   ['lbl_surgery_time', ({ surgeryTime }) => surgeryTime && showTime(surgeryTime)],
   ['lbl_product_sys_category', (record) => systemWords(record).join(', ')],
@@ -31,8 +31,8 @@ export function nameEntries({ record, original }: Pick<OpenCase, 'record' | 'ori
   const pack = (one: CaseRecord) => ({ ...packRecord(one), coverageRepName: one.coverageRep.name });
   const [now, before] = [pack(record), pack(original)];
   const fields = [
-    ...planFields.map(([, { name, words }]) => [name, words(now), words(before)]),
-    ...others.map(([name, words]) => [name, words(record), words(original)]),
+    ...planFields.map(([, { name, describe }]) => [name, describe(now), describe(before)]),
+    ...others.map(([name, describe]) => [name, describe(record), describe(original)]),
   ];
   return fields.flatMap(([name, entered, former]) =>
     entered === former ? [] : `${label(String(name))}: ${entered ?? ''}`,

@@ -54,14 +54,14 @@ function claim({ known }: PlanSides, field: string, own: unknown, present: unkno
   return { own: read(own), known: (known.get(field) ?? []).map(read), present: read(present) };
 }
 
-const words: readonly string[] = ['patient', 'manufacturerCaseNamedValue'];
+const freeTextColumns: readonly string[] = ['patient', 'manufacturerCaseNamedValue'];
 
 /** Reads a column for comparison. "0", "U" and "null" become empty, because they all mean "not chosen". */
 const readColumn =
   (column: string): Read =>
   (value) => {
     const text = asInReply(String(value ?? ''));
-    return !words.includes(column) && ['0', 'U', 'null'].includes(text) ? '' : text;
+    return !freeTextColumns.includes(column) && ['0', 'U', 'null'].includes(text) ? '' : text;
   };
 
 function columnQuestions(sides: PlanSides): Question[] {
@@ -72,13 +72,13 @@ function columnQuestions(sides: PlanSides): Question[] {
     // The server keeps what was revised even if the surgery is not a revision any more.
     ...(sides.present.isRevisionSurgery !== 1 && { manufacturerRevisionId: null }),
   };
-  return planFields.flatMap(([field, { name, columns, words }]) =>
+  return planFields.flatMap(([field, { name, columns, describe }]) =>
     columns.filter(sides.isUnsent).map((column) => ({
       key: column,
       field,
       name: label(name),
-      shown: String(words(present) ?? ''),
-      entered: String(words(own) ?? ''),
+      shown: String(describe(present) ?? ''),
+      entered: String(describe(own) ?? ''),
       ...claim(sides, column, own[column], present[column], readColumn(column)),
     })),
   );

@@ -23,7 +23,7 @@ interface PlanField {
   /** Columns that are always taken from the same side as `columns`, such as the hospital's name with its id. */
   readonly with?: readonly Column[];
   /** Returns the field's value as text for the user. */
-  readonly words: (one: NamedCase) => unknown;
+  readonly describe: (one: NamedCase) => unknown;
 }
 
 const fields = {
@@ -31,45 +31,45 @@ const fields = {
     name: 'lbl_case_status',
     columns: ['caseStatusID'],
     with: ['caseCanceledCode'],
-    words: nameStatus,
+    describe: nameStatus,
   },
   coverageRep: {
     name: 'lbl_coverage_representative',
     columns: ['coverageRepId'],
-    words: ({ coverageRepName }) => coverageRepName,
+    describe: ({ coverageRepName }) => coverageRepName,
   },
   hospital: {
     name: 'lbl_case_hospital',
     columns: ['hospitalID'],
     with: ['hospitalName', 'branchId', 'branchName'],
-    words: ({ hospitalName }) => hospitalName,
+    describe: ({ hospitalName }) => hospitalName,
   },
   physician: {
     name: 'lbl_case_physician',
     columns: ['physicianID'],
     with: ['physicianName'],
-    words: ({ physicianName }) => physicianName,
+    describe: ({ physicianName }) => physicianName,
   },
   procedure: {
     name: 'lbl_case_procedure',
     columns: ['procTypeID'],
     with: ['procedureName'],
-    words: ({ procedureName }) => procedureName,
+    describe: ({ procedureName }) => procedureName,
   },
-  caseIdentifier: { name: 'lbl_case_identifier', columns: ['patient'], words: ({ patient }) => patient },
-  age: { name: 'lbl_age', columns: ['ageOfPatient'], words: ({ ageOfPatient }) => ageOfPatient },
-  gender: { name: 'lbl_gender', columns: ['sex'], words: ({ sex }) => sex },
+  caseIdentifier: { name: 'lbl_case_identifier', columns: ['patient'], describe: ({ patient }) => patient },
+  age: { name: 'lbl_age', columns: ['ageOfPatient'], describe: ({ ageOfPatient }) => ageOfPatient },
+  gender: { name: 'lbl_gender', columns: ['sex'], describe: ({ sex }) => sex },
   revisionSurgery: {
     name: 'lbl_revision_surgery',
     columns: ['isRevisionSurgery', 'manufacturerRevisionId'],
-    words: nameAnswer,
+    describe: nameAnswer,
   },
   manufacturerCaseId: {
     name: 'lbl_manuf_case_id',
     columns: ['manufacturerCaseNamedValue'],
-    words: ({ manufacturerCaseNamedValue }) => manufacturerCaseNamedValue,
+    describe: ({ manufacturerCaseNamedValue }) => manufacturerCaseNamedValue,
   },
-  freight: { name: 'lbl_freight', columns: ['freight'], words: ({ freight }) => freight },
+  freight: { name: 'lbl_freight', columns: ['freight'], describe: ({ freight }) => freight },
 } as const satisfies Readonly<Record<string, PlanField>>;
 
 /** The fields that consist of whole columns. The others in `PlanFieldName` are merged in their own ways. */

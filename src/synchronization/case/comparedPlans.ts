@@ -98,7 +98,10 @@ export async function comparePlans(
     unplacedPOs: hasCompanyPOs
       ? unplaced
       : unplaced.map(({ po: number }) => ({ po: number, companyId: undefined })),
-    ...{ isUnsent, known, fullCase, request },
+    isUnsent,
+    known,
+    fullCase,
+    request,
     ownRequest: isRequestTaken ? ownRequest : undefined,
     /** True if somebody else has cancelled the case meanwhile. */
     isCancelled: state.caseStatusID === CASE_STATUS_CODE.CANCELLED && ownStatus !== state.caseStatusID,

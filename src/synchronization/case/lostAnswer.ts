@@ -102,7 +102,13 @@ const packPatient = (one: Patient, items: readonly RequestedItem[]): string =>
 export async function toSentCase({ userId }: Session, stored: StoredCase): Promise<SentCase> {
   const { salesRepID, hospitalID, physicianID, physicianName, procTypeID, procDateTime, notes } = stored;
   return {
-    ...{ salesRepID, hospitalID, physicianID, physicianName, procTypeID, procDateTime, notes: notes ?? '' },
+    salesRepID,
+    hospitalID,
+    physicianID,
+    physicianName,
+    procTypeID,
+    procDateTime,
+    notes: notes ?? '',
     signer: stored.signatures?.accountSignatureName ?? null,
     patient: packPatient(stored, stored.requestedItems),
     others: await caseHeaders.selectAtTime(userId, procDateTime),

@@ -117,6 +117,9 @@ const card = (physicianPreferenceId: number, more: Partial<PreferenceCard> = {})
   ...more,
 });
 
+/** What decides whether a card applies to a case, as in `card`. */
+const ofCase = { userId: 7, physicianId: 3, branchId: 4, hospitalId: 20, procedureId: 50 };
+
 test('the preference cards of a case: for its hospital and branch or for all, by name, unnamed first', async () => {
   await physiciansPreference.saveMultiple(7, [
     card(1, { preferenceName: 'beta' }),
@@ -131,10 +134,12 @@ test('the preference cards of a case: for its hospital and branch or for all, by
   expect(names.map(({ preferenceName }) => preferenceName)).toEqual(['Unnamed', 'Zulu', 'Alpha', 'beta']);
   expect(await physiciansPreference.selectPreferenceName(3, '4', '7', 20, 50)).toEqual(names);
   for (const { physicianPreferenceId } of names) {
-    expect(await physiciansPreference.selectInvItems(7, 3, 4, 20, 50, physicianPreferenceId)).toBe('10||2');
+    const choice = { ...ofCase, physicianPreferenceId };
+    expect(await physiciansPreference.selectInvItems(choice)).toBe('10||2');
   }
-  expect(await physiciansPreference.selectInvItems(7, 3, 4, 20, 50, 5)).toBe('');
-  expect(await physiciansPreference.selectPreferenceProductSystem(7, 3, 4, 50, 20, 5)).toBeUndefined();
+  const ofOtherHospital = { ...ofCase, physicianPreferenceId: 5 };
+  expect(await physiciansPreference.selectInvItems(ofOtherHospital)).toBe('');
+  expect(await physiciansPreference.selectPreferenceProductSystem(ofOtherHospital)).toBeUndefined();
 });
 
 test('each procedure and each branch has a usual card of its own, and a hospital can have another', async () => {
@@ -144,9 +149,10 @@ test('each procedure and each branch has a usual card of its own, and a hospital
     card(0, { hospitalId: 0, branchId: '5', productSystemId: 'knee, branch 5' }),
     card(0, { hospitalId: 0, procedureId: 51, productSystemId: 'hip' }),
   ]);
-  const read = async (branchId: number, procedureId: number, hospitalId: number) =>
-    (await physiciansPreference.selectPreferenceProductSystem(7, 3, branchId, procedureId, hospitalId, 0))
-      ?.productSystemId;
+  const read = async (branchId: number, procedureId: number, hospitalId: number) => {
+    const choice = { ...ofCase, branchId, procedureId, hospitalId, physicianPreferenceId: 0 };
+    return (await physiciansPreference.selectPreferenceProductSystem(choice))?.productSystemId;
+  };
   expect([
     await read(4, 50, 21),
     await read(4, 50, 20),
@@ -164,8 +170,9 @@ test('a saved preference card is added once and then updated for every physician
   expect(await physiciansPreference.selectCountorUpdate(7, '9')).toBe(1);
   expect(await physiciansPreference.selectCountorUpdate(8, 9)).toBe(0);
   await physiciansPreference.updatePreferenceName(7, card(9, { note: 'Changed' }));
-  for (const id of [3, 4]) {
-    const found = await physiciansPreference.selectPreferenceProductSystem(7, id, 4, 50, 20, 9);
+  for (const physicianId of [3, 4]) {
+    const choice = { ...ofCase, physicianId, physicianPreferenceId: 9 };
+    const found = await physiciansPreference.selectPreferenceProductSystem(choice);
     expect(found).toMatchObject({ note: 'Changed', productSystemId: '401||1||301' });
   }
 });

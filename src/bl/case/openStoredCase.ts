@@ -39,14 +39,14 @@ async function lookUp(userId: Id, stored: UnconfirmedCase) {
       hospitalID,
       procTypeID,
     ),
-    physiciansPreference.selectPreferenceProductSystem(
+    physiciansPreference.selectPreferenceProductSystem({
       userId,
-      stored.physicianID ?? '',
+      physicianId: stored.physicianID ?? '',
       branchId,
-      procTypeID,
-      hospitalID,
-      Number(stored.physicianPreferenceId) || 0,
-    ),
+      hospitalId: hospitalID,
+      procedureId: procTypeID,
+      physicianPreferenceId: Number(stored.physicianPreferenceId) || 0,
+    }),
   ]);
   const ofCase = allProcedures.filter(({ id }) => id === procTypeID);
   return {

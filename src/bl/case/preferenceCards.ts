@@ -152,18 +152,17 @@ async function readKits(
 
 async function readCard(openCase: OpenCase, cardId: Id): Promise<Needs> {
   const { userId, record, branch } = openCase;
-  const { physician, procedure } = record;
-  const hospitalId = record.hospital.id || 0;
+  const choice = {
+    userId,
+    physicianId: record.physician.id,
+    branchId: branch.id,
+    hospitalId: record.hospital.id || 0,
+    procedureId: record.procedure.id,
+    physicianPreferenceId: cardId,
+  };
   const [card, items] = await Promise.all([
-    physiciansPreference.selectPreferenceProductSystem(
-      userId,
-      physician.id,
-      branch.id,
-      procedure.id,
-      hospitalId,
-      cardId,
-    ),
-    physiciansPreference.selectInvItems(userId, physician.id, branch.id, hospitalId, procedure.id, cardId),
+    physiciansPreference.selectPreferenceProductSystem(choice),
+    physiciansPreference.selectInvItems(choice),
   ]);
   return {
     ...noNeeds,

@@ -40,12 +40,34 @@ const columns = [
   'physicianPreferenceId',
 ] as const satisfies readonly (keyof PreferenceCard)[];
 
-/** The hospital's own card goes before one for all. */
-const findCard = `
-  SELECT productSystemId, inventoryItems, note FROM physiciansPreference
-  WHERE userId = ? AND id = ? AND branchId IN (?, '') AND procedureId = ? AND hospitalId IN (?, '', 0)
-    AND physicianPreferenceId = ?
-  ORDER BY hospitalId IN ('', 0), branchId = ''`;
+/** Names one preference card, and the case that it must apply to. */
+interface CardChoice {
+  readonly userId: Id;
+  readonly physicianId: Id;
+  readonly branchId: Id;
+  readonly hospitalId: Id;
+  readonly procedureId: Id;
+  readonly physicianPreferenceId: Id;
+}
+
+/** Returns undefined if no such card applies to the case. A card of the hospital itself is preferred to a general one. */
+async function findCard({
+  userId,
+  physicianId,
+  branchId,
+  hospitalId,
+  procedureId,
+  physicianPreferenceId,
+}: CardChoice): Promise<Pick<PreferenceCard, 'productSystemId' | 'inventoryItems' | 'note'> | undefined> {
+  const sql = `
+    SELECT productSystemId, inventoryItems, note FROM physiciansPreference
+    WHERE userId = ? AND id = ? AND branchId IN (?, '') AND procedureId = ? AND hospitalId IN (?, '', 0)
+      AND physicianPreferenceId = ?
+    ORDER BY hospitalId IN ('', 0), branchId = ''`;
+  const values = [userId, physicianId, branchId, procedureId, hospitalId, physicianPreferenceId];
+  const [card] = await executeReader<PreferenceCard>('customer', sql, values);
+  return card;
+}
 
 export const physiciansPreference = {
   ...referenceTable<PreferenceCard>({
@@ -108,31 +130,13 @@ export const physiciansPreference = {
     return executeReader('customer', sql, [physicianId, branchId, userId, hospitalId ?? '', procedureId]);
   },
 
-  /** The card's items as they are stored; empty when no such card applies. */
-  async selectInvItems(
-    userId: Id,
-    physicianId: Id,
-    branchId: Id,
-    hospitalId: Id,
-    procedureId: Id,
-    physicianPreferenceId: Id,
-  ): Promise<string> {
-    const values = [userId, physicianId, branchId, procedureId, hospitalId, physicianPreferenceId];
-    const [card] = await executeReader<PreferenceCard>('customer', findCard, values);
-    return card?.inventoryItems ?? '';
+  /** Returns the card's items as they are stored, or an empty text if no such card applies to the case. */
+  async selectInvItems(choice: CardChoice): Promise<string> {
+    return (await findCard(choice))?.inventoryItems ?? '';
   },
 
-  /** Mind the order: here the procedure comes before the hospital. */
-  async selectPreferenceProductSystem(
-    userId: Id,
-    physicianId: Id,
-    branchId: Id,
-    procedureId: Id,
-    hospitalId: Id,
-    physicianPreferenceId: Id,
-  ): Promise<Pick<PreferenceCard, 'productSystemId' | 'note'> | undefined> {
-    const values = [userId, physicianId, branchId, procedureId, hospitalId, physicianPreferenceId];
-    const [card] = await executeReader<PreferenceCard>('customer', findCard, values);
-    return card;
-  },
+  /** Returns undefined if no such card applies to the case. */
+  selectPreferenceProductSystem: (
+    choice: CardChoice,
+  ): Promise<Pick<PreferenceCard, 'productSystemId' | 'note'> | undefined> => findCard(choice),
 };

@@ -1,6 +1,6 @@
 /**
- * An error that is shown to the user. `text` is the message. `number` tells the support team the place in the program;
- * a few errors have none.
+ * An error whose message is shown to the user. `text` is this message. `number` tells the support team where in the
+ * program the error was created. A few errors have no number.
  */
 export class NumberedError extends Error {
   override readonly name = 'NumberedError';

@@ -1,4 +1,4 @@
-/** The language of dates, pickers and sorted lists. It follows the language of the labels. */
+/** The language in which the app shows dates and sorts lists. The labels have the same language. */
 import dayjs from 'dayjs';
 import de from 'dayjs/locale/de.js';
 import en from 'dayjs/locale/en.js';
@@ -29,10 +29,10 @@ const dayKeys = 'sun mon tue wed thu fri sat'.split(' ').map((day) => `d_${day}`
 
 let current = '';
 
-/** Returns an empty text until a user has signed in on this device. */
+/** Returns the code of the language, such as "de", or an empty text until a user has signed in on this device. */
 export const appLanguage = (): string => current;
 
-/** Sets the language, given as two letters. The short names of months and days come from the labels. */
+/** Sets the language from a code of two letters. The short names of months and days are taken from the labels. */
 export function setAppLanguage(language: string): void {
   const name = language === 'ru' ? 'ru-UA' : language;
   current = locales.has(name) ? name : 'en';
@@ -41,6 +41,6 @@ export function setAppLanguage(language: string): void {
     monthsShort: monthKeys.map(label),
     weekdaysShort: dayKeys.map(label),
   });
-  // Screen readers need the language to pronounce the pages, and the browser to hyphenate words.
+  // The browser uses this value to hyphenate words, and screen readers use it to pronounce the text.
   if (typeof document !== 'undefined') document.documentElement.lang = current.slice(0, 2);
 }

@@ -1,11 +1,14 @@
-/** Timers that pause while the app is hidden, because a phone may stop a hidden app at any moment. */
+/**
+ * Timers that stop while the app is hidden. A phone can pause a hidden app for hours. Usual timers would then end at
+ * the moment when the user returns.
+ */
 
-// Undefined in Node, where the tests run the logic. The app is never hidden there.
+// Undefined in Node, where the tests run the logic without a page. The app then never counts as hidden.
 const page = typeof document === 'undefined' ? undefined : document;
 
 export const isHidden = (): boolean => page?.visibilityState === 'hidden';
 
-/** Runs the work after this time in milliseconds, unless the returned function is called before. */
+/** Calls `work` after the app has been visible for `time` milliseconds. The returned function cancels the timer. */
 export function afterAwake(time: number, work: () => void): () => void {
   let left = time;
   let since = 0;

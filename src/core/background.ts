@@ -1,31 +1,31 @@
 /**
- * The overlay that covers the pages while the app waits for the database or the server. Each piece of work holds a
- * claim, and the overlay is removed with the last claim. After ten seconds the overlay asks the user for patience.
- * After a minute it is removed with a message, because a covered screen would lock the user out for good. The work
- * itself continues.
+ * Covers the pages with an overlay while the app waits for the database or the server. The overlay is removed when the
+ * last piece of work ends. After ten seconds the overlay asks the user to be patient. After a minute the overlay is
+ * removed and a message is shown, because the work may never end. The work itself is not stopped.
  */
 import { afterAwake } from './awakeTime.ts';
 import { errorAlert, isDialogOpen, showError } from './dialogs.ts';
 import { message } from './messages.ts';
 import { drawLoadingOverlay } from './overlays.ts';
 
-/** Milliseconds without progress after which the user is asked for patience. */
+/** Milliseconds of waiting after which the user is asked to be patient. */
 export const patienceAfter = 10_000;
 const giveUpAfter = 60_000;
 
+/** A piece of work for which the pages are covered. */
 interface Claim {
   /** The text on the overlay while a case is being saved. Undefined for all other work. */
   readonly waitText: string | undefined;
   /** Called when the overlay is removed although the work is still running. */
   readonly onGivenUp: () => void;
-  /** Called when the work takes longer than the overlay may stay. A returned text replaces the usual message. */
+  /** Called when the work has taken a minute. If a text is returned, the user sees it instead of the usual message. */
   readonly onLate?: (() => string | undefined) | undefined;
 }
 
 const claims = new Set<Claim>();
 let timers: (() => void)[] = [];
 
-/** Removes the overlay while work still runs, because another user may already be at the sign-in page. */
+/** Removes the overlay even if work is still running, for example when the user is signed out. */
 export function uncoverAll(): void {
   const givenUp = [...claims];
   claims.clear();
@@ -34,7 +34,7 @@ export function uncoverAll(): void {
 }
 
 function giveUp(): void {
-  // An open dialog means that the work waits for the user's answer, so the time starts again.
+  // An open dialog means that the work waits for an answer of the user, so the minute starts again.
   if (isDialogOpen()) {
     showLast();
     return;
@@ -44,10 +44,7 @@ function giveUp(): void {
   void errorAlert(2096, texts[0] ?? message('activitySupportMsg'));
 }
 
-/**
- * Shows the overlay for the work that began last, because the user waits for that, and starts its time. Removes the
- * overlay if no work is left.
- */
+/** Shows the overlay for the newest work, and restarts the time limits. Removes the overlay if no work is running. */
 function showLast(): void {
   for (const cancel of timers) cancel();
   const claim = [...claims].at(-1);
@@ -71,8 +68,9 @@ export function cover(waitText?: string, onGivenUp = () => {}, onLate?: Claim['o
 }
 
 /**
- * Runs work while the overlay covers the pages. Returns undefined if the work fails, after showing the error, or if the
- * work takes longer than the overlay may stay. Such late work continues in the background.
+ * Covers the pages while `work` runs, and resolves with its result. If the work fails, shows the error and resolves
+ * with undefined. If the work takes more than a minute, resolves with undefined too, but the work continues. The work
+ * can call `isAwaited` to find out whether the user is still waiting.
  */
 export function underOverlay<T>(
   work: (isAwaited: () => boolean) => Promise<T>,

@@ -1,12 +1,13 @@
 /**
- * The settings that differ between builds: addresses, the passphrase of the local databases, codes of single customers.
- * They come from the environment files beside package.json; `.env.example` explains each.
+ * The settings that can differ from build to build, for example the address of the server. They are read from the
+ * environment files beside package.json. `.env.example` explains each setting.
  */
 const text = (value: unknown) => String(value ?? '');
 
 /**
- * Empty in a release, which must not contain these addresses. The build replaces each `import.meta.env.NAME` by its
- * value, and removes the unused branch. Code that used `import.meta.env` as a whole would put every value into the app.
+ * The addresses of the test servers, which a release must not contain. The build tool replaces each
+ * `import.meta.env.NAME` by its value, and removes the branch that is not used. Never use `import.meta.env` without a
+ * name: the build tool would then put all settings into the app.
  */
 const testServerAddresses =
   import.meta.env.VITE_DEVELOPMENT === 'true'
@@ -23,10 +24,10 @@ export const buildSettings = {
   databasePassphrase: text(import.meta.env.VITE_DATABASE_PASSPHRASE),
   singleSignOnPlaceholder: text(import.meta.env.VITE_SINGLE_SIGN_ON_PLACEHOLDER),
   identityProviderOrigin: text(import.meta.env.VITE_IDENTITY_PROVIDER_ORIGIN),
-  /** Address of the public registry of physicians. The app searches the registry through the server. */
+  /** The address of the public registry of physicians, which the app searches through the server. */
   physicianRegistry: text(import.meta.env.VITE_PHYSICIAN_REGISTRY),
-  /** Codes, joined by ",", of the customers whose scanners start with the parsing method "Modification 001". */
+  /** Codes, joined by ",", of the companies for which "Modification 001" is the usual method of reading barcodes. */
   modification001Customers: text(import.meta.env.VITE_MODIFICATION_001_CUSTOMERS),
-  /** True if the app shows the pages and switches that only its developers may see. */
+  /** True if the app shows the pages and switches that are only for its developers. */
   development: import.meta.env.DEV || import.meta.env.VITE_DEVELOPMENT === 'true',
 };

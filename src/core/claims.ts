@@ -1,41 +1,44 @@
 /**
- * A value that the user has changed on this device (`own`), while somebody else may have changed it on the server
- * (`present`).
+ * One field of a case or a unit that the user has changed on this device. Somebody else may have changed the same field
+ * on the server in the meantime.
  */
 export interface Claim {
+  /** The value that the user has entered. */
   readonly own: string;
   /**
-   * The values that the server may have had before: the one before the user's change, then each one that was sent
-   * without getting an answer. Empty if an earlier version of the app did not store them; then the user's value is
-   * taken.
+   * The values that the server may have had before, the oldest first: the value before the user's change, then each
+   * value that was sent to the server without an answer. The list is empty if an earlier version of the app did not
+   * store these values. In that case the user's value is used.
    */
   readonly known: readonly string[];
+  /** The value that the server has now. */
   readonly present: string;
 }
 
-/**
- * `isOwn`: the user's value is taken, not the server's. `isContested`: both were changed, so the user must be told
- * which value was dropped.
- */
 interface Verdict {
+  /** True if the user's value is used, and false if the server's value is used. */
   readonly isOwn: boolean;
+  /** True if somebody else has changed the field too. The user is then told which value was dropped. */
   readonly isContested: boolean;
 }
 
-/** Decides which value is taken. `hasArrived`: another value of the case proves that the last sending has arrived. */
+/**
+ * Decides whether the user's value or the server's value is used. `hasArrived` is true if another field proves that the
+ * server has received the last upload, although the server's answer was lost.
+ */
 export function judge({ own, known, present }: Claim, hasArrived: boolean): Verdict {
   if (own === present) return { isOwn: true, isContested: false };
   if (known.length > 0 && known.every((value) => value === own)) return { isOwn: false, isContested: false };
   const isForeign = known.length > 0 && !known.includes(present);
   const isSent = known.length > 1 && known.at(-1) === own;
-  // The server had already stored the user's value, and somebody has changed it since. The later value is kept.
+  // The server had received the user's value, and somebody has changed it since then. The newer value is used.
   if (isSent && (hasArrived || isForeign)) return { isOwn: false, isContested: true };
   return { isOwn: true, isContested: isForeign };
 }
 
 /**
- * True if the last sending must have arrived: the server has the value that was sent last, and no earlier value was the
- * same.
+ * True if this field proves that the server has received the last upload: the server has the value that was sent last,
+ * and the field never had this value before.
  */
 export const showsArrival = ({ known, present }: Claim): boolean =>
   known.length > 1 && known.indexOf(present) === known.length - 1;

@@ -1,11 +1,15 @@
-/** The purchase orders (POs) of a case by company, packed like the items of a JSON list: `"9||A1","83||null"`. */
+/**
+ * Reads and changes the purchase order numbers (POs) of a case in which the hospital gives a separate PO to each
+ * company whose items were used. All POs are stored as one text, with the id of the company before each PO:
+ * `"9||A1","83||null"`.
+ */
 
 interface CompanyPO {
   readonly companyId: string;
   readonly po: string;
 }
 
-/** Returns an empty list if the text is not packed in this way. */
+/** Returns the id and the PO of each company, or an empty list if the text has another form, such as a single PO. */
 export function readCompanyPOs(packed: string): CompanyPO[] {
   let entries: unknown;
   try {
@@ -19,19 +23,22 @@ export function readCompanyPOs(packed: string): CompanyPO[] {
     .map(([companyId = '', po = '']) => ({ companyId, po: po === 'null' ? '' : po }));
 }
 
-/** Returns the field name of one company's PO. Separate fields let two people change different POs. */
+/**
+ * Returns the name of the field for one company's PO. Each PO counts as a field of its own, so that two users can
+ * change the POs of two companies at the same time.
+ */
 export const fieldOfPO = (companyId: string): string => `po||${companyId}`;
 
 export const readPOFields = (packed: string): Readonly<Record<string, string>> =>
   Object.fromEntries(readCompanyPOs(packed).map(({ companyId, po }) => [fieldOfPO(companyId), po]));
 
-/** Reads the PO of a case that has only one. It may be packed like the PO of a company: "9||A1". */
+/** Returns the PO of a case that has only one PO. The text may begin with the id of a company: "9||A1". */
 export function readSinglePO(po: string): string {
   const [first = '', second] = po.split('||');
   return second ?? first;
 }
 
-/** Packs the PO of one company. A missing PO is packed as "null". */
+/** Returns the entry for one company, for example `"9||A1"`. If the PO is missing, the entry is `"9||null"`. */
 export const packCompanyPO = (companyId: string, po = ''): string =>
   JSON.stringify(`${companyId}||${po.trim() || 'null'}`);
 

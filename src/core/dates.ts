@@ -1,17 +1,17 @@
 /**
- * Dates as users read them and as the server stores them, and the time on the server's clock. Screens format and parse
- * dates with dayjs and the patterns from this file.
+ * Converts dates between the form for users and the form for the server, and calculates the time on the server's clock.
+ * Screens that use dayjs directly take their patterns from this file.
  */
 import dayjs, { type ConfigType, type Dayjs } from 'dayjs';
 import customParseFormat from 'dayjs/plugin/customParseFormat.js';
 
-// Without this plugin dayjs ignores the pattern when it parses a text.
+// Without this plugin, dayjs ignores the pattern when it reads a date from a text.
 dayjs.extend(customParseFormat);
 
 interface DateTimeFormats {
   readonly day: string;
   readonly time: string;
-  /** With the short name of the month: "2024-Jan-31". */
+  /** The pattern for days that are shown but never typed. The month has its short name: "2024-Jan-31". */
   readonly dayDisplayOnly: string;
 }
 
@@ -30,7 +30,7 @@ const dayFirst = {
 const hours24 = { time: 'HH:mm' };
 const hours12 = { time: 'hh:mm A' };
 
-/** The keys are the values of the branch setting `isoDateTimeFormat`. */
+/** The patterns for each value of `isoDateTimeFormat`, which is a setting of the user's branch. */
 const formatsBySetting = new Map<unknown, DateTimeFormats>([
   [1, { ...yearFirst, ...hours24 }],
   [2, { ...yearFirst, ...hours12 }],
@@ -51,19 +51,25 @@ export const i18nDateFormat = () => formats.day;
 export const i18nDateFormatDisplayOnly = () => formats.dayDisplayOnly;
 export const i18nTimeFormat = () => formats.time;
 
-/** Formats a day ("YYYY-MM-DD") for the user. Returns an empty text if no day is chosen. */
+/** Formats a day, given as "2024-01-31", for the user. Returns an empty text if the given text is empty. */
 export const showDate = (day: string): string => day && dayjs(day).format(formats.dayDisplayOnly);
 
-/** Formats a time ("HH:mm") for the user. Returns an empty text if no time is chosen. */
+/** Formats a time, given as "08:30", for the user. Returns an empty text if the given text is empty. */
 export const showTime = (time: string): string => time && dayjs(`2000-01-01T${time}`).format(formats.time);
 
-/** Changes and returns the given date. One month after January 31 is March 2 or 3, since February is too short. */
+/**
+ * Adds months to the given date object and returns this object. A month after January 31 is March 2 or 3, because
+ * February has no 31st day.
+ */
 export function addMonths(date: Date, months: number): Date {
   date.setMonth(date.getMonth() + months);
   return date;
 }
 
-/** Reads a text in a pattern such as "DD/MM/YYYY". Returns undefined for "31/02/2029", and for a text in another form. */
+/**
+ * Reads a date that is written in the given pattern, for example "DD/MM/YYYY". Returns undefined if the text has
+ * another form, or if the day does not exist, as in "31/02/2029".
+ */
 export function readDate(text: string, pattern: string): Dayjs | undefined {
   const date = dayjs(text, pattern, true);
   return date.isValid() ? date : undefined;
@@ -71,14 +77,14 @@ export function readDate(text: string, pattern: string): Dayjs | undefined {
 
 const packed = { day: 'YYYY||MM||DD', minute: 'YYYY||MM||DD||HH||mm', second: 'YYYY||MM||DD||HH||mm||ss' };
 
-/** Formats a date for the server and the local tables: "2024||01||31||08||30". */
+/** Packs a date: converts it to the form for the server and the local tables, for example "2024||01||31||08||30". */
 export function packDate(date: ConfigType, precision: keyof typeof packed = 'minute'): string {
   return dayjs(date).format(packed[precision]);
 }
 
 const packedText = /^(\d{4})\|\|(\d\d?)\|\|(\d\d?)(?:\|\|(\d\d?)\|\|(\d\d?)(?:\|\|(\d\d?))?)?$/;
 
-/** Reads a packed date of any precision. Returns undefined if the text is not a packed date. */
+/** Reads a packed date, with or without a time. Returns undefined if the text is not a packed date. */
 export function unpackDate(text: string | null | undefined): Dayjs | undefined {
   const found = packedText.exec(text ?? '');
   if (!found) return undefined;
@@ -89,11 +95,14 @@ export function unpackDate(text: string | null | undefined): Dayjs | undefined {
   return date.getMonth() === month - 1 && date.getDate() === day ? dayjs(date) : undefined;
 }
 
-/** Returns the day of a packed date as "YYYY-MM-DD", or an empty text if the text is not a packed date. */
+/** Returns the day of a packed date as "2024-01-31", or an empty text if the given text is not a packed date. */
 export const packedDay = (text: string | null | undefined): string =>
   unpackDate(text)?.format('YYYY-MM-DD') ?? '';
 
-/** True if the United States have daylight-saving time on this day. The hour of the change is ignored. */
+/**
+ * True if the United States have daylight-saving time on this day. If the clocks change on this day, the result is the
+ * one after the change.
+ */
 export function dst(today = new Date()): boolean {
   const month = today.getMonth() + 1;
   const lastSunday = today.getDate() - today.getDay();
@@ -113,8 +122,9 @@ const serverZones: Record<string, readonly [summer: number, winter: number]> = {
 const centralTime = [-5, -6] as const;
 
 /**
- * Returns a date that shows the time on the server's clock. If the device is in another time zone, this date is not the
- * present moment, but differs from it by the hours between the two zones.
+ * Returns a date that shows the day and the hour on the server's clock. For example, at 12:00 in New York, the result
+ * for a server in Los Angeles shows 9:00. The result is not the present moment, because it has the time zone of the
+ * device.
  */
 export function convertToServerTimeZone(zoneName: string, now = new Date()): Dayjs {
   const [summer, winter] = serverZones[zoneName] ?? centralTime;

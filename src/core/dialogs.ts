@@ -1,6 +1,6 @@
 /**
- * All messages and questions that the app shows in dialogs. A dialog does not block the program: each function returns
- * a promise that settles when the user has answered.
+ * Shows messages and questions in dialogs. The app continues to run while a dialog is open. Each function returns a
+ * promise that resolves when the dialog is closed.
  */
 import { html, nothing, render } from 'lit-html';
 import { markInFront } from './inFront.ts';
@@ -14,15 +14,18 @@ const title = 'Trelvo';
 
 export interface Question {
   readonly text: string;
-  /** Identifies the place in the program. Users read it out to the support team. */
+  /** The number of the message, which is shown below the text. Users read it out to the support team. */
   readonly id?: string | undefined;
-  /** "Yes" and "No" if not given. */
+  /** The texts of the buttons. If they are left out, the buttons are "Yes" and "No". */
   readonly buttons?: readonly string[];
-  /** True if the first button destroys something. Then the second button is highlighted, and Enter presses it. */
+  /** True if the first button deletes something. The second button is then highlighted, and Enter presses it. */
   readonly isDestructive?: boolean | undefined;
-  /** True if no button has the focus or is highlighted, so that neither a key nor a careless tap is an answer. */
+  /**
+   * True if no button is highlighted or has the focus, so that nobody answers the question by accident, for example
+   * with the Enter key of a barcode scanner.
+   */
   readonly isForFingers?: boolean;
-  /** True if the focus stays in its field on the page, so that the user can scan while the dialog is open. */
+  /** True if a text field on the page keeps the focus, so that the user can scan while the dialog is open. */
   readonly isBesideFields?: boolean;
 }
 
@@ -32,9 +35,9 @@ function buttonClass(position: number, { isDestructive, isForFingers }: Question
 }
 
 /**
- * Returns the focus to the page after a dialog. If the page that opened the dialog is gone, the current page gets the
- * focus. A field gets the focus back from the browser, but after a tap on a button it has no caret, and typed or
- * scanned text would be lost. Such a field is focused again.
+ * Moves the focus back to the page after a dialog. If no element has the focus, for example because the page that
+ * opened the dialog is gone, the current page gets the focus. If a text field has the focus, the field is focused
+ * again: after a tap on a button, the field has no caret, and typed or scanned text would be lost.
  */
 function returnFocus(): void {
   const { activeElement } = document;
@@ -46,7 +49,10 @@ function returnFocus(): void {
   }
 }
 
-/** Shows the dialog above everything until it is closed. Returns the pressed button's value, or an empty text. */
+/**
+ * Shows the dialog above the pages. Resolves when the dialog is closed, with the value of the pressed button, or with
+ * an empty text if no button was pressed.
+ */
 export function showDialog(
   dialog: HTMLDialogElement,
   look = 'message',
@@ -55,7 +61,7 @@ export function showDialog(
   dialog.className = look;
   document.body.append(dialog);
   return new Promise((resolve) => {
-    // The focus is returned here and not in the "close" event, because the next scan may begin before that event.
+    // The focus is moved back here and not in the "close" event, because the next scan may begin before that event.
     dialog.addEventListener('submit', (event) => {
       event.preventDefault();
       markInFront();
@@ -64,12 +70,13 @@ export function showDialog(
     });
     dialog.addEventListener('close', () => {
       dialog.remove();
-      // The dialog was closed without a button, and the page that opened it may be gone.
+      // If the dialog was closed without a button, the focus has not been moved back yet.
       if (document.activeElement === document.body) returnFocus();
       resolve(dialog.returnValue);
     });
     if (isBesideFields) {
-      // `show()` would move the focus to a button. So would a tap on the dialog, even in the middle of a scan.
+      // `show()` would move the focus from the field to a button, so the dialog is opened by its attribute. A tap on
+      // the dialog would move the focus too.
       dialog.open = true;
       dialog.addEventListener('mousedown', (event) => event.preventDefault());
     } else dialog.showModal();
@@ -77,13 +84,13 @@ export function showDialog(
   });
 }
 
-/** Returns the position of the pressed button, or -1 if the dialog was closed without a button. */
+/** Shows a question. Resolves with the index of the pressed button, or with -1 if no button was pressed. */
 export async function ask(question: Question): Promise<number> {
   const { text, id, buttons = [label('lbl_yes'), label('lbl_no')] } = question;
   const { isDestructive, isForFingers, isBesideFields } = question;
   const dialog = document.createElement('dialog');
   dialog.setAttribute('role', 'alertdialog');
-  // Screen readers read this label out when the dialog opens.
+  // Screen readers read out this text when the dialog opens.
   dialog.setAttribute('aria-label', text);
   render(
     html`<form method="dialog">
@@ -107,8 +114,8 @@ export async function ask(question: Question): Promise<number> {
 const alerts = new Map<string, Promise<number>>();
 
 /**
- * Shows a message, unless the same message is still open: a bad network can cause the same error again and again.
- * Returns true if the user has pressed the button.
+ * Shows a message with one button. Does not show the same message twice at the same time, because a bad network can
+ * cause one error many times. Resolves with true if the user has pressed the button.
  */
 async function tell(text: string, buttonText?: string, id?: string): Promise<boolean> {
   const key = `${text} ${id}`;
@@ -127,7 +134,7 @@ export async function errorAlert(number: number, text: string, buttonText?: stri
   return tell(text, buttonText, `${message('trelvoMsgId')}${number}`);
 }
 
-/** Returns true only if the first button was pressed. Closing the dialog without a button means No. */
+/** Asks a question with the buttons "OK" and "Cancel". Resolves with true only if the user has pressed "OK". */
 export function confirm(number: number, text: string): Promise<boolean> {
   return confirmCustomLabels(number, text, [label('lbl_OK'), label('lbl_cancel')]);
 }
@@ -140,19 +147,19 @@ export async function confirmCustomLabels(
   return (await ask({ text, id: String(number), buttons })) === 0;
 }
 
-/** Asks before something is deleted for good, or before entered data are lost. */
+/** Asks whether something may be deleted for good, or whether unsaved entries may be lost. */
 export async function confirmDestruction(number: number, text: string): Promise<boolean> {
   const buttons = [label('lbl_OK'), label('lbl_cancel')];
   return (await ask({ text, id: String(number), buttons, isDestructive: true })) === 0;
 }
 
-/** Shows the message of an error that no other code has handled. Returns true if the user has pressed the button. */
+/** Shows an error to the user. Resolves with true if the user has pressed the button. */
 export async function showError(error: unknown): Promise<boolean> {
   if (!(error instanceof NumberedError)) return alert(String(error));
   return error.number === undefined ? alert(error.text) : errorAlert(error.number, error.text);
 }
 
-/** Runs work that a screen starts. An error is shown to the user, and is not thrown again. */
+/** Runs the work. If the work fails, the error is shown to the user and is not thrown again. */
 export async function tryCatch(work: () => unknown): Promise<void> {
   try {
     await work();
@@ -164,10 +171,10 @@ export async function tryCatch(work: () => unknown): Promise<void> {
 export const isDialogOpen = (): boolean =>
   typeof document !== 'undefined' && document.querySelector('dialog[open]') !== null;
 
-/** True if a dialog prevents typing and scanning into the fields of the page. */
+/** True if an open dialog prevents the user from typing or scanning into the fields of the page. */
 export const areFieldsCovered = (): boolean => document.querySelector('dialog:modal') !== null;
 
-/** Closes all dialogs, as if the user had closed them without a button. */
+/** Closes all dialogs, as if the user had closed them without pressing a button. */
 export function dismissAllNotification(): void {
   for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog[open]')) dialog.close();
 }

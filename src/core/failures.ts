@@ -1,8 +1,8 @@
-/** Gives errors the number and the text that the user sees. */
+/** Creates errors with the number and the text that the user sees. */
 import { message } from './messages.ts';
 import { NumberedError } from './NumberedError.ts';
 
-/** The number and the label key of a message, or a text that has no number. */
+/** The message for a failure: either its number and its label key, or a text that is shown without a number. */
 export type Failure = readonly [number: number, key: string] | string;
 
 export function failureError(failure: Failure, cause: unknown): NumberedError {
@@ -11,11 +11,14 @@ export function failureError(failure: Failure, cause: unknown): NumberedError {
   return new NumberedError(number, text, { cause });
 }
 
-/** Returns the same error with another paragraph in its text. */
+/** Returns a copy of the error with another paragraph at the end of its text. */
 export const withText = ({ number, text, cause }: NumberedError, more: string): NumberedError =>
   new NumberedError(number, `${text}\n\n${more}`, { cause });
 
-/** Runs the step. Gives an error the message of `failure`, unless the error already has a message for the user. */
+/**
+ * Runs `step`. If `step` fails, throws an error with the message of `failure`. An error that already has a message for
+ * the user is thrown unchanged.
+ */
 export async function failingWith<T>(failure: Failure, step: () => Promise<T>): Promise<T> {
   try {
     return await step();

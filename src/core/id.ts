@@ -1,4 +1,4 @@
-/** The server sends ids as numbers. Ids that are part of a list or a field are texts. */
+/** An id from the server. Most ids are numbers, but ids that were read from packed lists or fields are texts. */
 export type Id = string | number;
 
 export const isSameId = (one: Id | null | undefined, other: Id | null | undefined): boolean =>

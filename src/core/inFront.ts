@@ -1,4 +1,7 @@
-/** The time at which the present page or dialog came to the front, on the clock of `event.timeStamp`. */
+/**
+ * The time at which the current page or dialog was opened. It is compared with the time of a tap (`event.timeStamp`),
+ * because a tap right after the opening may have been meant for the page before.
+ */
 export const inFront = { since: Number.NEGATIVE_INFINITY };
 
 export function markInFront(): void {

@@ -1,7 +1,4 @@
-/**
- * Filters for entered texts. They remove the characters that would break requests and packed texts, in which "||" and
- * "~~" are separators. Screens also filter texts that were not typed.
- */
+/** Removes characters that would break requests and packed texts. In packed texts, "||" and "~~" are separators. */
 
 /** The control character that ends a field in the text of a GS1 barcode. */
 export const groupSeparator = '\u001D';
@@ -10,7 +7,7 @@ const pictographs = new RegExp(
   [
     // Keycap emoji, including the digit in the frame.
     '[#-9]\\uFE0F?\\u20E3',
-    // Surrogates, and so all characters outside the Basic Multilingual Plane.
+    // Surrogates. All characters outside the Basic Multilingual Plane consist of them, for example most emoji.
     '[\\uD800-\\uDFFF]',
     '[\\u2190-\\u21FF\\u23E9-\\u23F3\\u23F8-\\u23FA\\u25AA\\u25AB\\u25FB-\\u25FE\\u2600-\\u27BF]',
     '[\\u00A9\\u00AE\\u203C\\u2049\\u2122\\u2139\\u231A\\u231B\\u2328\\u23CF\\u24C2\\u25B6\\u25C0\\u2934\\u2935]',
@@ -19,7 +16,7 @@ const pictographs = new RegExp(
   'g',
 );
 
-/** Filters notes, names, PO numbers and every other text that is not scanned. */
+/** Filters notes, names, PO numbers and all other texts that are not scanned. */
 export function replaceBrokenJSON<Text extends string | null | undefined>(text: Text): Text | string {
   if (!text) return text;
   return text
@@ -32,17 +29,17 @@ export function replaceBrokenJSON<Text extends string | null | undefined>(text: 
 const notScanned = new RegExp(`[^A-Za-z0-9 @|*,&\\-_:;()$?!'"{}+=%#[\\]^/.${groupSeparator}]`, 'g');
 
 /**
- * Filters the fields for barcodes and for the sign-in. Most punctuation is kept. Only the first "&" becomes a comma,
- * which is enough because the filter runs after each typed character.
+ * Filters the text of fields for barcodes and for the sign-in, where most punctuation marks are allowed. Only the first
+ * "&" becomes a comma. That is enough, because the filter runs after each typed character.
  */
 export function filterScanField(text: string): string {
   return text.replace(notScanned, '').replace('&', ',');
 }
 
-/** Filters search fields. Only the apostrophes of phones are replaced, because a search text is never packed. */
+/** Replaces the curved apostrophes that phones type into search fields. All other characters are kept. */
 export const filterSearchField = (text: string): string => text.replace(/[\u2018\u2019]/g, "'");
 
-/** Filters and shortens the name of a preference card. */
+/** Removes special characters from the name of a preference card, and cuts the name to the maximum length. */
 export function limitText(text: string, maximumLength: number): string {
   const plain = text.replace(/[$^&+=[\]\\'./{}|"<>?\u20AC\u00A3\u00A5]/g, '');
   return replaceBrokenJSON(plain.slice(0, maximumLength));

@@ -1,14 +1,11 @@
 /**
- * The texts of the screens in the user's language. A label bundle is a text of `key=value` lines. Labels come from the
- * active bundle. The app's own English bundle is used for keys that the active one lacks, and for all keys on a device
- * where no user has signed in yet.
+ * Reads labels, which are the texts of the screens in the user's language. The server has a bundle of labels for each
+ * language: a text with `key=value` lines. The app itself contains an English bundle. This bundle is used until the
+ * first sign-in, and later for each key that is missing in the user's bundle.
  */
 import englishBundle from '../bundle/ApplicationResources_en.properties?raw';
 
-/**
- * Returns the key and the value of one line, as they are in the file. Returns undefined for comments, blank lines and
- * lines with more than one "=".
- */
+/** Returns the key and the value of a line. Returns undefined for comments, blank lines and lines with several "=". */
 export function readLabelLine(line: string): [key: string, value: string] | undefined {
   const text = line.replace(/^\uFEFF/, '').trim();
   if (text.startsWith('#')) return undefined;
@@ -18,7 +15,7 @@ export function readLabelLine(line: string): [key: string, value: string] | unde
 
 const escapes: Record<string, string> = { n: '\n', r: '\r', t: '\t' };
 
-/** Replaces escapes such as "\n" by their characters, and "<br>" by a line break. Other markup is shown as text. */
+/** Replaces escapes such as "\n" by their characters, and "<br>" by a line break. Other HTML tags are shown as text. */
 function readEscapes(value: string): string {
   return value
     .replace(/\\(?:u([\da-f]{4})|(.))/gi, (_, code?: string, character = '') =>
@@ -39,17 +36,17 @@ function readBundle(text: string): Map<string, string> {
 const english = readBundle(englishBundle);
 let active = new Map<string, string>();
 
-/** Replaces the active bundle. */
+/** Makes the given text the active bundle, from which `label` reads. */
 export function activateBundle(text: string): void {
   active = readBundle(text);
 }
 
-/** False until a bundle is active, for example on a device where no user has signed in yet. */
+/** True if a bundle from the server is active. False, for example, before the first sign-in on this device. */
 export function hasLabels(): boolean {
   return active.size > 0;
 }
 
-/** Returns an empty text if neither the active bundle nor the English one has the key. */
+/** Returns the label with this key, or an empty text if neither the active nor the English bundle has the key. */
 export function label(key: string): string {
   return active.get(key) ?? english.get(key) ?? '';
 }

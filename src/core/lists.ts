@@ -4,12 +4,15 @@ function collator(language: string): Intl.Collator {
   try {
     return new Intl.Collator(language || undefined);
   } catch {
-    // The browser does not know all language codes of the server.
+    // The server can send a language code that the browser does not know. Then the device's language is used.
     return new Intl.Collator();
   }
 }
 
-/** Sorts the list itself from A to Z, despite the name, by the rules of the language. Missing texts come first. */
+/**
+ * Sorts the given list by one of its members, by the rules of the language. Despite the name of the function, the order
+ * is from A to Z. Rows without a text are first.
+ */
 export function sortByKeyDesc<Row>(rows: Row[], member: keyof Row, language: string): Row[] {
   const { compare } = collator(language);
   const text = (row: Row) => String(row[member] ?? '');

@@ -1,4 +1,4 @@
-/** The debug log. Only a development build writes it, and only once it has been switched on. */
+/** Writes to the console of the browser, but only in a development build, and only while `isEnabled` is true. */
 import { buildSettings } from './buildSettings.ts';
 
 export const logFlags = { isEnabled: false };

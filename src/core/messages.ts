@@ -1,8 +1,8 @@
-/** The texts of alerts, questions and progress lines: labels with places for values. */
+/** Returns the texts of alerts, questions and progress lines. In these labels, "{0}" and "{1}" stand for values. */
 import { hasLabels, label } from './labels.ts';
 import { format } from './text.ts';
 
-/** Used instead of the labels with the same keys until the first sign-in on the device. */
+/** The texts that are used instead of the labels with the same keys until the first sign-in on the device. */
 const beforeSignIn: Record<string, string> = {
   msgVersionRequired: 'You must update to the newest mobile version to log in.',
   msgVersionRequiredStrikeOne:

@@ -1,18 +1,21 @@
-/** Draws what can cover every page: the two loading overlays and the toasts. Each call replaces the former drawing. */
+/**
+ * Draws the loading overlay, which covers the page during a wait, and the toasts, which are short messages. Each call
+ * replaces what the last call has drawn.
+ */
 import './overlays.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { message } from './messages.ts';
 
 interface Wait {
-  /** The text while a case is being saved. Undefined for all other work. */
+  /** The text that is shown while a case is being saved. Undefined for all other work. */
   readonly waitText: string | undefined;
-  /** True if the wait is long, so that the user is asked for patience. */
+  /** True if the wait is long. The overlay then asks the user to be patient. */
   readonly isDelayed: boolean;
 }
 
 const hosts = new Map<string, HTMLElement>();
 
-/** Returns the element with this id. Adds it to the end of the document when it is first needed. */
+/** Returns the element with this id. The first call creates the element at the end of the document. */
 function host(name: string): HTMLElement {
   let element = hosts.get(name);
   if (!element) {
@@ -24,12 +27,12 @@ function host(name: string): HTMLElement {
   return element;
 }
 
-/** Does nothing in Node, where the tests run the logic without a page. */
+/** Draws into the element with this id. Does nothing in Node, where the tests run the logic without a page. */
 function draw(name: string, markup: TemplateResult | typeof nothing): void {
   if (typeof document !== 'undefined') render(markup, host(name));
 }
 
-/** Draws the loading overlay, or removes it if there is no wait. */
+/** Draws the loading overlay, or removes it if `wait` is undefined. */
 export function drawLoadingOverlay(wait?: Wait): void {
   const text = wait?.isDelayed ? message('activityTimeout') : wait?.waitText;
   const id = wait?.waitText === undefined ? 'mainBackground' : 'caseDetailList_save_background';
@@ -44,7 +47,7 @@ export function drawLoadingOverlay(wait?: Wait): void {
   );
 }
 
-/** Places the toasts above a phone's keyboard and the page's buttons, whose height differs from page to page. */
+/** Moves the toasts above the phone's keyboard and above the buttons at the foot of the page. */
 export function placeToasts(): void {
   const toasts = hosts.get('toasts');
   if (!toasts) return;
@@ -61,8 +64,8 @@ export function drawToasts(texts: readonly string[]): void {
   const element = host('toasts');
   element.popover = 'manual';
   placeToasts();
-  // Hiding and showing the popover puts it above a dialog that was opened since.
-  // iPhones before iOS 17 have no popovers.
+  // Hiding the toasts and showing them again moves them above a dialog that was opened in the meantime. iPhones before
+  // iOS 17 do not have these two functions.
   element.hidePopover?.();
   if (texts.length > 0) element.showPopover?.();
 }

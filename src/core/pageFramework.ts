@@ -1,9 +1,9 @@
 /**
- * Shows one page of the document at a time, and slides from one page to the next. A page is a `.page` element inside
- * `#pages`. Its address is "#" and its id.
+ * Shows one page of the document at a time, with a slide between two pages. A page is a `.page` element inside
+ * `#pages`. Its address is "#" and its id, for example "#home".
  *
- * A navigation raises a start event for the old page ("out") and for the new page ("in"), while the old page is still
- * the current one. When the slide has ended, it raises an end event for both.
+ * Before the slide, a start event is raised for the old page ("out") and for the new page ("in"). At that time the old
+ * page is still the current one. After the slide, an end event is raised for both pages.
  */
 import { markInFront } from './inFront.ts';
 import { placeToasts } from './overlays.ts';
@@ -12,7 +12,10 @@ type Direction = 'in' | 'out';
 type PageHandler = (direction: Direction) => void;
 type Phase = 'start' | 'end';
 
-/** Milliseconds, a little longer than the slide in look.css, in case the browser never reports the slide's end. */
+/**
+ * Milliseconds after which the slide counts as ended, even if the browser has not reported its end. The slide itself,
+ * which look.css defines, is shorter.
+ */
 const slideTimeout = 400;
 
 const handlers = new Map<string, PageHandler[]>();
@@ -22,7 +25,7 @@ let starting = false;
 let navigations = 0;
 let waiting: (() => void) | undefined;
 let finishSlide: (() => void) | undefined;
-/** For each page, the button with which the user left it. */
+/** The button with which the user left each page. The key is the id of the page. */
 const lastPressed = new Map<string, HTMLElement>();
 
 function pageElement(page: string): HTMLElement {
@@ -43,9 +46,9 @@ function raise(phase: Phase, page: string, direction: Direction): void {
 }
 
 /**
- * Moves the focus to the page. On the way back, moves it to the button with which the user left the page, so that users
- * of a keyboard or a screen reader find their place again. Text fields get no focus, because that would open a phone's
- * keyboard.
+ * Moves the focus to the page. If the user returns to the page, moves the focus to the button with which the user left
+ * it, so that users of a keyboard or a screen reader find their place again. Text fields never get the focus here,
+ * because that would open the phone's keyboard.
  */
 function focusPage(page: HTMLElement, isReturn: boolean): void {
   page.focus({ preventScroll: true });
@@ -64,7 +67,7 @@ function slide(from: string, to: string, back: boolean): void {
   leaving.inert = true;
   coming.inert = false;
   coming.classList.add('current');
-  // A page opens at its top. Only on the way back does it keep the scroll position, which the browser remembers.
+  // A new page is shown from its top. If the user returns to a page, the browser restores the scroll position.
   if (!back) for (const part of coming.querySelectorAll('.content')) part.scrollTop = 0;
   leaving.classList.add('leaving', classes[0] as string);
   coming.classList.add(classes[1] as string);
@@ -79,7 +82,7 @@ function slide(from: string, to: string, back: boolean): void {
     coming.removeEventListener('animationend', ended);
     leaving.classList.remove('leaving', ...classes);
     coming.classList.remove(...classes);
-    // A quick user may already be in a field of the new page, and must not lose the focus.
+    // Do not move the focus if the user has already tapped a field of the new page.
     if (!coming.contains(document.activeElement)) focusPage(coming, back);
     raise('end', from, 'out');
     raise('end', to, 'in');
@@ -90,7 +93,7 @@ function slide(from: string, to: string, back: boolean): void {
   coming.addEventListener('animationend', ended);
 }
 
-/** Opens the page. Without a page, goes back to the page from which the current one was opened. */
+/** Opens the given page. If no page is given, returns to the page from which the current page was opened. */
 function navigate(page?: string): void {
   if (starting) {
     waiting = () => navigate(page);
@@ -101,7 +104,7 @@ function navigate(page?: string): void {
   pageElement(to);
   if (finishSlide) {
     finishSlide();
-    // A handler of the end event may have opened another page.
+    // The end of the slide has called handlers, which may have opened another page. So the checks start again.
     navigate(page);
     return;
   }
@@ -112,7 +115,7 @@ function navigate(page?: string): void {
   raise('start', to, 'in');
   starting = false;
   if (page) history.push(from);
-  // Opening a page from the history counts as going back to it. The later pages are removed from the history.
+  // If the page is in the history, the user returns to it. All later pages are removed from the history.
   const isReturn = history.includes(to);
   if (isReturn) history = history.slice(0, history.indexOf(to));
   slide(from, to, isReturn);
@@ -133,25 +136,26 @@ export const pageFramework = {
     return current;
   },
 
-  /** The current page, and the pages to which the user can go back. */
+  /** The ids of the current page and of all pages to which the user can go back. */
   get openPages(): readonly string[] {
     return [...history, current];
   },
 
   /**
-   * Returns a function that returns true until the user leaves the page. Slow work calls it before opening a page, so
-   * that users who have moved on are not taken away. Call `thisVisit` while the page is open or about to open.
+   * Returns a function that returns true until the user leaves the current page. Slow work calls that function before
+   * it opens another page, because a user who has gone to a different page must stay there. Call `thisVisit` while the
+   * page is open, or in its start event.
    */
   thisVisit(): () => boolean {
     const visit = navigations;
     return () => navigations === visit;
   },
 
-  // Both names do the same: the direction of the slide depends on the history.
+  // Both functions do the same. The direction of the slide depends on the history.
   goToLeft: goTo,
   goToRight: goTo,
 
-  /** Returns to the page from which the current one was opened; does nothing on the first page. */
+  /** Returns to the page from which the current page was opened. Does nothing on the first page. */
   goBack(): void {
     navigate();
   },
@@ -161,7 +165,7 @@ export const pageFramework = {
     history = [];
   },
 
-  /** Removes a page from the history, because its content will change. The page then opens at its top. */
+  /** Removes a page from the history, so that it opens at its top again. Call this if the page gets other content. */
   forget(page: string): void {
     history = history.filter((one) => one !== page);
   },
@@ -169,7 +173,7 @@ export const pageFramework = {
   onPageStart: listenTo('start'),
   onPageEnd: listenTo('end'),
 
-  /** Shows the first page, without a slide. */
+  /** Shows the first page after the start of the app. There is no slide. */
   showFirst(page: string): void {
     for (const element of document.querySelectorAll<HTMLElement>('.page'))
       element.inert = element.id !== page;

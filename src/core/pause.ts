@@ -1,6 +1,6 @@
 /**
- * Waits for the given time, or until the signal is aborted. In a separate file, so that tests can replace it and need
- * not wait.
+ * Resolves after the given time, or when the signal is aborted. This function has its own file, so that tests can
+ * replace it by a function that does not wait.
  */
 export function pause(milliseconds: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve) => {

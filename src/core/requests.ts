@@ -1,6 +1,6 @@
 /**
- * Sends requests to the server. `invokeMethod` never rejects: its callers check the status of the reply, and choose the
- * message that the user sees.
+ * Sends requests to the server. `invokeMethod` never rejects. Its callers read the status of the reply, and choose the
+ * message for the user if the request has failed.
  */
 import { STATUS_CODE, type StatusCode } from './enums.ts';
 import { trelvo } from './trelvo.ts';
@@ -8,7 +8,7 @@ import { version } from './version.ts';
 
 export interface ServiceRequest {
   readonly name: string;
-  /** The request object as JSON text, without the version, which is added when the request is sent. */
+  /** The parameters of the service as JSON text. The version of the services is added when the request is sent. */
   readonly parameters: string;
   readonly url: string;
 }
@@ -16,13 +16,13 @@ export interface ServiceRequest {
 export interface Reply {
   readonly status: StatusCode;
   /**
-   * `undefined` if the server has sent no valid reply: there is no connection, the time limit was reached, the server
-   * reported an HTTP error, or the sign-on page of a guest network answered instead. `null` is a valid reply.
+   * The parsed reply. `undefined` if there was no valid reply: there is no connection, the time limit was reached, the
+   * server reported an HTTP error, or the sign-on page of a guest network answered instead. `null` is a valid reply.
    */
   readonly data: unknown;
-  /** True if the server did not answer at all. An HTTP error is an answer: the server can be reached. */
+  /** True if the server did not answer at all, not even with an HTTP error. */
   readonly isSilent?: boolean;
-  /** True if the server refuses the request because it does not know who is asking (HTTP 401 or 403). */
+  /** True if the server refuses the request because it does not know the user (HTTP 401 or 403). */
   readonly isRefused?: boolean;
 }
 
@@ -37,14 +37,14 @@ const serviceVersions: Record<string, string> = {
   '7.6.1': '7.6.1',
 };
 
-/** Returns the service version for an app version. The server knows the versions of its services, not the app's. */
+/** Returns the version of the services that an app version uses. Requests name this version, not the app version. */
 export function getServiceVersion(appVersion: string): string {
   return serviceVersions[appVersion] ?? '7.1.0';
 }
 
 /**
- * Returns the parsed reply. Rejects if no reply arrives within the time limit, in milliseconds, if the signal is
- * aborted before, or if the reply is an HTTP error or not JSON. The request is never repeated.
+ * Sends a request once, and resolves with the parsed reply. Rejects if there is no reply within the time limit (in
+ * milliseconds), if the signal is aborted, or if the reply is an HTTP error or not JSON.
  */
 export async function postRequest(
   url: string,
@@ -53,7 +53,7 @@ export async function postRequest(
   signal?: AbortSignal,
 ): Promise<unknown> {
   signal?.throwIfAborted();
-  // `AbortSignal.any` would do the same, but some phones in use do not have it.
+  // Combines the signal with the time limit. `AbortSignal.any` would do the same, but some phones do not support it.
   const either = new AbortController();
   const end = () => either.abort();
   AbortSignal.timeout(timeLimit).addEventListener('abort', end);
@@ -73,7 +73,7 @@ export async function postRequest(
   }
 }
 
-/** Sends a request with the version of the services, which all services require. */
+/** Adds the version of the services, which every service requires, and sends the request. */
 function syncAjax(
   url: string,
   requestText: string,
@@ -86,9 +86,9 @@ function syncAjax(
 }
 
 /**
- * Parses a reply, and replaces each "&" in its names and texts by a blank. Texts of the reply are later sent back in
- * requests in which "&" separates fields. The "&" is replaced before parsing, because some replies are megabytes long.
- * It may be escaped as "\u0026".
+ * Parses a reply after replacing each "&" by a blank. Texts of the reply may be sent back later in requests in which
+ * "&" separates two fields. Replies can have several megabytes, so the whole text is changed at once, and not each
+ * value after parsing. An "&" can also be written as "\u0026".
  */
 function parseReply(json: string): unknown {
   const plain = json.replaceAll('&', ' ');
@@ -98,7 +98,7 @@ function parseReply(json: string): unknown {
   );
 }
 
-/** Returns a text of this device as the server would send it back, to compare it with a reply. */
+/** Returns the text in the form that it has in a reply, to compare a stored text with a text from the server. */
 export const asInReply = (text: string): string => text.replaceAll('&', ' ').trim();
 
 function readStatus(reply: unknown): StatusCode {

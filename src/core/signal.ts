@@ -1,4 +1,7 @@
-/** An event that one module raises, and to which other modules listen. The first module need not import them. */
+/**
+ * An event that one module raises and to which other modules listen. So the first module can call the others without
+ * importing them.
+ */
 interface Signal<Values extends readonly unknown[] = []> {
   listen(listener: (...values: Values) => unknown): void;
   /** Resolves when all listeners have finished. */

@@ -1,6 +1,9 @@
 import { afterAwake } from './awakeTime.ts';
 
-/** Rejects if the work takes too long. The work itself continues, and may still succeed. */
+/**
+ * Resolves with the result of the work, or rejects if the app has been visible for `milliseconds` before the work has
+ * ended. The work itself is not stopped.
+ */
 export async function within<T>(milliseconds: number, work: Promise<T>): Promise<T> {
   let cancel = () => {};
   const limit = new Promise<never>((_, reject) => {

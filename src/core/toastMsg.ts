@@ -1,9 +1,9 @@
-/** Short messages above the foot of the page, which disappear by themselves. */
+/** Shows toasts: short messages near the foot of the page that disappear after a few seconds. */
 import type { Id } from './id.ts';
 import { label } from './labels.ts';
 import { drawToasts } from './overlays.ts';
 
-/** Milliseconds. */
+/** Milliseconds for which a toast is shown. */
 const usualDuration = 5000;
 
 interface Toast {
@@ -19,7 +19,7 @@ function show(next: readonly Toast[]): void {
 
 function showMsg(text: string, duration = usualDuration): void {
   const toast = { text };
-  // A message that is already shown is replaced, not shown twice.
+  // If the same text is already shown, the new toast replaces the old one.
   show([...toasts.filter((other) => other.text !== text), toast]);
   setTimeout(() => show(toasts.filter((other) => other !== toast)), duration);
 }

@@ -1,5 +1,5 @@
-/** The few values that belong to the whole app and not to a single module. */
+/** Values that several modules read and change. */
 export const trelvo = {
-  /** The error of the last request, if it failed. It is written to the log with the next error message. */
+  /** The error of the last request. Empty if the request has succeeded, or if the error is already in the log. */
   lastAjaxErrorThrown: '',
 };

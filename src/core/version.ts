@@ -1,2 +1,5 @@
-/** The version of this build. The first start of another version deletes the data on the device, except unsent work. */
+/**
+ * The version of this build. When another version starts for the first time, it deletes all data on the device except
+ * unsent work.
+ */
 export const version = '24.12.0';

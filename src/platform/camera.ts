@@ -1,9 +1,9 @@
-/** The live picture of the phone's camera. The camera is off while the app is hidden. */
+/** Shows the live picture of the phone's camera. The camera is switched off while the app is hidden. */
 import { isHidden } from '../core/awakeTime.ts';
 import { message } from '../core/messages.ts';
 import { NumberedError } from '../core/NumberedError.ts';
 
-/** The camera at the back, if there is one. A smaller picture would not show the bars of long barcodes. */
+/** Requests the camera at the back, and a large picture, because the bars of long barcodes are very thin. */
 const wanted = {
   video: { facingMode: 'environment', width: { ideal: 1920 }, height: { ideal: 1080 } },
 };
@@ -11,7 +11,10 @@ const wanted = {
 const howToAllow =
   'The camera is not allowed. Allow it for this app in the settings of your phone or browser, then tap the camera icon again.';
 
-/** Returns the error for the user if the camera is forbidden or missing, because trying again would not help. */
+/**
+ * Returns an error for the user if the camera is forbidden or missing. Returns undefined for all other errors, after
+ * which the app tries to start the camera again.
+ */
 function lastingFailure(error: unknown): NumberedError | undefined {
   const { name } = error as Error;
   if (name === 'NotAllowedError') return new NumberedError(undefined, howToAllow, { cause: error });
@@ -27,7 +30,7 @@ function change(ended: AbortSignal): Promise<unknown> {
   });
 }
 
-/** Films until `ended` is aborted or the app is hidden. Rejects if the camera fails. */
+/** Shows the picture and calls `onFrame` until `ended` is aborted or the app is hidden. Rejects if the camera fails. */
 async function filmOnce(
   video: HTMLVideoElement,
   ended: AbortSignal,
@@ -59,9 +62,9 @@ async function filmOnce(
 }
 
 /**
- * Shows the camera's picture, and calls `onFrame` with each new frame as soon as the last one has been processed.
- * Pauses while the app is hidden. Rejects if there is no camera, if the user does not allow it, or if it fails three
- * times in a row.
+ * Shows the camera's picture, and calls `onFrame` with a new frame each time the last frame has been processed. Pauses
+ * while the app is hidden. Rejects if there is no camera, if the user does not allow the camera, or if the camera fails
+ * three times in a row.
  */
 export async function film(
   video: HTMLVideoElement,

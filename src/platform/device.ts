@@ -1,17 +1,17 @@
-/** The device on which the app runs. Phones and desktop browsers use the same build, but some screens differ. */
+/** The device on which the app runs. All devices use the same build, but some pages are different on a desktop. */
 
 type PlatformName = 'Android' | 'iOS' | 'PC';
 
 interface Device {
   readonly platform: PlatformName;
-  /** Version of the operating system. Empty if the browser does not report it. */
+  /** The version of the operating system. Empty if the browser does not report it. */
   readonly version: string;
   readonly model: string;
 }
 
 const iosModels = ['iphone', 'ipad', 'ipod', 'macintosh'];
 
-/** Every Mac counts as iOS, because an iPad may present itself as a desktop Mac. */
+/** Reads the device from the browser's user agent. Every Mac counts as iOS, because an iPad can report to be a Mac. */
 function readDevice(userAgent: string): Device {
   const text = userAgent.toLowerCase();
   if (text.includes('android')) {

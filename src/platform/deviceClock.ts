@@ -1,31 +1,34 @@
 /**
- * Measures the time limits after which a user must sign in again, so that nobody extends them by turning back the
- * device's clock. After the clock was turned back, the real time is unknown, and every such limit counts as reached.
+ * Measures the time limits after which a user must sign in again. Nobody can extend these limits by turning back the
+ * device's clock: the real time is then unknown, so every limit counts as reached.
  */
 import { localEntries } from './localStorage.ts';
 
-/** Milliseconds by which the clock may be set back without any effect, because a network corrects the clock now and then. */
+/** Milliseconds by which the clock may be set back without any effect. Networks sometimes correct a phone's clock. */
 const largestCorrection = 5 * 60_000;
 
 /**
- * Returns how far the device's clock is ahead of `performance.now()`, which no user can change. This lead grows while
+ * Returns how far the device's clock is ahead of `performance.now()`, which users cannot change. This lead grows while
  * the device sleeps, because `performance.now()` may stop then.
  */
 export const readLead = (): number => Date.now() - performance.now();
 
 /**
- * Returns the milliseconds that `performance.now()` has missed since the given lead was read. Returns Infinity if the
- * clock was turned back since then.
+ * Returns the milliseconds that `performance.now()` has missed, mostly because the device was asleep, since `readLead`
+ * returned the given lead. Returns Infinity if the clock was turned back since then.
  */
 export function missedTime(lead: number): number {
   const missed = readLead() - lead;
   return missed < -largestCorrection ? Number.POSITIVE_INFINITY : Math.max(0, missed);
 }
 
-/** The entry with the latest time that the app has seen, in epoch milliseconds. */
+/** The name of the entry for the latest time that the app has seen, in epoch milliseconds. */
 const latestTimeKey = 'latestTime';
 
-/** The lead that belongs to the latest time. Each start of the app computes a new lead from the stored time. */
+/**
+ * How far the device's clock was ahead of `performance.now()` at the latest time that the app has seen. This value is
+ * calculated at each start, because `performance.now()` then begins at 0 again.
+ */
 let latestLead = Number(localEntries.getItem(latestTimeKey)) - performance.now();
 
 /**
@@ -41,15 +44,15 @@ export function presentTime(): number {
   return isTurnedBack ? missed : latestTime;
 }
 
-/** Stores the latest time now, and whenever the user leaves the app or returns. A phone may end a hidden app. */
+/** Stores the latest time now, and each time the app is hidden or shown, because a phone may stop a hidden app. */
 export function watchClock(): void {
   presentTime();
   document.addEventListener('visibilitychange', presentTime);
 }
 
 /**
- * Replaces the latest time by the time that the clock shows. Call this only after a user has proved who they are. Without
- * this function, a clock that was once a year ahead would end every sign-on for a year.
+ * Forgets the latest time that the app has seen, and starts again with the present time. Call this only after the user
+ * has signed in. Without this function, a clock that was once a year ahead would count as turned back for a year.
  */
 export function acceptClock(): void {
   latestLead = readLead();

@@ -1,12 +1,15 @@
-/** The facts about this device that the server is told after a sign-in. */
+/** Stores the facts about a phone that are sent to the server after a sign-in. */
 import { device } from './device.ts';
 import { localEntries } from './localStorage.ts';
 
-/** Stores facts about a phone; a desktop has none. "os" also shows that a user has signed in online before. */
+/**
+ * Stores the operating system, the model and the carrier. Does nothing on a desktop. The entry "os" also shows that
+ * somebody has tried to sign in with a network on this device.
+ */
 export function getUserMetrics(): void {
   if (device.platform === 'PC') return;
   localEntries.setItem('os', device.platform);
   localEntries.setItem('device', device.model);
-  // A browser does not know the carrier of the SIM card. "WiFi" is what a device without a SIM card reports.
+  // A browser cannot read the mobile carrier. "WiFi" is the usual value for a device without a SIM card.
   localEntries.setItem('carrier', 'WiFi');
 }

@@ -1,13 +1,13 @@
 /**
- * Shows a notification while a hidden app is still working. A tap on the notification opens the app. The notification
- * is removed when the last piece of work ends. If the phone stops the app before that, the notification stays, so that
- * the user can return.
+ * Shows a notification while the app is hidden but still working. A tap on the notification opens the app. The
+ * notification is removed when the last piece of work ends. If the phone stops the app before that, the notification
+ * stays, so that the user opens the app again.
  */
 import { isHidden } from '../core/awakeTime.ts';
 import { log } from '../core/log.ts';
 
 const tag = 'hidden-work';
-/** Milliseconds until the notification is shown, because most work ends sooner. */
+/** Milliseconds until the notification is shown. Most work ends before that. */
 const delay = 1000;
 
 let running = 0;
@@ -43,6 +43,6 @@ export function noteWork(): () => void {
 
 if (typeof document !== 'undefined') {
   document.addEventListener('visibilitychange', () => setTimeout(update, isHidden() ? delay : 0));
-  // Removes the notification if the phone had stopped the app and the user has now opened it again.
+  // Removes a notification that has stayed because the phone stopped the app.
   update();
 }

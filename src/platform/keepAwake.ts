@@ -1,10 +1,10 @@
-/** Keeps a phone from going to sleep while long work runs. */
+/** Prevents a phone from switching off its screen while long work runs. */
 import { log } from '../core/log.ts';
 import { device } from './device.ts';
 
 /**
- * Keeps the phone awake until the returned function is called. The browser releases the lock whenever the page is
- * hidden, so it is requested again when the page is shown.
+ * Keeps the screen on until the returned function is called. The browser releases the wake lock whenever the app is
+ * hidden, so a new lock is requested when the app is shown again.
  */
 export function keepAwake(): () => void {
   if (device.platform === 'PC' || !('wakeLock' in navigator)) return () => undefined;
@@ -16,7 +16,7 @@ export function keepAwake(): () => void {
       if (held.signal.aborted) await lock.release();
       else held.signal.addEventListener('abort', () => void lock.release());
     } catch (error) {
-      // A phone with a nearly empty battery refuses.
+      // For example, a phone refuses the request if its battery is nearly empty.
       log('The phone may go to sleep:', error);
     }
   };

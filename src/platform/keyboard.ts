@@ -1,10 +1,10 @@
 /**
- * Tells the style sheet how much of the page a phone's keyboard covers. The style sheet then keeps the page, and the
- * buttons at its foot, out of the covered part.
+ * Measures how much of the page is covered by a phone's keyboard. The style sheet reads the result from two variables,
+ * and keeps the page and its buttons out of the covered part.
  */
 function leaveCoveredFree(view: VisualViewport): void {
   const root = document.documentElement;
-  // If the user has zoomed in, a part of the page is out of sight without any keyboard.
+  // If the user has zoomed in, parts of the page are invisible for that reason, and nothing counts as covered.
   const isWhole = view.scale === 1;
   const above = isWhole ? Math.round(view.offsetTop) : 0;
   const below = isWhole ? Math.max(0, Math.round(root.clientHeight - above - view.height)) : 0;

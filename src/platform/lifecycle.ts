@@ -1,6 +1,6 @@
 /**
- * Events that the platform reports: the app returns from the background, the network is lost or found, the back key is
- * pressed. Each `on…` function replaces the former handler, so that there is only one even after a second start-up.
+ * Calls a handler when the app returns from the background, or when the network is lost or found. Each `on…` function
+ * replaces the former handler, so that there is only one handler even after a second start-up.
  */
 type Handler = () => void;
 
@@ -29,8 +29,9 @@ export function onOnline(handler: Handler): void {
 
 /**
  * Disables the back key and the browser's back button, because only the buttons on the pages check for unsaved changes.
- * An additional history entry catches the key. Browsers skip entries that were made without a touch, so the entry is
- * made at the first touch after the start. Each press removes the entry, so the entry is made again at once.
+ * The back key removes the newest entry of the browser's history. So an additional entry is added to the history, and
+ * is added again each time the key has removed it. Browsers ignore entries that were added before the user's first
+ * touch, so the first entry is added at that touch.
  */
 export function swallowBackKey(): void {
   listen('back', (signal) => {

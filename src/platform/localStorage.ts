@@ -1,6 +1,6 @@
 /**
- * Small texts that are kept when the app is closed. The name and the format of each entry are explained where it is
- * written. In Node, where the tests run the logic, the entries are kept in memory.
+ * Stores small texts that must survive a restart of the app. The name and the format of each entry are explained in the
+ * file that writes the entry. In Node, where the tests run the logic, the entries are kept in memory.
  */
 const memory = new Map<string, string>();
 

@@ -1,9 +1,9 @@
-/** The present network connection of the device. */
+/** Reads which kind of network connection the device has at the moment. */
 
 export type Connection =
   'unknown' | 'Ethernet' | 'WiFi' | 'Cell 2G' | 'Cell 3G' | 'Cell 4G' | 'Cell generic' | 'offline';
 
-/** Supported by some browsers only. The others only report whether there is a connection. */
+/** The details of the connection. Many browsers only report whether there is a connection. */
 interface NetworkInformation {
   type?: string;
   effectiveType?: string;

@@ -1,4 +1,4 @@
-/** Gives a PDF to the user: a phone shares it or shows it in its viewer, a desktop downloads it. */
+/** Opens a PDF in the share menu of a phone, where the user can send or view it. On a desktop, downloads the PDF. */
 import { ask } from '../core/dialogs.ts';
 import { label } from '../core/labels.ts';
 import { log } from '../core/log.ts';
@@ -23,19 +23,20 @@ async function share(file: File): Promise<void> {
   try {
     await navigator.share(data).catch(async (error) => {
       if (!isNamed(error, 'NotAllowedError')) throw error;
-      // Sharing is allowed only shortly after a tap, and the tap that requested the file was too long ago.
+      // Browsers allow sharing only shortly after a tap. If the server was slow, that time is over, and the user must
+      // tap again.
       const answer = await ask({ text: file.name, buttons: [label('lbl_view')] });
       if (answer === 0) await navigator.share(data);
     });
   } catch (error) {
-    // The user has closed the browser's share menu without a choice.
+    // The user has closed the share menu without a choice.
     if (isNamed(error, 'AbortError')) return;
     log(error);
     download(file);
   }
 }
 
-/** Gives the PDF in a data URL to the user. Rejects if the data URL contains no file. */
+/** Shares or downloads the PDF that the data URL contains. Rejects if the data URL is not valid. */
 export async function makePDF(PDFFileName: string, pdfBase64: string): Promise<void> {
   const name = PDFFileName.replace(/[^a-z\d. -]/gi, '-');
   const file = new File([dataURItoBlob(pdfBase64)], name, { type: 'application/pdf' });

@@ -1,9 +1,9 @@
 /**
- * Asks the user to allow notifications. Rejects if the user refuses, or if the browser has no notifications. The camera
- * is not included: its permission is requested when it is first used.
+ * Asks the user to allow notifications. Rejects if the user refuses, or if the browser has no notifications. The
+ * permission for the camera is not requested here, but when the user first opens the camera.
  */
 export async function requestPermissions(): Promise<void> {
-  // Some browsers allow this request only during a tap.
+  // Some browsers allow this request only during a tap, so the app waits for the next tap.
   if (Notification.permission === 'default') {
     await new Promise((resolve) =>
       document.addEventListener('click', resolve, { once: true, capture: true }),

@@ -1,20 +1,20 @@
 /** Lets the user take a photo, or choose a picture that is on the device. */
 import { device } from './device.ts';
 
-/** A desktop browser cannot take a photo for a page. */
+/** True if the user can take a photo in the app. A desktop browser only allows the user to choose a file. */
 export const hasCamera = device.platform !== 'PC';
 
 /**
- * Returns undefined if the user cancels. Call this directly in the handler of a tap, without an `await` before it:
- * browsers open the camera and the library only during a tap.
+ * Resolves with the picture, or with undefined if the user cancels. Call this directly in the handler of a tap, without
+ * an `await` before it. Browsers open the camera and the picture library only during a tap.
  */
 export function pickPicture(source: 'camera' | 'library'): Promise<File | undefined> {
   const field = document.createElement('input');
   field.type = 'file';
-  // On a desktop the user may choose any file.
+  // A phone offers only pictures. On a desktop the user can choose any file.
   if (hasCamera) field.accept = 'image/*';
   if (source === 'camera') field.setAttribute('capture', 'environment');
-  // A phone that needs memory for its camera discards a field that is not on the page, and the photo with it.
+  // The field must be on the page. Otherwise a phone that needs memory for its camera deletes the field with the photo.
   field.hidden = true;
   document.body.append(field);
   return new Promise((resolve) => {

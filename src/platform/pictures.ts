@@ -1,4 +1,4 @@
-/** Makes photos small enough for the server, and turns data URLs into files. */
+/** Reduces photos to a size that the server accepts, and converts data URLs to files. */
 import { label } from '../core/labels.ts';
 import { log } from '../core/log.ts';
 import { toastMsg } from '../core/toastMsg.ts';
@@ -15,7 +15,7 @@ export function fitResolution({ width, height }: Size, maximum: Size): Size {
   return { width: pixels(width), height: pixels(height) };
 }
 
-/** Loads a picture, upright as the camera was held. Rejects if the browser cannot read the file as a picture. */
+/** Loads a picture, and turns a photo upright if the phone was held sideways. Rejects if the file is not a picture. */
 export async function decode(url: string): Promise<HTMLImageElement> {
   const picture = new Image();
   picture.src = url;
@@ -25,10 +25,10 @@ export async function decode(url: string): Promise<HTMLImageElement> {
 
 const jpegPrefix = 'data:image/jpeg;base64,';
 
-/** Returns the data URL of a JPEG in base64. */
+/** Returns the data URL of a JPEG that is given in base64. */
 export const jpegUrl = (base64: string): string => jpegPrefix + base64;
 
-/** Returns the middle of the picture as a small square, so that the large picture need not stay in memory. */
+/** Returns the middle of a picture as a small square. Pages show this square, because large pictures need memory. */
 export async function thumbnail(url: string, length: number): Promise<string> {
   const picture = await decode(url);
   const side = Math.min(picture.naturalWidth, picture.naturalHeight);
@@ -62,9 +62,10 @@ function readBase64(blob: Blob): Promise<string> {
 const base64Length = (blob: Blob) => Math.ceil(blob.size / 3) * 4;
 
 /**
- * Returns the picture as a JPEG in base64, without the prefix of a data URL. `sizeLimit` counts the base64 characters.
- * The quality is reduced in steps of 0.1 until the picture fits. A picture that is too large even at the lowest quality
- * is still returned. If the browser cannot read the picture, tells the user and returns undefined.
+ * Returns the picture as a JPEG in base64, without the prefix of a data URL. `sizeLimit` is the maximum number of
+ * base64 characters. The quality is reduced in steps of 0.1 until the picture is small enough. A picture that is too
+ * large even at the lowest quality is still returned. If the browser cannot read the picture, shows a message and
+ * returns undefined.
  */
 export async function compressUntilSizeAndResolutionLimit(
   url: string,
@@ -101,7 +102,7 @@ export async function compressUntilSizeAndResolutionLimit(
 
 const percentEscape = /%([\da-f]{2})/gi;
 
-/** Returns the file in a data URL, byte for byte. */
+/** Converts a data URL to the file that it contains. */
 export function dataURItoBlob(dataUrl: string): Blob {
   const comma = dataUrl.indexOf(',');
   const header = dataUrl.slice(0, comma);

@@ -1,22 +1,25 @@
-/** A window with the single sign-on page of a customer, which tells the app who the user is. */
+/**
+ * Opens the single sign-on page of a company in its own window. The user signs in there, and the page then sends the
+ * user's name to the app.
+ */
 import { isWebAddress } from './browser.ts';
 import { device } from './device.ts';
 
 const features = 'popup,width=500,height=800';
-/** Milliseconds. The sign-on page sends its result only when the app asks for it. */
+/** Milliseconds between two messages to the sign-on page, which sends its result only in answer to a message. */
 const askEvery = 1000;
-/** Milliseconds until the sign-out window is closed, because the app cannot see when the page has been loaded. */
+/** Milliseconds until the sign-out window is closed. The app cannot see when the page in the window has been loaded. */
 const closeAfter = 5000;
 
 export interface SignOnWindow {
-  /** Resolves with the result of the page, or with undefined when the window is closed. */
+  /** Resolves with the result of the page, or with undefined if the window is closed before there is a result. */
   readonly result: Promise<unknown>;
   close(): void;
 }
 
 /**
- * Always opens a new window, because the last one may be closing. `noopener` is not set, so that the page in the window
- * can send messages to the app.
+ * Always opens a new window, because an earlier window may be closing at this moment. `noopener` is not set, because
+ * the page in the window could then not send messages to the app.
  */
 const openWindow = (address: string) =>
   isWebAddress(address) ? window.open(address, '_blank', features) : null;
@@ -25,7 +28,7 @@ const isResult = (data: unknown) => typeof data === 'object' && data !== null &&
 
 /**
  * Opens the sign-on page. Call this directly in the handler of a tap. At any other time the browser blocks the window,
- * and undefined is returned. Only one result is accepted, from this window and the given origin.
+ * and undefined is returned. A result is accepted only if it comes from this window and from the given origin.
  */
 export function openSignOnWindow(address: string, origin: string): SignOnWindow | undefined {
   const popup = openWindow(address);
@@ -51,7 +54,10 @@ export function openSignOnWindow(address: string, origin: string): SignOnWindow 
   return { result, close: () => open.abort() };
 }
 
-/** Returns false if the browser blocks the window. A phone has no room for the window, so it is closed again. */
+/**
+ * Opens the page that signs the user out. Returns false if the browser blocks the window. On a phone the window covers
+ * the app, so the window is closed after some seconds.
+ */
 export function openSignOutWindow(address: string): boolean {
   const popup = openWindow(address);
   if (popup && device.platform !== 'PC') setTimeout(() => popup.close(), closeAfter);

@@ -1,19 +1,20 @@
 /**
- * The surface on which a person signs. It is as large as its page allows, and changes its size when the phone is
- * turned. The strokes are stored for a fixed size, `signatureSize`, so that they can be drawn again on any surface.
+ * The surface on which a person signs. The surface is as large as its page allows, and changes its size when the phone
+ * is turned. The strokes are stored for a fixed size, `signatureSize`, so that they can be drawn again on a surface of
+ * any size.
  */
 import type { PointGroup } from 'signature_pad';
 
 export const signatureSize = { width: 250, height: 100 };
 
-/** Position of the line on which the person signs, as a share of the height. */
+/** The position of the signing line, as a fraction of the surface's height. */
 const lineAt = 0.8;
 
 export interface SignaturePad {
   clear(): void;
   /** Prevents further drawing. */
   lock(): void;
-  /** Clears the surface when its page is closed, because the next signature uses the same surface. */
+  /** Clears the surface. Call this when the page is closed, because the next signature uses the same surface. */
   close(): void;
 }
 
@@ -36,19 +37,19 @@ function moved(strokes: readonly PointGroup[], factor: number, right: number, do
   }));
 }
 
-/** Scales stored strokes to fit into the surface, and puts their line on the line of the surface. */
+/** Scales stored strokes to fit into the surface, and moves them to the signing line of the surface. */
 function toSurface(strokes: readonly PointGroup[], { width, height }: Surface): PointGroup[] {
   const zoom = Math.min(width / signatureSize.width, height / signatureSize.height);
   const right = (width - signatureSize.width * zoom) / 2;
   return moved(strokes, zoom, right, (height - signatureSize.height * zoom) * lineAt);
 }
 
-/** Distance between the strokes and the edge of `signatureSize`. */
+/** The distance between the strokes and the edge of `signatureSize`. */
 const margin = 4;
 
 /**
- * Scales drawn strokes to `signatureSize`. The scale depends on the shorter side of the surface, and is smaller only if
- * the strokes would not fit. Scaling the whole of a very high or wide surface would make small letters unreadable.
+ * Scales drawn strokes to `signatureSize`. Only the strokes must fit into that size, not the whole surface. Otherwise
+ * the letters from a very high or very wide surface would become too small to read.
  */
 export function toKeptSize(strokes: readonly PointGroup[], { width, height }: Surface): PointGroup[] {
   const points = strokes.flatMap((stroke) => stroke.points);
@@ -63,7 +64,7 @@ export function toKeptSize(strokes: readonly PointGroup[], { width, height }: Su
     fitting(across, signatureSize.width),
     fitting(down, signatureSize.height),
   );
-  /** Returns the shift that keeps the strokes where they were drawn, or as near to that place as they fit. */
+  /** Returns how far the strokes are moved: the wanted distance, or the nearest distance at which they fit. */
   const shift = ({ start, end }: typeof across, kept: number, wanted: number) =>
     Math.min(Math.max(wanted, margin - start * factor), kept - margin - end * factor);
   const right = (signatureSize.width - width * factor) / 2;
@@ -76,7 +77,10 @@ export function toKeptSize(strokes: readonly PointGroup[], { width, height }: Su
   );
 }
 
-/** Shows the stored strokes, if there are any. After each new stroke, `onStroke` is called with all strokes. */
+/**
+ * Shows the stored strokes, if there are any. The person can then sign, and `onStroke` is called with all strokes after
+ * each new stroke.
+ */
 export async function openSignaturePad(
   canvas: HTMLCanvasElement,
   strokes: string,
@@ -96,10 +100,10 @@ export async function openSignaturePad(
 
   function fillSurface(): void {
     const { offsetWidth: width, offsetHeight: height } = canvas;
-    // The page is no longer shown.
+    // The surface has no size when its page is not shown.
     if (width === 0 || height === 0) return;
     if (isDrawing) {
-      // The phone was turned during a stroke, so the stroke ends: the rest would be drawn in the wrong place.
+      // If the phone is turned during a stroke, the stroke ends here. The rest would be drawn in the wrong place.
       pad.off();
       pad.on();
       keep();

@@ -1,9 +1,9 @@
-/** Draws a signature as a picture, without showing it, from the strokes that were recorded on the signature page. */
+/** Converts the recorded strokes of a signature to a picture for the server. */
 import { signatureSize } from './signaturePad.ts';
 
 const prefix = 'data:image/png;base64,';
 
-/** Returns a PNG in base64, without the prefix of a data URL. `strokes` is the signature pad's data as JSON text. */
+/** Returns a PNG in base64, without the prefix of a data URL. `strokes` is the JSON text from the signature pad. */
 export async function signaturePicture(strokes: string): Promise<string> {
   const { default: SignaturePad } = await import('signature_pad');
   const pad = new SignaturePad(Object.assign(document.createElement('canvas'), signatureSize));

@@ -1,13 +1,13 @@
 /**
- * Repeats work that a phone has interrupted. A phone lets a hidden app run for a while, then stops it and cuts its
- * connections. The app cannot prevent that, so the work continues when the user is back.
+ * Helps to repeat requests that a phone has interrupted. A phone allows a hidden app to run for a while, then stops the
+ * app and cuts its connections. The app cannot prevent that, so the requests are repeated when the user is back.
  */
 import { afterAwake, isHidden } from '../core/awakeTime.ts';
 import { pause } from '../core/pause.ts';
 
-/** Milliseconds. A phone that returns to a network reports a connection before it can reach a server. */
+/** Milliseconds to wait after the phone has reported a connection, because it cannot reach a server at once. */
 const settlingTime = 2000;
-/** Milliseconds. The user must not wait for a network for ever. */
+/** Milliseconds after which the app stops waiting for a network. */
 const networkPatience = 15_000;
 
 let timesHidden = 0;
@@ -19,13 +19,13 @@ if (typeof document !== 'undefined') {
 
 let leaving = new AbortController();
 
-/** Abandons interrupted work when the user is signed out, so that it does not continue for the next user. */
+/** Gives up interrupted work when the user is signed out, so that the work does not continue for the next user. */
 export function giveUpBrokenOff(): void {
   leaving.abort();
   leaving = new AbortController();
 }
 
-/** Resolves when the condition is true, which is checked at each event, or when the signal is aborted. */
+/** Resolves when `holds` returns true, or when the signal is aborted. `holds` is called now and at each event. */
 function until(target: EventTarget, event: string, holds: () => boolean, signal: AbortSignal): Promise<void> {
   return new Promise((resolve) => {
     const look = () => {
@@ -49,15 +49,16 @@ async function isBack(signal: AbortSignal): Promise<boolean> {
   if (!signal.aborted) await until(window, 'online', () => navigator.onLine, patience.signal);
   signal.removeEventListener('abort', end);
   cancel();
-  // A user who was away for too long is signed out during this pause.
+  // If the user was away for too long, the user is signed out during this pause, and the signal is aborted.
   await pause(settlingTime);
   return !signal.aborted && navigator.onLine;
 }
 
 /**
- * Call this when work begins, and the returned function if the work gets no answer. The returned function returns false
- * if the app was never hidden, because then the phone did not interrupt the work. If the app was hidden, it waits until
- * the user and the network are back, and returns true if the work can be repeated.
+ * Call this function when a request begins. If the request gets no answer, call the returned function to find out
+ * whether to repeat the request. The returned function resolves with false at once if the app was never hidden. If the
+ * app was hidden, the phone may have interrupted the request. The function then waits until the user and the network
+ * are back, and resolves with true.
  */
 export function watchSleep(): () => Promise<boolean> {
   const before = isHidden() ? -1 : timesHidden;

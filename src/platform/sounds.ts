@@ -1,6 +1,7 @@
 /**
- * Sounds that tell users the result of a scan without a look at the screen. They are generated on the device, because a
- * scan in a hospital's basement, without a network, must not wait for a file.
+ * Plays a sound after each scan, so that users know the result without looking at the screen. The app generates the
+ * sounds itself. Sound files would have to be loaded, which fails without a network, for example in a hospital's
+ * basement.
  */
 import { errorAlert } from '../core/dialogs.ts';
 import { log } from '../core/log.ts';
@@ -8,15 +9,15 @@ import { message } from '../core/messages.ts';
 import { device } from './device.ts';
 
 interface Tone {
-  /** In hertz. */
+  /** The frequency in hertz. */
   readonly pitch: number;
-  /** In seconds. */
+  /** The duration in seconds. */
   readonly length: number;
 }
 
 const invalidSound = 'audio/beep-invalid.mp3';
 
-/** Rising tones mean success, repeated tones a warning, falling tones an error. */
+/** The tones of each sound. Rising tones mean success, repeated tones a warning, and falling tones an error. */
 const sounds = {
   'audio/beep-success.wav': [
     { pitch: 880, length: 0.08 },
@@ -51,7 +52,7 @@ async function play(tones: readonly Tone[]): Promise<void> {
     const gain = audio.createGain();
     const tone = new OscillatorNode(audio, { frequency: pitch });
     tone.connect(gain).connect(audio.destination);
-    // Fades in and out, which avoids a click.
+    // The tone fades in and out. Otherwise a click would be heard.
     gain.gain.setValueAtTime(0, start);
     gain.gain.linearRampToValueAtTime(volume, start + 0.01);
     gain.gain.setValueAtTime(volume, start + length - 0.02);
@@ -62,12 +63,12 @@ async function play(tones: readonly Tone[]): Promise<void> {
   }
 }
 
-/** Plays a sound for something that the screen also shows. A desktop plays no sounds. */
+/** Plays a sound on a phone. A desktop plays no sounds, so the screen must show the same information. */
 export function playBeside(sound: Sound): void {
   if (device.platform !== 'PC') play(sounds[sound]).catch(log);
 }
 
-/** Plays a sound on a phone. On a desktop, shows a message if the item is invalid. */
+/** Plays a sound on a phone. On a desktop, shows a message instead if the sound is the one for an invalid item. */
 export function playAudioWithValidation(sound: Sound, catalog: string, lotCode: string): void {
   playBeside(sound);
   if (device.platform === 'PC' && sound === invalidSound)

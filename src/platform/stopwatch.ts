@@ -1,11 +1,12 @@
 /**
- * Measures how long something takes, even if the device's clock is changed meanwhile. `performance.now()` may stop
- * while the device sleeps. Pages are hidden then, so the time in the background is measured with the device's clock.
+ * Measures how long something takes, even if the device's clock is changed in the meantime. `performance.now()` may
+ * stop while the device sleeps. The app is always hidden then, so the time while it is hidden is measured with the
+ * device's clock.
  */
 import { missedTime, readLead } from './deviceClock.ts';
 
 export interface Stopwatch {
-  /** Milliseconds since the start. Infinity if the device's clock was turned back while the app was hidden. */
+  /** Returns the milliseconds since the start, or Infinity if the clock was turned back while the app was hidden. */
   read(): number;
   stop(): void;
 }

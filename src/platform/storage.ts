@@ -1,4 +1,4 @@
-/** Asks the browser to keep the app's data when space runs out. The browser may refuse without asking the user. */
+/** Asks the browser not to delete the app's data when the device has little space left. The browser may refuse. */
 import { device } from './device.ts';
 
 export async function keepStorage(): Promise<void> {

@@ -1,14 +1,14 @@
 /**
- * The versions of the app whose files the service worker stores on this device. The oldest version is the one that
- * runs. A newer version waits until the page asks for it, or until the running version no longer starts.
+ * Manages the versions of the app that the service worker has stored on this device. The oldest stored version is the
+ * one that runs. A newer version is used when the user agrees to it, or when the running version no longer starts.
  */
 
-/** Stored as the last file, so a version that has this file is complete. */
+/** The address of the start page. This file is stored last, so a version that has this file is complete. */
 export const startPage = './';
 
 /**
- * Makes the service worker store the app's files. Called after a successful start, which allows the running version
- * three more failed starts. A development server has no service worker, and the browser of a test may refuse it.
+ * Makes the service worker store the app's files. Call this after a successful start. The running version may then fail
+ * to start three times before it is replaced. Does nothing in a browser without service workers, or in development.
  */
 export async function keepFiles(): Promise<void> {
   if (import.meta.env.DEV || !navigator.serviceWorker) return;
@@ -18,12 +18,14 @@ export async function keepFiles(): Promise<void> {
   if (running) await allowStarts(running, 3);
 }
 
-/** Looks for a new version. The browser itself does so only when the app starts, which may have been days ago. */
+/**
+ * Looks for a new version on the web server. The browser itself does this only at the start of the app, maybe days ago.
+ */
 export async function fetchNewestVersion(): Promise<void> {
   await (await navigator.serviceWorker?.getRegistration())?.update();
 }
 
-/** Returns the completely stored versions, the oldest first. */
+/** Returns the names of the completely stored versions, the oldest first. */
 export async function wholeVersions(): Promise<string[]> {
   const whole: string[] = [];
   for (const version of await caches.keys()) {
@@ -33,13 +35,16 @@ export async function wholeVersions(): Promise<string[]> {
 }
 
 /**
- * A file among those of a version. It holds how many more times the version may be opened without reaching its first
- * page, and when that number was written. A version that has reached its first page before has several tries, because
- * the user may have closed the app too early.
+ * The address of a small file that is stored with each version. It contains how many more times the version may fail to
+ * start, and the time of the last start. A start has failed if the app did not show its first page. The user may also
+ * have closed the app too early, so a version that has started before may fail several times.
  */
 const startsLeft = './startsLeft';
 
-/** Milliseconds. A start that follows the last one sooner is not counted, because the app had no time to fail. */
+/**
+ * Milliseconds. If the app is started again sooner than this, the start is not counted, because the last start may not
+ * have had enough time to succeed.
+ */
 const startTime = 10_000;
 
 async function allowStarts(version: string, count: number): Promise<void> {
@@ -49,8 +54,8 @@ async function allowStarts(version: string, count: number): Promise<void> {
 }
 
 /**
- * Called by the service worker before the app opens. Deletes the running version if it has no starts left, so that the
- * next version runs. A version that does not start cannot ask for that itself.
+ * Counts a start. The service worker calls this before the app opens, because a version that does not start cannot
+ * count itself. If the running version has failed too often, it is deleted, so that the next version runs.
  */
 export async function beginStart(): Promise<void> {
   const [running, next] = await wholeVersions();
@@ -66,7 +71,10 @@ export async function beginStart(): Promise<void> {
   }
 }
 
-/** Reloads the page in the newest version. Never settles, so that no code of the old version continues. */
+/**
+ * Deletes all older versions, and reloads the app in the newest version. The promise never settles, so that no code of
+ * the old version continues.
+ */
 export async function changeToNewestVersion(): Promise<never> {
   for (const version of (await wholeVersions()).slice(0, -1)) await caches.delete(version);
   location.reload();

@@ -1,25 +1,25 @@
 /**
- * The preference cards: what a physician wants to have ready for a procedure. A card is for one hospital and one
- * branch, or for all of them. Every card here is known to the server.
+ * The preference cards: the product systems and items that a physician wants for a procedure. A card applies to one
+ * hospital and one branch, or to all of them. The table only contains cards that the server has.
  */
 import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';
 
 export interface PreferenceCard {
-  /** Name, id and reference of the physician. */
+  /** The name, the id and the server's reference (`crossPhysicianId`) of the physician. */
   readonly fullName: string;
   readonly id: Id;
   readonly crossPhysicianId: string;
   readonly procedureId: Id | null;
-  /** "" or 0: every hospital. */
+  /** An empty text or 0 means every hospital. */
   readonly hospitalId: Id | null;
   readonly note: string | null;
-  /** Records joined by "~~", each of product system id, quantity and category id joined by "||". */
+  /** The product systems of the card, as id, quantity and category id: "411||1||302~~412||1||302". */
   readonly productSystemId: string | null;
-  /** Records joined by "~~", each of item id and quantity joined by "||". */
+  /** The items of the card, as id and quantity: "10001||2~~10007||1". */
   readonly inventoryItems: string | null;
-  /** "": every branch. */
+  /** An empty text means every branch. */
   readonly branchId: string;
   readonly preferenceName: string | null;
   /** The id of the card itself. */
@@ -40,7 +40,7 @@ const columns = [
   'physicianPreferenceId',
 ] as const satisfies readonly (keyof PreferenceCard)[];
 
-/** Names one preference card, and the case that it must apply to. */
+/** The id of a preference card, and the case to which the card must apply. */
 interface CardChoice {
   readonly userId: Id;
   readonly physicianId: Id;
@@ -50,7 +50,9 @@ interface CardChoice {
   readonly physicianPreferenceId: Id;
 }
 
-/** Returns undefined if no such card applies to the case. A card of the hospital itself is preferred to a general one. */
+/**
+ * Returns undefined if the card does not apply to the case. The hospital's own row has priority over the general one.
+ */
 async function findCard({
   userId,
   physicianId,
@@ -76,7 +78,7 @@ export const physiciansPreference = {
     removeError: [1117, 'msgErrorDownloadingPhysicians'],
   }),
 
-  /** Adds a card; rejects when the physician has it already. */
+  /** Adds a card. Rejects if the physician already has the card. */
   async savePhysician(userId: Id, card: PreferenceCard): Promise<void> {
     const sql = `
       INSERT INTO physiciansPreference (userId, ${columns.join(', ')})
@@ -99,7 +101,7 @@ export const physiciansPreference = {
     await executeNonQuery('customer', sql, values);
   },
 
-  /** 1 when the card is on the device, else 0: whether a saved card is to be updated or added. */
+  /** Returns 1 if the card is stored, so that it must be updated, and 0 if it must be added. */
   async selectCountorUpdate(userId: Id, physicianPreferenceId: Id): Promise<number> {
     const sql = `
       SELECT count(DISTINCT physicianPreferenceId) AS count FROM physiciansPreference
@@ -108,7 +110,7 @@ export const physiciansPreference = {
     return row?.count ?? 0;
   },
 
-  /** The cards that apply to a case, by name; those without one come first. */
+  /** Returns the cards that apply to a case, sorted by name. Cards without a name come first. */
   selectPreferenceName(
     physicianId: Id,
     branchId: Id,
@@ -116,7 +118,7 @@ export const physiciansPreference = {
     hospitalId: Id | null | undefined,
     procedureId: Id,
   ): Promise<{ preferenceName: string | null; physicianPreferenceId: number }[]> {
-    // Of several with one id, `findCard` gives the hospital's own.
+    // If a card has several rows, `max` selects the name in the hospital's own row, as `findCard` does.
     const sql = `
       SELECT physicianPreferenceId,
         CASE trim(name) WHEN '' THEN 'Unnamed' ELSE trim(name) END AS preferenceName
@@ -130,12 +132,12 @@ export const physiciansPreference = {
     return executeReader('customer', sql, [physicianId, branchId, userId, hospitalId ?? '', procedureId]);
   },
 
-  /** Returns the card's items as they are stored, or an empty text if no such card applies to the case. */
+  /** Returns the items of the card in their stored form, or an empty text if the card does not apply to the case. */
   async selectInvItems(choice: CardChoice): Promise<string> {
     return (await findCard(choice))?.inventoryItems ?? '';
   },
 
-  /** Returns undefined if no such card applies to the case. */
+  /** Returns undefined if the card does not apply to the case. */
   selectPreferenceProductSystem: (
     choice: CardChoice,
   ): Promise<Pick<PreferenceCard, 'productSystemId' | 'note'> | undefined> => findCard(choice),

@@ -44,7 +44,7 @@ const gtin = '00012345600029';
 test.each<[string, Barcode, number, words: string]>([
   ['an item that the catalog lacks', ['gs1-128', `(01)${gtin}`], 2053, gtin],
   ['the same with its lot', ['gs1-128', `(01)${gtin}(10)L7`], 2053, gtin],
-  ['an item without its lot', item('VPK-F03'), 2027, 'VPK-F03 was not entered'],
+  ['an item without its lot', item('VPK-F03'), 2027, 'VPK-F03 was not added'],
   ['a plain number', plain('240-7'), 2027, '240-7'],
 ])('scanning ends with a message about %s', async (_, code, number, words) => {
   await expect(show([code])).rejects.toMatchObject({ number, text: expect.stringContaining(words) });

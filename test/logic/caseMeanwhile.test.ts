@@ -524,7 +524,7 @@ test("a unit whose answer was lost is not laid over a colleague's, who has used 
 test.each([
   ['after another has signed for the same side', 'sent', 'because Bob has already signed', 'Bob'],
   ['while another signs for the other side', 'sent', undefined, 'Ann'],
-  ['while the usage is passed on', 'refused', 'name them:\nSignature: Ann', undefined],
+  ['while the usage is passed on', 'refused', 'report them:\nSignature: Ann', undefined],
 ])('whoever signs %s is told what became of it', async (when, result, told, signee) => {
   const onServer = findCase(({ usageStatus, accountSignature }) => usageStatus === 1 && !accountSignature);
   onServer.salesRepSignature = undefined;
@@ -567,7 +567,7 @@ test.each([
     const told = await sendMarked();
     expect(told).toMatchObject({ number: 1202 });
     expect(told?.text.split(/\n+/).slice(1)).toEqual([
-      'The case no longer takes these changes of yours. Please call the office and name them:',
+      'The case no longer accepts these changes. Please call the office and report them:',
       'Freight: 25',
       'Notes: Left knee',
       `${nameUnit(priced as UsageRow)}: 7.25`,

@@ -623,7 +623,7 @@ test.each([
   expect(openCase.isUnsaved).toBe(signee !== undefined);
   expect(await sendMarked()).toBeUndefined();
   expect(onServer).toMatchObject({ accountSignature: signee && { name: signee } });
-  expect(told).toEqual(signee ? [] : [expect.stringContaining('Dr Signer has signed for other items')]);
+  expect(told).toEqual(signee ? [] : [expect.stringContaining('changed since Dr Signer signed')]);
 });
 
 test('going back takes away what was changed since the case was opened or stored', async () => {

@@ -261,6 +261,6 @@ test('on a phone that delivers two pictures a second an equal label counts as so
 test('until an equal label counts, the user is told to take away the one that was counted', async () => {
   const { entries, words } = await play(film([500, code], [500, []], [1500, code], [2000, []], [500, code]));
   expect(entries).toHaveLength(2);
-  const toldAt = words.filter(({ text }) => text.includes('VPK-F03 is counted')).map(({ now }) => now);
+  const toldAt = words.filter(({ text }) => text.includes('VPK-F03 is added')).map(({ now }) => now);
   expect([toldAt[0], toldAt.findLast((now) => now < 4500)]).toEqual([100, 3800]);
 });

@@ -62,14 +62,19 @@ type Change = (openCase: OpenCase, onServer: SurgicalCase) => unknown;
 
 test.each<[string, Change, readonly number[] | undefined, string | undefined]>([
   ['nothing', () => undefined, [401, 402], undefined],
-  ['a system that its user has taken out', takeOut, [402], `not been asked for them:\n${primary}`],
-  ['a system that the office has taken out', byOffice, [402], `not been asked for them:\n${primary}`],
+  ['a system that its user has taken out', takeOut, [402], `not requested from the loaner bank:\n${primary}`],
+  [
+    'a system that the office has taken out',
+    byOffice,
+    [402],
+    `not requested from the loaner bank:\n${primary}`,
+  ],
   ['a cancelled surgery', cancel, undefined, undefined],
   [
     'no carrier',
     ({ record }) => Object.assign(record.loanerBankRequest ?? {}, { shippingMethodId: '' }),
     undefined,
-    `shipping information is missing. Please open the case and save it:\n${primary}\n${revision}`,
+    `shipping information is missing. Please open the case, complete it and save it:\n${primary}\n${revision}`,
   ],
   ['a surgery in another house', moveToNextHospital, undefined, 'shipping information is missing'],
   ['a surgery that the office has moved there', toNextDoor, undefined, 'shipping information is missing'],
@@ -127,7 +132,7 @@ test.each<[string, Change, boolean]>([
   const { notice } = await saveCase(openCase);
   if (isTold)
     expect(notice?.text).toContain(
-      `call it. This still stands there:\n${primary}\n${revision}\nArrive By: 2031-Jan-14`,
+      `call them. They still have this request:\n${primary}\n${revision}\nArrive By: 2031-Jan-14`,
     );
   else expect(notice).toBeUndefined();
   expect((await saveCase(openCase)).notice).toBeUndefined();

@@ -15,7 +15,7 @@ vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined
 
 startAnew();
 
-const refused = 'call the office and name them:\n';
+const refused = 'call the office and report them:\n';
 
 test('a case in which a colleague has recorded an implant is not cancelled any more', async () => {
   const onServer = findCase(({ statusId, usage }) => statusId === 1 && usage.length === 0);

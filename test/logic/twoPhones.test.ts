@@ -83,7 +83,7 @@ const lotsOnServer = () =>
     .sort()
     .join(' ');
 
-const doubt = 'Please check how many there are';
+const doubt = 'Please check how many were used';
 
 test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
   ['one unit never arrived, and a colleague records the same', 'request', 'A', () => record('A'), 'A A'],
@@ -293,7 +293,7 @@ test('whoever has removed a unit is told when a colleague has sent the same agai
     usage: [{ ...first, id: company.company.sample.nextId() }, second],
     usageTimestamp: 'later',
   });
-  expect(await save()).toMatch(/they still count.*\nVPK-F01, A$/i);
+  expect(await save()).toMatch(/somebody else has added the same.*\nVPK-F01, A$/i);
   expect(lotsOnServer()).toBe('A B');
 });
 

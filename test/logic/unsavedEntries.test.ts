@@ -137,14 +137,21 @@ test('units in a case that the company has deleted are named, and stay until the
 
 test('what an interruption has saved is told once, and not while the case takes no change of it', async () => {
   const openCase = await download(usedCase());
+  const [first, second] = (await usage.selectUsagesByCaseId(me, openCase.id)) as [UsageRow, UsageRow];
   await scan(openCase, 'MINE');
+  await removeByIds(openCase, first.id);
+  const price = { id: second.id, sellingPrice: 7.25, notes: '', code: { id: 811, name: '' } };
+  await updatePricingUsageItems(openCase, [price]);
   const resumed = (await signInAgain()) as OpenCase;
   const { usageStatus } = resumed;
   for (const status of [USAGE_STATUS.REORDERED, usageStatus, usageStatus]) {
     resumed.usageStatus = status;
     expect(await giveUpChanges(resumed)).toBe(true);
   }
-  expect(confirmDestruction).toHaveBeenCalledExactlyOnceWith(2087, expect.stringContaining('vpk-f01, MINE'));
+  expect(confirmDestruction).toHaveBeenCalledExactlyOnceWith(
+    2087,
+    expect.stringMatching(/vpk-f01, MINE\n.+: removed\n.+: changed$/),
+  );
 });
 
 test('what an interruption has saved of the usage is known until its user saves the case', async () => {

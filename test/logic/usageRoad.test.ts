@@ -268,7 +268,7 @@ test.each([
   };
   for (const step of steps) await go[step]();
   expect((await readSignature(openCase, 'account')).name).toBe(isKept ? 'Dr. Hart' : '');
-  expect(told).toEqual(isKept ? [] : [expect.stringContaining('Dr. Hart has signed for other items')]);
+  expect(told).toEqual(isKept ? [] : [expect.stringContaining('changed since Dr. Hart signed')]);
   currentCase.close();
   await sendMarked();
   expect(onServer.accountSignature?.name).toBe(isKept ? 'Dr. Hart' : undefined);
@@ -283,7 +283,9 @@ test('what was broken off in a case that is passed on meanwhile is named', async
   currentCase.close();
   await interruptedVisit.signIn(session());
   onServer.usageStatus = 2;
-  expect((await sendMarked())?.text).toMatch(/name them:\n700089, L77: .*"left knee"\n700089, L77: removed/);
+  expect((await sendMarked())?.text).toMatch(
+    /report them:\n700089, L77: .*"left knee"\n700089, L77: removed/,
+  );
 });
 
 test('a tag that is picked from a list again is refused', async () => {

@@ -344,7 +344,7 @@ function findLostPlans({ entries, notes, signers, log }: Walked, isTold: (thing:
       (name) =>
         name !== onServer.accountSignature?.name &&
         !log.includes(`signature of ${name} was not saved`) &&
-        !log.includes(`${name} has signed for other items`),
+        !log.includes(`${name} signed. Please ask for a new signature`),
     ),
   ];
 }
@@ -381,7 +381,7 @@ test.each<[string, (place: number) => readonly Thing[]]>([
       if (name === 'other things') expect(things.filter(isNamed), message).toEqual([]);
       expect(findLostPlans(walked, isNamed), message).toEqual([]);
       // Then the user is asked to count.
-      if (/check how many (there are|were used)|so they count once/.test(log)) {
+      if (/check how many were used|so they count only once/.test(log)) {
         doubts++;
         continue;
       }

@@ -52,7 +52,7 @@ test('takes one item after another, with two codes in sight, and goes on after a
   const answers = view.locator('.answer');
   await show([[item(number(1)), lot('CAM1')]]);
   await expect(answers).toHaveCount(1);
-  await expect(view.locator('.answers')).toContainText(`${number(1)} is counted. Before another`);
+  await expect(view.locator('.answers')).toContainText(`${number(1)} is added. To add another`);
   // The lot lies above, and that of the item before is still in sight. Who has missed that one has to come closer.
   const upper = [lotAlone('CAM2'), item(number(2))];
   await show([upper, [lot('CAM1')]]);

@@ -149,7 +149,7 @@ test('after a minute its user is led out of a case that is still being sent, and
   await expect.poll(() => company.requests('updateCaseHeaderNewV2')).toHaveLength(1);
   await expect(page.locator('#caseDetailList_save_background')).toBeVisible();
   await page.clock.runFor(60_000);
-  await expect(dialog(page)).toContainText('Case #2101 is stored, and is still being sent');
+  await expect(dialog(page)).toContainText('Case #2101 is stored on this device and is still being sent');
   await answer(page, 'OK');
   await expectPage(page, 'caseView');
   await page.locator('[data-case="2101"]').click();

@@ -86,10 +86,12 @@ test('a newcomer who has counted a shelf learns that only Commit sends it', asyn
   await scan(page, barcode(1, 'L1'));
   await expect(total(page)).toHaveText('1');
   await page.getByRole('button', { name: 'Back', exact: true }).click();
-  await expect(toast(page, '1 not committed yet. Commit sends the count.')).toBeVisible();
+  await expect(
+    toast(page, '1 not committed yet. To send the count, tap Commit on the count page.'),
+  ).toBeVisible();
   await page.locator('.page.current .row').first().click();
   await page.getByRole('button', { name: 'Submit', exact: true }).click();
-  const hint = page.locator('.answer', { hasText: 'Commit sends the count.' });
+  const hint = page.locator('.answer', { hasText: 'To send the count, tap Commit on the count page.' });
   await expect(hint).toBeVisible();
   await expect(total(page)).toHaveText('1');
   await commit(page);
@@ -104,11 +106,11 @@ test('a scan that is left over calls for a look at the lots before it', async ({
     await scan(page, text);
   }
   await expect(page.locator('.answer.refusal')).toHaveText(
-    'LOT2 was not entered: its catalog number is missing.',
+    'LOT2 was not added: its catalog number is missing.',
   );
   await expect(total(page)).toHaveText('2');
   await page.getByRole('button', { name: 'Back', exact: true }).click();
-  await expect(dialog(page)).toContainText(/LOT4 was not entered.*LOT1.*LOT3/s);
+  await expect(dialog(page)).toContainText(/LOT4 was not added.*LOT1.*LOT3/s);
 });
 
 test('what cannot be counted stays in sight, and the scanner goes on during a commit', async ({

@@ -52,7 +52,9 @@ test('the same user finds the case as he left it, and saves it', async ({ page, 
   const [sentUsage] = await company.requests('updateCaseUsageItemsV2');
   expect(sentUsage?.parameters.usageItems).toHaveLength(units - 1);
   await page.locator('#btnCaseDetailListBack').click();
-  await expect(dialog(page)).toContainText(/Any changes will be lost.*when you leave the case.*: removed/s);
+  await expect(dialog(page)).toContainText(
+    /Any changes will be lost.*Leaving the case does not undo them.*: removed/s,
+  );
   await answer(page, 'Cancel');
   await page.locator('#caseDetailListUsage').click();
   await page.locator('#lnkUsageCart').click();

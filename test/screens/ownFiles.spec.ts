@@ -162,7 +162,7 @@ test.describe('a new version', () => {
     await chooseMode(page, 'Online');
 
     await start(page);
-    await expect(dialog(page)).toContainText('It needs one sign-in with a network.');
+    await expect(dialog(page)).toContainText('you have to sign in once with a network.');
     // In the basement by now.
     await context.setOffline(true);
     await dialog(page).getByRole('button', { name: 'Now' }).click();
@@ -214,7 +214,7 @@ test.describe('a new version', () => {
     await release('Release 2');
 
     await enter(page);
-    await expect(dialog(page)).toContainText('The app is fetching the new version');
+    await expect(dialog(page)).toContainText('The app is downloading its new version');
     await answer(page, 'OK');
     await expect.poll(() => versions(page)).toHaveLength(2);
     await enter(page);

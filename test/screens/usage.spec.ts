@@ -118,7 +118,7 @@ test('what was typed and not submitted can be entered when the page is left, or 
 
   await page.locator('#txtUsageCatalog').fill(items[2]?.catNum ?? '');
   await page.getByRole('button', { name: '<< Case' }).click();
-  await expect(dialog(page)).toContainText(`${items[2]?.catNum} was not entered: its lot code is missing.`);
+  await expect(dialog(page)).toContainText(`${items[2]?.catNum} was not added: its lot code is missing.`);
   await answer(page, 'OK');
   await page.locator('#btnCaseDetailListSaveCaseView').click();
   expect(await sentLots(company)).toContain('TYPED');
@@ -229,7 +229,7 @@ test('a plain number is no lot and no tag, and is never written behind another t
   await waitFor(first);
   await waitFor(second);
   await scan(page, second);
-  await expect(page.locator('.refusal')).toContainText([/more than once/, /not entered/]);
+  await expect(page.locator('.refusal')).toContainText([/more than once/, /not added/]);
   await scan(page, 'LOT2');
   await unit(second, 'LOT2');
 
@@ -247,7 +247,7 @@ test('a plain number is no lot and no tag, and is never written behind another t
   await scan(page, 'Q12');
   await scan(page, barcode(5, 'LOT5'));
   await unit(items[5]?.catNum ?? '', 'LOT5');
-  await expect(page.locator('.refusal').first()).toContainText('Q12 was not entered');
+  await expect(page.locator('.refusal').first()).toContainText('Q12 was not added');
 
   await page.locator('#txtRFIDNUmber').focus();
   await waitFor(third);
@@ -267,7 +267,7 @@ test('typed text that its user has left is entered only when he says so, and nam
     await page.locator('#backBtnCaseDetailList_usage_addItems').click();
   };
   await leaveWith('VPK', 'L');
-  await expect(dialog(page)).toContainText('VPK, L was not entered: the catalog has no such item.');
+  await expect(dialog(page)).toContainText('VPK, L was not added: it is not in the catalog.');
   await answer(page, 'OK');
 
   for (const [reply, entered] of [
@@ -317,12 +317,12 @@ test('an item without its lot holds up no other, and is named', async ({ page })
   await expect(refusals).toHaveText([new RegExp(`^${first} was scanned more than once`)]);
   await scan(page, barcode(2));
   await expect(page.locator('.answer', { hasText: 'L2' })).toContainText(second);
-  await expect(refusals).toHaveText([new RegExp(`^${first} was not entered`)]);
+  await expect(refusals).toHaveText([new RegExp(`^${first} was not added`)]);
 
   // This time its lot comes.
   for (const text of [gtinOf(7), gtinOf(7), gtinOf(7), '10L7']) await scan(page, text);
   await expect(page.locator('.answer', { hasText: 'L7' })).toBeVisible();
-  await expect(refusals).toHaveText([/scanned more than once/, /was not entered/]);
+  await expect(refusals).toHaveText([/scanned more than once/, /was not added/]);
   await refusals.first().click();
   await expect(refusals).toHaveCount(1);
 
@@ -374,7 +374,7 @@ test('a lot that is scanned before its number is never that of the box before', 
   const [refusals, answered] = [page.locator('.answer.refusal'), page.locator('.answer').first()];
 
   await scan(page, ']C110LOT1');
-  await expect(refusals).toHaveText('LOT1 is not entered yet: scan its catalog number.');
+  await expect(refusals).toHaveText('LOT1 is not added yet: scan its catalog number.');
   await expect(page.locator('#txtUsageLotCode')).toHaveValue('LOT1');
   await scan(page, barcode(1).slice(0, 16));
   await expect(dialog(page)).toContainText(`${first}, Lot Code LOT1`);
@@ -398,7 +398,7 @@ test('a lot that is scanned before its number is never that of the box before', 
   await scan(page, 'LOT5');
   await expect(dialog(page)).toContainText('LOT5, Lot Code LOT4');
   await answer(page, 'No');
-  await expect(refusals).toHaveText('LOT4 was not entered: its catalog number is missing.');
+  await expect(refusals).toHaveText('LOT4 was not added: its catalog number is missing.');
   // Whether the next two are on one box he is asked as well.
   await scan(page, first);
   await expect(dialog(page)).toContainText(`${first}, Lot Code LOT5`);

@@ -145,11 +145,11 @@ test('a request for fewer systems whose answer was lost is known for the same', 
   await company.dev('reply', { service: 'addLoanerBankRequest', drop: 'after' });
   expect(await saveCase(openCase)).toMatchObject({ result: 'notSent' });
   const { result, notice } = await saveCase(openCase);
-  expect([result, notice?.text]).toEqual(['sent', expect.not.stringContaining('no longer takes')]);
+  expect([result, notice?.text]).toEqual(['sent', expect.not.stringContaining('no longer accepts')]);
   expect(onServer.loanerBankRequest?.productSystemIds).toEqual([402]);
 });
 
-const refused = 'call the office and name them:\n';
+const refused = 'call the office and report them:\n';
 const requestName = 'Loaner Bank Product Systems and Shipping Instructions';
 
 test.each([

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { findKitLinks, getAvailableAssignedItems } from '../../src/database/usage/kitLinks.ts';
-import { packUsage } from '../../src/synchronization/usage/usageUpload.ts';
+import { packUsage } from '../../src/synchronization/usage/usageRequests.ts';
 
 const unit = { id: 1, catalog: 'AB12', lotCode: 'L1', rfid: '', kitItemId: '' as const };
 const item = { id: 90, catNum: 'AB-12', lotCode: 'l-1', rfid: '' };

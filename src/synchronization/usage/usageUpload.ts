@@ -3,103 +3,31 @@
  * contains the last time stamp that this device got from the server. If somebody else has changed the usage since, the
  * server has a newer time stamp, and refuses the upload.
  */
-import { STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
-import { pause } from '../../core/pause.ts';
-import type { Reply } from '../../core/requests.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { executeTransaction } from '../../database/commands.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
-import { plain } from '../../database/usage/alikeUnits.ts';
+import type { Session } from '../../database/session/currentSession.ts';
+import type { Steps } from '../../database/steps.ts';
 import { removedUsage } from '../../database/usage/removedUsage.ts';
 import { isUnanswered } from '../../database/usage/unitChanges.ts';
 import { usage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { whileAwake } from '../../platform/keepAwake.ts';
 import type { CaseReply } from '../case/caseReply.ts';
-import { methods } from '../methods.ts';
 import type { SendingSession } from '../sendingSession.ts';
 import { Silence } from '../silence.ts';
 import { storeTimestamp, takeOverPrices, takeOverUsage } from './takeOverUsage.ts';
-
-const usageBatchSize = 5000;
-
-const mostSends = 26;
-/** Milliseconds to wait for each unit before the first repeat. The server may still be processing the first request. */
-const firstPause = 1500;
-
-interface UsageReply {
-  readonly errorCode?: string | number | null;
-  readonly errorMessage?: string | null;
-  readonly usageTimestamp?: string | null;
-}
-
-interface Answer extends Reply {
-  /** The number of times that the batch was sent. */
-  readonly sends: number;
-}
-
-const orNone = (value: unknown) => Number(value) || '';
-const orZero = (value: unknown) => value || 0;
-
-export function packUsage(rows: readonly UsageRow[]): string[] {
-  return rows
-    .filter(({ quantity }) => quantity > 0)
-    .map((row, index) =>
-      [
-        index + 1,
-        plain(row.catalog),
-        plain(row.lotCode),
-        row.usageTypeId === 3 ? '' : orNone(row.kitItemId),
-        orZero(row.shipTo),
-        orZero(row.inventoryLoc),
-        orZero(row.unitListPrice),
-        orZero(row.unitActualPrice),
-        row.priceException === null || String(row.priceException) === 'null' ? 0 : row.priceException,
-        plain(row.notes),
-        orNone(row.replShipMethod),
-        row.rfid ?? '',
-        orNone(row.usageItemId),
-        orNone(row.usageTypeId),
-        row.quantity,
-      ].join('||'),
-    );
-}
-
-/** Sends one batch, and repeats it if the request fails. The server recognises a batch that it has already stored. */
-async function sendBatch(
-  { customer, sessionId, signal }: SendingSession,
-  caseId: number,
-  usageTimestamp: string,
-  batch: { readonly lines: readonly string[]; readonly number: number; readonly lineCount: number },
-): Promise<Answer> {
-  const values = {
-    customer,
-    sessionId,
-    caseId,
-    usageTimestamp,
-    usageItems: batch.lines,
-    requestNum: batch.number,
-    signal,
-  };
-  for (let sends = 1; ; sends++) {
-    const reply = await methods.updateCaseUsageItemsV2(values);
-    if (reply.status === STATUS_CODE.OK || sends === mostSends || signal?.aborted) return { ...reply, sends };
-    if (sends === 1) await pause(firstPause * batch.lineCount, signal);
-  }
-}
-
-/**
- * The cause of the error if the server refuses the usage because it has a newer version. `isOvertaken`: true if this
- * version came from somebody else. See `findUnanswered`.
- */
-class UsageConflict extends Error {
-  constructor(readonly isOvertaken: boolean | undefined) {
-    super();
-  }
-}
+import {
+  packUsage,
+  refusalError,
+  type SentLines,
+  sendLines,
+  UsageConflict,
+  usageBatchSize,
+} from './usageRequests.ts';
 
 /**
  * The session of the first upload of a case that got no answer. The key names the case, for example "north/7/2105". If
@@ -111,28 +39,70 @@ const sendingSessions = new Map<string, string>();
 /** The keys of cases with an upload that the server has not answered, but may still be processing. */
 const late = new Set<string>();
 
-function refusal(
-  { errorCode, errorMessage }: UsageReply,
-  sends: number,
-  isSameSession: boolean,
-): NumberedError {
-  const isConflict = String(errorCode) === '1';
-  const options = isConflict
-    ? { cause: new UsageConflict(sends === 1 && (isSameSession || undefined)) }
-    : undefined;
-  if (sends === 2 && !isConflict) {
-    return new NumberedError(1067, `${message('msgErrorUsageNotSaved')} ${errorMessage ?? ''}`);
-  }
-  const text = message('msgErrorOccurredSavingUsageItem');
-  return new NumberedError(sends === 2 ? 1066 : 2199, text, options);
+const keyOf = ({ customer, userId }: Session, caseId: number) => `${customer}/${userId}/${caseId}`;
+
+/** The usage of a case as it is stored on this device. */
+interface StoredUsage {
+  readonly units: readonly UsageRow[];
+  /** The units that the user has removed, and that the server may still have. */
+  readonly removed: readonly UsageRow[];
+  /** The last time stamp of the usage that this device got from the server. */
+  readonly timestamp: string;
 }
 
-const notStored = 2092;
+async function readUsage({ customer, userId }: Session, caseId: number): Promise<StoredUsage> {
+  const [units, removed, detail] = await Promise.all([
+    usage.selectGroupSync(userId, caseId),
+    removedUsage.select(userId, caseId),
+    caseDetailFull.selectUnConfirmed(userId, caseId),
+  ]);
+  requireOpen(customer);
+  // The data on this device was deleted during the save. An empty upload would delete the usage on the server, too.
+  if (!detail) throw new Error(`Case ${caseId} is not on this device any more.`);
+  return { units, removed, timestamp: detail.usageTimestamp ?? '' };
+}
 
-const warnings: Readonly<Record<string, readonly [number: number, key: string]>> = {
-  usage: [notStored, 'msgErrorOccurredSavingUsageItem'],
-  order: [2093, 'msgErrorOccurredSavingOrderItem'],
-};
+const wasNeverSent = ({ usageItemId }: UsageRow) => usageItemId === null;
+
+/** Stores, before an upload, that the server may have the units and their present values from now on. */
+function markAsSent(userId: Id, caseId: number, units: readonly UsageRow[]): Steps {
+  const newUnits = units.filter(wasNeverSent);
+  // The first row id serves as the number of the upload, because units of later uploads have higher row ids.
+  return [
+    ...usage.steps.setSent(newUnits, 0, newUnits[0]?.id),
+    ...usage.steps.keepSentValues(userId, caseId),
+  ];
+}
+
+/** Undoes `markAsSent`. `units`: the units as they were before. */
+const unmarkAsSent = (units: readonly UsageRow[]): Steps => [
+  ...usage.steps.setSent(units.filter(wasNeverSent), null),
+  ...usage.steps.takeBackSentValues(units),
+];
+
+/** Sends the usage. Rejects if the server refuses any of it, or does not answer. */
+async function send(session: SendingSession, caseId: number, stored: StoredUsage): Promise<SentLines> {
+  const { customer, userId, sessionId } = session;
+  const { units, removed, timestamp } = stored;
+  const key = keyOf(session, caseId);
+  const lines = packUsage(units);
+  // Do not store the session of several batches, because the server recognises a repeated batch only if it is the last.
+  if (lines.length > usageBatchSize) sendingSessions.delete(key);
+  else if (![...units, ...removed].some(isUnanswered)) sendingSessions.set(key, sessionId);
+  await executeTransaction('customer', markAsSent(userId, caseId, units));
+  const sent = await sendLines(session, caseId, timestamp, lines);
+  if (sent.failed) {
+    late.add(key);
+    throw new NumberedError(2199, message('msgErrorOccurredSavingUsageItem'), Silence.of(sent.failed));
+  }
+  if (!sent.refused) return sent;
+  const isNothingStored = sent.accepted.length === 0 && sent.sends === 1;
+  if (isNothingStored) {
+    requireOpen(customer);
+    await executeTransaction('customer', unmarkAsSent(units));
+  }
+  throw refusalError(sent.refused, sent.sends, sendingSessions.get(key) === sessionId);
+}
 
 /**
  * True if the user has set the price of a new unit to 0. The server takes this for a missing price, and uses the list
@@ -141,85 +111,47 @@ const warnings: Readonly<Record<string, readonly [number: number, key: string]>>
 const isGivenAway = ({ usageItemId, unitActualPrice, unitListPrice, priceException }: UsageRow): boolean =>
   !usageItemId && Number(unitActualPrice) === 0 && Number(unitListPrice) > 0 && priceException !== '';
 
-/** Returns the new time stamp of the usage. Some replies contain it in `errorMessage`. */
-function newTimestamp({ usageTimestamp, errorMessage }: UsageReply): string {
-  return String(usageTimestamp || (/^\d+(\.\d+)?$/.test(errorMessage ?? '') ? errorMessage : ''));
-}
-
 /**
- * Sends all usage of the case. Returns a warning if the server has accepted the usage, but reports a problem with the
- * order. Rejects if the server could not store a unit. The server does not say which unit, so none counts as accepted,
- * and the next upload sends all of them again.
+ * Stores that the server has accepted the usage. Returns a warning if the server reports a problem with the order.
+ * Rejects if the server could not store a unit. The server does not say which unit, so none counts as accepted, and the
+ * next upload sends all of them again.
  */
-async function sendAll(session: SendingSession, caseId: number): Promise<NumberedError | undefined> {
-  const { customer, userId } = session;
-  const [rows, removed, detail] = await Promise.all([
-    usage.selectGroupSync(userId, caseId),
-    removedUsage.select(userId, caseId),
-    caseDetailFull.selectUnConfirmed(userId, caseId),
-  ]);
+async function accept(
+  { customer, userId }: Session,
+  caseId: number,
+  { units, removed }: StoredUsage,
+  { accepted, timestamp }: SentLines,
+): Promise<NumberedError | undefined> {
+  const problems = accepted.map(({ errorMessage }) => errorMessage);
+  const isComplete = !problems.includes('usage');
   requireOpen(customer);
-  // The data on this device was deleted during the save. An empty upload would delete the usage on the server, too.
-  if (!detail) throw new Error(`Case ${caseId} is not on this device any more.`);
-  const lines = packUsage(rows);
-  const sessionKey = `${customer}/${userId}/${caseId}`;
-  // Do not store the session of several batches, because the server recognises a repeated batch only if it is the last.
-  if (lines.length > usageBatchSize) sendingSessions.delete(sessionKey);
-  else if (![...rows, ...removed].some(isUnanswered)) sendingSessions.set(sessionKey, session.sessionId);
-  const newUnits = rows.filter(({ usageItemId }) => usageItemId === null);
-  // The first row id serves as the number of the upload, because units of later uploads have higher row ids.
-  const sending = newUnits[0]?.id;
-  await executeTransaction('customer', [
-    ...usage.steps.setSent(newUnits, 0, sending),
-    ...usage.steps.keepSentValues(userId, caseId),
-  ]);
-  let timestamp = detail.usageTimestamp ?? '';
-  let warning: NumberedError | undefined;
-  for (let start = 0; start === 0 || start < lines.length; start += usageBatchSize) {
-    const batch = {
-      lines: lines.slice(start, start + usageBatchSize),
-      number: start / usageBatchSize + 1,
-      lineCount: lines.length,
-    };
-    const answer = await sendBatch(session, caseId, timestamp, batch);
-    if (answer.status !== STATUS_CODE.OK) {
-      late.add(sessionKey);
-      throw new NumberedError(2199, message('msgErrorOccurredSavingUsageItem'), Silence.of(answer));
-    }
-    const reply = answer.data as UsageReply;
-    const [number, key = ''] = warnings[reply.errorMessage ?? ''] ?? [];
-    if (number && warning?.number !== notStored) warning = new NumberedError(number, message(key));
-    if (String(reply.errorCode) !== '0') {
-      if (start === 0 && answer.sends === 1) {
-        requireOpen(customer);
-        await executeTransaction('customer', [
-          ...usage.steps.setSent(newUnits, null),
-          ...usage.steps.takeBackSentValues(rows),
-        ]);
-      }
-      throw refusal(reply, answer.sends, sendingSessions.get(sessionKey) === session.sessionId);
-    }
-    timestamp = newTimestamp(reply);
-  }
-  requireOpen(customer);
-  const isStored = warning?.number !== notStored;
-  const givenAway = rows.filter(isGivenAway);
   await executeTransaction('customer', [
     ...storeTimestamp(userId, caseId, timestamp),
-    ...(isStored
+    ...(isComplete
       ? [
-          // Only the units that were sent: the user may have added others during the upload.
-          ...usage.steps.commit(rows),
-          ...usage.steps.setListPriceOnServer(givenAway),
+          // These are only the units that were sent. The user may have added others during the upload.
+          ...usage.steps.commit(units),
+          ...usage.steps.setListPriceOnServer(units.filter(isGivenAway)),
           ...removedUsage.steps.removeAccepted(removed),
         ]
       : []),
   ]);
-  if (warning && !isStored) throw warning;
+  if (!isComplete) throw new NumberedError(2092, message('msgErrorOccurredSavingUsageItem'));
+  return problems.includes('order')
+    ? new NumberedError(2093, message('msgErrorOccurredSavingOrderItem'))
+    : undefined;
+}
+
+/** Sends the whole usage of a case. Returns a warning if the server has accepted the usage, but reports a problem. */
+async function sendAll(session: SendingSession, caseId: number): Promise<NumberedError | undefined> {
+  const stored = await readUsage(session, caseId);
+  const sent = await send(session, caseId, stored);
+  const warning = await accept(session, caseId, stored, sent);
   // The server may still be processing an earlier upload without an answer, and store old usage. Send again: the server
   // then has a new time stamp, and refuses the earlier upload.
-  if (late.delete(sessionKey)) return (await sendAll(session, caseId)) ?? warning;
-  if (givenAway.length === 0) return warning;
+  if (late.delete(keyOf(session, caseId))) return (await sendAll(session, caseId)) ?? warning;
+  if (!stored.units.some(isGivenAway)) return warning;
+  // Send the price of 0 again, now that the server has the units.
   await takeOverUsage(session, caseId, false);
   return (await sendRest(session, caseId)) ?? warning;
 }

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { ReplyOrder } from '../../devserver/devSwitches.ts';
 import {
   assignedKitsDetailNextPage,
   assignedKitsDetailPreviousPage,
@@ -21,6 +22,7 @@ import {
   updatePhoto,
   waitingPhotos,
 } from '../../src/bl/case/waitingPhotos.ts';
+import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { composedDownloads } from '../../src/bl/sync/composedDownloads.ts';
 import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
 import { KitItems } from '../../src/database/case/KitItems.ts';
@@ -220,6 +222,70 @@ test('photos that come late do not take the place of those of the next case', as
   await imagingFromTheServer(next);
   await late;
   expect(await getPhotoListAll(next)).toContain(77);
+});
+
+const noConnection = 'No connection. The next Case Sync sends the photo.';
+const unexpected = 'Unexpected error. The next Case Sync tries again.';
+
+test.each<[string, ReplyOrder, string]>([
+  ['without a connection', { service: 'getCasePhotoList', drop: true }, noConnection],
+  ['over a connection that breaks', { service: 'updatePhoto', drop: true }, noConnection],
+  ['in a guest network', { service: 'updatePhoto', text: '<html>Welcome</html>' }, noConnection],
+  ['to a server with a fault', { service: 'getCasePhotoList', status: 500 }, unexpected],
+  ['to a server that cannot store it', { service: 'updatePhoto', status: 500 }, unexpected],
+  [
+    'to a server that says why it refuses it',
+    { service: 'updatePhoto', body: { faultstring: 'Disk full' } },
+    'Update Photo sync to server: Disk full\n\n2037',
+  ],
+])('the user learns why a photo was not sent %s, and the next Case Sync sends it', async (_, reply, why) => {
+  const before = photos().length;
+  const photo = await take();
+  await company.dev('reply', reply);
+  await expect(updatePhoto(photo)).rejects.toMatchObject({
+    number: 1006,
+    text: `There was a problem saving the image to the server: ${why}`,
+  });
+  await loadingCaseFromTheServer('refresh');
+  await vi.waitFor(() => expect(photos()).toHaveLength(before + 1));
+});
+
+test('a photo that the device cannot store is sent while the app is open, and its user learns that', async () => {
+  const before = photos().length;
+  vi.spyOn(table, 'add').mockRejectedValueOnce(new Error('No room.'));
+  const photo = await take();
+  await company.dev('reply', { service: 'updatePhoto', drop: true });
+  await expect(updatePhoto(photo)).rejects.toMatchObject({
+    text: expect.stringContaining('Please keep the app open until the photo is sent.'),
+  });
+  await sendWaitingPhotos(currentSession.select());
+  await imagingFromTheServer(openCase);
+  expect([photos().length, waitingPhotos(openCase)]).toEqual([before + 1, []]);
+});
+
+test('a photo that is taken in an ended session waits until its user has signed in again', async () => {
+  const photo = await take();
+  for (const service of ['getCasePhotoList', 'getCaseStatusCodes']) {
+    await company.dev('reply', { service, body: { faultstring: 'Session' } });
+  }
+  await expect(updatePhoto(photo)).rejects.toThrow('sign in again');
+  expect(waitingPhotos(openCase)).toEqual([photo]);
+});
+
+test('photos wait for a server that is silent, but not for a photo that breaks the connection', async () => {
+  const before = photos().length;
+  const [first] = [await take(), await take(), await take()];
+  const sendAll = async () => {
+    await sendWaitingPhotos(currentSession.select());
+    return [photos().length - before, waitingPhotos(openCase).filter(({ isSent }) => !isSent).length];
+  };
+  for (const service of ['getCasePhotoList', 'getCaseService']) {
+    await company.dev('reply', { service, drop: true });
+  }
+  expect(await sendAll()).toEqual([0, 3]);
+  await company.dev('reply', { service: 'updatePhoto', drop: true });
+  expect(await sendAll()).toEqual([2, 1]);
+  expect(first.isSent).toBe(false);
 });
 
 test('a photo that was refused can be sent again', async () => {

@@ -35,6 +35,7 @@ test('a photo that could not be sent is sent later, looked at and deleted', asyn
   const thumbnails = page.locator('.photos img');
   await company.reply({ service: 'updatePhoto', drop: true });
   await choosePhoto(page);
+  await expect(dialog(page)).toContainText('No connection. The next Case Sync sends the photo.');
   await expect(dialog(page)).toContainText('1006');
   await answer(page, 'OK');
 

@@ -54,7 +54,7 @@ export async function readThumbnail(photoId: number): Promise<string> {
 
 /** What was deleted on the server goes from the device; until then it can come back. */
 export async function deletePhoto({ userId, id }: OpenCase, photoId: number): Promise<void> {
-  await deleteOnServer(currentSession.select(), id, photoId);
+  await failingWith([2071, 'msgUpdatePhoto'], () => deleteOnServer(currentSession.select(), id, photoId));
   await executeTransaction('customer', [
     ...casePhotoList.steps.deleteByImgId(userId, photoId),
     ...casePhotoList.steps.deleteDataByImgId(userId, photoId),

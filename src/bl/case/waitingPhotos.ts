@@ -155,6 +155,15 @@ export async function endArrived(
   }
 }
 
+/** Returns why the photo was not sent, and what the user has to know about it. */
+function reasonFor(cause: unknown, { rowId }: WaitingPhoto): string {
+  const reason =
+    cause instanceof NumberedError
+      ? `${cause.text}\n\n${cause.number}`
+      : message(Silence.isBehind(cause) ? 'msgPhotoWithoutConnection' : 'msgPhotoUnexpectedError');
+  return rowId === undefined ? `${reason}\n\n${message('msgPhotoNotStored')}` : reason;
+}
+
 async function send(session: Session, photo: WaitingPhoto): Promise<void> {
   const { caseId } = photo;
   try {
@@ -170,8 +179,7 @@ async function send(session: Session, photo: WaitingPhoto): Promise<void> {
     await note(photo).catch(log);
   } catch (cause) {
     if (cause instanceof EndedSession) throw cause;
-    const reason = cause instanceof NumberedError ? `${cause.text}\n\n${cause.number}` : '';
-    throw new NumberedError(1006, `${message('msgErrorPhotoFailure')} ${reason}`, { cause });
+    throw new NumberedError(1006, `${message('msgErrorPhotoFailure')} ${reasonFor(cause, photo)}`, { cause });
   }
 }
 
@@ -270,9 +278,11 @@ export async function sendWaitingPhotos(session: Session): Promise<void> {
     try {
       await updatePhoto(photo);
     } catch (error) {
-      if (Silence.isBehind(error) || error instanceof EndedSession) return;
+      if (error instanceof EndedSession) return;
       log(error);
       const reason = await requestCase(session, photo.caseId).catch((failure: unknown) => failure);
+      // A weak connection can break during a large photo, and still be good enough for the next one.
+      if (Silence.isBehind(reason)) return;
       if (reason instanceof DeletedCase) await askAboutDeletedCase(session, photo.caseId);
     }
   }

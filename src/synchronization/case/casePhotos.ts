@@ -17,17 +17,20 @@ import type { Session } from '../../database/session/currentSession.ts';
 import { requestData } from '../download.ts';
 import { requireSession } from '../endedSession.ts';
 import { methods } from '../methods.ts';
+import { Silence } from '../silence.ts';
 
 /** Returns undefined if the server's reply is empty. */
 export async function requestPhotoList(
-  { customer, sessionId }: Session,
+  session: Session,
   caseId: Id,
 ): Promise<readonly CasePhoto[] | undefined> {
-  const { status, data } = await methods.getCasePhotoList({ customer, sessionId, caseId });
-  if (status === STATUS_CODE.WARNING) return undefined;
-  const { photoList } = (data ?? {}) as { readonly photoList?: readonly CasePhoto[] };
-  if (status !== STATUS_CODE.OK || !photoList) throw new Error('getCasePhotoList has failed.');
-  return photoList;
+  const { customer, sessionId } = session;
+  const reply = await methods.getCasePhotoList({ customer, sessionId, caseId });
+  if (reply.status === STATUS_CODE.WARNING) return undefined;
+  const { photoList } = (reply.data ?? {}) as { readonly photoList?: readonly CasePhoto[] };
+  if (reply.status === STATUS_CODE.OK && photoList) return photoList;
+  await requireSession(session, reply);
+  throw new Error('getCasePhotoList has failed.', Silence.of(reply));
 }
 
 let lists = 0;
@@ -69,11 +72,15 @@ export async function downloadPhoto(
   return photoData;
 }
 
-/** Returns the error for a photo that the server did not add or delete, with the server's reason. */
-async function refusal(session: Session, number: number, reply: Reply): Promise<NumberedError> {
+/**
+ * Returns the error for a photo that the server did not add or delete. The error has a message for the user only if the
+ * server has sent a reason.
+ */
+async function refusal(session: Session, number: number, reply: Reply): Promise<Error> {
   await requireSession(session, reply);
-  const { faultstring = '' } = (reply.data ?? {}) as { readonly faultstring?: string };
-  return new NumberedError(number, `${message('msgUpdatePhoto')}: ${faultstring}`);
+  const { faultstring } = (reply.data ?? {}) as { readonly faultstring?: string };
+  if (faultstring) return new NumberedError(number, `${message('msgUpdatePhoto')}: ${faultstring}`);
+  return new Error('The server has not changed the photos.', Silence.of(reply));
 }
 
 /**

@@ -1,6 +1,7 @@
 /**
- * Until when the kits of a case are to arrive. The user chooses a day, or it follows from the surgery: then a shipment is
- * in time by itself, unless it is too late for that.
+ * Determines the day by which the kits of a case must arrive. The user can choose this day. Otherwise the arrival date
+ * stays empty, and the kits arrive some days before the surgery, as the branch has set. If the surgery is too close for
+ * that, the save stores the current time as the arrival date, which means "as soon as possible".
  */
 import dayjs from 'dayjs';
 import { packDate, packedDay, unpackDate } from '../../core/dates.ts';
@@ -12,19 +13,23 @@ import { changeCase, type OpenCase } from './openCase.ts';
 
 export type SurgeryTime = Pick<OpenCase['record'], 'surgeryDate' | 'surgeryTime'>;
 
-/** By whom something is shipped, as the case's record names it. */
+/** The two shipments of a case, by their fields in the record: from the loaner bank, and from the case's own branch. */
 export type Shipment = 'loanerBankRequest' | 'shippingInstructions';
 
 /**
- * Nobody chooses the hour: with one, it is the time of the save at which it was too late. West of there that is still to
- * come, but less than a day ahead.
+ * True if the arrival date means "as soon as possible". Such a date has an hour, because it is the time of a save. A
+ * day that the user has chosen has no hour. If the case was saved in another time zone, the time can lie up to a day
+ * ahead.
  */
 function isAtOnce(arrival: string | null | undefined): boolean {
   const time = unpackDate(arrival);
   return time !== undefined && !time.isSame(time.startOf('day')) && time.isBefore(dayjs().add(1, 'day'));
 }
 
-/** Every other time of the surgery comes into the case here. What has followed from the former day goes with it. */
+/**
+ * Changes the day or the time of the surgery. If the day changes, also clears an arrival date that means "as soon as
+ * possible", because it was only right for the former day.
+ */
 export function moveSurgery(openCase: OpenCase, values: Partial<SurgeryTime>): void {
   const { surgeryDate, shippingInstructions: shipping } = openCase.record;
   const isOtherDay = (values.surgeryDate ?? surgeryDate) !== surgeryDate;
@@ -35,7 +40,7 @@ export function moveSurgery(openCase: OpenCase, values: Partial<SurgeryTime>): v
   });
 }
 
-/** What decides until when a shipment is to arrive. */
+/** True if a save must set the arrival date again, because the user has changed something that it depends on. */
 export const decidesArrival = ({ id, record, original }: OpenCase): boolean =>
   id === 0 ||
   record.shippingInstructions !== original.shippingInstructions ||
@@ -57,7 +62,10 @@ export function shippingToStore(
   return isLate ? { ...instructions, arriveByDate: packDate(new Date()) } : instructions;
 }
 
-/** The shipments whose chosen day the surgery leaves no longer possible. What the server has been asked for is asked for. */
+/**
+ * Returns the shipments whose chosen arrival day is over or lies after the surgery. A request that the loaner bank
+ * already has is left out, because it can no longer be changed here.
+ */
 export function impossibleArrivals(openCase: OpenCase): readonly Shipment[] {
   const { id, record, original } = openCase;
   const { loanerBankRequest: request, shippingInstructions: shipping } = record;
@@ -66,7 +74,8 @@ export function impossibleArrivals(openCase: OpenCase): readonly Shipment[] {
     const day = packedDay(arrival);
     return day !== '' && !isAtOnce(arrival) && (day < first || day > last);
   };
-  // A day that has passed since is no reason to ask whoever changes something else.
+  // Check the branch's shipment only if the surgery was moved. Otherwise a user who changes something else would be
+  // asked about an arrival day that has simply passed.
   const isMoved = id === 0 || record.surgeryDate !== original.surgeryDate;
   const isShipped = isMoved && record.caseStatusID !== CASE_STATUS_CODE.RECONCILED;
   return [

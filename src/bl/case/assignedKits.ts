@@ -1,4 +1,4 @@
-/** The kits that the server has assigned to a case, and what is in them, page by page. */
+/** Reads the kits that the server has assigned to a case, and the items in each kit, page by page. */
 import { unpackRecords } from '../../core/packedTexts.ts';
 import { type AssignedKitRow, assignedKits } from '../../database/case/assignedKits.ts';
 import { type KitItemRow, KitItems } from '../../database/case/KitItems.ts';
@@ -10,7 +10,7 @@ const pageSize = 50;
 
 export interface KitPage {
   readonly kit: AssignedKitRow;
-  /** The number of items before it. */
+  /** The number of items on the pages before this page. */
   readonly offset: number;
   readonly items: readonly KitItemRow[];
   readonly hasNext: boolean;
@@ -20,8 +20,9 @@ export const getAssignedKits = ({ userId, id }: OpenCase): Promise<AssignedKitRo
   assignedKits.select(userId, id);
 
 /**
- * By name. While there are any, a case cannot be one of consignment: it is stored as new again (`storedStatus`). A
- * temporary kit holds loose items.
+ * Returns the names of the product systems and temporary kits that are still expected for the case. A temporary kit,
+ * such as "TEMP-12", contains single items. As long as anything is expected, the case cannot become a consignment case,
+ * because `storedStatus` would change its status back to new.
  */
 export async function awaitedKits(openCase: OpenCase): Promise<readonly string[]> {
   const { userId } = openCase;
@@ -41,7 +42,7 @@ export async function getKitItems(kit: AssignedKitRow, offset = 0): Promise<KitP
   return { kit, offset, items, hasNext: offset + pageSize < count };
 }
 
-/** The last page again when there is no other. */
+/** Returns the next page, or the same page again if there is no next one. */
 export const assignedKitsDetailNextPage = ({ kit, offset, hasNext }: KitPage): Promise<KitPage> =>
   getKitItems(kit, hasNext ? offset + pageSize : offset);
 

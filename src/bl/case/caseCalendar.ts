@@ -1,4 +1,4 @@
-/** The weeks of the calendar. It asks the server itself, so it reaches beyond the days that the device keeps. */
+/** Loads the weeks of the calendar from the server, so that it can also show cases that are not on the device. */
 import type { Dayjs } from 'dayjs';
 import { log } from '../../core/log.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
@@ -11,13 +11,16 @@ import {
 import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
 import { casePurge } from '../sync/casePurge.ts';
 
-/** So many weeks from the one in which that day lies. A week begins on Sunday. */
+/** Returns the days of `weeks` weeks, beginning with the week that contains `day`. A week begins on Sunday. */
 export function weeksFrom(day: Dayjs, weeks = 1): CaseWindow {
   const sunday = day.subtract(day.day(), 'day');
   return caseWindow(sunday, sunday.add(7 * weeks - 1, 'day'));
 }
 
-/** The cases of these days that the sign-in preferences ask for. The device keeps their headers. */
+/**
+ * Requests the cases of these days from the server, and stores their headers on the device. The user's preferences
+ * decide whose cases are requested, for example only the user's own.
+ */
 export async function loadSchedule(days: CaseWindow): Promise<ScheduledCase[]> {
   const { customer, userId, sessionId } = currentSession.select();
   const { caseDownloads } = setUp.get() ?? defaultPreferences;

@@ -1,4 +1,4 @@
-/** What else changes in a case when its people, its hospital or its procedure are chosen. */
+/** Sets the people, the hospital and the procedure of a case, and adjusts everything that depends on them. */
 import { selectDateTimeFormats } from '../../core/dates.ts';
 import { type Id, isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
@@ -22,7 +22,10 @@ import { clearProductSystem } from './productSystems.ts';
 
 const shipments = ['shippingInstructions', 'loanerBankRequest'] as const;
 
-/** What the user has chosen himself, and the case no longer has. A card takes its own along without a word. */
+/**
+ * Returns the user's entries that a choice has removed from the case, for example "Knee system ×2". `hasOwnNeeds`:
+ * false if the usual preference card had added the product systems and items. Then they are left out.
+ */
 async function findLost(
   { userId, record }: OpenCase,
   before: CaseRecord,
@@ -50,15 +53,15 @@ const people = ['physician', 'procedure'] as const;
 const isChosen = (one: Named | undefined) => Number(one?.id) > 0;
 
 /**
- * Every hospital, physician or procedure gets into the case here, and only here, so whatever is to follow from one begins
- * here. Ends when the case has what it needs then.
+ * Stores a choice in the case, applies the preference card for the new choice, and tells the user which entries were
+ * removed. Every choice of a hospital, a physician or a procedure must be made through this function.
  */
 async function applyChoice(
   openCase: OpenCase,
   values: Partial<CaseRecord>,
   surroundings: Partial<Surroundings> = {},
 ): Promise<void> {
-  // Without a procedure there is nothing to choose from.
+  // If the procedure is cleared, the case offers no product systems.
   const categories = values.procedure === noChoice ? { productSystemCategoryIds: [] } : {};
   const { record: before, needsOrigin } = openCase;
   const former = people.filter((one) => isChosen(before[one]) || needsOrigin.former.includes(one));
@@ -72,13 +75,19 @@ async function applyChoice(
   tellOfNeeds(openCase, lost, texts);
 }
 
-/** The same choice again. */
+/**
+ * Called if the user chooses the current value again. Changes nothing, except that a new case without any requests gets
+ * the contents of its preference card, if the user has not removed them.
+ */
 async function chooseAgain(openCase: OpenCase): Promise<void> {
   const isUntouched = !openCase.needsOrigin.isByHand && needsOf(openCase.record).length === 0;
   if (isNewCase(openCase) && isUntouched) await applyChoice(openCase, {});
 }
 
-/** No kits go to the former house, unless the loaner bank has been asked to send them there. */
+/**
+ * Returns the shipments to an address of the former hospital, with this address cleared. If the loaner bank already has
+ * a request, its address is kept.
+ */
 async function leaveAddresses(openCase: OpenCase, hospitalId: Id): Promise<Partial<CaseRecord>> {
   const { userId, record } = openCase;
   const isLeft = await Promise.all(
@@ -92,7 +101,9 @@ async function leaveAddresses(openCase: OpenCase, hospitalId: Id): Promise<Parti
   return Object.fromEntries(left.map((one) => [one, { ...openCase.record[one], shipToAddressId: '' }]));
 }
 
-/** Neither another branch nor another representative has the same people and procedures. */
+/**
+ * Clears the people, the procedure and the product systems, because they depend on the branch and the representative.
+ */
 const withoutPeople = (record: CaseRecord): Partial<CaseRecord> => ({
   physician: noChoice,
   procedure: noChoice,
@@ -100,7 +111,10 @@ const withoutPeople = (record: CaseRecord): Partial<CaseRecord> => ({
   ...clearProductSystem(record),
 });
 
-/** Another branch has other people, procedures and settings. */
+/**
+ * Sets the hospital. If it belongs to another branch, also loads the settings of this branch, and clears the people,
+ * the procedure and the product systems.
+ */
 export async function chooseHospital(openCase: OpenCase, hospital: Hospital): Promise<void> {
   const { id, name, branchId, branchName, currencyCode } = hospital;
   const settings = await branchSettings(branchId);
@@ -130,7 +144,7 @@ export async function chooseProcedure(openCase: OpenCase, procedure: ProcedureCh
   );
 }
 
-/** Each representative has hospitals, physicians and procedures of his own, and people who cover for him. */
+/** Sets the sales representative, and clears everything that only the former one can choose, such as the hospital. */
 export async function chooseSalesRep(openCase: OpenCase, { id, name }: Named): Promise<void> {
   const { record } = openCase;
   if (isSameId(record.salesRep.id, id)) return;

@@ -1,11 +1,11 @@
 /**
- * The days that the case list shows. Without any it holds every case on the device, which is also what it shows for
- * the days of the sign-in preferences.
+ * Calculates the days that the case list shows. `undefined` stands for all cases on the device. The list also shows all
+ * of them if the user chooses exactly the days of the preferences.
  */
 import type { Dayjs } from 'dayjs';
 import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
 
-/** How far one step leads into the past or the future. */
+/** The number of days that are shown after a step to earlier or later days. */
 const step = 3;
 
 export const today = (): CaseWindow => caseWindow(new Date(), new Date());
@@ -28,5 +28,5 @@ export function laterDays(shown: CaseWindow | undefined): CaseWindow {
 export const eachDay = (days: CaseWindow): Dayjs[] =>
   Array.from({ length: countDays(days) }, (_, index) => days.start.add(index, 'day'));
 
-/** Both ends count. */
+/** Returns the number of days in the range, including the first and the last day. */
 export const countDays = ({ start, end }: CaseWindow): number => end.startOf('day').diff(start, 'day') + 1;

@@ -1,4 +1,4 @@
-/** The two forms of a case that the server makes as PDF, and mails to addresses of the branch. */
+/** Requests the two forms of a case. The server creates them as PDF files, and can also send them by e-mail. */
 import { failingWith } from '../../core/failures.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -16,17 +16,17 @@ export interface FormCompany {
   readonly companyName: string;
 }
 
-/** The companies for each of which there can be a form. Nothing where there is only the standard form. */
+/** Returns the companies for which there are separate forms, or undefined if there is only the standard form. */
 export async function selectFormCompanies({ userId }: OpenCase): Promise<FormCompany[] | undefined> {
   const [companies, isByCompany] = await Promise.all([
     settings.selectCompaniesByUserId(userId),
     settings.selectManufacturerBusinessIO(userId),
   ]);
-  // Number 0 stands for those who get the standard form.
+  // Leave out the id 0. It does not stand for a company, but for the recipients of the standard form.
   return isByCompany && companies.length > 0 ? companies.filter(({ id }) => id !== 0) : undefined;
 }
 
-/** For the standard form, or for the companies. Without any there is nobody. */
+/** Returns the people who can receive the standard form, or the forms of the companies with the given ids. */
 export async function selectRecipients(
   { userId, branch }: OpenCase,
   choice: 'Standard' | readonly number[],
@@ -39,14 +39,14 @@ export async function selectRecipients(
 }
 
 export interface FormRequest {
-  /** None for the standard form. */
+  /** The ids of the companies whose forms are requested. Empty for the standard form. */
   readonly companyIds: readonly number[];
   readonly emailIds: readonly number[];
 }
 
 interface CasePDF {
   readonly name: string;
-  /** A data URL. */
+  /** The PDF file as a data URL. */
   readonly content: string;
 }
 

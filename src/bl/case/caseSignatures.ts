@@ -1,4 +1,6 @@
-/** Who has signed for the usage of the open case. A signature that was accepted is never changed on the device. */
+/**
+ * Reads and stores the signatures for the usage of the open case. Users cannot change a signature after tapping Accept.
+ */
 import { failingWith } from '../../core/failures.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { type Signer, caseSignatures as table } from '../../database/case/caseSignatures.ts';
@@ -11,9 +13,9 @@ import { markCaseAsNotSaved, type OpenCase } from './openCase.ts';
 
 export interface Signature {
   readonly name: string;
-  /** As they were drawn on this device; empty otherwise. */
+  /** The strokes of the signature if it was drawn on this device. Empty otherwise. */
   readonly strokes: string;
-  /** Of the server's picture; empty while the server has none. */
+  /** The address of the signature's picture on the server. Empty if the server has no picture yet. */
   readonly url: string;
 }
 
@@ -26,7 +28,7 @@ export async function readSignature({ userId, id }: OpenCase, signer: Signer): P
   };
 }
 
-/** The representative signs with the own name. */
+/** Returns the name with which the sales representative signs. This is the user's own name. */
 export const ownName = async ({ userId }: OpenCase): Promise<string> =>
   (await login.select(userId)).fullName ?? '';
 
@@ -36,8 +38,8 @@ const writes = {
 };
 
 /**
- * Stores it with the case, which then waits to be sent. It goes only with unsaved usage for which it was given, when that is
- * dropped: otherwise it stays, since the signer may have left.
+ * Stores a signature, and marks the case so that the signature is sent. It stays stored even if the user leaves the
+ * case without saving, because the signer may have left. Only a signature for unsaved usage is deleted with this usage.
  */
 export async function acceptSignature(
   openCase: OpenCase,

@@ -1,4 +1,4 @@
-/** What the case page tells of the pages behind it: how many kits, used units and photos there are, and so on. */
+/** Reads what the rows of the case page show about the pages behind them, for example the number of kits and photos. */
 import { assignedKits } from '../../database/case/assignedKits.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { caseShipmentTracking } from '../../database/case/caseShipmentTracking.ts';
@@ -11,17 +11,17 @@ import { type Company, selectOrderingCompanies } from './purchaseOrders.ts';
 export interface CaseSummary {
   readonly kits: number;
   readonly usage: number;
-  /** Everyone who has to has signed for the usage. */
+  /** True if everybody who must sign for the usage has signed. */
   readonly isSigned: boolean;
   readonly photos: number;
   readonly shipments: number;
-  /** Nothing where a case has one PO. */
+  /** The companies that have separate POs in this case. Undefined if the case has a single PO. */
   readonly companies: readonly Company[] | undefined;
-  /** Photos and preference cards are the server's. */
+  /** True if the app is on line. If not, the page hides what needs the server, such as the check of the kits. */
   readonly isOnline: boolean;
 }
 
-/** Until it is read. */
+/** The values that the page shows until the summary has been read. */
 export const noSummary: CaseSummary = {
   kits: 0,
   usage: 0,
@@ -29,13 +29,13 @@ export const noSummary: CaseSummary = {
   photos: 0,
   shipments: 0,
   companies: undefined,
-  // A row that came later would move the others under the finger.
+  // Return the real state from the start. A row that appeared later would move the others while the user taps.
   get isOnline() {
     return isOnline();
   },
 };
 
-/** Whose signature the branch wants. */
+/** Returns the people whose signature the branch requires. */
 export function requiredSigners({ settings }: OpenCase): readonly Signer[] {
   return [
     ...(Number(settings.usageSignatureCaptureSalesRep) === 1 ? (['salesRep'] as const) : []),

@@ -1,14 +1,14 @@
-/** The open case's record in the form in which the tables keep it, and from which it is sent. */
+/** Converts the record of the open case to the form in which the tables store it and the server receives it. */
 import { isSameId } from '../../core/id.ts';
 import { unpackRecords } from '../../core/packedTexts.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
 import type { OpenCase } from './openCase.ts';
 import { packRecord } from './recordFields.ts';
 
-/** The chosen product systems, each with the description under which the server knows it in this case. */
+/** Packs the chosen product systems, each with the description that the server has sent for it. */
 export function packProductSystems({ record, original, assignedProdSystems }: OpenCase): string {
-  // A case may come with a selection that the pages don't show. It stays with its procedure until another is made, or
-  // one is taken away.
+  // The server may have sent product systems that the pages do not show. Keep them as long as the procedure stays the
+  // same and the user has not chosen or removed any systems.
   if (record.productSystems.length === 0) {
     const isSameProcedure = isSameId(record.procedure.id, original.procedure.id);
     return isSameProcedure && original.productSystems.length === 0 ? assignedProdSystems : '';
@@ -21,7 +21,7 @@ export function packProductSystems({ record, original, assignedProdSystems }: Op
     .join('~~');
 }
 
-/** What the case's own pages can change in its two rows. */
+/** Returns all columns that the pages of the case can change, for the header row and the full row. */
 export function packEdited(openCase: OpenCase): CaseColumns {
   const { record, branch } = openCase;
   return {

@@ -1,4 +1,7 @@
-/** What the case list shows, from the device, and how the cases of a view are brought up to date. */
+/**
+ * Reads the cases that the case list shows from the device, and downloads the cases that belong to a view. A view says
+ * whose cases are listed, for example those of one representative.
+ */
 import type { Id } from '../../core/id.ts';
 import { caseHeaders as table } from '../../database/case/caseHeaders.ts';
 import type { ListedCase } from '../../database/case/caseList.ts';
@@ -20,12 +23,12 @@ async function download(scope: Preferences['caseDownloads'], days = caseWindow()
   await knownDays.note(session, scope, days, salesRepId);
   const earlier = await caseSyncStates.selectWithoutKitItems(userId);
   const wanted = [...new Set([...ids, ...earlier])];
-  // Without ids the kits of other cases would be downloaded.
+  // Without ids, `KitItemsV2` would download the kits of all cases.
   if (wanted.length > 0) await KitItemsV2(customer, userId, sessionId, wanted);
 }
 
 export const caseView = {
-  /** Without days the cases of all days. */
+  /** Returns the cases of the given days, or of all days if `days` is missing. */
   getList(
     { sortBy, viewBy }: CaseViewChoice,
     filter: string,
@@ -35,20 +38,20 @@ export const caseView = {
     return table.selectFilter(userId, sortBy, viewBy, filter.trim(), days?.start, days?.end);
   },
 
-  /** For these days or, without any, for those of the sign-in preferences. */
+  /** Downloads the cases of the given days. If `days` is missing, the range comes from the user's preferences. */
   viewCasesByAll: (days?: CaseWindow) => download('all', days),
   viewCasesToCover: (days?: CaseWindow) => download('coverageRep', days),
   viewCasesByRep: (salesRepId: Id, days?: CaseWindow) => download('mine', days, salesRepId),
 };
 
-/** What the user sees in that view. */
+/** Downloads the cases of a view. For the values of `viewBy`, see `CaseViewChoice`. */
 export async function refreshView(viewBy: string, days?: CaseWindow): Promise<void> {
   if (viewBy === 'all') await caseView.viewCasesByAll(days);
   else if (viewBy === 'scheduled') await caseView.viewCasesToCover(days);
   else await caseView.viewCasesByRep(viewBy, days);
 }
 
-/** Those that the user has chosen to see, beside what his preferences download. */
+/** Downloads the cases of the view that the user has chosen, unless each sync downloads these cases anyway. */
 export async function refreshChosenView(days: CaseWindow): Promise<void> {
   const { viewBy, isViewChosen } = await caseViewSort.get();
   if (isViewChosen && !isDownloadedView(viewBy)) await refreshView(viewBy, days);

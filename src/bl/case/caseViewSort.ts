@@ -1,6 +1,6 @@
 /**
- * Which cases the case list shows, and in what order. What the user has chosen holds until he signs out; before that
- * the list shows what his sign-in preferences download, by date.
+ * Stores whose cases the case list shows, and in which order. The user's choice is deleted when the user signs out.
+ * Without a choice, the list is sorted by date and shows the cases that the user's preferences download.
  */
 import { log } from '../../core/log.ts';
 import { type SortKey, caseViewSort as table } from '../../database/case/caseViewSort.ts';
@@ -9,20 +9,25 @@ import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
 
 export interface CaseViewChoice {
   readonly sortBy: SortKey;
-  /** "all", "scheduled" for the cases that the user covers, or the id of one sales representative. */
+  /** "all", "scheduled" for the cases that the user covers for others, or the id of one sales representative. */
   readonly viewBy: string;
-  /** Otherwise the view is that of the preferences, which may download less: "all" is then what the device has. */
+  /**
+   * True if the user has chosen the view. If not, the preferences decide, and "all" stands for all cases on the device.
+   */
   readonly isViewChosen: boolean;
 }
 
-/** The cases that the sign-in preferences download. */
+/** Returns the view that shows the cases which the user's preferences download. */
 export function defaultView(): string {
   const { caseDownloads: scope } = setUp.get() ?? defaultPreferences;
   if (scope === 'mine') return String(currentSession.select().userId);
   return scope === 'coverageRep' ? 'scheduled' : 'all';
 }
 
-/** Whether all cases of the view come with the preferences. His own and those that he covers are not yet all cases. */
+/**
+ * True if a sync downloads all cases of the view, because of the user's preferences. False for the preference `both`:
+ * its view is called "all", but only the user's own cases and the covered ones are downloaded.
+ */
 export function isDownloadedView(viewBy: string): boolean {
   const { caseDownloads } = setUp.get() ?? defaultPreferences;
   return caseDownloads !== 'both' && viewBy === defaultView();
@@ -38,7 +43,7 @@ export const caseViewSort = {
     };
   },
 
-  /** When it cannot be stored, the former choice goes on. */
+  /** If the choice cannot be stored, the list keeps the former one. */
   async set({ sortBy, viewBy, isViewChosen }: CaseViewChoice): Promise<void> {
     await table.save(currentSession.select().userId, sortBy, isViewChosen ? viewBy : '').catch(log);
   },

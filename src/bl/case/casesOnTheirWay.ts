@@ -1,13 +1,13 @@
 /**
- * Which cases are on their way to the server. Nobody changes one meanwhile: a save covers its page, and whoever opens the case
- * ends the send first.
+ * Keeps track of the cases that are being sent to the server. The user cannot change such a case: while a case is
+ * saved, its page is covered, and opening a case first ends its send.
  */
 import type { Id } from '../../core/id.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
 import type { UploadOutcome } from '../../synchronization/case/caseUpload.ts';
 
 export interface SendOutcome extends Omit<UploadOutcome, 'missing'> {
-  /** The server's, once it has the case. */
+  /** The id of the case. This is the server's id if the server has accepted the case. */
   readonly caseId: number;
 }
 
@@ -21,7 +21,7 @@ const sends = new Map<string, Sending>();
 const keyOf = ({ customer, userId }: Session, caseId: Id) => `${customer}/${userId}/${caseId}`;
 
 export const casesOnTheirWay = {
-  /** Under each number that the case has had since. */
+  /** Must be called again when a new case gets its server id, so that the send is found under both ids. */
   add(session: Session, caseId: Id, sending: Sending): void {
     sends.set(keyOf(session, caseId), sending);
   },
@@ -32,13 +32,13 @@ export const casesOnTheirWay = {
 
   has: (session: Session, caseId: Id): boolean => sends.has(keyOf(session, caseId)),
 
-  /** Nothing when the case is not on its way. */
+  /** Returns undefined if the case is not being sent. */
   outcomeOf: (session: Session, caseId: Id): Promise<SendOutcome> | undefined =>
     sends.get(keyOf(session, caseId))?.outcome,
 
   /**
-   * For whoever is about to change a case: the request that is under way ends as if its answer had been lost, and no other
-   * follows. Resolves, once nothing is under way any more, with the number that the case has by then.
+   * Ends the send of a case, so that the case can be changed. The running request is aborted as if its answer had been
+   * lost, and no other request follows. Resolves when the send has ended, with the id that the case has then.
    */
   async breakOff(caseId: Id): Promise<number> {
     const sending = sends.get(keyOf(currentSession.select(), caseId));

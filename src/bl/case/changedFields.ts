@@ -1,4 +1,6 @@
-/** Which fields of a case its user has changed since it was opened, or last stored. Only these are stored and sent. */
+/**
+ * Finds the fields that the user has changed since the case was opened or last stored. Only these are stored and sent.
+ */
 import { readPOFields } from '../../core/companyPOs.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
 import { packShipping } from '../../database/case/caseShippingInstructions.ts';
@@ -10,16 +12,20 @@ import { packRecord } from './recordFields.ts';
 
 const systemColumns = ['assignedProdSystems', 'productSystems'] as const;
 
-/** Columns that go together. Not so a procedure with its systems: one more of these does not bring back the former one. */
+/**
+ * Groups of columns. If one column has changed, its whole group is sent, such as the id and the name of the hospital.
+ * The procedure and its product systems are separate groups. Otherwise, adding a system would also send the procedure,
+ * and replace one that somebody else has chosen meanwhile.
+ */
 const together: readonly (readonly (keyof CaseColumns)[])[] = [
   ...planFields.map(([, field]) => columnsOf(field)),
   systemColumns,
 ];
 
-/** What stands in tables of its own, by the names of their fields. */
+/** The fields that have tables of their own, instead of columns in the rows of the case. */
 const ownTables = ['requestedItems', 'shippingInstructions'] as const;
 
-/** The companies whose POs are others now; with one PO for the case there are none. */
+/** Returns the fields of the companies whose POs have changed, such as "po||9". A single PO is compared as a column. */
 function changedCompanies({ po }: CaseRecord, original: CaseRecord): string[] {
   const [now, before] = [readPOFields(po), readPOFields(original.po)];
   return Object.keys(now).filter((field) => now[field] !== before[field]);
@@ -44,7 +50,10 @@ export function changedFields({
   ]);
 }
 
-/** What stood in these fields before, by which a change is told from what somebody else has planned meanwhile. */
+/**
+ * Returns the values that the fields had before the user's changes. By comparing them with the server's values, the
+ * upload finds out whether somebody else has changed the same fields.
+ */
 export function formerValues({
   original,
   assignedProdSystems,

@@ -1,4 +1,7 @@
-/** Cases that the company has deleted while the user still has something to send in them. He alone can give that up. */
+/**
+ * Asks users about cases that the company has deleted, but that still contain unsent changes. Only the user can decide
+ * to delete these changes.
+ */
 import { failureError } from '../../core/failures.ts';
 import { message } from '../../core/messages.ts';
 import { caseInUse } from '../../database/case/caseInUse.ts';
@@ -12,7 +15,7 @@ import { nameUnits } from '../../synchronization/usage/nameUnits.ts';
 import { onScreen } from '../onScreen.ts';
 import type { OpenCase } from './openCase.ts';
 
-/** Those that the last upload has come upon. */
+/** The deleted cases that the latest upload of each user has found. */
 const found = new Map<string, ReadonlySet<number>>();
 
 const key = ({ customer, userId }: Session) => `${customer}/${userId}`;
@@ -22,16 +25,16 @@ export function noteDeletedCases(session: Session, caseIds: readonly number[]): 
   listedStamps.forget(session.customer, caseIds);
 }
 
-/** Cases about which a question is open. */
+/** The cases about which the user is being asked now. */
 const asking = new Set<number>();
 
-/** It opens only once its user has answered. */
+/** True while the user is being asked about the case. The case must not be opened before the user has answered. */
 export const isAskedAbout = (caseId: number): boolean => asking.has(caseId);
 
 async function ask({ userId, sessionId }: Session, caseId: number): Promise<void> {
   currentSession.require(sessionId);
   if (asking.has(caseId)) return;
-  // An open one cannot be removed: its user is asked when he leaves it.
+  // Do not ask about the open case, because it cannot be deleted. The user is asked when leaving the case.
   if (caseInUse.id() === caseId) return keptCases.add(userId, caseId);
   asking.add(caseId);
   try {
@@ -48,8 +51,9 @@ async function ask({ userId, sessionId }: Session, caseId: number): Promise<void
 }
 
 /**
- * At the end of a sync. Whoever wants to keep a case is asked again only when he leaves it. One that a list has named since
- * is there all the same: the server had merely failed to send it.
+ * Asks the user, at the end of a sync, whether to remove the cases that the company has deleted. A user who keeps a
+ * case is asked again only when leaving that case. A case that appears in a newer list still exists: the server only
+ * failed to send it.
  */
 export async function askAboutDeletedCases(session: Session): Promise<void> {
   const caseIds = [...(found.get(key(session)) ?? [])];
@@ -61,12 +65,12 @@ export async function askAboutDeletedCases(session: Session): Promise<void> {
   for (const caseId of deleted) await ask(session, caseId);
 }
 
-/** Something else that waits for it has come upon it. */
+/** Asks about a single case, for example if one of its photos cannot be sent because the case is deleted. */
 export async function askAboutDeletedCase(session: Session, caseId: number): Promise<void> {
   if (!(await keptCases.has(session.userId, caseId))) await ask(session, caseId);
 }
 
-/** A save has come upon it, and leads out of it. */
+/** Called if a save finds out that the case is deleted. The user is asked when the page of the case is closed. */
 export const askWhenLeft = ({ userId, id }: OpenCase): Promise<void> => keptCases.add(userId, id);
 
 export async function askOnLeaving({ userId, id }: OpenCase): Promise<void> {

@@ -1,4 +1,4 @@
-/** Fetches one case with its kits, for a user who opens a case that the device may not have, or not as it is now. */
+/** Downloads one case with its kits, for a user who opens a case that may be missing or outdated on the device. */
 import { failingWith } from '../../core/failures.ts';
 import { type Id, isSameId } from '../../core/id.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
@@ -7,8 +7,8 @@ import { caseDetailService } from '../../synchronization/case/caseDetailsDownloa
 import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
 
 /**
- * A case with unsent changes stays as it is on the device. Resolves with the number under which the case is here, which
- * is its own while nobody has told the device that the server has it.
+ * Downloads the case, unless it has unsent changes. Returns the id of the case on the device. This is a local id if the
+ * case was created here and the answer to its upload was lost, so that the device does not know the server's id yet.
  */
 export async function downloadCase(caseId: Id): Promise<Id> {
   const { customer, userId, sessionId } = currentSession.select();

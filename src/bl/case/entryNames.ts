@@ -1,4 +1,4 @@
-/** What a user has entered in a case, for him to read where it cannot be shown in the case itself. */
+/** Describes what the user has entered in a case, for messages that are shown outside of the case. */
 import { readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
 import { showDate, showTime } from '../../core/dates.ts';
 import { label } from '../../core/labels.ts';
@@ -17,7 +17,7 @@ export const systemWords = ({ productSystems }: CaseRecord): readonly string[] =
 export const itemWords = ({ requestedItems }: CaseRecord): readonly string[] =>
   requestedItems.map(({ catNum, qty }) => `${catNum} \u00D7${qty}`);
 
-/** Keys of their names, with their words. */
+/** The label keys of the other fields, each with a function that returns the value of the field as text. */
 const others: readonly (readonly [name: string, describe: (record: CaseRecord) => string])[] = [
   ['lbl_surgery_date', ({ surgeryDate }) => surgeryDate && showDate(surgeryDate)],
   ['lbl_surgery_time', ({ surgeryTime }) => surgeryTime && showTime(surgeryTime)],

@@ -1,8 +1,10 @@
 /**
- * What becomes of a user's work when he is signed out in the middle of it, or the phone ends the app. What he has entered in
- * a case is on the device (`unsavedEntries`), and after his next sign-in the case is open again, as the company has it by now,
- * with his entries over it. What he has recorded of the used units is saved, and sent.
- * What stood on a page that has a button of its own to save it can only be named (`unfinishedWork`).
+ * Restores the user's work if the user was signed out during the work, or if the phone has ended the app:
+ *
+ * - What the user has entered in a case is stored on the device (see `unsavedEntries.ts`). After the next sign-in, the
+ *   app opens the current version of the case again and adds these entries.
+ * - Changes to the used units are saved and sent.
+ * - What was entered on a page with a save button of its own is lost. The app only lists it (see `unfinishedWork.ts`).
  */
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
@@ -32,13 +34,13 @@ import { loadWaitingPhotos } from './waitingPhotos.ts';
 
 interface LeftCase {
   readonly caseId: number;
-  /** For a new case, which is nowhere else. */
+  /** The user's entries. A new case is restored from them, because it is not stored anywhere else. */
   readonly entries: Entries | undefined;
-  /** Of all that is unsaved in it. */
+  /** Descriptions of all unsaved entries in the case, for the user. */
   readonly names: readonly string[];
 }
 
-/** The one that was open last comes first. */
+/** Returns the cases in which the user's work was interrupted. The case that was open last comes first. */
 async function selectLeft(userId: Session['userId']): Promise<LeftCase[]> {
   const [unfinished, stored] = await Promise.all([
     unfinishedPages.select(userId),
@@ -53,12 +55,12 @@ async function selectLeft(userId: Session['userId']): Promise<LeftCase[]> {
   });
 }
 
-/** Milliseconds. So long the user waits for the case as the company has it by now. */
+/** Milliseconds for which the user waits until the case is up to date. After that, the stored version is opened. */
 const patience = 5000;
 
 /**
- * The number under which the device has the case, after what is unsent of it has been sent, and the rest fetched, if there
- * was time for that. Rejects with `DeletedCase` once the server does not have it any more.
+ * Sends the unsent changes of the case and downloads the case, as far as there is time. Returns the id of the case on
+ * the device. Rejects with `DeletedCase` if the server no longer has the case.
  */
 async function bringUpToDate(caseId: number): Promise<number> {
   const session = currentSession.select();
@@ -69,7 +71,7 @@ async function bringUpToDate(caseId: number): Promise<number> {
       const sent = await uploadCase(session, caseId);
       const { result, notice } = sent;
       if (notice instanceof DeletedCase) throw notice;
-      // That it could not be sent its mark says.
+      // Do not report a case that was not sent, because its mark "*" already shows that.
       if (notice && result !== 'notSent') {
         void onScreen.notice.raise(noticeOfCase(notice, sent.caseId, result), session);
       }
@@ -78,7 +80,7 @@ async function bringUpToDate(caseId: number): Promise<number> {
     storedId = Number(await downloadCase(storedId));
   };
   if (isAskedAbout(caseId)) throw new DeletedCase();
-  // Its user has been asked, and keeps it.
+  // Do not download a deleted case that the user has decided to keep.
   if (!isOnline() || (await keptCases.has(session.userId, caseId))) return caseId;
   await within(patience, update()).catch((error: unknown) => {
     if (error instanceof DeletedCase) throw error;
@@ -97,7 +99,7 @@ async function reopen({ caseId, entries }: LeftCase, isStillHere: () => boolean)
       return 'open';
     }
     const storedId = await bringUpToDate(caseId);
-    // The case that the user has opened elsewhere stays.
+    // If the user has left the home page, another case may be open now. Do not replace that case.
     if (!isStillHere()) return 'leftAgain';
     return (await openStoredCase(storedId)) ? 'open' : 'waits';
   } catch (error) {
@@ -110,8 +112,8 @@ const noticeOf = (key: string, lines: readonly string[]): UnreadNotice[] =>
   lines.length > 0 ? [partOf({ number: undefined, text: message(key, lines.join('\n')) })] : [];
 
 /**
- * The company has deleted the case. What its user has entered goes, unless he still has something to send: that stays until
- * he has answered the question.
+ * Deletes the unsaved entries in a case that the company has deleted. If the case also has unsent changes, the user is
+ * asked first, and the entries stay until the user has answered.
  */
 async function dropEntries(session: Session, { caseId }: LeftCase): Promise<void> {
   if (await caseHeaders.selectNoSaveUsage(session.userId, caseId)) {
@@ -135,7 +137,7 @@ let hasSignedIn = false;
 let isCaseLeft = false;
 
 export const interruptedVisit = {
-  /** Before anything is sent for the user who has signed in. */
+  /** Must be called after a sign-in, before any work of the user is sent. */
   async signIn(session: Session): Promise<void> {
     const { userId } = session;
     await interruptedUsage.saveAll(userId);
@@ -146,10 +148,10 @@ export const interruptedVisit = {
 
   isToResume: (): boolean => hasSignedIn,
 
-  /** Nothing else may be opened before it. */
+  /** True if the interrupted case must be opened again before the user can open another case. */
   hasCase: (): boolean => hasSignedIn && isCaseLeft,
 
-  /** Once after each sign-in. Opens the user's case again. Others wait until he does, and are named. */
+  /** Opens the interrupted case again, once after each sign-in. If there are several, `waits` names the other ones. */
   async resume(isStillHere: () => boolean): Promise<Resumed | undefined> {
     if (!hasSignedIn) return undefined;
     hasSignedIn = false;
@@ -160,7 +162,7 @@ export const interruptedVisit = {
     for (const left of await selectLeft(userId)) {
       const outcome = isOpen ? 'waits' : await reopen(left, isStillHere);
       if (outcome === 'leftAgain') {
-        // He finds it when he is at home again.
+        // Try again when the user returns to the home page.
         hasSignedIn = true;
         return undefined;
       }

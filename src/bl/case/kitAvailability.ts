@@ -1,4 +1,4 @@
-/** Asks the server whether the kits for a case will be there on its day, and when they will be. */
+/** Asks the server whether the kits for a case will be available for the surgery, and if not, when they will be. */
 import dayjs from 'dayjs';
 import { packDate } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
@@ -10,7 +10,9 @@ import type { SurgeryTime } from './arrival.ts';
 import type { OpenCase } from './openCase.ts';
 import { isLoanerCase } from './statusRules.ts';
 
-/** Only a case for which kits are still to be assigned has something to ask. */
+/**
+ * True if the user can check the kits of the case. After the office has assigned the kits, there is nothing to check.
+ */
 export function canCheckKits(openCase: OpenCase): boolean {
   const { record, settings, isMobileAvailabilityCheckAllowed } = openCase;
   const { surgeryDate, surgeryTime, productSystems, caseStatusID } = record;
@@ -33,19 +35,22 @@ export interface Shortage {
   readonly available: number;
 }
 
-/** One for each kit that the case needs. */
+/** The server's answer for one kit that the case needs. */
 interface RequestedKit {
   readonly productSystemId: Id;
   readonly promised: number;
 }
 
-/** One that is not on the device has only its number to go by. */
+/** Returns the name of the product system, or its id if the system is not on the device. */
 async function nameOf(productSystemId: string, { userId, branch }: OpenCase): Promise<string> {
   const [found] = await productSystems.selectByProductsByBranchId(userId, productSystemId, branch.id);
   return found?.name ?? productSystemId;
 }
 
-/** The product systems of which there are too few; the last one first. The server must have the case as it is now. */
+/**
+ * Returns the product systems of which too few kits are available. The server checks the case in the version that it
+ * has, so the case must be sent first.
+ */
 export async function checkKitsATPService(openCase: OpenCase): Promise<Shortage[]> {
   const { customer, sessionId } = currentSession.select();
   const kits = await requestList<RequestedKit>('checkKitsATPService', {
@@ -65,7 +70,7 @@ export async function checkKitsATPService(openCase: OpenCase): Promise<Shortage[
   return Promise.all(short.map(async ([id, count]) => ({ name: await nameOf(id, openCase), ...count })));
 }
 
-/** The next time at which all kits are there; nothing when there is none in the next months. */
+/** Returns the next time at which all kits are available, or undefined if there is none in the coming months. */
 export async function getAdjustedSurgeryDateTime(
   { id }: OpenCase,
   { surgeryDate, surgeryTime }: SurgeryTime,

@@ -1,4 +1,6 @@
-/** Of which days the server has told the device the cases, so that a day without any can be told from one not asked for. */
+/**
+ * Notes for which days all cases were downloaded. So the app can distinguish a day without cases from an unknown day.
+ */
 import type { Dayjs } from 'dayjs';
 import type { Id } from '../../core/id.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
@@ -11,22 +13,24 @@ import { type CaseViewChoice, isDownloadedView } from './caseViewSort.ts';
 
 type View = Pick<CaseViewChoice, 'viewBy' | 'isViewChosen'>;
 
-/** The downloads of which any brings all cases of the view. */
+/** Returns the downloads that contain all cases of the view. A day is known if one of them has included the day. */
 function downloadsOf({ viewBy, isViewChosen }: View, userId: Id): string[] {
   if (viewBy === 'scheduled') return ['coverageRep', 'both'];
-  // Unless he has chosen it, that is also the view of who has his own cases downloaded with those that he covers.
+  // If the user has not chosen "all", it can also stand for the preference `both`: the user's own and covered cases.
   if (viewBy === 'all') return isViewChosen || isDownloadedView(viewBy) ? ['all'] : ['all', 'both'];
   return viewBy === String(userId) ? [viewBy, 'both', 'all'] : [viewBy, 'all'];
 }
 
 export interface KnownDays {
-  /** Whether the device has been told all cases of the day. */
+  /** True if all cases of the day were downloaded. */
   readonly isLoaded: (day: Dayjs) => boolean;
-  /** The days in question, which a refresh asks for. */
+  /** The days that the page shows, and that a refresh downloads. */
   readonly days: CaseWindow;
 }
 
-/** Of these days, both ends with them, the first and the last that have not come. */
+/**
+ * Returns the range from the first to the last unknown day between `start` and `end`, or undefined if all are known.
+ */
 export function missingDays({ isLoaded }: KnownDays, { start, end }: CaseWindow): CaseWindow | undefined {
   let [first, last] = [start, end];
   while (!first.isAfter(last) && isLoaded(first)) first = first.add(1, 'day');
@@ -35,7 +39,9 @@ export function missingDays({ isLoaded }: KnownDays, { start, end }: CaseWindow)
 }
 
 export const knownDays = {
-  /** Once the cases are there. The days are those that the server was asked for: meanwhile it may be midnight. */
+  /**
+   * Notes that the cases of these days are stored. Pass the days of the request, because it may be past midnight now.
+   */
   async note(
     { customer, userId }: User,
     scope: Preferences['caseDownloads'],
@@ -46,7 +52,7 @@ export const knownDays = {
     await loadedDays.add(userId, scope === 'mine' ? String(salesRepId) : scope, eachDay(days));
   },
 
-  /** Without days, those of the preferences are in question. */
+  /** If `days` is missing, the range comes from the user's preferences. */
   async read(view: View, days: CaseWindow = caseWindow()): Promise<KnownDays> {
     const { userId } = currentSession.select();
     return { isLoaded: await loadedDays.select(userId, downloadsOf(view, userId)), days };

@@ -1,6 +1,6 @@
 /**
- * What a case asks of the loaner bank: some of its product systems, with a shipping of their own. Once the server has
- * the request, it can only be looked at.
+ * The request of a case to the loaner bank: some of the case's product systems, with shipping details of their own.
+ * Once the server has the request, the user can only read it.
  */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { type Id, isSameId } from '../../core/id.ts';
@@ -11,7 +11,10 @@ import { isOnline } from '../connectivity.ts';
 import { changeCase, type Named, type OpenCase } from './openCase.ts';
 import type { CaseState } from './statusRules.ts';
 
-/** One that the case no longer needs is asked for only when the loaner bank has it already. */
+/**
+ * Returns the ids of the requested systems. If the loaner bank does not have the request yet, only systems that the
+ * case still needs are returned.
+ */
 function askedIds({ record }: OpenCase): readonly string[] {
   const { loanerBankRequest: request, productSystems: needed } = record;
   return askedSystems(request).filter(
@@ -21,11 +24,14 @@ function askedIds({ record }: OpenCase): readonly string[] {
 
 interface LoanerBankSystems {
   readonly asked: readonly Named[];
-  /** All others of the case. */
+  /** All other product systems of the case. */
   readonly left: readonly Named[];
 }
 
-/** A system that stands under several categories is one here. `others`: those that only the request still names. */
+/**
+ * Divides the product systems of a case into requested and other ones. A system that the user has chosen in several
+ * categories is returned once. `others`: the names of requested systems that the case no longer needs.
+ */
 export function loanerBankSystems(openCase: OpenCase, others: readonly Named[]): LoanerBankSystems {
   const ids = askedIds(openCase);
   const chosen = new Map(openCase.record.productSystems.map((system) => [String(system.id), system]));
@@ -43,7 +49,7 @@ const isWithServer = ({ record }: OpenCase) => Boolean(record.loanerBankRequest?
 
 const closedStatuses: readonly number[] = [CASE_STATUS_CODE.KITS_ASSIGNED, CASE_STATUS_CODE.SHIPPED];
 
-/** False if the office has assigned or shipped the kits. A loaner kit would then be one too many. */
+/** False if the office has already assigned or shipped the kits. The loaner bank would then send a superfluous kit. */
 export const takesLoanerBankRequest = ({ record }: Pick<CaseState, 'record'>): boolean =>
   !closedStatuses.includes(record.caseStatusID);
 
@@ -78,6 +84,6 @@ export const asksLoanerBank = (openCase: OpenCase): boolean =>
   openCase.record.caseStatusID !== CASE_STATUS_CODE.CANCELLED &&
   askedIds(openCase).length > 0;
 
-/** Off line nobody can complete a request, and it waits. */
+/** True if the user must complete the shipping details. Off line this is impossible, so the request waits. */
 export const lacksShipping = (openCase: OpenCase): boolean =>
   isOnline() && asksLoanerBank(openCase) && !hasShipping(openCase.record.loanerBankRequest ?? {});

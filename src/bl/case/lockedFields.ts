@@ -1,4 +1,4 @@
-/** Which fields of the open case cannot be changed now: for its status, its usage, or what the user may not do. */
+/** Decides which fields of the open case are locked by its status, by its usage, or by the permissions of the user. */
 import { CASE_STATUS_CODE, isUsagePassedOn, USAGE_STATUS, USER_PERMISSION } from '../../core/enums.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';
 import type { FindLocked } from '../../synchronization/case/comparedPlans.ts';
@@ -7,7 +7,7 @@ import { isNewCase, type OpenCase } from './openCase.ts';
 import { canRemoveItems } from './requestedItems.ts';
 import { type CaseField, type CaseState, lockedByStatus, offeredStatuses } from './statusRules.ts';
 
-/** Each permission takes a field away from its user. Some take one that the app shows to nobody for changing. */
+/** The field that each permission locks. Some of these fields cannot be changed in the app anyway. */
 const lockedByPermission: readonly (readonly [permission: number, field: CaseField])[] = [
   [USER_PERMISSION.CASE_STATUS, 'caseStatus'],
   [USER_PERMISSION.SURGERY_DATE, 'surgeryDate'],
@@ -25,13 +25,13 @@ const lockedByPermission: readonly (readonly [permission: number, field: CaseFie
   [USER_PERMISSION.COVERAGE_REP, 'coverageRep'],
 ];
 
-/** All other fields of a new case are open to everybody. */
+/** Permissions lock only these fields in a new case. */
 const lockedInNewCases: readonly CaseField[] = ['caseIdentifier', 'coverageRep'];
 
 const aboutThePatient: readonly CaseField[] = ['caseIdentifier', 'gender', 'age'];
 const aboutTheRevision: readonly CaseField[] = ['revisionSurgery', 'manufRevised', 'manufacturerCaseId'];
 
-/** What a status that is not saved yet locks. */
+/** The fields that are locked after the user has chosen another status, until the case is saved. */
 const aboutTheSurgery: readonly CaseField[] = [
   'caseStatus',
   'surgeryDate',
@@ -50,17 +50,17 @@ const aboutTheSurgery: readonly CaseField[] = [
 
 const isCancelled = ({ record }: CaseState) => record.caseStatusID === CASE_STATUS_CODE.CANCELLED;
 
-/** The case will not take place, or its usage has been passed on. */
+/** True if the case is cancelled, or if its usage can no longer be changed. */
 export const isCaseLocked = (openCase: CaseState): boolean =>
   isCancelled(openCase) || isUsagePassedOn(openCase.usageStatus);
 
-/** Once somebody packs the kits, the office alone changes which ones. */
+/** True if the user cannot change the product systems. Once kits are assigned, only the office can change them. */
 export const areSystemsLocked = (openCase: CaseState): boolean =>
   isCaseLocked(openCase) || openCase.record.caseStatusID >= CASE_STATUS_CODE.KITS_ASSIGNED;
 
 function lockedByState(openCase: CaseState): readonly CaseField[] {
   const { record, original, usageStatus } = openCase;
-  // A PO can come when all else is over.
+  // Lock the PO only in a cancelled case. In other cases, the PO may arrive when everything else is finished.
   const orders: readonly CaseField[] = isCancelled(openCase) ? ['po'] : [];
   if (isCaseLocked(openCase)) return [...aboutTheSurgery, ...aboutThePatient, ...aboutTheRevision, ...orders];
   if (record.caseStatusID !== original.caseStatusID) return aboutTheSurgery;
@@ -76,19 +76,22 @@ export function lockedFields(openCase: OpenCase): ReadonlySet<CaseField> {
     .map(([, field]) => field)
     .filter((field) => !isNew || lockedInNewCases.includes(field));
   const locked = new Set([...lockedByState(openCase), ...byPermission]);
-  // The representative of a case is chosen when it is begun.
+  // The sales representative can only be chosen in a new case.
   if (!isNew) for (const field of [...lockedByStatus(openCase), 'salesRep'] as const) locked.add(field);
   if (openCase.record.isRevisionSurgery !== true) locked.add('manufRevised');
   return locked;
 }
 
-/** What a case that somebody else has brought into another state no longer takes of what was changed here before. */
+/**
+ * Returns the fields that the server's version of a case no longer accepts, because somebody else has changed its
+ * status or its usage. `nextStatus`: the status that the user has chosen.
+ */
 export const findLocked: FindLocked = ({ caseStatusID, usageStatus, hasUsage }, nextStatus) => {
   const present = { caseStatusID };
   const state = { id: upperBorderId, isConfirmed: true, usageStatus, record: present, original: present };
   const fields = [...lockedByState(state), ...lockedByStatus(state)];
   const takesStatus = offeredStatuses(state, hasUsage).some((id) => id === nextStatus);
-  // Who makes a consignment case a new one chooses its kits then.
+  // If the user changes a consignment case to a new loaner case, its product systems are accepted with this change.
   const isReopened = takesStatus && nextStatus === CASE_STATUS_CODE.NEW;
   return new Set<string>([
     ...fields.filter((field) => field !== 'caseStatus' && !(isReopened && field === 'productSystems')),

@@ -1,11 +1,11 @@
-/** Whether a case could still be entered as it is: the company changes who may choose what. */
+/** Checks whether users could still choose everything that a case contains. The company may have changed its lists. */
 import type { Id } from '../../core/id.ts';
 import { procedures } from '../../database/lists/procedures.ts';
 import { prodSystemCats } from '../../database/lists/prodSystemCats.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
 import type { OpenCase } from './openCase.ts';
 
-/** Ids joined by ",", with or without blanks. Without a list everything is allowed. */
+/** True if `ids` contains the id. `ids` is a text such as "12, 13", or null if all ids are allowed. */
 const includes = (ids: Id | null, id: Id) =>
   ids === null ||
   String(ids)
@@ -13,8 +13,8 @@ const includes = (ids: Id | null, id: Id) =>
     .some((one) => one.trim() === String(id));
 
 /**
- * True when the representatives of the case's branch no longer have its hospital, physician or procedure, or the
- * procedure no longer its product systems. Such a case cannot be copied.
+ * True if the hospital, the physician, the procedure or a product system of the case can no longer be chosen in its
+ * branch. Such a case cannot be copied.
  */
 export async function hasMissingLinks({ userId, branch, record }: OpenCase): Promise<boolean> {
   const { hospital, physician, procedure, productSystems } = record;

@@ -1,5 +1,5 @@
 import { label } from '../../core/labels.ts';
 
-/** For messages that may be read on the page of another case, or on none. */
+/** Returns the name of a case for messages that the user may read while another case, or none, is open. */
 export const nameCase = (caseId: number): string =>
   caseId === 0 ? label('lbl_new_case') : `${label('lbl_case_number')}${caseId}`;

@@ -1,4 +1,4 @@
-/** Begins a case: an empty one, one with the people of the case before, or a copy. */
+/** Begins a new case. It is empty, a copy of another case, or has only the same hospital, physician and procedure. */
 import { selectDateTimeFormats } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { type Id, isSameId } from '../../core/id.ts';
@@ -12,19 +12,19 @@ import { type CaseRecord, currentCase, needsOriginOf, noChoice, type OpenCase } 
 import { emptyRecord } from './recordFields.ts';
 import type { Entries } from './unsavedEntries.ts';
 
-/** A loaner case has kits sent for it; a consignment case takes what the hospital has in stock. */
+/** For a loaner case, the company sends kits. For a consignment case, items from the hospital's own stock are used. */
 export type CaseType = 'loaner' | 'consignment';
 
 const firstStatus = { loaner: CASE_STATUS_CODE.NEW, consignment: CASE_STATUS_CODE.RECONCILED };
 
-/** The case to which a new one is like, as it was then. */
+/** The case from which a new case takes its first values. */
 export interface Model {
   readonly like: OpenCase;
-  /** Otherwise only hospital, physician and procedure are the same. */
+  /** True if the new case is a copy. Otherwise it only has the same hospital, physician and procedure. */
   readonly isCopy: boolean;
 }
 
-/** The kits of a loaner case are of no use to a consignment case. */
+/** Returns the values that only a copy takes. A consignment case needs no kits, so it takes no systems and items. */
 function copiedValues({ record }: OpenCase, type: CaseType): Partial<CaseRecord> {
   const { surgeryDate, surgeryTime, salesRep, preference, productSystems, requestedItems } = record;
   const kits = type === 'loaner' ? { productSystems, requestedItems } : {};
@@ -40,7 +40,7 @@ async function readPermissions(userId: Id): Promise<ReadonlySet<number>> {
   return new Set((await userPreferences.select(userId)).map(({ id }) => id));
 }
 
-/** Makes it the open case. */
+/** Creates a new case and makes it the open case. */
 export async function beginCase(
   type: CaseType,
   openedFrom: OpenCase['openedFrom'],
@@ -50,7 +50,8 @@ export async function beginCase(
   const permissions = await readPermissions(userId);
   const { salesReps } = pickLists;
   const self = salesReps.find(({ id }) => isSameId(id, userId));
-  // Whoever is no representative has to say whose case it is, unless the device does not know who is one.
+  // If the user is not a sales representative, the user must choose one. If the device has no list of representatives,
+  // the user's own name is entered.
   const isWithoutRep = !self && salesReps.length > 0;
   const record: CaseRecord = {
     ...emptyRecord,
@@ -66,7 +67,7 @@ export async function beginCase(
     id: 0,
     record,
     original: record,
-    // These belong to the hospital and the procedure.
+    // The following five values depend on the hospital and the procedure.
     branch: like?.branch ?? noChoice,
     settings,
     currency: like?.currency,
@@ -77,7 +78,7 @@ export async function beginCase(
     openedFrom,
     usageStatus: 0,
     isLooseItemsTempKitEnabled: true,
-    // Only for the descriptions of the systems that the copy shows.
+    // The descriptions of the copied product systems. Other new cases have no product systems yet.
     assignedProdSystems: record.productSystems.length > 0 ? (like?.assignedProdSystems ?? '') : '',
     isConfirmed: true,
     isUnsaved: false,
@@ -89,7 +90,7 @@ export async function beginCase(
   });
 }
 
-/** One that was never stored, as its user has left it. */
+/** Opens a new case that was never stored, with everything that the user had entered. */
 export async function resumeNewCase({ groups, ...entries }: Entries): Promise<void> {
   const [settings, permissions] = await Promise.all([
     branchSettings(entries.branch.id),

@@ -1,4 +1,4 @@
-/** The notes that the server holds of a case, with their times on the device's clock. */
+/** Reads the notes that the server has for a case, and converts their times to the clock of the device. */
 import dayjs from 'dayjs';
 import { convertToServerTimeZone, i18nDateFormat, i18nTimeFormat, unpackDate } from '../../core/dates.ts';
 import { caseNotes } from '../../database/case/caseNotes.ts';
@@ -8,7 +8,7 @@ import type { OpenCase } from './openCase.ts';
 export interface PastNote {
   readonly text: string;
   readonly author: string;
-  /** Both empty when the server's stamp cannot be read. */
+  /** The day and the time of the note. Both are empty if the server's time stamp cannot be read. */
   readonly date: string;
   readonly time: string;
 }

@@ -1,7 +1,8 @@
 /**
- * The case that the user works on. It is made when a case is opened or begun, and dropped when it is closed, so that
- * nothing of one case can reach the next. All pages of a case read and change it, and whatever works on a case is given
- * it. `currentCase` holds the one that is open now. Every entry goes through `changeCase`.
+ * The open case, on which the user works. The object is created when a case is opened or begun, and dropped when the
+ * case is closed. So no value of one case can get into the next. All pages of a case read and change this object, and
+ * functions that work on a case receive it as an argument. Everything that the user enters must be stored through
+ * `changeCase`.
  */
 import type { Id } from '../../core/id.ts';
 import { caseInUse } from '../../database/case/caseInUse.ts';
@@ -20,131 +21,136 @@ export interface Named {
   readonly name: string;
 }
 
-/** Stands where nobody and nothing is chosen. */
+/** The value of a field for which nothing is chosen. */
 export const noChoice: Named = { id: '', name: '' };
 
-/** A product system that the case needs. */
+/** A product system that the case requests. */
 export interface ChosenProductSystem extends Named {
   readonly categoryId: Id;
   readonly categoryName: string;
   readonly quantity: number;
 }
 
-/** What the user enters, and what a save stores. Pages change it through `changeCase`. */
+/** The values that the user can enter, and that a save stores. Pages change them through `changeCase`. */
 export interface CaseRecord {
   readonly caseStatusID: number;
-  /** Why the case was cancelled; empty otherwise. */
+  /** The id of the reason why the case was cancelled. Empty for other cases. */
   readonly caseCanceledCode: Id;
   readonly survey: number;
-  /** "YYYY-MM-DD" and "HH:mm"; empty while not chosen. */
+  /** The day as "2024-01-31", and the time as "08:30". Each is empty if the user has not chosen it. */
   readonly surgeryDate: string;
   readonly surgeryTime: string;
   readonly salesRep: Named;
   readonly coverageRep: Named;
   readonly hospital: Named;
-  /** One from the public registry has his number there as id until the server knows him. */
+  /** A physician from the public registry has the registry's number as id, until the server has assigned an id. */
   readonly physician: Named;
   readonly procedure: Named;
   readonly productSystems: readonly ChosenProductSystem[];
   readonly requestedItems: readonly RequestedItem[];
-  /** The physician's preference card, with id "" when none is chosen. */
+  /** The preference card that was chosen for the case. The id is empty if there is none. */
   readonly preference: Named;
-  /** Whether the save also makes such a card, and for which hospitals. */
+  /** Says whether the next save also creates a preference card from the case, and for which hospitals. */
   readonly createPreference: 'No' | 'Single' | 'All';
   readonly newPreferenceName: string;
-  /** How the patient is identified. */
+  /** The patient's identifier, age and gender. */
   readonly caseIdentifier: {
     readonly id: string;
     readonly age: string;
     readonly genderKey: 'M' | 'F' | 'U';
   };
-  /** Null while nobody has answered. */
+  /** True if the surgery revises an earlier implant. Null if the user has not answered this question. */
   readonly isRevisionSurgery: boolean | null;
   readonly manufRevised: { readonly id: Id | null; readonly name: string };
   readonly manufacturerCaseId: string;
-  /** One PO, or one for each company, packed as the tables hold them. */
+  /** The PO of the case, or the POs of all companies in one text. See `core/companyPOs.ts`. */
   readonly po: string;
-  /** The note that the next save adds. Earlier notes are read from their table. */
+  /** The note that the next save adds to the case. Earlier notes are in the table `caseNotes`. */
   readonly notes: string;
   readonly freight: number;
   readonly totalPrice: number;
-  /** None while the case asks no loaner bank for anything. */
+  /** The request to the loaner bank. Undefined if there is none. */
   readonly loanerBankRequest: Partial<LoanerBankRequest> | undefined;
   readonly shippingInstructions: ShippingInstructions | undefined;
 }
 
-/** Where what a case asks for comes from, by which another choice keeps or exchanges it: see `preferenceCards.ts`. */
+/**
+ * Says who has chosen the product systems and items of a case: the user or a preference card. If the user then chooses
+ * another hospital, for example, this decides whether they are replaced. See `preferenceCards.ts`.
+ */
 export interface NeedsOrigin {
-  /** Otherwise the case has it from the usual card, or asks for nothing yet. */
+  /**
+   * True if the user has chosen the systems and items. False if the usual card has added them, or if there are none.
+   */
   readonly isByHand: boolean;
-  /** What a card has written into the notes. */
+  /** The text that a preference card has added to the notes. */
   readonly cardNote: string;
-  /** Who has stood in the case before. Another branch or representative may have emptied his place. */
+  /** The fields that were filled before, even if another choice has cleared them since. */
   readonly former: readonly ('physician' | 'procedure')[];
 }
 
-/** For a case that begins with what is in its record. */
+/** Returns the origin for a case that begins with this record. */
 export const needsOriginOf = ({ productSystems, requestedItems }: CaseRecord): NeedsOrigin => ({
   isByHand: productSystems.length + requestedItems.length > 0,
   cardNote: '',
   former: [],
 });
 
-/** Parts of a case whose pages show that they have unsaved changes. */
+/** Groups of pages on which a case can have unsaved changes. */
 export type ViewGroup =
   'patientInfo' | 'prodSys' | 'usages' | 'deletedUsages' | 'updatePrices' | 'preferenceScr';
 
 export interface OpenCase {
   readonly userId: Id;
-  /** 0 while a new case has not been stored; from 1000 to 1999 until the server has accepted it. */
+  /** 0 if a new case was never stored. A local id, from 1000 to 1999, until the server has accepted the case. */
   id: number;
   record: CaseRecord;
-  /** As the record was when the case was opened, or stored on its page: what going back without saving returns to. */
+  /** The record when the case was opened or last stored. It is restored if the user leaves the case without saving. */
   original: CaseRecord;
   branch: Named;
-  /** Those of its branch. */
+  /** The settings of the case's branch. */
   settings: CustomerSettings;
-  /** Of its hospital. */
+  /** The currency of the hospital. */
   currency: Currency | undefined;
-  /** Those of its procedure in its branch, by which product systems are offered. */
+  /** The categories of product systems that the case's branch offers for the procedure. */
   productSystemCategoryIds: readonly number[];
-  /** Its procedure lets the user ask whether the kits are free. */
+  /** True if the procedure allows a kit check, which asks the server whether the kits will be available. */
   isMobileAvailabilityCheckAllowed: boolean;
-  /** Those of the user, by the numbers of `USER_PERMISSION`: each locks a field. */
+  /** The user's permissions, as in `USER_PERMISSION`. Each of them locks a field. */
   readonly permissions: ReadonlySet<number>;
   needsOrigin: NeedsOrigin;
-  /** Where the user comes from, and returns to. */
+  /** The page from which the case was opened, and to which the user returns. */
   openedFrom: 'list' | 'calendar';
 
-  // What the server and the tables know of it, and no page enters
+  // The following values come from the server and the tables. The user does not enter them.
 
-  /** 0 no usage, 1 entered, 2 reordered, 3 prices sent; from 2 on usage and prices are locked. */
+  /** The state of the usage, as in `USAGE_STATUS`. From 2 on, the usage and its prices are locked. */
   usageStatus: number;
   isLooseItemsTempKitEnabled: boolean;
-  /** The stored selection with its descriptions, which the server wants back. */
+  /** The stored product systems with the server's descriptions, which the next upload must contain again. */
   assignedProdSystems: string;
-  /** False while a new case is with the server only to ask whether its kits are free. No list shows it then. */
+  /** False if the server has a new case only for a kit check. Such a case is in no list. */
   isConfirmed: boolean;
 
-  /** It has changes that the server has not accepted. */
+  /** True if the case has changes that the server has not accepted. */
   isUnsaved: boolean;
-  /** Whether it had them when `original` was taken. */
+  /** The value of `isUnsaved` when `original` was set. */
   wasUnsaved: boolean;
-  /** Whether its usage was copied together with `original`. */
+  /** True if the usage was copied when `original` was set. Leaving the case without saving restores this copy. */
   hasUsageCopy: boolean;
-  /** Whoever has signed for usage that is not saved, by name. */
+  /** The names of the people who have signed for unsaved usage. */
   readonly signedUnsaved: Map<Signer, string>;
-  /** The parts with such changes. */
+  /** The groups of pages with unsaved changes. */
   readonly unsavedGroups: Set<ViewGroup>;
-  /** Its usage or prices changed since the last save, which then sends them. */
+  /** True if the usage or its prices have changed since the last save. The next save sends them. */
   updateUsages: boolean;
-  /** Made when its usage is first opened. */
+  /** The choices for new units. They are created when the usage is first opened. */
   usageChoices?: UsageChoices;
-  /** What the server knows of its tags, after a save that failed for them. */
+  /** The server's data on the RFID tags of the used units, if these tags have prevented the last save. */
   refusedTags?: readonly Tag[] | undefined;
 }
 
-/** Until its user has posted it, a case has no number to show, and nothing can be recorded for it. */
+/** True if the user has not posted the case. It then has no number for the user, and usage cannot be recorded. */
 export const isNewCase = ({ id, isConfirmed }: Pick<OpenCase, 'id' | 'isConfirmed'>): boolean =>
   id === 0 || !isConfirmed;
 
@@ -153,28 +159,31 @@ let open: OpenCase | undefined;
 export const currentCase = {
   get: (): OpenCase | undefined => open,
 
-  /** Takes the place of the one before. */
+  /** Replaces the case that was open before. */
   set(openCase: OpenCase): void {
     open = openCase;
     caseInUse.set(openCase);
     void onScreen.caseChanged.raise();
   },
 
-  /** At home, when the user leaves the case, and whenever nobody is signed in any more. */
+  /** Called on the home page, when the user leaves the case, and when the user is signed out. */
   close(): void {
     open = undefined;
     caseInUse.set(undefined);
   },
 };
 
-/** Since the case was opened, or stored. A new case is marked for what it began with, too. */
+/**
+ * True if the user has entered something since the case was opened or stored. A case that was never stored can be
+ * marked although it only has the values with which it began. So its values are compared.
+ */
 export function hasUnsavedEntries(openCase: OpenCase): boolean {
   const { id, record, original, unsavedGroups, updateUsages, isConfirmed } = openCase;
   if (id === 0) return JSON.stringify(record) !== JSON.stringify(original);
   return record !== original || unsavedGroups.size > 0 || updateUsages || !isConfirmed;
 }
 
-/** What the open case knows of its hospital and its procedure, beside their names. */
+/** The values that depend on the hospital and the procedure of the open case. */
 export type Surroundings = Pick<
   OpenCase,
   'branch' | 'settings' | 'currency' | 'productSystemCategoryIds' | 'isMobileAvailabilityCheckAllowed'
@@ -194,7 +203,7 @@ export const surroundingsOf = ({
   isMobileAvailabilityCheckAllowed,
 });
 
-/** Without a group only the case number itself is marked. */
+/** Marks the case, and the given groups of pages, as unsaved. */
 export function markCaseAsNotSaved(openCase: OpenCase, ...groups: readonly ViewGroup[]): void {
   openCase.isUnsaved = true;
   for (const group of groups) openCase.unsavedGroups.add(group);
@@ -207,7 +216,7 @@ export function markCaseAsSaved(openCase: OpenCase): void {
   void onScreen.caseChanged.raise();
 }
 
-/** The way in which every page enters something. The page that is shown then draws itself. */
+/** Changes values in the record, and marks the case as unsaved. The current page is then drawn again. */
 export function changeCase(
   openCase: OpenCase,
   values: Partial<CaseRecord>,
@@ -218,8 +227,8 @@ export function changeCase(
 }
 
 /**
- * For an answer that comes late: whether it still belongs to the open case, with the hospital, the physician, the
- * procedure and the branch for which it was asked.
+ * Call this function before a request. The returned function shows whether the answer can still be used: it returns
+ * false if another case is open, or if the hospital, physician, procedure or branch has changed.
  */
 export function sameChoices(openCase: OpenCase): () => boolean {
   const choices = ({ record, branch }: OpenCase) =>
@@ -228,7 +237,7 @@ export function sameChoices(openCase: OpenCase): () => boolean {
   return () => currentCase.get() === openCase && choices(openCase) === asked;
 }
 
-/** What the server or the tables say of a stored case: no change of its user's. */
+/** Changes values that come from the server or the tables, such as a new id. This does not count as a user's change. */
 export function correctRecord(openCase: OpenCase, correct: (record: CaseRecord) => CaseRecord): void {
   const isUnchanged = openCase.record === openCase.original;
   openCase.original = correct(openCase.original);

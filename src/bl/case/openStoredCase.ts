@@ -1,4 +1,4 @@
-/** Opens a case from what the device has of it. */
+/** Opens a case as it is stored on the device. */
 import { selectDateTimeFormats } from '../../core/dates.ts';
 import { type Id, isSameId } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
@@ -25,7 +25,7 @@ import { readRecord } from './recordFields.ts';
 import { layEntries } from './unsavedEntries.ts';
 import { copyUsage } from './usageCopy.ts';
 
-/** What the lists on the device say of the case's hospital, procedure and preference card. */
+/** Reads what the lists on the device contain about the case's hospital, procedure and preference card. */
 async function lookUp(userId: Id, stored: UnconfirmedCase) {
   const { branchId } = stored;
   const [hospitalID, procTypeID] = [stored.hospitalID ?? '', stored.procTypeID ?? ''];
@@ -56,7 +56,7 @@ async function lookUp(userId: Id, stored: UnconfirmedCase) {
       .map(({ productSystemCategoryIDs }) => Number(productSystemCategoryIDs)),
     isMobileAvailabilityCheckAllowed:
       ofCase.length > 0 && ofCase.at(-1)?.isMobileAvailabilityCheckAllowed !== '0',
-    // The usual card has the id 0, which in a case says that none was chosen.
+    // The physician's usual card has the id 0. In a case, 0 means that no card was chosen.
     preferenceName:
       cards.find(({ physicianPreferenceId: id }) => Number(id) && String(id) === stored.physicianPreferenceId)
         ?.preferenceName ?? '',
@@ -64,7 +64,7 @@ async function lookUp(userId: Id, stored: UnconfirmedCase) {
   };
 }
 
-/** Nothing when the device does not have the case in full, or its user is no longer signed in. */
+/** Returns undefined if the device does not have the full case, or if the user is no longer signed in. */
 export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
   const { userId, sessionId } = currentSession.select();
   const stored = await caseDetailFull.selectUnConfirmed(userId, caseId);
@@ -120,7 +120,7 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
     branch: { id: stored.branchId, name: stored.branchName ?? '' },
     settings,
     ...ofLists,
-    // The card may have written the note that waits here.
+    // The card may have added the note that the case still has to send.
     needsOrigin: { ...needsOriginOf(record), cardNote: record.notes.includes(cardNote) ? cardNote : '' },
     permissions: new Set(permissions.map(({ id }) => id)),
     openedFrom: 'list',
@@ -138,11 +138,11 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
 }
 
 /**
- * Makes it the open case, with all that its user has entered and not saved, and a copy of its usage for going back without
- * saving. Its branch then also says how dates are written.
+ * Opens the case, and adds everything that the user has entered there without saving. Also copies the usage, which is
+ * restored if the user leaves the case without saving, and selects the date format of the case's branch.
  */
 export async function openStoredCase(caseId: Id): Promise<OpenCase | undefined> {
-  // From here on no purge takes it away, and no sync sends it.
+  // From now on, no purge deletes the case, and no sync sends it.
   caseInUse.set({ id: Number(caseId) });
   const id = await casesOnTheirWay.breakOff(caseId);
   caseInUse.set({ id });

@@ -1,4 +1,6 @@
-/** Downloads the headers of the weeks that the calendar shows. The device may not keep the cases of these weeks. */
+/**
+ * Downloads the case headers for the weeks that the calendar shows. The device may not have the cases of these weeks.
+ */
 import { packDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
@@ -41,9 +43,9 @@ export function caseHeadersSelectCalendarSchedule(
 }
 
 /**
- * Stores the headers of cases that the device does not have in full, so that the calendar can show them offline. A case
- * that the device has in full is only flagged for download if it has changed, because all its values are replaced
- * together.
+ * Stores the headers of cases that have no full row on this device, so that the calendar can show these cases without a
+ * connection. If a case has a full row and has changed, it is only flagged for download: its header and its full row
+ * are then replaced together.
  */
 export async function syncCaseDetailsCaseHeader(
   customer: string,

@@ -1,4 +1,7 @@
-/** Sends the parts of a case that need their own requests, once the server has accepted the case itself. */
+/**
+ * Sends the parts of a case that need their own requests, such as the shipping instructions. The server must have
+ * accepted the case itself before.
+ */
 import { STATUS_CODE } from '../../core/enums.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { message } from '../../core/messages.ts';
@@ -28,8 +31,8 @@ interface MetaData {
 }
 
 /**
- * Sends the parts and returns the steps that store them as the server has accepted them. The caller runs these steps
- * together with those for the rest of the case. Rejects if the server does not accept every part.
+ * Sends the parts, and returns the database steps that store the server's replies. The caller runs these steps in one
+ * transaction with the steps for the rest of the case. Rejects if the server does not accept every part.
  */
 export async function sendAttachments(
   session: SendingSession,
@@ -58,7 +61,7 @@ export async function sendAttachments(
         manufacturerRevisionId: stored.manufacturerRevisionId || null,
         manufacturerCaseNamedValue: replaceBrokenJSON(stored.manufacturerCaseNamedValue),
       }),
-      // A reply without an id comes from something else on the network that answers in the place of the server.
+      // Reject a reply without an id: another system on the network has answered instead of the server.
       (answer) => Boolean(answer.id),
     );
     return caseDetailFull.steps.updateCaseAdditionalMetaData(
@@ -72,7 +75,7 @@ export async function sendAttachments(
 
   async function loanerBank(): Promise<Steps> {
     const request = stored.loanerBankRequest;
-    // Kits are ordered only with a confirmed case. An unconfirmed one is sent to check whether its kits are free.
+    // Do not send the request with an unconfirmed case, which is only sent to check whether its kits are available.
     if (!request || stored.isConfirmed !== 1) return [];
     const reply = await accepted<LoanerBankRequest>(
       methods.addLoanerBankRequest({
@@ -85,7 +88,7 @@ export async function sendAttachments(
       }),
     );
     if (!reply.id || !reply.caseId) return [];
-    // In this reply the server adds a separator after the last id, too.
+    // Remove the last separator, because this reply also has one after the last id, for example "411||412||".
     const productSystemIds = (reply.productSystemIds ?? '').slice(0, -2);
     return loanerBankRequest.steps.save(userId, { ...reply, productSystemIds });
   }
@@ -106,8 +109,8 @@ export async function sendAttachments(
   }
 
   /**
-   * Downloads the notes, because the server has added the author to the note that was just sent. A failure is ignored:
-   * the note has been sent anyway.
+   * Downloads the notes, because the server has added the author to the note that was just sent. Ignores a failure,
+   * because the note itself has already been sent.
    */
   async function notes(): Promise<Steps> {
     const list = await requestList<CaseNote>('getCaseNotes', ofCase).catch(() => []);

@@ -1,6 +1,7 @@
 /**
- * Downloads whole cases. Each case is stored in one transaction over all its tables, so the device has either the old
- * case or the new one. A case keeps its download flag until it is stored, so the next run fetches it after a failure.
+ * Downloads whole cases. All rows of a case are stored in one transaction, so the device always has either the old or
+ * the new version. A case keeps its download flag until it is stored. So after a failure, the next run downloads the
+ * case again.
  */
 import { type Id, isSameId } from '../../core/id.ts';
 import { inParts } from '../../core/lists.ts';
@@ -34,13 +35,19 @@ import { DeletedCase, missingCases } from './requestCase.ts';
 
 const casesInRequest = 10;
 
-/** The number of requests that a browser sends to one host at a time. More would wait while their timeouts run. */
+/**
+ * The number of requests that a browser sends to one host at the same time. Further requests would wait in the browser
+ * while their time limits run.
+ */
 const requestsAtOnce = 6;
 
-/** The number of downloaded cases waiting to be stored at which the download pauses. */
+/** The download pauses if this number of downloaded cases is waiting to be stored, to save memory. */
 const casesInMemory = 100;
 
-/** `modifiedDate` is the time of the last change on the server that the reply certainly contains. */
+/**
+ * Returns the database steps that replace all rows of a case. `modifiedDate`: the time stamp that the server listed for
+ * the case before the download. The reply contains all changes up to this time.
+ */
 function storingSteps(userId: Id, reply: CaseReply, modifiedDate: string, hasCompanyPOs: boolean): Steps {
   const { header, fullCase, ...lists } = mapCase(reply, hasCompanyPOs);
   const entity = reply.caseServiceEntityWS;
@@ -61,14 +68,15 @@ function storingSteps(userId: Id, reply: CaseReply, modifiedDate: string, hasCom
     ...assignedKits.steps.saveMultiple(userId, id, lists.kits),
     ...usage.steps.removeByCaseId(userId, id),
     ...usage.steps.saveMultiple(userId, id, lists.usage, 1),
-    // Leaving the case without saving restores this copy. An old one would lack units that a colleague has recorded.
+    // If the user leaves the open case without saving, its usage is restored from a copy. Renew this copy, so that it
+    // also contains the units that somebody else has recorded.
     ...(isSameId(id, caseInUse.id()) ? unchangedUsage.steps.renew(userId, id) : []),
     ...caseNotes.steps.update(userId, id, lists.notes),
     ...caseShipmentTracking.steps.saveMultiple(userId, lists.shipments),
     ...caseInventoryItems.steps.deleteItems(userId, id),
     ...caseInventoryItems.steps.saveMultiple(userId, lists.requestedItems),
     ...loanerBankRequest.steps.replaceAccepted(userId, id, reply.loanerBankRequestWS.at(-1)),
-    // Must be the last step, because it clears the header's download flag.
+    // This must be the last step, because it clears the download flag that the new header row has.
     ...caseDetailFull.steps.save(userId, fullCase),
   ];
 }
@@ -76,8 +84,8 @@ function storingSteps(userId: Id, reply: CaseReply, modifiedDate: string, hasCom
 type WantedCase = Pick<CaseSyncState, 'id' | 'modifiedDate' | 'fullRowTime'>;
 
 /**
- * Returns the cases to download, with the time stamps that the server listed before. If a case changes during the
- * download, the next list has a newer time stamp, and the case is downloaded again.
+ * Returns the cases to download, with the time stamps from the server's latest lists. If a case changes during the
+ * download, the next list contains a newer time stamp, and the case is downloaded again.
  */
 async function wantedCases(customer: string, userId: Id, oneCase: Id | undefined): Promise<WantedCase[]> {
   const notHere = { id: Number(oneCase), modifiedDate: '', fullRowTime: null };
@@ -93,15 +101,16 @@ async function wantedCases(customer: string, userId: Id, oneCase: Id | undefined
 }
 
 /**
- * Downloads the cases that are flagged for download, or only `oneCase`, flagged or not. Returns their ids on the
- * device. If `oneCase` is the server's copy of a new case whose upload got no answer, that is the id of the new case.
+ * Downloads and stores the cases that are flagged for download, or only `oneCase`, which needs no flag. Returns the ids
+ * of the cases on this device. If the answer to the upload of a new case was lost, `oneCase` can be the server's copy
+ * of that new case. Then the copy is not stored, and the id of the new case is returned.
  *
  * - Cases that are unsent, or were saved or opened during the download, are not changed.
- * - A case that cannot be stored keeps its flag, and the others are stored nevertheless.
- * - A flagged case that the server no longer has is deleted.
+ * - If a case cannot be stored, it keeps its flag. The other cases are still stored.
+ * - A flagged case that the server no longer has is deleted from the device.
  *
- * `onUpdate` receives the number of cases processed so far. Rejects, after all requests have ended, if a case could not
- * be downloaded or if `oneCase` could not be stored.
+ * `onUpdate` receives the number of cases that are stored so far. If a case could not be downloaded, or if `oneCase`
+ * could not be stored, the function rejects after all requests have ended.
  */
 export async function caseDetailService(
   customer: string,
@@ -137,13 +146,16 @@ export async function caseDetailService(
     }
   }
 
-  /** True if no list contains the case. A case that is listed but not sent still exists: the server has only failed. */
+  /**
+   * True if the server's latest lists do not contain the case. A case that is listed, but missing in a reply, still
+   * exists.
+   */
   const isUnlisted = (id: number) => listedStamps.get(customer, id) === undefined;
 
   const inUse = caseInUse.get();
   /**
-   * True for the open case, because the user relies on what the page shows. Only that page itself may replace the case,
-   * by asking for it as `oneCase`.
+   * True if the case is open: a download must not replace the values that the page shows. Only the page itself may do
+   * that, by requesting the case as `oneCase`.
    */
   const isLeftAlone = (id: Id) => isSameId(id, caseInUse.id()) && !(oneCase && caseInUse.get() === inUse);
 
@@ -153,7 +165,7 @@ export async function caseDetailService(
   let arrived: { readonly reply: CaseReply; readonly change: CaseChange }[] = [];
   let storing = Promise.resolve();
 
-  /** Stores all cases that have arrived, in one transaction. Cases that arrive meanwhile are stored in the next one. */
+  /** Stores all cases that are downloaded so far. The next call stores the cases that are downloaded meanwhile. */
   async function storeArrived(): Promise<void> {
     const all = arrived;
     arrived = [];
@@ -178,8 +190,8 @@ export async function caseDetailService(
   const chunks = inParts(ids, casesInRequest).values();
 
   /**
-   * Sends one request after another. Several of these loops run at the same time, and each ends at its first failure.
-   * So one bad reply does not stop the other loops, and a lost connection is not tried again for every case.
+   * Requests one chunk of cases after another. Several calls run at the same time and share the chunks. Each call ends
+   * at its first failure. So one bad reply does not stop the other calls, but a lost connection soon ends all of them.
    */
   async function downloadChunks(): Promise<void> {
     try {

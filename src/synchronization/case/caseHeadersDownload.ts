@@ -1,6 +1,6 @@
 /**
- * Downloads the case headers. The server's time stamps show which cases are new or have changed. These are flagged, and
- * `caseDetailService` then downloads them in full.
+ * Downloads the case headers. The server's time stamps show which cases are new or have changed. These cases are
+ * flagged for download, and `caseDetailService` then downloads them in full.
  */
 import type { ConfigType } from 'dayjs';
 import { packDate } from '../../core/dates.ts';
@@ -19,7 +19,7 @@ import { listedStamps } from './listedStamps.ts';
 
 interface TimeStamp {
   readonly id: Id;
-  /** The time of the case's last change by the server's clock, as `packDate` writes it. */
+  /** The time of the case's last change by the server's clock, for example "2030||01||15||08||30||00". */
   readonly timestamp: string;
 }
 
@@ -30,7 +30,7 @@ export interface HeaderReply extends HeaderValues {
 
 type Service = 'getCaseTimestamps' | 'getCaseHeadersSchedule';
 
-/** Sends one request for each representative, one after another. */
+/** Sends one request for each sales representative, one after another, and returns the entries of all replies. */
 async function requestForReps<Entry>(
   service: Service,
   customer: string,
@@ -64,7 +64,10 @@ function getCaseTimestampsData(
   return requestForReps('getCaseTimestamps', customer, sessionId, salesRepIds, [startDate, endDate]);
 }
 
-/** For the server, -1 means all cases that the user covers, and -3 means these and the user's own. */
+/**
+ * Returns the ids of the sales representatives whose cases are requested. Three ids have a special meaning for the
+ * server: -1 requests the cases that the user covers for others, -3 these and the user's own cases, and 0 all cases.
+ */
 async function scopeIds(scope: Preferences['caseDownloads'], userId: Id, salesRepId?: Id): Promise<Id[]> {
   if (scope === 'mine') return [salesRepId || userId];
   if (scope === 'coverageRep') return [-1];
@@ -83,8 +86,9 @@ export const missingFields: Partial<HeaderValues> = {
 };
 
 /**
- * Returns the headers of cases that the device does not have in full (`fresh`), and the ids of cases to download again
- * (`changed`). The headers of changed cases are not stored yet, because all values of a case are replaced together.
+ * Finds the cases to download. Returns the headers of cases that have no full row on this device (`fresh`), and the ids
+ * of cases that have changed on the server (`changed`). The header of a changed case is stored later, with its full
+ * row.
  */
 export function compareHeaders(
   timeStamps: readonly TimeStamp[],
@@ -108,9 +112,9 @@ export function compareHeaders(
 }
 
 /**
- * Updates the headers of the cases in the scope and the given days. Returns the ids of all cases that the server lists.
- * Without dates, the days come from the user's preferences. `salesRepId` selects another representative's cases instead
- * of the user's own.
+ * Downloads and stores the case headers of the given days, or of the days in the user's preferences. Returns the ids of
+ * all cases that the server lists. `scope`: which cases are requested, for example only the user's own cases.
+ * `salesRepId`: a representative whose cases are requested instead of the user's own.
  */
 export async function caseHeaders(
   customer: string,
@@ -125,7 +129,8 @@ export async function caseHeaders(
   const range = [packDate(start), packDate(end)] as const;
   const salesRepIds = await scopeIds(scope, userId, salesRepId);
   const entries = await getCaseTimestampsData(customer, sessionId, salesRepIds, ...range);
-  // A list without any valid id counts as empty, so that no case is deleted from the device because of it.
+  // Ignore entries without a valid id. An empty result tells the callers that they must not delete cases of this
+  // device.
   const timeStamps = entries.filter(({ id }) => Number(id) > 0);
   if (timeStamps.length === 0) return [];
   const headers = await requestForReps<HeaderReply>(

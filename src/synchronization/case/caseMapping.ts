@@ -23,7 +23,7 @@ function kits(assignedKits: string | null): AssignedKit[] {
   );
 }
 
-/** The text of a note comes first and can itself contain "||", so the other fields are counted from the end. */
+/** Unpacks the notes. The first field of a note is its text. Because the text can contain "||", count from the end. */
 function notes(packedNotes: string | null): CaseNote[] {
   const records = unpackRecords(packedNotes).filter(({ length }) => length >= 5);
   return records.map((fields) => {
@@ -37,7 +37,7 @@ function notes(packedNotes: string | null): CaseNote[] {
   });
 }
 
-/** Packs the POs with the ids of their companies, as the elements of a JSON list: `"9||A1","83||null"`. */
+/** Packs each company's id and PO, for example `"9||A1","83||null"`. "null" means that the company has no PO yet. */
 function companyPOs(orders: CaseReply['caseOrderPOWS']): string {
   return orders
     .filter(({ businessUnitId }) => businessUnitId)
@@ -45,7 +45,7 @@ function companyPOs(orders: CaseReply['caseOrderPOWS']): string {
     .join(',');
 }
 
-/** `hasCompanyPOs`: true if a case has one PO for each company. */
+/** `hasCompanyPOs`: true if a case has one PO for each company, instead of one PO for the whole case. */
 export function mapCase(reply: CaseReply, hasCompanyPOs: boolean) {
   const { caseServiceEntityWS: entity, productExperienceReportWS: report } = reply;
   const usage = mapUsage(reply.caseUsageFull, entity.assignedInventoryItems);
@@ -72,7 +72,7 @@ export function mapCase(reply: CaseReply, hasCompanyPOs: boolean) {
     usage: usage.rows,
     kits: kits(entity.assignedKits),
     notes: notes(entity.notes),
-    // Throws if the list is missing, as the lines for the other lists do. Then nothing of the case is stored.
+    // Copying the list throws an error if the list is missing, so that an incomplete case is not stored.
     requestedItems: [...reply.caseRequestedInventoryWS],
     shipments: reply.tracking.map(
       (shipment): Shipment => ({

@@ -1,6 +1,7 @@
 /**
- * Downloads, adds and deletes the photos of a case. They are kept on the server. The device has the photos of one case
- * at a time, and downloads their list each time they are shown. Of all other cases it only has the number of photos.
+ * Downloads, adds and deletes the photos of a case. The photos are stored on the server. The device stores the photos
+ * of only one case at a time, and downloads their list each time the user looks at them. For all other cases, the
+ * device only stores the number of photos.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
@@ -36,8 +37,8 @@ export async function requestPhotoList(
 let lists = 0;
 
 /**
- * Downloads and stores the list of photos. Returns undefined if the list of another case may have been requested
- * meanwhile, because the user has then left this case.
+ * Downloads and stores the list of a case's photos. Returns undefined if the reply is empty, or if another list was
+ * requested meanwhile: the user may have opened another case.
  */
 export async function casePhotoListByCaseId(
   session: Session,
@@ -54,7 +55,7 @@ export async function casePhotoListByCaseId(
   return photos;
 }
 
-/** Downloads, stores and returns the picture of a photo from the list. */
+/** Downloads and stores the picture of one photo, and returns the picture. */
 export async function downloadPhoto(
   { customer, userId, sessionId }: Session,
   photoId: number,
@@ -73,8 +74,8 @@ export async function downloadPhoto(
 }
 
 /**
- * Returns the error for a photo that the server did not add or delete. The error has a message for the user only if the
- * server has sent a reason.
+ * Returns the error to throw if the server has not added or deleted a photo. The error has a message for the user only
+ * if the server has sent a reason. Rejects if the user's session has ended.
  */
 async function refusal(session: Session, number: number, reply: Reply): Promise<Error> {
   await requireSession(session, reply);
@@ -84,15 +85,15 @@ async function refusal(session: Session, number: number, reply: Reply): Promise<
 }
 
 /**
- * Stores the number of photos. Callers only log a failure, because the server has already changed the photos, and the
- * next list contains their number again.
+ * Stores the number of photos of a case. If this fails, the callers only log the error: the server has already added or
+ * deleted the photo, and the next download of the list corrects the number.
  */
 const storeCount = async ({ customer, userId }: Session, caseId: Id, count: number) => {
   requireOpen(customer);
   await caseHeaders.updateImageCount(userId, caseId, count);
 };
 
-/** Adds a photo. `picture` is a JPEG in base64. */
+/** Sends a new photo to the server. `picture`: a JPEG image in base64. */
 export async function updatePhoto(
   session: Session,
   caseId: Id,

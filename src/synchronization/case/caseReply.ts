@@ -1,4 +1,4 @@
-/** A whole case as the server sends it. */
+/** The type of the server's reply that contains a whole case. */
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { CaseHeader, FullCase, reportNumbers, reportTexts } from '../../database/case/caseRecords.ts';
 import type { Shipment } from '../../database/case/caseShipmentTracking.ts';
@@ -7,7 +7,7 @@ import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts
 import type { SqlValue } from '../../database/commands.ts';
 import type { DownloadedUsage } from '../../database/usage/usage.ts';
 
-/** Columns that the app fills itself, or that have another name in the server's reply. */
+/** Columns of a stored case that are missing in the server's reply, or have another name or type there. */
 type OtherName =
   | (typeof reportTexts)[number]
   | Exclude<(typeof reportNumbers)[number], 'heightUnits'>
@@ -22,10 +22,10 @@ type OtherName =
   | 'lastModifiedTimeStamp';
 
 interface CaseEntity extends Omit<FullCase, OtherName> {
-  /** "Male", "Female", or the code that was uploaded, such as "M". */
+  /** The patient's sex: "Male", "Female", or a code that was uploaded, such as "M". */
   readonly sex: string | null;
   readonly coverageRepID: number | null;
-  /** Null if not stated. */
+  /** 1 if the surgery is a revision, 0 if it is not, null if the user has not answered this question. */
   readonly revisionSurgery: 0 | 1 | null;
   /** The number of photos on the server. */
   readonly imageCount: number;
@@ -37,7 +37,7 @@ interface CaseEntity extends Omit<FullCase, OtherName> {
 
 export interface UsageReply extends DownloadedUsage {
   readonly inventoryPartId: SqlValue;
-  /** 1 for a unit of an assigned kit. The server has two other kinds, 2 and 3. */
+  /** The source of the unit: 1 for a kit that is assigned to the case. The server uses 2 and 3 for other sources. */
   readonly usageTypeId: number;
 }
 
@@ -56,7 +56,7 @@ export interface CaseReply {
   readonly caseRequestedInventoryWS: readonly RequestedItem[];
   readonly caseOrderPOWS: readonly {
     readonly businessUnitId: number | null;
-    /** Empty until the PO is entered. */
+    /** The company's PO, or null if nobody has entered one yet. */
     readonly poNumber: string | null;
   }[];
 }

@@ -1,11 +1,11 @@
 /**
  * Sends one case to the server, as it is stored in the tables. The case keeps its mark "*" until the server has
- * accepted all parts of it. An interrupted upload is therefore repeated.
+ * accepted all parts of the case. So an interrupted upload is repeated later.
  *
- * A case that the server already has is downloaded first, because the company may have changed its plan. Only the
- * user's changes are applied to the server's version, as far as the case still accepts them. Once the server has
- * accepted the case, the device uses the server's ids for it. Then the other parts are sent, such as usage, and the
- * mark is removed.
+ * - If the server already has the case, its current version is downloaded first, because the office may have changed
+ *   it. Only the user's changes are added to this version, if they are still allowed.
+ * - The case is sent. When the server has accepted the case, the device changes to the server's ids.
+ * - The other parts are sent, such as the usage. Then the mark is removed.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import { failingWith, failureError, withText } from '../../core/failures.ts';
@@ -59,13 +59,13 @@ import { headerValues, readStoredCase, type UploadedCase, withProvider } from '.
 export interface Upload {
   readonly session: SendingSession;
   readonly caseId: number;
-  /** True if the case is sent as unconfirmed, only to check whether its kits are free. */
+  /** True for a kit check: the case is sent as unconfirmed, only to find out whether its kits are available. */
   readonly isForCheck: boolean;
-  /** Returns the fields that the case no longer accepts, by the same rules as the pages. */
+  /** Returns the fields that cannot be changed any more, by the same rules as the pages. */
   readonly findLocked: FindLocked;
-  /** Called when the server has accepted the case and its new ids are stored, before the database changes again. */
+  /** Called after the server has accepted the case and its new ids are stored, but before the next database call. */
   readonly onAccepted: (accepted: AcceptedCase) => void;
-  /** Called, perhaps after the upload, if the server has created the case twice. `twin` is the second number. */
+  /** Called if the server has created the case twice, also after the upload has ended. `twin`: the id of the copy. */
   readonly onTwin: (caseId: number, twin: number) => unknown;
 }
 
@@ -85,7 +85,10 @@ const poorConnection = [1003, 'msgErrorPoorConnection'] as const;
 
 const isNew = ({ id }: UploadedCase) => id < upperBorderId;
 
-/** Checks in the background whether the server has the case twice. Its lists do not contain cases of a kit check. */
+/**
+ * Checks in the background whether the server has created the case twice. Does nothing after a kit check, because the
+ * server's lists do not contain unconfirmed cases.
+ */
 function lookForTwin({ session, isForCheck, onTwin }: Upload, sent: SentCase, caseId: number): void {
   if (isForCheck) return;
   findTwin(session, sent, caseId)
@@ -94,8 +97,8 @@ function lookForTwin({ session, isForCheck, onTwin }: Upload, sent: SentCase, ca
 }
 
 /**
- * Returns the case's number. If the answer to an earlier upload was lost, first finds out whether the server has the
- * case, and changes to the server's number.
+ * Returns the id with which the case must be sent. If the answer to an earlier upload was lost, first finds out whether
+ * the server has created the case, and then changes the local id to the server's id.
  */
 async function settleLostAnswer(upload: Upload): Promise<number> {
   const { session, caseId, onAccepted } = upload;
@@ -117,19 +120,20 @@ async function settleLostAnswer(upload: Upload): Promise<number> {
 
 interface Prepared {
   readonly stored: UploadedCase;
-  /** The server's version. Undefined if the case was never sent as confirmed. */
+  /** The server's version of the case. Undefined if the case was never posted. */
   readonly present: CaseReply | undefined;
   readonly known: KnownPlan;
-  /** Steps that store the server's changes on this device, once everything is sent. */
+  /** Database steps that store the server's changes on this device. They run after all parts of the case are sent. */
   readonly ofServer: Steps;
   readonly notices: readonly string[];
-  /** Undefined for a kit check, because nothing is requested from the loaner bank then. */
+  /** The request to the loaner bank. Undefined for a kit check, which requests no kits. */
   readonly order: LoanerBankOrder | undefined;
 }
 
 /**
- * Returns the case as it will be sent. If it was sent as confirmed before, it is merged with the server's version,
- * without which it is not sent. Otherwise no list contains the case yet, so nobody else can have changed it.
+ * Returns the case as it will be sent. If the case was posted before, it is merged with the server's version. Rejects
+ * if that version cannot be downloaded. If the case was never posted, nobody else can have seen or changed it, so it is
+ * sent as it is.
  */
 async function prepare(upload: Upload): Promise<Prepared> {
   const { session } = upload;
@@ -165,7 +169,7 @@ async function prepare(upload: Upload): Promise<Prepared> {
   };
 }
 
-/** Sends the case without its attachments. Rejects if the server gives no usable answer. */
+/** Sends the case without the parts that need their own requests. Rejects if the server sends no usable answer. */
 async function sendHeader(
   session: SendingSession,
   stored: UploadedCase,
@@ -179,7 +183,8 @@ async function sendHeader(
   const answer = await methods.updateCaseHeaderNewV2({ ...values, signal: session.signal });
   const reply = (answer.status === STATUS_CODE.OK ? answer.data : {}) as HeaderReply;
   if (Number(reply.id) >= upperBorderId && !readRefusal(reply)) return reply;
-  // Without an answer, or with one that has no id, the server may still have stored the case.
+  // If the server has rejected the case, forget that it was sent. Without a usable answer, the server may have stored
+  // the case.
   const isRejected = answer.data !== undefined && (answer.status !== STATUS_CODE.OK || readRefusal(reply));
   if (isRejected) await caseSending.noteSent(customer, userId, stored.id, undefined, known.before);
   if (readRefusal(reply)) return reply;
@@ -199,7 +204,10 @@ const unmark = ({ userId }: Pick<Session, 'userId'>, caseId: number, updateDetai
   ...caseHeaders.steps.changeUpdateDetail(userId, caseId, updateDetail),
 ];
 
-/** The case is no longer sent. The next download replaces the user's changes with the server's values. */
+/**
+ * Returns the database steps that give up the user's changes: the mark is removed, so the case is not sent any more,
+ * and the case is flagged for download, which replaces the user's values with the server's.
+ */
 const discardChanges = ({ userId }: Pick<Session, 'userId'>, caseId: number): Steps => [
   ...unmark({ userId }, caseId, 1),
   ...interruptedUsage.steps.removeByCaseId(userId, caseId),
@@ -237,7 +245,7 @@ async function endRefused(
   };
 }
 
-/** Stores that the server has accepted the case, and returns the case with the server's ids. */
+/** Stores that the server has accepted the case, and returns the case with the ids from the server's reply. */
 async function accept(
   upload: Upload,
   stored: UploadedCase,
@@ -261,7 +269,7 @@ async function accept(
     ...unsentFields.steps.setKnown(userId, caseId, known.accepted),
     ...caseHeaders.steps.updateCustom(userId, caseId, { errorCode: reply.errorCode || 0 }),
     ...caseDetailFull.steps.updateErrorCode(userId, caseId, reply.errorCode || 0),
-    // A case that is not new keeps the time stamp that was downloaded together with its usage.
+    // Only a new case gets its usage time stamp here. Other cases keep the one that was downloaded with their usage.
     ...(isNew(stored) ? storeTimestamp(userId, caseId, reply.usageTimestamp ?? '') : []),
   ];
   await caseSending.accept(customer, userId, accepted, steps, () => onAccepted(accepted));
@@ -275,7 +283,7 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   const { customer, userId, sessionId, signal } = session;
   if (!(await caseSending.begin(customer, userId, upload.caseId))) return { result: 'sent' };
   const prepared = await prepare(upload);
-  // Do not send the note with a kit check. If the user changed it afterwards, the server would have both versions.
+  // Do not send the note with a kit check. If the user changed the note later, the server would have both versions.
   const stored = upload.isForCheck ? { ...prepared.stored, isConfirmed: 0, notes: '' } : prepared.stored;
   const withUsage = stored.isConfirmed === 1 && (await hasUnsentUsage(userId, stored.id));
   const posted = await toSentCase(session, stored);

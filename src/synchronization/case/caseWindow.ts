@@ -9,12 +9,15 @@ export interface CaseWindow {
   readonly end: Dayjs;
 }
 
-/** Returns how many past days to include. Until noon at least one, to record the surgeries of last night. */
+/**
+ * Returns the number of past days to include. Before noon, this is at least one day, so that the user can still record
+ * the usage of last night's surgeries. `chosen`: the number of days from the user's preferences.
+ */
 const daysBefore = (chosen: number): number => Math.max(chosen, dayjs().hour() < 12 ? 1 : 0);
 
 /**
- * Returns the range between two days, given as dates or as texts such as "20300115". If one of them is missing, the
- * range comes from the user's preferences, and includes yesterday until noon.
+ * Returns the range between two days, given as dates or as texts such as "20300115". If one of them is missing, returns
+ * the range from the user's preferences. Before noon, that range always includes yesterday.
  */
 export function caseWindow(dateStart?: ConfigType, dateEnd?: ConfigType): CaseWindow {
   const { caseRangeStart, caseRangeEnd } = setUp.get() ?? defaultPreferences;

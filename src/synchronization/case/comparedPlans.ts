@@ -1,4 +1,7 @@
-/** Compares the plan of a surgery on this device with the server's, before an upload and after a refused one. */
+/**
+ * Merges the plan of a case on this device with the server's version, before an upload and after a refused upload. The
+ * plan consists of the fields that the user and the office both change, such as the date, the hospital and the kits.
+ */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
@@ -18,19 +21,25 @@ import { mergePOs } from './mergedPOs.ts';
 import type { Locked, NotTaken } from './settledPlan.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
-/** Returns the fields that the server's version of a case no longer accepts, by the same rules as the pages. */
+/**
+ * Returns the fields that nobody can change any more, by the same rules as the pages. `present`: the state of the case
+ * on the server. `nextStatus`: the status that the user has chosen, if they have changed it.
+ */
 export type FindLocked = (
   present: { readonly caseStatusID: number; readonly usageStatus: number; readonly hasUsage: boolean },
   nextStatus: number | undefined,
 ) => ReadonlySet<string>;
 
-/** Returns texts for the user for what the case tables contain only as ids. */
+/** Returns the coverage representative and the shipping instructions as texts, because the tables contain only ids. */
 const wordsOf = async (userId: Id, { coverageRepId }: CaseColumns, shipping?: ShippingInstructions) => ({
   coverageRepName: await coverageReps.selectCoverageRepName(Number(coverageRepId)).catch(() => ''),
   shippingWords: await nameInstructions(userId, shipping),
 });
 
-/** Merges the user's plan with the server's. Without `findLocked`, all fields are locked. */
+/**
+ * Returns the merged plan, and the user's changes that cannot be sent. Without `findLocked`, no field can be changed
+ * any more, because the server has refused the whole case.
+ */
 export async function comparePlans(
   { userId }: Session,
   stored: StoredCase,
@@ -51,7 +60,8 @@ export async function comparePlans(
   };
   const ownStatus = Number(stored.caseStatusID);
   const nextStatus = isUnsent('caseStatusID') ? ownStatus : undefined;
-  // If the server already has the status that the user has set, this status does not lock the changes made with it.
+  // If the server already has the status that the user has chosen, this status must not lock the user's other changes:
+  // the user has made them together with the new status.
   const hasOwnStatus = nextStatus === state.caseStatusID;
   const locked: Locked = {
     has: (field) => !findLocked || (!hasOwnStatus && findLocked(state, nextStatus).has(field)),
@@ -70,11 +80,11 @@ export async function comparePlans(
     locked,
   });
   const request = reply.loanerBankRequestWS.at(-1);
-  // A request with an id is already on the server. It is locked and never sent again.
+  // A request with an id is already on the server, and is never sent again.
   const ownRequest = stored.loanerBankRequest?.id ? undefined : stored.loanerBankRequest;
   const isRequestTaken = !request && !locked.has('productSystems') && !locked.has('loanerBankRequest');
   const selections = [stored.assignedProdSystems, plan.columns.assignedProdSystems];
-  // If the user has cancelled the case, they do not expect that the request is sent.
+  // A user who has cancelled the case expects that the request is not sent, so this needs no message.
   const isCancelledByUser = ownStatus === CASE_STATUS_CODE.CANCELLED && plan.isOwn('caseStatusID');
   const isRequestRefused =
     !isRequestTaken && !isCancelledByUser && !hasRequestArrived(ownRequest, request, selections);
@@ -93,8 +103,8 @@ export async function comparePlans(
   const { po, unplaced } = mergePOs(stored.po ?? '', String(fullCase.po ?? ''), plan.isOwn);
   return {
     plan: { ...plan, notTaken, columns: { ...plan.columns, po } },
-    // With POs by company, the company has no order in the case any more. Otherwise the PO has lost its place because
-    // POs now have another form. The notice tells the two apart by the company id.
+    // The message about an unplaced PO depends on its company id. With an id, it says that the company has no items in
+    // the case any more. Without an id, it says that POs are now entered in another way.
     unplacedPOs: hasCompanyPOs
       ? unplaced
       : unplaced.map(({ po: number }) => ({ po: number, companyId: undefined })),
@@ -103,7 +113,7 @@ export async function comparePlans(
     fullCase,
     request,
     ownRequest: isRequestTaken ? ownRequest : undefined,
-    /** True if somebody else has cancelled the case meanwhile. */
+    /** True if somebody else has cancelled the case since the last download. */
     isCancelled: state.caseStatusID === CASE_STATUS_CODE.CANCELLED && ownStatus !== state.caseStatusID,
   };
 }

@@ -1,4 +1,4 @@
-/** The address and the arrival date of kits, and whether they still fit after somebody else has moved the surgery. */
+/** Checks whether the address and the arrival date of kits still fit after the surgery was moved by somebody else. */
 import dayjs from 'dayjs';
 import { packedDay, showDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
@@ -8,13 +8,16 @@ import { addresses } from '../../database/lists/addresses.ts';
 import { selectName } from '../../database/lists/listedName.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
-/** Returns the days on which kits can arrive: from today until the surgery. Only today if it is over or has no date. */
+/**
+ * Returns the first and the last day on which kits can arrive: today and the day of the surgery. If the surgery is over
+ * or has no date, both days are today.
+ */
 export function arrivalDays(surgeryDate: string): { readonly first: string; readonly last: string } {
   const first = dayjs().format('YYYY-MM-DD');
   return { first, last: [first, surgeryDate].sort().at(-1) ?? first };
 }
 
-/** Describes arrival date and address for the user. An address that is not on the device is shown as its number. */
+/** Returns the arrival date and the address as texts for the user. Shows the id of an address that is not stored. */
 export async function nameShipment(
   userId: Id,
   { arriveByDate, shipToAddressId: address }: ShippingInstructions,
@@ -26,7 +29,7 @@ export async function nameShipment(
   ];
 }
 
-/** Describes all shipping instructions for the case's own branch, so that the user can enter them again. */
+/** Returns all shipping instructions as one text for the user, who may have to enter them again. */
 export async function nameInstructions(userId: Id, instructions: ShippingInstructions = {}): Promise<string> {
   const { shippingMethodId: method, attention } = instructions;
   const carrier =
@@ -39,8 +42,8 @@ export async function nameInstructions(userId: Id, instructions: ShippingInstruc
 }
 
 /**
- * Clears an address that belongs to the former hospital, and an arrival date after the moved surgery. `unfit` describes
- * the cleared values for the user.
+ * Returns the shipment without an address of the former hospital, and without an arrival date after the new day of the
+ * surgery. `unfit`: the removed values as texts for the user.
  */
 export async function fitShipment<S extends ShippingInstructions>(
   shipment: S | undefined,

@@ -1,4 +1,4 @@
-/** The server's reply to an uploaded case, and its reasons for refusing one. */
+/** Reads the server's reply to an uploaded case, and finds out whether the server has refused the case. */
 import { isUsagePassedOn } from '../../core/enums.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -23,7 +23,7 @@ const refusals: Readonly<Record<string, readonly [number: number, key: string]>>
 
 const capEdit = [1203, 'msgCaseCapEditSaved'] as const;
 
-/** Returns undefined if the server has accepted the case. Some refusals have no message. */
+/** Returns undefined if the server has accepted the case. Some refusals contain no message for the user. */
 export function readRefusal({
   errorCode,
   usageStatus,

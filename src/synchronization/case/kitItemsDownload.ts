@@ -1,4 +1,4 @@
-/** Downloads the items in the kits of the cases. New items replace the old ones in one transaction. */
+/** Downloads the items in the kits of the cases. One transaction replaces the old items with the new items. */
 import { packDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import { type KitItem, KitItems } from '../../database/case/KitItems.ts';
@@ -10,7 +10,7 @@ import type { ServiceValues } from '../methods.ts';
 import { type CaseWindow, caseWindow } from './caseWindow.ts';
 
 const attempts = 26;
-/** Milliseconds after which a failure is final. Otherwise the user could wait for hours on a dead network. */
+/** Milliseconds after which a failed request is not repeated. All attempts together could take hours. */
 const patience = 60_000;
 
 async function requestItems(values: ServiceValues<'getKitItemsV4'>): Promise<KitItem[]> {
@@ -26,7 +26,9 @@ async function requestItems(values: ServiceValues<'getKitItemsV4'>): Promise<Kit
 
 let timesStored = 0;
 
-/** Repeats the request if another download has stored its items meanwhile, because this reply may lack newer kits. */
+/**
+ * Repeats the request if another download has stored items meanwhile, because this reply may be older than those items.
+ */
 async function requestPresentItems(values: ServiceValues<'getKitItemsV4'>): Promise<KitItem[]> {
   const before = timesStored;
   const items = await requestItems(values);
@@ -34,10 +36,10 @@ async function requestPresentItems(values: ServiceValues<'getKitItemsV4'>): Prom
 }
 
 /**
- * Downloads the items in the kits of the given cases, or, without `caseIds`, of all cases in the given days. These come
- * from the user's preferences by default. Kits of other days keep their items. Does nothing if the user wants only the
- * names of kits.
- * `onUpdate` receives the number of kits and items that the user now has, for example "12 (340)".
+ * Downloads the items in the kits of the given cases. Without `caseIds`, downloads the kit items of all cases in the
+ * given days, or in the days of the user's preferences. All other kits keep their items. Does nothing if the user has
+ * chosen to download no kit items. `onUpdate` receives the number of kits and items on this device, for example "12
+ * (340)".
  */
 export async function KitItemsV2(
   customer: string,

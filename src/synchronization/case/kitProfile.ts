@@ -1,4 +1,4 @@
-/** Downloads the kits that the server has linked to a product system. */
+/** Downloads the kits that belong to a product system, with the items in each kit. */
 import type { Id } from '../../core/id.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { requestData } from '../download.ts';

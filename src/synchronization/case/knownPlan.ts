@@ -1,22 +1,28 @@
-/** The values that the server may have in the fields that the user has changed: before, during and after an upload. */
+/**
+ * Lists the values that the server may have in the fields that the user has changed. If the server has another value,
+ * somebody else has changed the field, too.
+ */
 import { readPOFields } from '../../core/companyPOs.ts';
 import { type KnownValues, sentAfterPosting } from '../../database/case/unsentFields.ts';
 import { packItems } from './mergedNeeds.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
 export interface KnownPlan {
+  /** The values that the server may have before the upload. */
   readonly before: KnownValues;
-  /** Valid until the server answers. */
+  /** The values that the server may have until it answers the upload. */
   readonly onItsWay: KnownValues;
+  /** The values that the server has after it has accepted the upload. */
   readonly accepted: KnownValues;
 }
 
-/** For a case that was never sent as confirmed. All its fields are sent. */
+/** Used for a case that was never posted: all its fields are sent, whatever values the server has. */
 export const nothingKnown: KnownPlan = { before: new Map(), onItsWay: new Map(), accepted: new Map() };
 
 /**
- * Returns the values of this device, not the merged ones, because a later change is judged by what the user saw before
- * it. `replaced`: see `mergePlan`.
+ * Returns the known values for an upload of `stored`. Uses the values of this device, not the merged values, because
+ * the user's next change is compared with the values that the user saw before. `replaced`: the server's values that
+ * this upload replaces, by field.
  */
 export function knownPlan(
   stored: StoredCase,

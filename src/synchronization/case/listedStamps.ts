@@ -1,7 +1,7 @@
 /**
- * The time stamps from the server's latest lists of cases. A downloaded case has no time stamp, so the device stores it
- * with the one that was listed before. If a later list has another time stamp, the case has changed. The device's own
- * clock is not used, because it may be wrong.
+ * Remembers the time stamps from the server's latest lists of cases. The reply with a whole case contains no time
+ * stamp, so the case is stored with the time stamp that was listed before. If a later list has another time stamp for
+ * the case, the case has changed. The device's own clock is not used, because it may be wrong.
  */
 import type { Id } from '../../core/id.ts';
 

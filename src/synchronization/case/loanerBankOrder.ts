@@ -1,6 +1,7 @@
 /**
- * Plans what a case requests from the loaner bank, adjusted to the current case before each upload. Once the loaner
- * bank has accepted a request, it can only be changed by phone.
+ * Decides before each upload which product systems a case requests from the loaner bank, a stock that lends kits.
+ * Systems that the case no longer needs are left out. Once the loaner bank has accepted a request, it can only be
+ * changed by phone.
  */
 import { packedDay } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
@@ -31,15 +32,16 @@ export const hasShipping = ({
 
 const systemsOf = (packed: unknown) => unpackRecords(String(packed ?? '')).map(([id]) => id ?? '');
 
-/** Returns the requested systems that the case still needs with this selection. */
+/** Returns the requested systems that are still in the case. `selection`: the packed product systems of the case. */
 export function neededSystems(request: Request | undefined, selection: unknown): readonly string[] {
   const needed = systemsOf(selection);
   return askedSystems(request).filter((id) => needed.includes(id));
 }
 
 /**
- * True if the server already has the device's request, because only the answer to an earlier upload was lost. That
- * upload has requested the systems that the case needed then. `selections`: the systems that it may have needed.
+ * True if the server's request (`present`) is the device's own request, because only the answer to its upload was lost.
+ * That upload left out systems that the case did not need. `selections`: the packed product systems that the case may
+ * have had then.
  */
 export function hasRequestArrived(
   own: Request | undefined,
@@ -59,7 +61,7 @@ export async function nameSystems(userId: Id, ids: readonly string[]): Promise<r
 interface Sides {
   /** The case on this device. */
   readonly stored: StoredCase;
-  /** The case as it will be sent. Its request is one that the server still accepts. */
+  /** The case as it will be sent. Contains no request if the server would refuse it. */
   readonly merged: StoredCase;
   /** The former values of the fields that the user has changed. */
   readonly known: KnownValues;
@@ -70,8 +72,8 @@ interface Sides {
 const isCancelled = (status: unknown) => Number(status) === CASE_STATUS_CODE.CANCELLED;
 
 /**
- * Returns a notice if this upload changes what an accepted request was based on. The loaner bank does not learn of the
- * change, so the user has to call.
+ * Returns a message if this upload changes something on which an accepted request depends, such as the day of the
+ * surgery. The server does not report the change to the loaner bank, so the message asks the user to call.
  */
 async function tellStanding(
   request: LoanerBankRequest,
@@ -96,7 +98,10 @@ export interface LoanerBankOrder {
   /** The request to send now. */
   readonly request: StoredCase['loanerBankRequest'];
   readonly notices: readonly string[];
-  /** Returns the steps that store the rest of the request. Takes `caseId`, because the server may have changed it. */
+  /**
+   * Returns the database steps that store the adjusted request on this device. `caseId`: the id of the case after the
+   * upload, because a new case gets another id from the server.
+   */
   readonly steps: (caseId: Id) => Steps;
 }
 

@@ -1,7 +1,8 @@
 /**
- * Finds out whether the server has a case although its answer to the upload was lost. Without this, the next upload
- * could create a second case, or add the same note twice. In case of doubt, a similar case on the server counts as a
- * different one: a duplicate can be cancelled, but if two patients' cases were taken for one, a patient would be lost.
+ * Finds out whether the server has stored an upload if its answer was lost. Otherwise the next upload could create the
+ * case a second time, or add the same note twice. In case of doubt, a similar case on the server is treated as a
+ * different case: the office can cancel a duplicate, but if the cases of two patients were treated as one, a patient
+ * would have no case.
  */
 import type { Id } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
@@ -21,7 +22,10 @@ import type { StoredCase } from './uploadedCase.ts';
 /** Milliseconds for which the server may still be processing an upload that it has not answered. */
 const settlingTime = 120_000;
 
-/** The uploads since the app was started, with the app's uptime at their end, or at their start while they run. */
+/**
+ * For each uploaded case, the app's uptime at the start of its last upload or, if that upload got no answer, at its
+ * end.
+ */
 const postings = new Map<string, number>();
 
 const postingKey = ({ customer, userId }: Session, caseId: Id) => `${customer}/${userId}/${caseId}`;
@@ -30,12 +34,12 @@ export const notePosting = (session: Session, caseId: Id): void => {
   postings.set(postingKey(session, caseId), uptime());
 };
 
-/** The app's uptime at the end of each case's last kit check without an answer. */
+/** For each case, the app's uptime at the end of its last kit check that got no answer. */
 const lateChecks = new Map<string, number>();
 
 /**
- * Notes when an upload ended without an answer. The time is also stored in the database, because the user may never
- * keep the app open for two minutes.
+ * Notes that an upload has ended without an answer. Also stores the time in the database, because the user may close
+ * the app while the server is still processing the upload.
  */
 export async function notePostingEnd(session: Session, caseId: Id, isForCheck: boolean): Promise<void> {
   notePosting(session, caseId);
@@ -44,13 +48,16 @@ export async function notePostingEnd(session: Session, caseId: Id, isForCheck: b
 }
 
 /**
- * True if an unanswered kit check may still reach the server. After the actual upload, it would make the case
- * unconfirmed again and remove it from all lists.
+ * True if the server may still be processing an unanswered kit check of the case. If the case were posted now, the late
+ * kit check would make it unconfirmed again and remove it from all lists.
  */
 export const mayHideCase = (session: Session, caseId: Id): boolean =>
   uptime() - (lateChecks.get(postingKey(session, caseId)) ?? -settlingTime) < settlingTime;
 
-/** True if an unanswered upload may still arrive. If the app was closed during it, time runs from the next start. */
+/**
+ * True if the server may still be processing an unanswered upload of the case. If the app was closed during the upload,
+ * the waiting time begins at the next start of the app.
+ */
 export async function mayStillArrive(session: Session, caseId: Id, sent: SentCase): Promise<boolean> {
   const posting = postings.get(postingKey(session, caseId));
   if (posting !== undefined) return uptime() - posting < settlingTime;
@@ -58,7 +65,7 @@ export async function mayStillArrive(session: Session, caseId: Id, sent: SentCas
   if (sent.endedAt === undefined) {
     await caseSending.noteEnd(session.customer, session.userId, caseId, endedAt);
   }
-  // The uptime counts too, because the device's clock may have been set back.
+  // If the device's clock was set back, the first value is too small. Then the app's uptime is used.
   return Math.max(Date.now() - endedAt, uptime()) < settlingTime;
 }
 
@@ -66,17 +73,20 @@ const sameFields = ['salesRepID', 'hospitalID', 'procTypeID', 'procDateTime'] as
 
 type People = Pick<SentCase, (typeof sameFields)[number] | 'physicianID' | 'physicianName'>;
 
-/** Also compares the names of physicians, because one from the public registry gets a new id on the server. */
+/**
+ * True if representative, hospital, procedure, time and physician are the same. A physician with the same name is
+ * enough, because a physician from the public registry gets a new id on the server.
+ */
 function hasSamePeople(one: People, other: { readonly [Name in keyof People]?: unknown }): boolean {
   const isSamePhysician =
     String(other.physicianID) === String(one.physicianID) || other.physicianName === one.physicianName;
   return isSamePhysician && sameFields.every((name) => String(other[name]) === String(one[name]));
 }
 
-/** Keeps only letters and digits, because other characters can change on the way to the server and back. */
+/** Returns only the letters and digits of a text, because the server can return the other characters changed. */
 const plain = (text: string | null) => (text ?? '').toUpperCase().replace(/[^\p{L}\p{N}]/gu, '');
 
-/** Packs the requested systems and items in sorted order, so that they can be compared. */
+/** Packs the requested systems and items into one sorted text, so that the needs of two cases can be compared. */
 const packNeeds = (systems: string | null, items: readonly RequestedItem[]): string =>
   [
     ...unpackRecords(systems).map(([id, , categoryId, quantity]) => `${categoryId}/${id}: ${quantity}`),
@@ -88,8 +98,8 @@ const packNeeds = (systems: string | null, items: readonly RequestedItem[]): str
 type Patient = Pick<StoredCase, 'patient' | 'ageOfPatient' | 'sex' | 'assignedProdSystems'>;
 
 /**
- * Packs what distinguishes two cases of the same people at the same time. Of the sex only the first letter is used,
- * because the server writes "Male" for "M".
+ * Packs the values that distinguish two cases with the same physician, hospital and time: the patient and the requested
+ * kits and items. Uses only the first letter of the sex, because the server returns "Male" for "M".
  */
 const packPatient = (one: Patient, items: readonly RequestedItem[]): string =>
   [
@@ -126,18 +136,18 @@ function isSameCase(
   );
 }
 
-/** Counts the upload's own note and signature in the server's case. Only they distinguish uploads that are alike. */
-function countMarks({ notes, signer }: SentCase, { caseServiceEntityWS: entity }: CaseReply): number {
-  const marks = [
+/** Returns how many of two texts from the upload are in the server's case: the note, and the name of the signer. */
+function countOwnTexts({ notes, signer }: SentCase, { caseServiceEntityWS: entity }: CaseReply): number {
+  const ownTexts = [
     [notes, entity.notes],
     [signer, entity.accountSigneeName],
   ] as const;
-  return marks.filter(([own, present]) => own && plain(present).includes(plain(own))).length;
+  return ownTexts.filter(([own, present]) => own && plain(present).includes(plain(own))).length;
 }
 
 /**
- * Returns the server's case for an unanswered upload. If several such uploads are alike, a case with the note or the
- * signature of one of them is not taken for another's.
+ * Returns the case that the server has created from an unanswered upload, or undefined. If several unanswered uploads
+ * differ only in their notes and signatures, a case belongs to the upload whose note and signature it contains.
  */
 function findCase(
   sent: SentCase,
@@ -147,10 +157,10 @@ function findCase(
   return replies
     .filter((reply) => {
       const isOthers = (other: SentCase) =>
-        isSameCase(other, reply) && countMarks(other, reply) > countMarks(sent, reply);
+        isSameCase(other, reply) && countOwnTexts(other, reply) > countOwnTexts(sent, reply);
       return isSameCase(sent, reply) && !unanswered.some(isOthers);
     })
-    .sort((one, other) => countMarks(sent, other) - countMarks(sent, one))[0];
+    .sort((one, other) => countOwnTexts(sent, other) - countOwnTexts(sent, one))[0];
 }
 
 /** Returns the id of the case that the server has created from the upload, or undefined if there is none. */
@@ -184,8 +194,9 @@ export async function findSentCase(
 }
 
 /**
- * Returns the id of a second case that the server has created from the same upload. Browsers repeat a request by
- * themselves if the connection closes before the answer begins. The answer then contains only one of the two ids.
+ * Returns the id of a second case that the server has created from the same upload, or undefined. A browser repeats a
+ * request by itself if the connection closes before the answer begins. The answer then contains only one of the two
+ * ids.
  */
 export const findTwin = (
   session: SendingSession,
@@ -194,15 +205,18 @@ export const findTwin = (
 ): Promise<number | undefined> => findSentCase(session, { ...sent, others: [...sent.others, caseId] });
 
 /**
- * Returns a function that finds the new case on this device of which a downloaded case is the server's copy. This
- * happens if the answer to the upload was lost.
+ * Returns a function for downloaded cases. If a downloaded case is the server's copy of a new case on this device,
+ * because the answer to the upload was lost, the function returns the id of the new case. Otherwise, the function
+ * returns undefined.
  */
 export async function ownCases(userId: Id): Promise<(reply: CaseReply) => number | undefined> {
   const sent = await caseSending.selectSentNewCases(userId);
   return (reply) => sent.find((one) => findCase(one, sent, [reply]))?.id;
 }
 
-/** True if the server has the note, apart from the notes that were downloaded before. */
+/**
+ * True if the server has stored the note. Notes that were downloaded before are ignored: they can have the same text.
+ */
 export async function hasSentNote(
   { customer, userId, sessionId, signal }: SendingSession,
   caseId: number,

@@ -1,6 +1,6 @@
 /**
- * Merges a case with the server's version before it is sent. Only the user's changes are taken from this device,
- * because the company may have changed the rest meanwhile, and a save must not undo that.
+ * Merges a case with the server's version before the case is sent. Only the fields that the user has changed are taken
+ * from this device. The office may have changed the other fields meanwhile, and a save must not undo these changes.
  */
 import type { Id } from '../../core/id.ts';
 import { message } from '../../core/messages.ts';
@@ -31,8 +31,8 @@ import { tellNotTaken } from './settledPlan.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
 /**
- * Columns that are never taken from the server's version: the device's own, those of lists that an upload does not
- * bring to the device, and the reason for a cancellation, which the server does not send.
+ * Columns for which the server's values are ignored. The first group is managed by this device. The second group
+ * belongs to lists that an upload does not store on the device, such as the usage.
  */
 const ownColumns: readonly string[] = [
   ...['userId', 'id', 'timestamp', 'notes', 'errorCode', 'isConfirmed', 'caseCanceledCode'],
@@ -47,8 +47,8 @@ const ownColumns: readonly string[] = [
 ];
 
 /**
- * Selects the signatures to send: those that were drawn on this device and not sent yet. If somebody else has signed on
- * the server meanwhile, that signature is kept instead of the user's.
+ * Returns the signatures to send: they were drawn on this device and are not sent yet. If the server meanwhile has the
+ * signature of another person, the server's signature is kept, and `notices` contains a message about this.
  */
 function mergeSignatures({ userId, id, signatures }: StoredCase, isUnsent: IsUnsent, reply: CaseReply) {
   const present = presentSignatures(reply);
@@ -71,7 +71,7 @@ function mergeSignatures({ userId, id, signatures }: StoredCase, isUnsent: IsUns
   };
 }
 
-/** Returns a notice for each PO that has another form now, or whose company has no items in the case any more. */
+/** Returns a message for each PO that the server's version of the case has no place for. See `mergePOs`. */
 const tellUnplaced = (userId: Id, unplaced: readonly EnteredPO[]): Promise<string[]> =>
   Promise.all(
     unplaced.map(async ({ po, companyId }) => {
@@ -84,9 +84,9 @@ const tellUnplaced = (userId: Id, unplaced: readonly EnteredPO[]): Promise<strin
 interface MergedCase {
   readonly merged: StoredCase;
   readonly known: KnownPlan;
-  /** Steps that store the server's changes on this device, once everything is sent. */
+  /** Database steps that store the server's changes on this device. They run after all parts of the case are sent. */
   readonly steps: Steps;
-  /** Messages for the user, to be shown then. */
+  /** Messages for the user, to be shown after all parts of the case are sent. */
   readonly notices: readonly string[];
 }
 

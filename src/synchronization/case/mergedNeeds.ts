@@ -1,19 +1,19 @@
 /**
- * Merges the systems and items that a case requests, entry by entry: only what the user has added, removed or given
- * another quantity replaces the server's entries.
+ * Merges the product systems and items that a case requests, entry by entry. If the user has added or removed an entry,
+ * or changed its quantity, the user's entry replaces the server's.
  */
 import { unpackRecords } from '../../core/packedTexts.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { KnownValues } from '../../database/case/unsentFields.ts';
 import type { Question } from './settledPlan.ts';
 
-/** Quantities by the keys of the entries. */
+/** The requested quantity of each system or item, by its key. */
 type Needs = ReadonlyMap<string, string>;
 
 export interface NeedsLists {
-  /** The systems as they are sent. */
+  /** The product systems, packed as they are sent to the server. */
   readonly assignedProdSystems?: unknown;
-  /** The same systems by category, as the pages show them. */
+  /** The same product systems, packed by category for the pages. */
   readonly productSystems?: unknown;
   readonly requestedItems: readonly RequestedItem[];
 }
@@ -31,11 +31,14 @@ const readSystems = (packed: unknown): Needs =>
 const readItems = (items: readonly Pick<RequestedItem, 'inventoryItemId' | 'qty'>[]): Needs =>
   new Map(items.map((item) => [keyOfItem(item), String(item.qty)]));
 
-/** Packs the items for `unsentFields`, which stores one text for each field. */
+/** Packs the requested items into one text, because the table `unsentFields` stores one text for each field. */
 export const packItems = (items: readonly RequestedItem[]): string =>
   JSON.stringify(items.map(({ inventoryItemId, qty }) => ({ inventoryItemId, qty })));
 
-/** Returns the quantity of each entry on all sides. It is empty if the entry is missing. */
+/**
+ * Compares the quantity of each system or item in all lists. If a list does not contain the entry, its quantity is an
+ * empty text.
+ */
 function compare(
   own: Needs,
   known: readonly Needs[],
@@ -94,7 +97,7 @@ export function needsQuestions(
   ];
 }
 
-/** Returns the server's entries in their order, then those that the user has added. */
+/** Returns the merged lists. `isOwn` decides for each entry whether it is taken from this device or from the server. */
 export function mergeNeeds(own: NeedsLists, present: NeedsLists, isOwn: (key: string) => boolean) {
   function merge<Entry>(
     ownEntries: readonly Entry[],

@@ -1,4 +1,4 @@
-/** Merges the POs of a case. By the customer's present setting, a case has one PO, or one for each company. */
+/** Merges the POs of a case. Depending on a setting of the customer, a case has one PO, or one PO for each company. */
 import { changeCompanyPO, fieldOfPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
 import type { IsUnsent } from '../../database/case/unsentFields.ts';
 
@@ -17,11 +17,14 @@ export function enteredPOs(own: string, isUnsent: IsUnsent): EnteredPO[] {
 
 interface MergedPOs {
   readonly po: string;
-  /** POs that do not fit the server's version: they have another form, or their company has no order in it any more. */
+  /**
+   * POs that cannot be saved: their company has no order in the server's version any more, or POs are now entered in
+   * another way, for example one for each company instead of one for the case.
+   */
   readonly unplaced: readonly EnteredPO[];
 }
 
-/** Merges each company's PO separately, because the user may have entered one and somebody else another. */
+/** Merges the PO of each company separately, because two users may have entered the POs of two companies. */
 export function mergePOs(own: string, ofServer: string, isUnsent: IsUnsent): MergedPOs {
   const places = readCompanyPOs(ofServer);
   const companies: readonly EnteredPO['companyId'][] =

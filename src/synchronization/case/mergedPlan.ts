@@ -1,6 +1,6 @@
 /**
- * Merges the plan of a surgery that was changed both on this device and on the server. Only computes the merged values
- * and the messages for the user: nothing is read or stored.
+ * Merges the plan of a case that was changed both on this device and on the server: its date, people, kits and similar
+ * fields. This file only computes the merged values and the messages for the user. It reads and stores nothing.
  */
 import type { Claim } from '../../core/claims.ts';
 import { fieldOfPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
@@ -17,7 +17,7 @@ import { columnsOf, type NamedCase, planFields } from './planFields.ts';
 import { type Locked, type NotTaken, type Question, settle } from './settledPlan.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
-/** `shippingWords`: the shipping instructions as text for the user. */
+/** `shippingWords`: the shipping instructions as one text for the user. */
 type WordedCase = NamedCase & { readonly shippingWords: string };
 
 interface PlanSides {
@@ -27,23 +27,23 @@ interface PlanSides {
       readonly requestedItems: readonly RequestedItem[];
       readonly shippingInstructions: ShippingInstructions | undefined;
     };
-  /** True if the user has changed the field. */
+  /** Returns true if the user has changed the field. */
   readonly isUnsent: (field: string) => boolean;
   readonly known: KnownValues;
   readonly locked: Locked;
 }
 
 interface MergedPlan {
-  /** True if the field is sent with this device's value. */
+  /** Returns true if the field is sent with the value of this device, not with the server's value. */
   readonly isOwn: (field: string) => boolean;
-  /** Columns that can combine values of both sides. */
+  /** Columns that can combine the values of both versions, for example the user's date with the server's time. */
   readonly columns: CaseColumns;
   readonly requestedItems: readonly RequestedItem[];
   readonly notTaken: readonly NotTaken[];
   readonly notices: readonly string[];
   /**
-   * The server's values that the user's changes replace now, by field. If the answer to this upload is lost and the
-   * server still has them, nobody else has changed them.
+   * The server's values that this upload replaces, by field. If the answer to the upload is lost and the server still
+   * has these values, nobody else has changed them.
    */
   readonly replaced: Readonly<Record<string, string>>;
 }
@@ -56,7 +56,10 @@ function claim({ known }: PlanSides, field: string, own: unknown, present: unkno
 
 const freeTextColumns: readonly string[] = ['patient', 'manufacturerCaseNamedValue'];
 
-/** Reads a column for comparison. "0", "U" and "null" become empty, because they all mean "not chosen". */
+/**
+ * Returns a function that prepares a column's value for a comparison. "0", "U" and "null" become an empty text, because
+ * they all mean "not chosen", except in columns with free text.
+ */
 const readColumn =
   (column: string): Read =>
   (value) => {
@@ -69,7 +72,7 @@ function columnQuestions(sides: PlanSides): Question[] {
   const present: NamedCase = {
     ...sides.present,
     caseStatusID: storedStatus(sides.present),
-    // The server keeps what was revised even if the surgery is not a revision any more.
+    // If the surgery is no revision any more, ignore the revised product, which the server still stores.
     ...(sides.present.isRevisionSurgery !== 1 && { manufacturerRevisionId: null }),
   };
   return planFields.flatMap(([field, { name, columns, describe }]) =>
@@ -89,7 +92,7 @@ const part =
   (time) =>
     unpackDate(String(time ?? ''))?.format(format) ?? '';
 
-/** Compares the day and the time separately, although both are in one column. */
+/** Compares the day and the time of the surgery separately, although one column contains both. */
 function timeQuestions(sides: PlanSides): Question[] {
   if (!sides.isUnsent('procDateTime')) return [];
   const claimPart = (format: string) =>
@@ -122,7 +125,7 @@ function mergeTimes({ own, present }: PlanSides, isOwn: (key: string) => boolean
 
 const readPO: Read = (po) => readSinglePO(String(po ?? '')).replace(/^null$/, '');
 
-/** Compares the POs that exist on both sides. For the others see `mergePOs`. */
+/** Compares the POs that exist in both versions of the case. `mergePOs` handles the other POs. */
 function orderQuestions(sides: PlanSides): Question[] {
   const [own, present] = [String(sides.own.po ?? ''), String(sides.present.po ?? '')];
   const places = new Map(readCompanyPOs(present).map(({ companyId, po }) => [companyId, po]));
@@ -146,7 +149,7 @@ function orderQuestions(sides: PlanSides): Question[] {
     }));
 }
 
-/** Compares the shipping instructions as a whole, because address, method and date only make sense together. */
+/** Compares the shipping instructions as a whole, because their address, method and date belong together. */
 function shippingQuestions(sides: PlanSides): Question[] {
   const key = 'shippingInstructions';
   if (!sides.isUnsent(key)) return [];
@@ -177,8 +180,8 @@ export function mergePlan(sides: PlanSides): MergedPlan {
     procedure !== undefined &&
     procedure.own !== procedure.present &&
     !procedure.known.every((value) => value === procedure.own);
-  // Systems and items belong to the procedure they were chosen for. If the user has changed the procedure, they are all
-  // taken from the same side as the procedure.
+  // Product systems and items are chosen for one procedure. If the user has changed the procedure, do not merge them
+  // one by one: all of them are taken from the same version of the case as the procedure.
   const needs = isOtherProcedure ? [] : needsQuestions(own, present, isUnsent, known);
   const settled = settle([...questions, ...needs], locked);
   const isOwnNeed = isOtherProcedure ? () => settled.isOwn('procTypeID') : settled.isOwn;

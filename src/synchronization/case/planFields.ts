@@ -1,11 +1,11 @@
-/** The fields of a surgery's plan. Each field is changed, locked and merged as a whole. */
+/** Lists fields of a case, with the columns that each field consists of. A field is locked and merged as a whole. */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { label } from '../../core/labels.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
 
 type Column = keyof CaseColumns;
 
-/** A case from this device or from the server. The case tables do not contain the coverage representative's name. */
+/** The columns of a case, and the name of its coverage representative, which the case tables do not contain. */
 export type NamedCase = CaseColumns & { readonly coverageRepName: string };
 
 function nameStatus({ caseStatusID }: NamedCase): string {
@@ -20,7 +20,7 @@ interface PlanField {
   /** The label key of the field's name. */
   readonly name: string;
   readonly columns: readonly Column[];
-  /** Columns that are always taken from the same side as `columns`, such as the hospital's name with its id. */
+  /** Columns that are always taken from the same version of the case as `columns`, such as the name of the hospital. */
   readonly with?: readonly Column[];
   /** Returns the field's value as text for the user. */
   readonly describe: (one: NamedCase) => unknown;
@@ -72,7 +72,7 @@ const fields = {
   freight: { name: 'lbl_freight', columns: ['freight'], describe: ({ freight }) => freight },
 } as const satisfies Readonly<Record<string, PlanField>>;
 
-/** The fields that consist of whole columns. The others in `PlanFieldName` are merged in their own ways. */
+/** The fields that consist of whole columns. `mergePlan` compares the other fields of `PlanFieldName` in other ways. */
 export const planFields = Object.entries(fields) as readonly (readonly [keyof typeof fields, PlanField])[];
 
 export const columnsOf = ({ columns, with: others = [] }: PlanField): readonly Column[] => [

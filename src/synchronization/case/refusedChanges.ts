@@ -1,4 +1,7 @@
-/** Lists the user's changes to a case that the company has passed on, so that the user can report them by phone. */
+/**
+ * Lists the user's changes that the server refuses because the case is closed for them, so that the user can report
+ * them to the office by phone.
+ */
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { signers } from '../../database/case/caseSignatures.ts';
@@ -14,7 +17,10 @@ import { isSameName, presentSignatures } from './presentSignatures.ts';
 import { type NotTaken, tellNotTaken } from './settledPlan.ts';
 import { readStoredCase, type StoredCase } from './uploadedCase.ts';
 
-/** Returns the names of those whose signatures the server refuses. They may have left, so the user has to know. */
+/**
+ * Returns the signatures that the server refuses, each with the name of its signer. The user must know the names,
+ * because the signers may not be there any more to sign again.
+ */
 function unsentSignatures({ signatures }: StoredCase, isUnsent: IsUnsent, reply: CaseReply): NotTaken[] {
   const present = presentSignatures(reply);
   return signers.flatMap((signer) => {
@@ -27,7 +33,9 @@ function unsentSignatures({ signatures }: StoredCase, isUnsent: IsUnsent, reply:
 }
 
 interface RefusedChanges {
-  /** Units that only this device has. They are kept until the user has confirmed the message about them. */
+  /**
+   * Used units that only this device has. They stay on the device until the user has confirmed the message about them.
+   */
   readonly missing: readonly UsageRow[];
   readonly texts: readonly string[];
 }

@@ -10,9 +10,9 @@ import type { CaseWindow } from './caseWindow.ts';
 import { listedStamps } from './listedStamps.ts';
 
 /**
- * Removes the `local` cases that the server did not list. An empty list may be a fault of the server. Then the cases
- * are only flagged, and `caseDetailService` requests each by its id: a case that was moved to another day gets its new
- * date, and a deleted one is removed.
+ * Removes the cases of this device (`local`) that the server did not list (`listed`). An empty list may be a fault of
+ * the server. Then the cases are only flagged for download, and `caseDetailService` requests each case by its id:
+ * deleted cases are removed, and moved cases get their new date.
  */
 export async function removeUnlisted(
   customer: string,
@@ -29,8 +29,9 @@ export async function removeUnlisted(
 }
 
 /**
- * Updates the headers of these days from the server's list for the scope. Of the unlisted cases, only those in the
- * scope are removed. The others were downloaded for other views.
+ * Downloads the case headers of the given days. `scope`: which cases are requested, for example only the user's own
+ * cases. Removes the cases of this scope that the server no longer lists. Cases outside of the scope stay on the
+ * device, because they were downloaded for other views.
  */
 export async function syncHeaders(
   { customer, userId, sessionId }: Session,

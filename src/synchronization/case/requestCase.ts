@@ -12,7 +12,10 @@ export class DeletedCase extends NumberedError {
   }
 }
 
-/** Returns the requested cases that the server no longer has. None if a reply is unreadable: it can be any of them. */
+/**
+ * Returns the ids of requested cases that the server no longer has. Returns an empty list if a reply has no valid id,
+ * because this reply can belong to any of the requested cases.
+ */
 export function missingCases(asked: readonly number[], replies: readonly CaseReply[]): number[] {
   const ids = replies.map((reply) => Number(reply.caseServiceEntityWS?.id));
   return ids.every((id) => id > 0) ? asked.filter((id) => !ids.includes(id)) : [];

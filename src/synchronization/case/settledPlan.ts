@@ -1,17 +1,18 @@
-/** Decides which of the user's changes to a plan are sent, and what the user is told about the other changes. */
+/** Decides which of the user's changes to a case are sent, and what the user is told about the other changes. */
 import { type Claim, judge, showsArrival } from '../../core/claims.ts';
 import { message } from '../../core/messages.ts';
 import type { PlanFieldName } from './planFields.ts';
 
-/** One value that the user may have changed. */
+/** A value of a case that the user may have changed, with its texts for messages to the user. */
 export interface Question extends Claim {
-  /** Unique within the case. */
+  /** Unique among the values of a case. */
   readonly key: string;
   readonly field: PlanFieldName;
-  /** The name of the value for the user. */
+  /** The name of the value in messages to the user. */
   readonly name: string;
-  /** The server's value and the user's, as texts for the user. */
+  /** The server's value as text for the user. */
   readonly shown: string;
+  /** The user's value as text for the user. */
   readonly entered: string;
 }
 
@@ -33,11 +34,11 @@ interface Settled {
   /** True if the value with this key is sent as the user has entered it. */
   readonly isOwn: (key: string) => boolean;
   readonly notTaken: readonly NotTaken[];
-  /** Other messages for the user. */
+  /** Messages about values that both the user and somebody else have changed. */
   readonly notices: readonly string[];
 }
 
-/** The fields that the server's version of the case no longer accepts. */
+/** The fields that cannot be changed any more, because of the case's state on the server. */
 export type Locked = Pick<ReadonlySet<string>, 'has'>;
 
 export function settle(questions: readonly Question[], locked: Locked): Settled {

@@ -1,4 +1,7 @@
-/** Builds the values of a case for its upload. All come from the tables, both for the Save button and for a sync. */
+/**
+ * Builds the values that are sent with a case. They are always read from the tables, for the Save button and for a
+ * sync.
+ */
 import type { Id } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { multiPOsFormat } from '../../core/text.ts';
@@ -12,7 +15,7 @@ import type { Session } from '../../database/session/currentSession.ts';
 import { signaturePicture } from '../../platform/signaturePicture.ts';
 import type { ServiceValues } from '../methods.ts';
 
-/** True for notes from the server. They are packed with their authors, and are not sent back. */
+/** True if the text contains notes from the server, packed with their authors. Such notes are not sent again. */
 const isHistory = (notes: string | null) => notes?.includes('||') ?? false;
 
 export type StoredCase = NonNullable<Awaited<ReturnType<typeof readStoredCase>>>;
@@ -38,7 +41,9 @@ export async function readStoredCase({ userId }: Session, caseId: number) {
 }
 
 export interface UploadedCase extends StoredCase {
-  /** The physician's id if the server or this device does not know the physician yet. */
+  /**
+   * The physician's number in the public registry. Equal to `physicianID` if this device does not know the physician.
+   */
   readonly nationalProviderId: Id | null;
 }
 
@@ -47,7 +52,7 @@ export async function withProvider({ userId }: Session, stored: StoredCase): Pro
   return { ...stored, nationalProviderId: provider ? provider.nationalProviderId : stored.physicianID };
 }
 
-/** Returns null for both if nothing was drawn. The server then keeps the signature that it has. */
+/** Returns null for name and picture if nothing was drawn. The server then keeps the signature that it already has. */
 async function signature(
   signatures: CaseSignatures | null,
   side: 'salesRep' | 'account',
@@ -58,7 +63,7 @@ async function signature(
   return [name, encodeURIComponent(await signaturePicture(strokes))];
 }
 
-/** Returns ids and quantities in turn: `[id, quantity, id, quantity]`. */
+/** Returns a list of item ids, each followed by its quantity: `[id, quantity, id, quantity]`. */
 function packRequestedItems(items: readonly Pick<RequestedItem, 'inventoryItemId' | 'qty'>[]): number[] {
   const quantities = new Map<number, number>();
   for (const { inventoryItemId, qty } of items) {
@@ -68,7 +73,9 @@ function packRequestedItems(items: readonly Pick<RequestedItem, 'inventoryItemId
   return [...quantities].flat();
 }
 
-/** Empty values for reports on experience with products. The app has no such reports, but the server needs them. */
+/**
+ * Empty values for a report on the experience with products. The app has no such report, but the server requires it.
+ */
 const emptyReport = {
   survey: 0,
   contactName: '',

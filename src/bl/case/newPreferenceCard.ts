@@ -1,4 +1,4 @@
-/** Makes a preference card of a case, when its user has asked for one: once the server has the case. */
+/** Creates a preference card from a case, if the user wants one, after the server has accepted the case. */
 import { STATUS_CODE } from '../../core/enums.ts';
 import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
@@ -20,7 +20,7 @@ import { referenceDownloads } from '../../synchronization/lists/referenceDownloa
 import { methods } from '../../synchronization/methods.ts';
 import { type Named, noChoice, type OpenCase } from './openCase.ts';
 
-/** Nobody can tell two cards of one name apart. */
+/** Throws if the name of the new card is already used, because the user could not distinguish the two cards. */
 export async function validatePreferenceName({ userId, id, record, branch }: OpenCase): Promise<void> {
   const { createPreference, newPreferenceName, hospital, physician, procedure } = record;
   if (createPreference === 'No') return;
@@ -37,7 +37,10 @@ export async function validatePreferenceName({ userId, id, record, branch }: Ope
   throw new NumberedError(1033, `${label('lbl_case_number')}${id}\n${refusal}\n`);
 }
 
-/** One who was taken from the registry just now must be in the list by the server's id first. */
+/**
+ * Throws if the physician comes from the public registry and has no id from the server yet. The user must first save
+ * the case.
+ */
 export async function requireKnownPhysician({ userId, record }: OpenCase): Promise<void> {
   const { id } = record.physician;
   const rows = await physicians.selectCrossPId(userId, id);
@@ -46,7 +49,7 @@ export async function requireKnownPhysician({ userId, record }: OpenCase): Promi
   }
 }
 
-/** What the case asks for, as cards hold it. */
+/** Packs the product systems and items of a case in the form that preference cards have. */
 const packContents = (assignedProdSystems: string | null, items: readonly RequestedItem[] | null) => ({
   productSystemId: unpackRecords(assignedProdSystems)
     .map(([id, , categoryId, quantity]) => [id, quantity, categoryId].join('||'))
@@ -62,10 +65,12 @@ async function storeCard(userId: Id, card: PreferenceCard): Promise<void> {
   }
 }
 
-/** The server has answered, and makes no such card: to ask again would bring the same answer. */
+/**
+ * Thrown if the server refuses to create the card. The app does not ask again, because the answer would be the same.
+ */
 export class RefusedCard extends Error {}
 
-/** The card's id; nothing when only the next download brings it. */
+/** Creates the card and returns its id. Returns undefined if the server's answer contains no id. */
 async function makeCard(session: Session, wish: PreferenceWish): Promise<string | undefined> {
   const { customer, userId, sessionId } = session;
   const { caseId, createPreference } = wish;
@@ -133,13 +138,14 @@ async function makeCard(session: Session, wish: PreferenceWish): Promise<string 
 }
 
 interface MadeCard {
-  /** Empty until the next download brings it. */
+  /** The id and the name of the card. Both are empty if only the next download contains the card. */
   readonly preference: Named;
 }
 
 /**
- * Makes the card that the case's user has asked for, if any. It waits for the people that are being downloaded: a new
- * physician comes with them, and a list on its way would lack the card.
+ * Creates the preference card that the user wants from this case, if any. First waits for `people`, the running
+ * download of the physicians and their cards. This list contains the id of a new physician, but not the new card, and
+ * would delete it.
  */
 export async function createPreferenceCard(
   session: Session,

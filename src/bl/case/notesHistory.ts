@@ -1,4 +1,6 @@
-/** Reads the notes that the server has for a case, and converts their times to the clock of the device. */
+/**
+ * Reads the notes of a case that the server has. Converts their times from the server's clock to the device's clock.
+ */
 import dayjs from 'dayjs';
 import { convertToServerTimeZone, i18nDateFormat, i18nTimeFormat, unpackDate } from '../../core/dates.ts';
 import { caseNotes } from '../../database/case/caseNotes.ts';

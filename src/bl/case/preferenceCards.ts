@@ -1,12 +1,14 @@
 /**
- * What a case asks for: product systems, loose items and a note. They come from the usual card of its physician for its
- * procedure and hospital, or its user has chosen them by hand: with another quantity, by emptying a list, as a copy, or by
- * picking a card.
+ * Decides what a case requests: its product systems, its items, and the note for them. Either they come from the usual
+ * card, which is the unnamed preference card of a physician for a procedure and a hospital, or they were chosen by
+ * hand. "By hand" means that the user has changed a quantity, emptied a list, copied a case, or picked a card.
  *
- * - Another physician of a new case, and another procedure of any case, begin anew, with the usual card.
- * - Another hospital, and a first physician or procedure, exchange what a new case has from its usual card. What was
- *   chosen by hand stays.
- * - The same choice again changes nothing. But it fills a new case that asks for nothing, if nobody has emptied it.
+ * - If the user replaces the physician of a new case, or chooses another procedure in any case, everything is replaced
+ *   by the contents of the usual card.
+ * - If the user replaces the hospital of a new case, or chooses its first physician or procedure, only the contents of
+ *   the former usual card are replaced. What was chosen by hand stays.
+ * - If the user chooses the same value again, nothing changes. Only a new case that requests nothing gets the contents
+ *   of the usual card, unless the user has removed them before.
  */
 import { type Id, isSameId } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
@@ -40,14 +42,14 @@ import { isLoanerCase } from './statusRules.ts';
 
 const usualCard = 0;
 
-/** Characters that the new note of a case can have. */
+/** The largest number of characters in the new note of a case. */
 export const noteLength = 300;
 
 type Needs = Pick<CaseRecord, 'productSystems' | 'requestedItems' | 'notes'>;
 
 const noNeeds: Needs = { productSystems: [], requestedItems: [], notes: '' };
 
-/** As the user reads them. */
+/** Returns the product systems and items as texts for the user, for example "Knee system ×2". */
 export const needsOf = (record: CaseRecord): readonly string[] => [
   ...systemWords(record),
   ...itemWords(record),
@@ -58,7 +60,7 @@ export function lostNeeds(before: CaseRecord, now: CaseRecord): readonly string[
   return needsOf(before).filter((need) => !needs.includes(need));
 }
 
-/** A record can hold several entries of `size` fields. One without its quantity says nothing. */
+/** Unpacks the entries of a preference card. Each entry has `size` fields. An entry without a quantity is left out. */
 function readEntries(text: string, size: number): string[][] {
   return unpackRecords(text)
     .flatMap((fields) =>
@@ -70,7 +72,7 @@ function readEntries(text: string, size: number): string[][] {
     .filter(([id, quantity]) => id && quantity);
 }
 
-/** Those for the case's physician and procedure in its hospital and branch, by name. */
+/** Returns the preference cards that apply to the case, sorted by name. */
 export async function listCards({ userId, record, branch }: OpenCase): Promise<readonly Named[]> {
   const { physician, procedure, hospital } = record;
   const cards = await physiciansPreference.selectPreferenceName(
@@ -83,7 +85,10 @@ export async function listCards({ userId, record, branch }: OpenCase): Promise<r
   return cards.map((card) => ({ id: card.physicianPreferenceId, name: card.preferenceName ?? '' }));
 }
 
-/** Only what the representative may ask for, and the procedure has a category for. */
+/**
+ * Reads the product systems of a preference card. Leaves out those that the sales representative cannot request, and
+ * those that have no category in the case's procedure.
+ */
 async function resolveSystems(openCase: OpenCase, text: string): Promise<readonly ChosenProductSystem[]> {
   const { userId, record, branch } = openCase;
   const allowed = readIds(await salesReps.selectProductSystemBySalesRepId(record.salesRep.id));
@@ -137,7 +142,10 @@ async function resolveItems(openCase: OpenCase, text: string): Promise<readonly 
   });
 }
 
-/** A consignment case needs no kits. A card that names none has no note either. */
+/**
+ * Reads the product systems and the note of a card. A consignment case gets neither of them, because it needs no kits.
+ * If a card has no product systems, its note is ignored too.
+ */
 async function readKits(
   openCase: OpenCase,
   card: Pick<PreferenceCard, 'productSystemId' | 'note'> | undefined,
@@ -173,15 +181,15 @@ async function readCard(openCase: OpenCase, cardId: Id): Promise<Needs> {
 
 const wordsOf = (line: string): ReadonlySet<string> => new Set(line.toUpperCase().match(/[\p{L}\p{N}]+/gu));
 
-/** Whether it still has at least half of the words that stood in the other. */
+/** True if `line` still contains at least half of the words of `former`, so that it is probably an edited version. */
 function isLeftOf(line: string, former: string): boolean {
   const [words, sought] = [wordsOf(line), [...wordsOf(former)]];
   return sought.length > 0 && 2 * sought.filter((word) => words.has(word)).length >= sought.length;
 }
 
 /**
- * A card's note stands in lines of its own, which go with the card. A line in which the user has written stays, and he is
- * to read it.
+ * Replaces the lines that the former card has added to the notes with the lines of the next card. If the user has
+ * edited such a line, it stays in the notes, and `texts` contains a message about it.
  */
 function exchangeNote(notes: string, former: string, next: string) {
   if (former === next) return { notes, cardNote: next, texts: [] };
@@ -205,7 +213,7 @@ function exchangeNote(notes: string, former: string, next: string) {
   };
 }
 
-/** In the place of all that the case asks for. Gives what its user is to read. */
+/** Replaces everything that the case requests. Returns messages that the user must read. */
 function exchangeNeeds(openCase: OpenCase, needs: Needs, card = noChoice): readonly string[] {
   const { notes, cardNote, texts } = exchangeNote(
     openCase.record.notes,
@@ -217,18 +225,18 @@ function exchangeNeeds(openCase: OpenCase, needs: Needs, card = noChoice): reado
   return texts;
 }
 
-/** Of what a choice has taken out, and has changed beside it. */
+/** Shows the user what a choice has removed from the case (`lost`), together with other messages. */
 export function tellOfNeeds(openCase: OpenCase, lost: readonly string[], others: readonly string[]): void {
   const texts = [...(lost.length > 0 ? [message('msgTakenOut', lost.join('\n'))] : []), ...others];
   if (texts.length === 0 || currentCase.get() !== openCase) return;
   void onScreen.notice.raise(new NumberedError(undefined, texts.join('\n\n')));
 }
 
-/** What was chosen by hand follows no card, and so not the usual one either. */
+/** True if the case still has the contents of the card. A card without an id stands for the usual card. */
 const isFollowed = ({ record, needsOrigin }: OpenCase, { id }: Named): boolean =>
   isSameId(id, record.preference.id) && (id !== '' || !needsOrigin.isByHand);
 
-/** By hand. Without a card the case follows the usual one again. */
+/** Applies the card that the user has picked. A card without an id stands for the usual card. */
 export async function chooseCard(openCase: OpenCase, card: Named): Promise<void> {
   if (isFollowed(openCase, card)) return;
   const isSame = sameChoices(openCase);
@@ -236,16 +244,19 @@ export async function chooseCard(openCase: OpenCase, card: Named): Promise<void>
   if (!isSame()) return;
   const { record: before, needsOrigin } = openCase;
   const texts = exchangeNeeds(openCase, needs, card);
-  // Another card takes the place of the last one without a word.
+  // Only name what the user had chosen. The contents of a former card are replaced without a message.
   const lost = needsOrigin.isByHand && !before.preference.id ? lostNeeds(before, openCase.record) : [];
   tellOfNeeds(openCase, lost, texts);
 }
 
-/** After a choice. Gives what its user is to read. */
+/**
+ * Applies the usual card after the user has chosen a hospital, a physician or a procedure. `isAnew`: true if the choice
+ * also replaces what was chosen by hand. Returns messages that the user must read.
+ */
 export async function followCard(openCase: OpenCase, isAnew: boolean): Promise<readonly string[]> {
   const texts = isAnew ? exchangeNeeds(openCase, noNeeds) : [];
   const isSame = sameChoices(openCase);
-  // The user may choose something himself meanwhile.
+  // Call this again after waiting, because the user may have chosen systems or items by hand in the meantime.
   const follows = () => !openCase.needsOrigin.isByHand && (isAnew || isNewCase(openCase));
   try {
     const { physician, procedure } = openCase.record;
@@ -256,7 +267,7 @@ export async function followCard(openCase: OpenCase, isAnew: boolean): Promise<r
     const { id } = openCase.record.preference;
     if (id && !cards.some((card) => isSameId(card.id, id))) changeCase(openCase, { preference: noChoice });
   } catch (error) {
-    // The case can do without a card.
+    // Only log the error, because a case can be saved without a card.
     log(error);
   }
   return texts;

@@ -1,6 +1,6 @@
 /**
- * The product systems that a case asks for. Each stands under one category of the case's procedure; the same one can
- * stand under several, and counts in each.
+ * The product systems that a case requests. Each one belongs to a category of the case's procedure. A system that is
+ * requested in two categories is also counted twice.
  */
 import { appLanguage } from '../../core/appLanguage.ts';
 import { type Id, isSameId } from '../../core/id.ts';
@@ -18,13 +18,16 @@ import {
   type OpenCase,
 } from './openCase.ts';
 
-/** What is chosen by hand: the case then no longer follows the preference card that was applied to it. */
+/** Stores product systems or items that the user has chosen by hand, and removes the preference card from the case. */
 export function changeNeeds(openCase: OpenCase, values: Partial<CaseRecord>): void {
   openCase.needsOrigin = { ...openCase.needsOrigin, isByHand: true };
   changeCase(openCase, { ...values, preference: noChoice }, 'prodSys');
 }
 
-/** Who gets a shipment, and until when, stays; not where and how. So does a request that the loaner bank has. */
+/**
+ * Clears the product systems, their shipping address and their shipping method. The recipient and the arrival date are
+ * kept. A request that the loaner bank already has is not changed.
+ */
 export function clearProductSystem({
   loanerBankRequest: request,
   shippingInstructions: shipping,
@@ -43,7 +46,7 @@ export const countSystems = (systems: readonly ChosenProductSystem[]): number =>
 export const systemsOf = ({ record }: OpenCase, categoryId: Id): readonly ChosenProductSystem[] =>
   record.productSystems.filter((system) => isSameId(system.categoryId, categoryId));
 
-/** Those of the procedure, in the branch's order. */
+/** Returns the categories of the procedure, in the order that the branch has set. */
 export const readCategories = ({
   userId,
   branch,
@@ -51,12 +54,12 @@ export const readCategories = ({
 }: OpenCase): Promise<ProdSystemCat[]> =>
   prodSystemCats.selectByProcedureCategory(userId, branch.id, productSystemCategoryIds.join(','));
 
-/** Ids joined by "," with blanks around them. */
+/** Reads a list of ids, for example "411 , 412". */
 export const readIds = (text: string): readonly string[] => cleanCSV(text.replaceAll(' ', ''));
 
 /**
- * What the representative may ask for in a category, and what the case asks for there already. The latter is in the
- * list even when nobody offers it any more, and then has the name under which it was chosen.
+ * Returns the product systems that the sales representative can request in a category, and those that the case already
+ * requests there. The latter may no longer be offered. They then have the name with which they were chosen.
  */
 export async function readSystems(openCase: OpenCase, category: ProdSystemCat): Promise<readonly Named[]> {
   const { userId, record, branch } = openCase;

@@ -1,4 +1,4 @@
-/** The PO numbers of a case: one for the case, or one for each company that has orders in it. */
+/** The POs of a case. A case has a single PO, or a separate PO for each company whose items were used. */
 import { readCompanyPOs } from '../../core/companyPOs.ts';
 import { settings } from '../../database/settings/settings.ts';
 import type { OpenCase } from './openCase.ts';
@@ -9,8 +9,9 @@ export interface Company {
 }
 
 /**
- * The companies for which the case has POs; nothing where it has one PO. What is stored decides, since the customer may
- * have changed its way after the download. Without usage nobody has ordered yet.
+ * Returns the companies that have separate POs in the case, or undefined if the case has a single PO. The stored POs
+ * decide this, because the customer's setting may have changed since the download. Without usage, no company has a PO
+ * yet.
  */
 export async function selectOrderingCompanies(openCase: OpenCase): Promise<Company[] | undefined> {
   const { userId, record, original, usageStatus } = openCase;
@@ -26,13 +27,15 @@ export async function selectOrderingCompanies(openCase: OpenCase): Promise<Compa
       return company ? [{ id: companyId, name: company.companyName }] : [];
     }),
   );
-  // The server has no order of its own.
+  // Sort the companies by name, because the server sends them in any order.
   return companies.flat().sort((one, other) => one.name.localeCompare(other.name));
 }
 
 const isNumber = (po = '') => !['', 'null'].includes(po.replaceAll('"', '').trim());
 
-/** Whether a hospital has sent its PO, or one of those that it owes to several companies: `"9||A1","83||null"`. */
+/**
+ * True if the hospital has sent its PO, or at least one of several. `po` is for example "A1" or `"9||A1","83||null"`.
+ */
 export function hasPO(po: string | null): boolean {
   return (po ?? '').split(',').some((entry) => isNumber(entry.split('||').at(-1)));
 }

@@ -1,16 +1,17 @@
 /**
- * The fields of a case, each described once: what a new case has in it, and how it stands in the case's rows. What has a
- * table of its own, and names that only the lists on the device know, are added by whoever reads the case.
+ * Describes each field of a case once: its value in a new case, and its columns in the two rows of a stored case.
+ * Fields with tables of their own are read elsewhere, and so are names that are only in the lists on the device.
  *
- * A new field of a case begins with its column in `database/schema/caseTables.ts`, the column's type in
- * `database/case/caseRecords.ts`, its value in `CaseRecord` (`openCase.ts`) and its line here: then it is downloaded,
- * opened and stored. `synchronization/case/uploadedCase.ts` sends it, and `ui/case/caseFields.ts` shows it.
- * `devserver/data/surgicalCase.ts` and `devserver/services/` give it to the sample company. The compiler names what is
- * missing, down to the entry in `test/logic/caseRoad.test.ts` that follows the field onto the next device.
+ * To add a field to a case:
  *
- * It does not name three places. Without a line in `synchronization/case/planFields.ts`, what somebody else has made of
- * the field meanwhile is replaced without a word. `newCase.ts` says what a copy takes, and `lockedFields.ts` who may not
- * change it.
+ * - Add its column in `database/schema/caseTables.ts`, and the type of the column in `database/case/caseRecords.ts`.
+ * - Add the field to `CaseRecord` in `openCase.ts`, and describe it here. It is then downloaded, opened and stored.
+ * - Send it in `synchronization/case/uploadedCase.ts`, and show it in `ui/case/caseFields.ts`.
+ * - Add it to the sample company, in `devserver/data/surgicalCase.ts` and `devserver/services/`.
+ *
+ * The compiler reports what is missing in these places and in `test/logic/caseRoad.test.ts`. It does not check three
+ * others: `synchronization/case/planFields.ts` protects changes that somebody else has made to the field, `newCase.ts`
+ * copies the field to new cases, and `lockedFields.ts` decides who can change it.
  */
 import { packDate, packedDay, unpackDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
@@ -20,23 +21,28 @@ import type { UnconfirmedCase } from '../../database/case/caseDetails.ts';
 import { type CaseColumns, revisionAnswer } from '../../database/case/caseRecords.ts';
 import { type CaseRecord, type ChosenProductSystem, type Named, noChoice } from './openCase.ts';
 
-/** The tables hold this day for a case without a date. */
+/** The day that the tables contain for a case without a surgery date. */
 const noDate = '1900-01-01';
 
 export const surgeryMoment = ({ surgeryDate, surgeryTime }: CaseRecord): string =>
   `${surgeryDate || noDate} ${surgeryTime || '00:00'}`;
 
-/** "||" would make it look like the notes that come from the server. */
+/**
+ * Converts a note to its stored form. Separates "||" with a space, because a text with "||" counts as notes of the
+ * server.
+ */
 export const packNotes = (notes: string) => notes.replace(/\|(?=\|)/g, '| ').replaceAll('\n', '&#10;');
 
 const unpackNotes = (notes: string) => notes.replaceAll('&#10;', '\n');
 
 interface Field<Value> {
-  /** In a new case. */
+  /** The value in a new case. */
   readonly empty: Value;
-  /** From the case's rows; without it the field is empty in every case that is opened. */
+  /**
+   * Reads the value from the rows of a stored case. If this function is missing, the value is always empty at first.
+   */
   readonly read?: (stored: UnconfirmedCase) => Value;
-  /** For the case's rows. */
+  /** Converts the value to columns for the rows of a stored case. */
   readonly pack?: (value: Value, record: CaseRecord) => CaseColumns;
 }
 
@@ -83,7 +89,7 @@ const fields: { readonly [Name in keyof CaseRecord]: Field<CaseRecord[Name]> } =
     pack: (caseCanceledCode) => ({ caseCanceledCode }),
   },
   survey: { empty: 0, read: ({ survey }) => survey ?? 0, pack: (survey) => ({ survey }) },
-  // Both are one column.
+  // The column `procDateTime` contains both the date and the time.
   surgeryDate: {
     empty: '',
     read: readDay,
@@ -96,7 +102,7 @@ const fields: { readonly [Name in keyof CaseRecord]: Field<CaseRecord[Name]> } =
     pack: ({ id }) => ({ salesRepID: id }),
   },
   coverageRep: {
-    // Nobody has been chosen, which the server tells from "Not Specified".
+    // -1 means that the user has chosen nobody yet. The server distinguishes this from 0, which means "Not Specified".
     empty: { id: -1, name: '' },
     read: ({ coverageRepId }) => named(coverageRepId ?? 0, ''),
     pack: ({ id }) => ({ coverageRepId: id || 0 }),
@@ -124,7 +130,7 @@ const fields: { readonly [Name in keyof CaseRecord]: Field<CaseRecord[Name]> } =
   requestedItems: { empty: [] },
   preference: {
     empty: noChoice,
-    // The server's "0" is no card.
+    // The server sends "0" if the case has no card.
     read: ({ physicianPreferenceId }) =>
       Number(physicianPreferenceId) ? named(physicianPreferenceId, '') : noChoice,
     pack: ({ id }) => ({ physicianPreferenceId: id }),
@@ -158,7 +164,7 @@ const fields: { readonly [Name in keyof CaseRecord]: Field<CaseRecord[Name]> } =
   po: { empty: '', read: ({ po }) => po ?? '', pack: (po) => ({ po }) },
   notes: {
     empty: '',
-    // Otherwise they are the notes that the server has already. That of a case which is only checked waits.
+    // Only read a note that still has to be sent. This includes the note of a case that was only sent for a kit check.
     read: ({ noSave, isConfirmed, notes }) =>
       (noSave === '*' || isConfirmed === 0) && !notes?.includes('||') ? unpackNotes(notes ?? '') : '',
     pack: (notes) => ({ notes: packNotes(notes) }),

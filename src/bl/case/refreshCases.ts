@@ -1,4 +1,4 @@
-/** Brings the cases of some days up to date, for the case list. */
+/** Updates the cases of the given days for the case list. */
 import { currentSession } from '../../database/session/currentSession.ts';
 import type { CaseWindow } from '../../synchronization/case/caseWindow.ts';
 import { casePurge } from '../sync/casePurge.ts';
@@ -12,7 +12,7 @@ async function refresh(origin: 'refresh' | 'daterange', days: CaseWindow): Promi
 
 const running = new Map<string, Promise<CaseSyncResult>>();
 
-/** Who asks again for the same days while they are under way waits for the same run. */
+/** If these days are already being updated, waits for the running update instead of starting another one. */
 export function refreshCases(origin: 'refresh' | 'daterange', days: CaseWindow): Promise<CaseSyncResult> {
   const key = `${currentSession.select().sessionId} ${days.start} ${days.end}`;
   const run = running.get(key) ?? refresh(origin, days).finally(() => running.delete(key));

@@ -1,4 +1,4 @@
-/** Used units that only this device has, in a case whose usage the server does not take any more. */
+/** Asks the user about used units that only this device has, if the server no longer accepts usage for their case. */
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
@@ -11,10 +11,13 @@ import { nameCase } from './nameCase.ts';
 import { currentCase, markCaseAsSaved } from './openCase.ts';
 import { renewOpenCase } from './renewOpenCase.ts';
 
-/** By session and case: a sync that finds them again does not ask a second time. */
+/** The open questions, by session and case. They prevent that the next sync asks the same question again. */
 const asked = new Set<string>();
 
-/** The case is free once its user has confirmed that he has read them, and no sooner: every later sync asks again. */
+/**
+ * Asks the user to report the units to the office. They are deleted when the user confirms. Until then, the case stays
+ * unsent, and every later sync asks again.
+ */
 export async function askAboutRefusedUnits(
   session: Session,
   caseId: number,
@@ -28,7 +31,7 @@ export async function askAboutRefusedUnits(
   const question = { text, buttons: [label('lbl_OK'), label('lbl_cancel')], isDestructive: true };
   await onScreen.question.raise(question, async (position) => {
     asked.delete(key);
-    // Whoever has changed the case since is asked again.
+    // `giveUpRefused` returns false if the user has changed the case meanwhile. The next sync then asks again.
     if (position !== 0 || !(await giveUpRefused(session, caseId))) return;
     const openCase = currentCase.get();
     if (openCase?.id !== caseId) {

@@ -1,4 +1,4 @@
-/** Takes a physician from the public registry into the open case. */
+/** Enters a physician from the public registry into the open case. */
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -8,8 +8,8 @@ import { choosePhysician } from './caseChoices.ts';
 import { type OpenCase, sameChoices } from './openCase.ts';
 
 /**
- * One whom the server does not know yet goes by the registry's number, on this device and in the case, until the case
- * is sent. Rejects, with the physician chosen, when he was in the list all along.
+ * If the server does not know the physician, the number from the registry is used as id until the case is sent. If the
+ * physician is already in the user's list, the entry from the list is chosen, and an error tells the user so.
  */
 export async function chooseRegistryPhysician(
   openCase: OpenCase,
@@ -21,6 +21,6 @@ export async function chooseRegistryPhysician(
   if (!isSame()) return;
   await choosePhysician(openCase, { id: knownId ?? number, name: fullName });
   if (knownId) throw new NumberedError(2046, message('msgErrorInsertPhysiciansNPPES'));
-  // The case can do without: the upload takes name and number from itself.
+  // Only log a failure, because the upload can take the physician's name and number from the case.
   await physicians.save(userId, fullName, number, branch.id).catch(log);
 }

@@ -1,4 +1,4 @@
-/** Fetches the open case anew, for a user who stays in it. */
+/** Downloads the open case again, while the user stays in the case. */
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
@@ -8,22 +8,24 @@ import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
 import { currentCase, type OpenCase } from './openCase.ts';
 import { openStoredCase } from './openStoredCase.ts';
 
-/** Something of it has changed on the server, or could not be had after an upload. */
+/** True if the case has changed on the server, or if it could not be downloaded after an upload. */
 export async function isOutdated({ userId, id }: Pick<OpenCase, 'userId' | 'id'>): Promise<boolean> {
   const [header] = await caseHeaders.select(userId, id);
   return header?.updateDetail === 1;
 }
 
-/** Another object is the open case then. One with unsent changes stays as it is. */
+/**
+ * Replaces the open case with a new object that has the server's values. A case with unsent changes is not replaced.
+ */
 export async function renewOpenCase(openCase: OpenCase): Promise<void> {
   const { id, openedFrom } = openCase;
   const { customer, userId, sessionId } = currentSession.select();
   await failingWith([2095, 'msgErrorLoadingCases'], () =>
     caseDetailService(customer, userId, sessionId, undefined, id),
   );
-  // Nobody waits for these.
+  // The page does not need the contents of the kits, so do not wait for them.
   KitItemsV2(customer, userId, sessionId, [id]).catch(log);
-  // He may have entered something meanwhile, or gone on to another case.
+  // During the download, the user may have entered something or opened another case.
   if (openCase.isUnsaved || currentCase.get() !== openCase) return;
   const renewed = await openStoredCase(id);
   if (renewed) renewed.openedFrom = openedFrom;

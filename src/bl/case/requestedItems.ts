@@ -1,4 +1,4 @@
-/** The single catalog items that a case asks for beside its kits. */
+/** The single items that a case requests in addition to its kits. */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { type Id, isSameId } from '../../core/id.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
@@ -12,7 +12,7 @@ const isOf = (id: Id) => (item: RequestedItem) => isSameId(item.inventoryItemId,
 export const countItems = ({ record }: OpenCase): number =>
   record.requestedItems.reduce((sum, { qty }) => sum + qty, 0);
 
-/** Once somebody packs the kits, what is on its way can no longer be called off here. */
+/** True if the user can remove requested items. Once the kits are being packed, only the office can stop an item. */
 export const canRemoveItems = (openCase: CaseState): boolean =>
   isNewCase(openCase) || openCase.original.caseStatusID === CASE_STATUS_CODE.NEW;
 
@@ -21,7 +21,7 @@ export const removeItem = (openCase: OpenCase, id: Id): void =>
     requestedItems: openCase.record.requestedItems.filter((item) => !isOf(id)(item)),
   });
 
-/** Without a unit the item is gone. */
+/** Removes the item if the quantity is 0. */
 export function setItemQuantity(openCase: OpenCase, id: Id, qty: number): void {
   if (qty <= 0) {
     removeItem(openCase, id);
@@ -33,7 +33,7 @@ export function setItemQuantity(openCase: OpenCase, id: Id, qty: number): void {
   changeNeeds(openCase, { requestedItems });
 }
 
-/** One more, if the case asks for it already. */
+/** Adds an item to the case. If the case already requests the item, its quantity is increased by 1. */
 export function addItem(openCase: OpenCase, item: CatalogItem): void {
   const { id, catNum, description, businessUnitId } = item;
   const items = openCase.record.requestedItems;

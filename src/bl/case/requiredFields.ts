@@ -1,4 +1,7 @@
-/** What a case cannot be saved without, and what its branch wants to know before usage is entered. */
+/**
+ * Checks the fields without which a case cannot be saved, and the answers that a branch requires before usage is
+ * recorded.
+ */
 import dayjs from 'dayjs';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -11,7 +14,7 @@ import { surgeryMoment } from './recordFields.ts';
 export type RequiredField =
   'salesRep' | 'surgeryDate' | 'surgeryTime' | 'hospital' | 'physician' | 'procedure';
 
-/** In the order in which the user is asked for them, with the words for it. */
+/** The required fields, in the order in which the user is asked for them, with the keys of the messages. */
 const requests: Readonly<Record<RequiredField, string>> = {
   salesRep: 'msgSelectSalesRep',
   surgeryDate: 'msgSelectSurgeryDate',
@@ -21,14 +24,14 @@ const requests: Readonly<Record<RequiredField, string>> = {
   procedure: 'msgSelectProcedure',
 };
 
-/** The words that ask for the field; nothing when it has a value. */
+/** Returns the message that asks for the field, or undefined if the field has a value. */
 export function requestFor(record: CaseRecord, field: RequiredField): string | undefined {
   const value = record[field];
   const hasValue = typeof value === 'string' ? value !== '' : Number(value.id) !== 0;
   return hasValue ? undefined : message(requests[field]);
 }
 
-/** Nobody is asked for what he cannot enter. */
+/** Returns undefined for a locked field, because the user cannot fill it. */
 export const dueRequest = (openCase: OpenCase, field: RequiredField): string | undefined =>
   lockedFields(openCase).has(field) ? undefined : requestFor(openCase.record, field);
 
@@ -45,7 +48,10 @@ export const canAnswer = (openCase: OpenCase, answer: UsageAnswer): boolean =>
   !lockedFields(openCase).has(answer) &&
   (answer !== 'caseIdentifier' || app.userSettings.caseIdentifierEnabled);
 
-/** A branch can want an answer for the surgeries from a day on; without a day it wants none. */
+/**
+ * Returns the answers that are missing. A branch can require an answer for surgeries after a certain day. If this day
+ * is not set, the answer is not required.
+ */
 export function missingForUsage(openCase: OpenCase): readonly UsageAnswer[] {
   const { record, settings } = openCase;
   const surgeryTime = dayjs(surgeryMoment(record));
@@ -77,7 +83,7 @@ export function missingForUsage(openCase: OpenCase): readonly UsageAnswer[] {
     .map(([answer]) => answer);
 }
 
-/** The failure names the field as its row does. */
+/** Returns the error for a missing answer. The text contains the same name of the field as the case page. */
 export function usageAnswerError({ settings }: OpenCase, answer: UsageAnswer): NumberedError {
   const { caseIdName } = settings;
   const failures: Readonly<Record<UsageAnswer, readonly [number, string]>> = {
@@ -91,7 +97,7 @@ export function usageAnswerError({ settings }: OpenCase, answer: UsageAnswer): N
   return new NumberedError(...failures[answer]);
 }
 
-/** Asked before the pages open on which usage is entered. */
+/** Throws if an answer is missing. Must be called before a page for recording usage is opened. */
 export function requireUsageAnswers(openCase: OpenCase): void {
   const [missing] = missingForUsage(openCase);
   if (missing) throw usageAnswerError(openCase, missing);

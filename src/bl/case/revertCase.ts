@@ -1,4 +1,4 @@
-/** Leaving a case without saving. */
+/** Undoes the unsaved changes when the user leaves a case without saving. */
 import { failingWith } from '../../core/failures.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -16,15 +16,15 @@ import { isNewCase, markCaseAsNotSaved, markCaseAsSaved, type OpenCase, surround
 import { readCase } from './openStoredCase.ts';
 
 /**
- * Takes record, marks and usage back to what they were when the case was opened, or last stored on its page. Usage of which
- * there is no copy stays, and is sent.
+ * Restores the record, the marks and the usage as they were when the case was opened or last stored. If there is no
+ * copy of the usage, the changed usage is kept and sent.
  */
 export async function revertCase(openCase: OpenCase): Promise<void> {
-  // A scan that is still on its way would come after the old usage, and stay without a mark.
+  // Wait for running scans. A unit that is stored after the restored usage would be in the case, but never be sent.
   await scansSettled();
   const { userId, id, hasUsageCopy, signedUnsaved } = openCase;
   if (isNewCase(openCase)) {
-    // First, or what is still to be written of it would come back.
+    // Reset the object before the deletion. Otherwise entries that still wait to be written would be stored afterwards.
     Object.assign(openCase, { id: 0, isConfirmed: true, wasUnsaved: false, record: openCase.original });
     await executeTransaction('customer', dropSteps(userId, id));
   } else {
@@ -42,7 +42,7 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
       void onScreen.notice.raise(new NumberedError(undefined, `${nameCase(id)}: ${lost.join('\n')}`));
     }
     await relink(openCase);
-    // Another hospital or procedure may have brought its own.
+    // Restore what depends on the hospital and the procedure, because the user may have chosen other ones.
     const stored = await readCase(id);
     if (stored) Object.assign(openCase, surroundingsOf(stored), { needsOrigin: stored.needsOrigin });
   }

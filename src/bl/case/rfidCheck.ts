@@ -1,4 +1,4 @@
-/** Compares the tags of the used units with what the server knows of them. */
+/** Compares the RFID tags of the used units with the server's data on these tags. */
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { executeTransaction } from '../../database/commands.ts';
@@ -18,21 +18,21 @@ export interface Tag {
   readonly status?: string | null;
 }
 
-/** 1 and 2: the item can be used. */
+/** The statuses of tags whose items can be used. */
 const goodStatuses = [1, 2];
 
 const plain = (code: string | null) => (code ?? '').toUpperCase().replaceAll('-', '');
 
 type TaggedUnit = Pick<UsageRow, 'rfid' | 'catalog' | 'lotCode'>;
 
-/** What is wrong with a value of a used unit, in words. */
+/** Messages about wrong values of a used unit. */
 export interface UnitFaults {
   readonly catalog?: string;
   readonly lotCode?: string;
   readonly rfid?: string;
 }
 
-/** Of a catalog number or a lot that was entered, against what the tag says. */
+/** True if the entered catalog number or lot differs from the one on the tag. */
 export const isOtherCode = (entered: string | null, ofTag: string | null): boolean =>
   !!entered && plain(entered) !== plain(ofTag);
 
@@ -48,8 +48,8 @@ export function tagFaults({ rfid, catalog, lotCode }: TaggedUnit, tags: readonly
 }
 
 /**
- * True when every tag is known, can be used, and belongs to the catalog number and lot of its unit. Numbers that a unit
- * lacks are taken from the server.
+ * Returns true if every tag is known, can be used, and matches the catalog number and the lot of its unit. If a unit
+ * has no catalog number or no lot, it is filled in from the tag.
  */
 export async function validateUsageRFIDs(session: Session, openCase: OpenCase): Promise<boolean> {
   const { customer, userId, sessionId } = session;

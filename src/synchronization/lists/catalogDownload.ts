@@ -1,6 +1,6 @@
 /**
- * The downloads of the catalog and of its GTINs, which come in batches of the server's choice. Only one batch is
- * held at a time, however long the list is. A download that was cut off is continued by the next one.
+ * Downloads the item catalog and its GTINs, the numbers in barcodes. The server sends both lists in batches, and only
+ * one batch is in memory at a time. If a download is interrupted, the next download continues it.
  */
 import { type Failure, failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
@@ -11,7 +11,7 @@ import { type Download, requestData } from '../download.ts';
 
 interface Batches<Entry> {
   readonly service: 'getUserCatalogV4' | 'getUserCatalogGtinsV4';
-  /** The field of a reply that holds its entries. */
+  /** The field of the reply that contains the entries. */
   readonly field: 'masterPartsFileWSes' | 'gtinWSes';
   readonly table: RenewedList<Entry>;
   readonly clearError: Failure;
@@ -47,7 +47,8 @@ function batchedDownload<Entry>(list: Batches<Entry>): Download {
       const batch = await step(requestError, () =>
         requestBatch(list, { customer, sessionId, batchNumber: batchDue }),
       );
-      // The later one has asked for the same batches, and some tables would take them twice.
+      // Stop if another download of this list has begun. Both request the same batches, and some tables would store
+      // them twice.
       if (download !== downloads) throw new Error(`Another download of ${list.service} has begun.`);
       renewal = await step(storeError, () => table.store(userId, renewal, batch));
       const reported = report().catch(log);

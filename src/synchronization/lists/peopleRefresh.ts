@@ -1,6 +1,6 @@
 /**
- * After an upload the server may know more people than this device: a physician whom the user found in the public
- * registry, or whoever a representative is newly linked to. Until the new lists are stored, the old ones stay.
+ * Updates the sales representatives and physicians after an upload, because the server may have added people. For
+ * example, the user may have found a new physician in the public registry.
  */
 import { failureError } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
@@ -19,7 +19,10 @@ export async function syncSalesReps({ customer, userId, sessionId }: Session): P
   }
 }
 
-/** The cases that name the physician by the registry's number get the id that he has by now. */
+/**
+ * Downloads the physicians after the upload of a physician from the public registry. In the cases, replaces the
+ * physician's registry number by the new id from the server.
+ */
 export async function syncNewPhysician(session: Session, nationalProviderId: Id): Promise<void> {
   const { customer, userId, sessionId } = session;
   try {

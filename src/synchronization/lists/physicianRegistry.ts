@@ -1,4 +1,4 @@
-/** Looks physicians up in the public registry, which the server asks for the app. */
+/** Searches for physicians in the public registry. The company's server forwards the request to the registry. */
 import { buildSettings } from '../../core/buildSettings.ts';
 import { postRequest } from '../../core/requests.ts';
 import { proxyUrl } from '../methods.ts';
@@ -15,7 +15,7 @@ export interface RegisteredPhysician {
   /** The national provider identifier (NPI). */
   readonly number: string;
   readonly fullName: string;
-  /** The first of the fields in which he works. */
+  /** The physician's first field of work in the registry, for example "Orthopaedic Surgery". */
   readonly field: string;
 }
 
@@ -25,7 +25,7 @@ interface Entry {
   readonly taxonomies?: readonly { readonly desc?: string | null }[] | null;
 }
 
-/** Whoever looks somebody up does not wait longer. */
+/** The time limit in milliseconds. It is short, because the user waits for the result. */
 const timeLimit = 30_000;
 
 function readEntry({ number, basic, taxonomies }: Entry): RegisteredPhysician[] {
@@ -40,7 +40,7 @@ function byName(a: RegisteredPhysician, b: RegisteredPhysician): number {
   return a.fullName < b.fullName ? -1 : 1;
 }
 
-/** Nothing when the registry gives no results; rejects when it cannot be asked. */
+/** Returns undefined if the registry finds nobody. Rejects if the registry cannot be reached. */
 export async function searchRegistry(search: RegistrySearch): Promise<RegisteredPhysician[] | undefined> {
   const query = new URLSearchParams({
     number: search.number.trim(),
@@ -53,7 +53,7 @@ export async function searchRegistry(search: RegistrySearch): Promise<Registered
     version: '2.1',
   });
   const request = { service: 'getNPIData', path: `${buildSettings.physicianRegistry}?${query}` };
-  // The registry's own reply comes as one text.
+  // The server returns the registry's reply as a text, which is JSON itself.
   const reply = JSON.parse(String(await postRequest(proxyUrl, request, timeLimit)));
   if (typeof reply !== 'object' || reply === null) throw new Error('The registry has sent no record.');
   const { results } = reply as { readonly results?: readonly Entry[] | '' | null };

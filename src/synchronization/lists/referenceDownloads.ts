@@ -1,4 +1,4 @@
-/** The downloads of the lists from which the screens pick: people, places, products and codes. */
+/** Downloads the lists from which users choose: people, places, products and codes. */
 import { type Failure, failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
 import { requireOpen } from '../../database/customerDatabase.ts';
@@ -26,7 +26,7 @@ import { userPreferences } from '../../database/settings/userPreferences.ts';
 import { type Download, listDownload, requestList } from '../download.ts';
 import { Silence } from '../silence.ts';
 
-/** Physicians come in groups, each with the preference cards of its members. */
+/** The server sends physicians in groups, together with their preference cards. */
 interface PhysicianGroup {
   readonly physicianWS?: readonly PhysicianRecord[] | null;
   readonly physicianPreferenceWS?: readonly PreferenceCard[] | null;
@@ -56,8 +56,8 @@ interface SecondList<Entry> {
 }
 
 /**
- * Fetches another list after the first. A company that has none answers with anything but a list, and what is stored
- * stays. Only a silent server fails the download, and only where nothing is stored.
+ * Returns a download that stores a second list after the first. If the company has no second list, the reply is not a
+ * list, and the stored entries stay. If the server does not answer, the download fails only if no entries are stored.
  */
 const withSecondList =
   <Entry>(first: Download, { service, table, error }: SecondList<Entry>): Download =>
@@ -118,7 +118,7 @@ export const referenceDownloads = {
 
   physicians: listDownload({
     service: 'getPhysiciansNewV4',
-    // Not a page of 50: the server gives the whole list all the same.
+    // These values do not limit the reply: the server always sends the whole list.
     page: { numRecords: 0, requestNum: 50 },
     table: physicianGroups,
     storeError: [1118, 'msgErrorDownloadingPhysicians'],

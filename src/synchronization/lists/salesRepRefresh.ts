@@ -1,6 +1,6 @@
 /**
- * Keeps the lists of a case's choices in step with the sales representatives: whatever a representative is newly
- * linked to, a hospital for instance, must be on the device before the cases that name it.
+ * Updates the sales representatives, and the lists that belong to them. If a representative is linked to a new
+ * hospital, for example, this hospital must be on the device before the cases that contain it.
  */
 import { failingWith } from '../../core/failures.ts';
 import { message } from '../../core/messages.ts';
@@ -23,14 +23,14 @@ const links = {
 
 type LinkedList = keyof typeof links;
 
-/** Downloads the representatives, and finds the lists that lack something they are linked to. */
+/** Downloads the representatives. Returns the lists that lack an entry to which a representative is linked. */
 async function findIncompleteLists({ customer, userId, sessionId }: Session): Promise<Set<LinkedList>> {
   const reps = await failingWith([1113, 'msgErrorDownloadingSalesReps'], () =>
     requestList<SalesRepRecord>('getSalesRepsV4', { customer, sessionId, numRecords: 999, requestNum: 0 }),
   );
   return failingWith([1112, 'msgErrorDownloadingSalesReps'], async () => {
     requireOpen(customer);
-    // Those that the reply lacks stay: cases on the device may still carry them.
+    // Keep representatives that are missing in the reply, because cases on the device may still contain them.
     await salesReps.saveMultiple(userId, reps);
     const local = {
       hospitals: await hospitals.select(userId),
@@ -47,9 +47,9 @@ async function findIncompleteLists({ customer, userId, sessionId }: Session): Pr
 }
 
 /**
- * Addresses and warehouses, which no link names, are downloaded each time. A list that does not come keeps none of the
- * others away, and its old entries stay; the first such failure is what this rejects with in the end. `showStatus` is
- * told which list is on its way.
+ * Downloads the representatives, the lists that lack an entry, and always the addresses and warehouses, to which
+ * representatives have no links. If one list fails, the others are still downloaded, and the function rejects at the
+ * end. `showStatus` receives the text to show during each download.
  */
 export async function getSalesRepList(showStatus: (text: string) => void = () => undefined): Promise<void> {
   const session = currentSession.select();
@@ -77,7 +77,7 @@ export async function getSalesRepList(showStatus: (text: string) => void = () =>
   const lacksSystems = incomplete.has('productSystems');
   if (lacksSystems || incomplete.has('procedures')) {
     showStatus(message('msg.loading.productsystems'));
-    // A product system is offered through the categories of a procedure, so all three go together.
+    // Download these lists together, because users choose a product system by the categories of a procedure.
     const systems = lacksSystems ? (['productSystems'] as const) : [];
     await download('getProceduresSalesRep', 'prodSystemCats', ...systems).catch(note);
   }

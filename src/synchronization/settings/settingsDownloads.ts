@@ -1,6 +1,5 @@
 /**
- * The downloads of what the server has decided for the user's branches. They have no messages of their own: the
- * sign-in and the download list each say in their own words that one has failed.
+ * Downloads the settings of the user's branches. The errors contain no message for the user: the callers add their own.
  */
 import { requireOpen } from '../../database/customerDatabase.ts';
 import { manufRevisedChoises, type SentChoice } from '../../database/lists/manufRevisedChoises.ts';
@@ -14,14 +13,14 @@ export const settingsDownloads = {
     if (!branches[0]) throw new Error('The user has no branch.');
     requireOpen(customer);
     await settings.saveMultiple(userId, branches);
-    // The download list asks for this before it knows a branch, so the first one's answer counts.
+    // The page with the downloads needs this setting before a branch is known, so store the value of the first branch.
     localEntries.setItem('parallelLoadingEnabled', String(branches[0].parallelLoadingEnabled));
   },
 
-  /** Only after `settings`: the manufacturer's values go into the rows of the branches. */
+  /** Must run after `settings`, because it stores the manufacturer's values in the rows of the branches. */
   async defaultManufacturer(customer, userId, sessionId) {
     const manufacturer = await requestData<ServerRecord>('getDefaultManufacturerV4', { customer, sessionId });
-    // Anything that is no error counts as a good reply, and would empty every field.
+    // A reply without an error can still be empty, and would clear all fields of the manufacturer.
     if (!manufacturer.id && !manufacturer.name) throw new Error('The server named no manufacturer.');
     requireOpen(customer);
     await settings.saveDefaultManufacturer(userId, manufacturer);

@@ -1,7 +1,6 @@
 /**
- * The road of every reference list from the server into its table: one request, a look at what came, the list in
- * the place of the old one, and the new count. Until a good reply is in hand, and when it cannot be stored, the
- * old list stays.
+ * Downloads lists from the server into their tables. The old list is replaced only after the server has sent a valid
+ * new list. If the download or the storing fails, the old list stays.
  */
 import { STATUS_CODE } from '../core/enums.ts';
 import { type Failure, failingWith } from '../core/failures.ts';
@@ -13,10 +12,13 @@ import { methods, type ServiceValues } from './methods.ts';
 import type { ListService, ServiceName } from './services.ts';
 import { Silence } from './silence.ts';
 
-/** How many entries of a list there are: a number, or for kits a text such as "3 (40)", with their items. */
+/** The number of entries in a list. For kits, a text such as "3 (40)": the number of kits, and of the items in them. */
 export type Count = number | string;
 
-/** `onUpdate` is told how many entries of the list the user has now. `total` is how many the server has, if known. */
+/**
+ * Downloads one list. `onUpdate` receives the number of entries that are stored now. `total`: the number of entries on
+ * the server, if it is known.
+ */
 export type Download = (
   customer: string,
   userId: Id,
@@ -29,12 +31,12 @@ type ServicesTaking<Values> = {
   [Name in ServiceName]: Values extends ServiceValues<Name> ? Name : never;
 }[ServiceName];
 
-/** A service, or one of several that take the same, and its values. */
+/** A service and its values. `service` can also be a variable for several services that take the same values. */
 type ServiceCall = {
   [Name in ServiceName]: [service: ServicesTaking<ServiceValues<Name>>, values: ServiceValues<Name>];
 }[ServiceName];
 
-/** The data of a good reply; rejects for any other. */
+/** Sends a request and returns the data of the reply. Rejects if there is no valid reply or if it reports an error. */
 export async function requestData<T>(...[service, values]: ServiceCall): Promise<T> {
   const send = methods[service] as (values: ServiceCall[1]) => Promise<Reply>;
   const reply = await send(values);
@@ -44,7 +46,7 @@ export async function requestData<T>(...[service, values]: ServiceCall): Promise
   throw new Error(`${service} has failed.`, Silence.of(reply));
 }
 
-/** Rejects also when the server sends something that is no list. */
+/** Like `requestData`, but also rejects if the reply is not a list. */
 export async function requestList<Entry>(...call: ServiceCall): Promise<Entry[]> {
   const list = await requestData<Entry[]>(...call);
   if (!Array.isArray(list)) throw new Error(`${call[0]} gave no list.`);
@@ -53,7 +55,9 @@ export async function requestList<Entry>(...call: ServiceCall): Promise<Entry[]>
 
 interface ListDownload<Entry> {
   readonly service: ListService;
-  /** Asks for the whole list at once unless it says otherwise. Services that know no pages are not sent it. */
+  /**
+   * The part of the list to request, by default the whole list. Not sent to services that always return the whole list.
+   */
   readonly page?: { readonly numRecords: number; readonly requestNum: number };
   readonly table: {
     replaceAll(userId: Id, list: readonly Entry[]): Promise<void>;
@@ -63,7 +67,7 @@ interface ListDownload<Entry> {
   readonly storeError: Failure;
 }
 
-/** The download of a list that one service gives and one table holds. */
+/** Returns the download for a list that one service sends and one table stores. */
 export function listDownload<Entry>(list: ListDownload<Entry>): Download {
   const { service, page = { numRecords: 999, requestNum: 0 }, table, requestError, storeError } = list;
   return async (customer, userId, sessionId, onUpdate) => {

@@ -1,6 +1,7 @@
 /**
- * A server that has ended a session refuses what is asked in it, or gives empty lists. By the answer alone nobody can
- * tell that from a fault, or from cases that are gone. So it is asked for a list that is never empty.
+ * Finds out whether the server has ended the user's session. In that case, the server refuses requests or answers with
+ * empty lists. But a fault or deleted cases can have the same effect. So the app requests a list that is never empty.
+ * If this list is refused or empty, too, the session has ended.
  */
 import { message } from '../core/messages.ts';
 import { NumberedError } from '../core/NumberedError.ts';
@@ -8,14 +9,14 @@ import type { Reply } from '../core/requests.ts';
 import type { Session } from '../database/session/currentSession.ts';
 import { methods } from './methods.ts';
 
-/** The user has to sign in again. What is unsent waits. */
+/** Thrown if the user has to sign in again. Unsent work stays on the device. */
 export class EndedSession extends NumberedError {
   constructor() {
     super(undefined, message('msgSessionEnded'));
   }
 }
 
-/** Milliseconds. Who does not know by then leaves it at what had failed. */
+/** The time limit of the check in milliseconds. Without an answer in time, the session counts as not ended. */
 const patience = 10_000;
 
 async function hasEnded(customer: string, sessionId: string): Promise<boolean> {
@@ -28,8 +29,9 @@ async function hasEnded(customer: string, sessionId: string): Promise<boolean> {
 const asked = new Map<string, Promise<boolean>>();
 
 /**
- * After an answer that gave nothing. Rejects with `EndedSession`. Many requests can fail at once. A server that is silent,
- * or at fault itself, would say no more of the session.
+ * Call this after a request that has failed or returned nothing. Rejects with `EndedSession` if the session has ended.
+ * Does nothing if the server did not answer or has a fault itself, because the check would then fail, too. If many
+ * requests fail at once, they share one check.
  */
 export async function requireSession(
   { customer, sessionId }: Pick<Session, 'customer' | 'sessionId'>,

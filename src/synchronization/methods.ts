@@ -1,7 +1,7 @@
 /**
- * One wrapper a service: `methods.getCaseNotes({ customer, sessionId, caseId })`. The values are sent in the
- * order of the service's parameters. A caller who cannot wait long adds a time limit in milliseconds; `signal` ends the
- * request as if its answer had been lost.
+ * Contains one function for each service of the server, such as `methods.getCaseNotes`. The values are sent in the
+ * order of the service's parameters. `timeLimit`: the longest time to wait for the answer, in milliseconds. `signal`
+ * cancels the request, which then ends as if its answer was lost.
  */
 import { buildSettings } from '../core/buildSettings.ts';
 import { invokeMethod, type Reply, type ServiceRequest } from '../core/requests.ts';
@@ -14,7 +14,7 @@ type ServiceValue = string | number | boolean | null | undefined | readonly (str
 
 type Parameter<Name extends ServiceName> = (typeof services)[Name][number];
 
-/** Nobody asks for a part of the catalog, and what is left out is not sent. */
+/** A parameter that is never sent, because the app always downloads the whole catalog. */
 type LeftOut = 'lastCatDownloaded';
 
 export type ServiceValues<Name extends ServiceName> = Readonly<
@@ -25,7 +25,7 @@ type Methods = {
   readonly [Name in ServiceName]: (values: ServiceValues<Name>, timeLimit?: number) => Promise<Reply>;
 };
 
-/** A build that is released talks to the production server, whatever it runs on. */
+/** `prod`: true if the requests are sent to the production server, whatever the platform is. */
 const release = { prod: true };
 
 function chooseEndpoint(prod: boolean, platform: string, page: { port: string; hostname: string }) {
@@ -34,14 +34,17 @@ function chooseEndpoint(prod: boolean, platform: string, page: { port: string; h
   return platform === 'PC' && !testPage ? buildSettings.developmentProxy : buildSettings.testProxy;
 }
 
-/** Where every request goes. */
+/** The address to which all requests are sent. */
 export const proxyUrl = chooseEndpoint(
   release.prod,
   device.platform,
   globalThis.location ?? { port: '', hostname: '' },
 );
 
-/** The server reads every single value as text, also "null" and "undefined"; only lists keep their numbers. */
+/**
+ * Converts a value into the form that the server expects: lists stay lists, and all other values become texts, also
+ * "null" and "undefined".
+ */
 function encodeValue(value: ServiceValue): string | (string | number)[] {
   return Array.isArray(value) ? [...value] : String(value);
 }
@@ -54,10 +57,16 @@ function processMethod(service: ServiceName, values: Readonly<Record<string, Ser
   return { name: service, parameters: JSON.stringify(request), url: proxyUrl };
 }
 
-/** These only read. The two forms are also mailed, once for each time that they are asked for. */
+/**
+ * True if the service only reads data, so that its request can be repeated. The services for the two PDF forms also
+ * send an e-mail, so their requests are not repeated.
+ */
 const isRead = (service: string) => service.startsWith('get') && !service.startsWith('getCasePDF');
 
-/** What a phone has broken off is asked again, where that does no harm, unless the caller cannot wait long anyway. */
+/**
+ * Sends a request. If the phone has interrupted the request while the app was hidden, repeats it when the user is back.
+ * Only requests that read data and have no time limit are repeated.
+ */
 async function send(request: ServiceRequest, timeLimit?: number, signal?: AbortSignal): Promise<Reply> {
   const end = noteWork();
   const isOverSleep = watchSleep();

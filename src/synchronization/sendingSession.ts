@@ -1,6 +1,6 @@
 import type { Session } from '../database/session/currentSession.ts';
 
-/** In which a case is being sent. The signal ends that: the user wants to open the case. */
+/** The session in which a case is sent. `signal` cancels the upload, for example if the user opens the case. */
 export interface SendingSession extends Session {
   readonly signal?: AbortSignal;
 }

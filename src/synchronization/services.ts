@@ -1,7 +1,7 @@
 /**
- * Every service that the server offers, with the names of its parameters in the order in which they are sent. Names
- * differ between services in the case of their letters; they are sent exactly as they stand here.
- * `methods.<service>({…})` sends the request. The sample company answers it in `devserver/services/`.
+ * Lists all services of the server, with the names of their parameters in the order in which they are sent. Some
+ * services write the same name differently, for example `sessionId` and `sessionID`, and accept only their own
+ * spelling. `methods.<service>({…})` sends a request. The sample company answers it in `devserver/services/`.
  */
 const session = ['customer', 'sessionId'] as const;
 const page = [...session, 'numRecords', 'requestNum'] as const;
@@ -294,5 +294,5 @@ type NamesWith<Parameters extends readonly string[]> = {
   [Name in ServiceName]: (typeof services)[Name] extends Parameters ? Name : never;
 }[ServiceName];
 
-/** Those that give a whole list to whoever is signed in. */
+/** The services that return a list and need no other values than the session and the part of the list. */
 export type ListService = NamesWith<typeof session | typeof page>;

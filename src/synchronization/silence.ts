@@ -1,12 +1,12 @@
 import type { Reply } from '../core/requests.ts';
 
-/** The cause of a failure when a request got no answer at all: the next one would fare no better. */
+/** The cause of an error if the server did not answer at all. The next request would probably fail, too. */
 export class Silence extends Error {
   static of({ isSilent }: Reply): ErrorOptions {
     return isSilent ? { cause: new Silence() } : {};
   }
 
-  /** Whether it stands at the bottom of the failure. */
+  /** True if the error, or one of its causes, is a `Silence`. */
   static isBehind(error: unknown): boolean {
     return error instanceof Error && (error instanceof Silence || Silence.isBehind(error.cause));
   }

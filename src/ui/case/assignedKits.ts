@@ -1,4 +1,4 @@
-/** The kits that the server has assigned to a case, and what is in each. Nothing can be changed here. */
+/** Shows the kits that the server has assigned to a case, and the items in each kit. Nothing can be changed here. */
 import './papers.css';
 import { html } from 'lit-html';
 import {
@@ -74,7 +74,7 @@ async function turnPage(read: (shown: KitPage) => Promise<KitPage>): Promise<voi
   const { shown } = kitContentsPage.record;
   if (!shown) return;
   const next = await read(shown);
-  // The user may have gone on to another kit.
+  // Stop if the user has opened another kit meanwhile.
   if (kitContentsPage.record.shown !== shown) return;
   kitContentsPage.change({ shown: next });
   scrollList(wrapper).scrollTo(0);

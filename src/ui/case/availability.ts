@@ -1,6 +1,6 @@
 /**
- * The check whether the kits of a case will be there. The case is saved first, since the server looks at what it has;
- * then the user posts it as it is, or for the day that the server proposes.
+ * Checks whether the kits of a case will be available. The case is saved first, because the server checks its own copy.
+ * Then the user posts the case, or asks the server for a time at which all kits are available.
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { moveSurgery, type SurgeryTime } from '../../bl/case/arrival.ts';
@@ -38,22 +38,28 @@ const noAnswer = [1021, 'msgProblemInLoadingCaseData'] as const;
 
 interface Answer extends SurgeryTime {
   readonly text: string;
-  /** Nothing for a time that the user has chosen here: nobody has asked about it. */
+  /** Undefined if the user has changed the time since the last check. */
   readonly isAvailable: boolean | undefined;
   readonly shortages: readonly Shortage[];
-  /** Otherwise the server looks for another time. */
+  /** True if the next step posts the case. False if the next step asks the server for another time. */
   readonly isToPost: boolean;
 }
 
-/** A new case is no more saved than before. */
+/**
+ * Returns the error for a new case whose kits could not be checked. Other errors tell the user that the case was saved,
+ * but a new case is not saved before it is posted.
+ */
 const notChecked = (reason: NumberedError) =>
   reason instanceof EndedSession ? reason : failureError(noAnswer, reason);
 
-/** Gives the case as the server has it from now on, and the page shows it; nothing when the server does not have it. */
+/**
+ * Saves the case, so that the server can check its kits. Returns the case as it is open now, or undefined if the server
+ * has not accepted the case.
+ */
 async function saveForCheck(openCase: OpenCase, isAwaited: () => boolean): Promise<OpenCase | undefined> {
   if (!(await askAboutShipments(openCase))) return undefined;
   const obstacle = await validateCase(openCase);
-  // While the server was silent, its user may have signed out, and another one in.
+  // Stop if the case was closed during the validation, or if the user no longer waits.
   if (currentCase.get() !== openCase || !isAwaited()) return undefined;
   if (obstacle && isNewCase(openCase)) throw notChecked(obstacle);
   const { result, notice } = await saveCase(openCase, 'check', obstacle);
@@ -64,7 +70,7 @@ async function saveForCheck(openCase: OpenCase, isAwaited: () => boolean): Promi
   if (result === 'refused') await downloadCase(openCase.id).catch(log);
   else if (!isSent) return undefined;
   if (!isAwaited()) return undefined;
-  // The office may have moved the surgery.
+  // Show the case again, because the office may have moved the surgery.
   await showStoredCase(openCase.id, openCase.openedFrom);
   if (!isSent) return undefined;
   toastMsg.caseUpdated(openCase.id);
@@ -89,13 +95,13 @@ async function askForKits(formerCase: OpenCase, isAwaited: () => boolean): Promi
   };
 }
 
-/** Whoever may not move the surgery learns only whether the kits will be there. */
+/** True if the user may not move the surgery. Then the app does not offer to find another time. */
 function isTimeFixed(openCase: OpenCase): boolean {
   const locked = lockedFields(openCase);
   return locked.has('surgeryDate') || locked.has('surgeryTime');
 }
 
-/** Without an answer the user hears so, and everything stays as it was. */
+/** Asks the server for a time at which all kits are available. After an error, returns the former answer. */
 async function askForTime(openCase: OpenCase, answer: Answer): Promise<Answer> {
   try {
     const proposed = await failingWith(noAnswer, () => getAdjustedSurgeryDateTime(openCase, answer));

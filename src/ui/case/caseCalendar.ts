@@ -1,4 +1,4 @@
-/** The calendar: the cases of a week, also of weeks that the device does not keep. */
+/** Shows the cases of one week. They are loaded from the server, because the device may not have them. */
 import './caseList.css';
 import type { Dayjs } from 'dayjs';
 import { html } from 'lit-html';
@@ -26,13 +26,13 @@ import { weekStrip } from './weekStrip.ts';
 
 interface CaseCalendar {
   week: CaseWindow;
-  /** What the refresh button loads: at first two weeks, then the one that is shown. */
+  /** The days that the refresh button loads: two weeks at first, and later only the week that is shown. */
   loaded: CaseWindow;
-  /** Nothing until the server has answered. */
+  /** Undefined until the server has answered. */
   cases: readonly RowCase[] | undefined;
-  /** The days whose cases these are. */
+  /** The days for which `cases` is complete. */
   known: CaseWindow | undefined;
-  /** The one that the user has tapped, packed. */
+  /** The day that the user has tapped, for example "2024||01||31". */
   chosenDay: string | undefined;
 }
 
@@ -88,7 +88,7 @@ async function refresh(): Promise<void> {
   const { loaded } = caseCalendarPage.record;
   await underOverlay(async () => {
     const schedule = await failingWith(message('msgErrorLoadingCases'), () => loadSchedule(loaded));
-    // The user may be looking at another week by now.
+    // Ignore the answer if the user has chosen another week meanwhile.
     if (loaded !== caseCalendarPage.record.loaded) return;
     const cases = schedule.map(shown).sort((a, b) => (a.procDateTime < b.procDateTime ? -1 : 1));
     const isFirst = caseCalendarPage.record.cases === undefined;
@@ -103,14 +103,17 @@ function chooseDay(day: Dayjs): Promise<void> {
   return showDay(chosenDay);
 }
 
-/** What is known of the week shows at once. */
+/** Shows the cases that are already loaded for the week, and then loads the week again. */
 async function showWeek(week: CaseWindow): Promise<void> {
   caseCalendarPage.change({ week, loaded: week, chosenDay: undefined });
   document.getElementById('caseCalendarScrollWrapper')?.scrollTo({ top: 0 });
   await refresh();
 }
 
-/** From home the calendar begins anew; whoever comes back from a case finds the week that he left. */
+/**
+ * Opens the calendar from the home page, at the present week. A user who returns from a case sees the week that was
+ * shown before.
+ */
 export function openCaseCalendar(): void {
   const { start } = today();
   caseCalendarPage.change({

@@ -1,4 +1,4 @@
-/** Where the user chooses up to nine days, whose cases are then downloaded and listed. */
+/** The page on which the user chooses up to nine days. The cases of these days are then downloaded and listed. */
 import { html } from 'lit-html';
 import { allOrDays, countDays, today } from '../../bl/case/caseDays.ts';
 import { refreshCases } from '../../bl/case/refreshCases.ts';
@@ -56,7 +56,7 @@ async function viewRange(): Promise<void> {
         if (isHere()) caseListPage.change({ days: allOrDays(days) });
       },
     );
-    // After a failure the list shows the same days as before.
+    // Open the list even if the download has failed. The list then shows the same days as before.
     if (isHere()) pageFramework.goToRight('#caseView');
   });
 }

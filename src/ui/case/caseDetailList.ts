@@ -1,4 +1,4 @@
-/** The page of a case: everything about it in rows, most of which open a page of their own. */
+/** The case page. It shows the case in rows, and most rows open another page. */
 import dayjs from 'dayjs';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type CaseSummary, noSummary, readCaseSummary } from '../../bl/case/caseSummary.ts';
@@ -28,11 +28,11 @@ interface Marks {
   readonly isAskedFor: boolean;
 }
 
-/** The words that ask for the row's value, while it is missing and required. */
+/** Returns the request for a missing value, such as "Please select Hospital.", or undefined if no value is missing. */
 const requestOf = ({ isRequired }: CaseRow, openCase: OpenCase) =>
   typeof isRequired === 'string' ? dueRequest(openCase, isRequired) : undefined;
 
-/** What is due stands in the place of a value that is not there. */
+/** Draws the value of a row, or a request for the missing value. */
 function drawValue(row: CaseRow, openCase: OpenCase, summary: CaseSummary, marks: Marks): unknown {
   const { usageAnswer } = row;
   const request = requestOf(row, openCase);
@@ -66,9 +66,12 @@ function dateLine({ record }: OpenCase): string {
 
 interface CaseDetail {
   readonly summary: CaseSummary;
-  /** A save that takes long uncovers the page; a second one must not begin then. */
+  /**
+   * True during a save. The buttons are disabled then, because the overlay disappears after a minute even if the save
+   * is still running.
+   */
   readonly isSaving: boolean;
-  /** The user has tried to save the case: what is missing is asked for in words. */
+  /** True after the user has tried to save the case. Then the rows show requests for missing values. */
   readonly isAskedFor: boolean;
 }
 
@@ -97,7 +100,7 @@ function body(openCase: OpenCase, record: CaseDetail): TemplateResult {
   const { summary, isSaving, isAskedFor } = record;
   const marks = {
     locked: lockedFields(openCase),
-    // A new case has nothing to record usage for.
+    // Do not ask for these answers in a new case, because usage cannot be entered there yet.
     missing: isNewCase(openCase) ? [] : missingForUsage(openCase),
     isAskedFor,
   };

@@ -1,7 +1,4 @@
-/**
- * The rows of the case page, group by group, in their order. `opens` names the page of a field, or says what a tap
- * does; a row without it only tells something.
- */
+/** Defines the rows of the case page in their order. A row without `opens` only shows a value. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { CaseSummary } from '../../bl/case/caseSummary.ts';
 import { requiredSigners } from '../../bl/case/caseSummary.ts';
@@ -27,41 +24,41 @@ import { openSurgeryDate, openSurgeryTime } from './surgeryTime.ts';
 
 export interface CaseRow {
   readonly id: string;
-  /** Key of its label, or the words themselves. */
+  /** The key of the label, or a function that returns the text. */
   readonly name: string | ((openCase: OpenCase) => unknown);
   readonly valueId?: string;
   readonly value: (openCase: OpenCase, summary: CaseSummary) => unknown;
   readonly isShown?: (openCase: OpenCase, summary: CaseSummary) => boolean;
-  /** Marked with "*". One of `RequiredField` is asked for while it is empty. */
+  /** Shows a "*" before the name of the row. If a field is named here, the page also asks for a missing value. */
   readonly isRequired?: true | RequiredField;
-  /** Asked for when usage cannot be entered without it. */
+  /** The answer in this row that some branches require before usage is entered. */
   readonly usageAnswer?: UsageAnswer;
-  /** While it is locked, the row opens nothing. */
+  /** The field that the row shows. If the field is locked, the row cannot be tapped. */
   readonly field?: CaseField;
-  /** The page to which a tap leads, or what it does. */
+  /** The page that a tap opens, or the function that a tap calls. */
   readonly opens?: `#${string}` | ((openCase: OpenCase) => unknown);
 }
 
-/** Rows in which something is typed draw themselves. */
+/** Draws rows with text fields, such as the PO. */
 type DrawnRows = (openCase: OpenCase, summary: CaseSummary) => TemplateResult | typeof nothing;
 
 const hasStatus =
   (...ids: readonly number[]) =>
   ({ original }: OpenCase) =>
     ids.includes(original.caseStatusID);
-/** What is recorded for a surgery needs a case that is there for everybody. */
+/** True if the case was posted. Photos, prices and assigned kits are only shown then. */
 const isPosted = (openCase: OpenCase) => !isNewCase(openCase);
 const hasRevisionInfo = ({ settings }: OpenCase) => settings.revisionInfoEnabled;
 
 const answer = (isYes: boolean | null) => (isYes === null ? '' : label(isYes ? 'lbl_yes' : 'lbl_no'));
 
-/** Used units, and whether everyone has signed for them who has to. */
+/** Draws the number of used units and, if signatures are required, "Y" if all exist or "N" if not. */
 export function usageState(openCase: OpenCase, { usage, isSigned }: CaseSummary) {
   const signatures = html`&nbsp;/&nbsp;<span class="usageSignaturesYN">${isSigned ? 'Y' : 'N'}</span>`;
   return html`<span class="usageCartCount">${usage}</span>${requiredSigners(openCase).length > 0 ? signatures : nothing}`;
 }
 
-/** Those that the server has, and whether others are still to be sent. */
+/** Draws the number of photos on the server, and a note if other photos are still unsent. */
 function photoState(openCase: OpenCase, { photos }: CaseSummary) {
   const count = photos > 0 ? `(${photos})` : '';
   const isWaiting = waitingPhotos(openCase).some(({ isSent }) => !isSent);
@@ -152,7 +149,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       opens: '#caseDetailList_productsSystemsCategory',
     },
     {
-      // Other cases have them on the page of their product systems.
+      // For other cases, the page of the product systems shows these items.
       id: 'caseDetailListRequestedItems',
       name: 'a_cart_requested_inventory_items',
       value: (openCase) => `(${countItems(openCase)})`,
@@ -243,7 +240,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       name: (openCase) =>
         label(requiredSigners(openCase).length > 0 ? 'lbl_usage_and_signatures' : 'lbl_usage'),
       value: usageState,
-      // What was used stays in sight, also in a case that was cancelled since.
+      // Used units are shown even if the case was cancelled later.
       isShown: (openCase, { usage }) => takesUsage(openCase) || usage > 0,
       opens: openUsage,
     },

@@ -1,4 +1,6 @@
-/** The two PDF buttons of a case. Where companies have forms of their own, the user first chooses whose it is to be. */
+/**
+ * The two PDF buttons of a case. If there are separate forms for each company, the user first chooses the companies.
+ */
 import './papers.css';
 import { html, type TemplateResult } from 'lit-html';
 import {
@@ -32,10 +34,10 @@ import { whileSaving } from './saveOpenCase.ts';
 interface FormChoice {
   readonly isStandard: boolean;
   readonly companyIds: readonly number[];
-  /** Who can get the form by mail. */
+  /** The people who can receive the form by e-mail. */
   readonly recipients: readonly Recipient[];
   readonly emailIds: readonly number[];
-  /** The user has chosen among them; until then the list opens with all marked. */
+  /** False until the user has chosen recipients. Until then, their list opens with all of them selected. */
   readonly hasChosenEmails: boolean;
 }
 
@@ -47,7 +49,7 @@ const checkRow = (id: string, text: string, isOn: boolean, onTap: () => unknown)
     <input id=${id} type="checkbox" ${markField({ isOn, onTap })} /><span>${text}</span>
   </label>`;
 
-/** Gives nothing when the user leaves it at what was chosen before. */
+/** Asks the user who receives the form. Returns undefined if the user cancels. */
 async function chooseEmails({ recipients, emailIds, hasChosenEmails }: FormChoice) {
   if (recipients.length === 0) {
     toastMsg.showMsg(label('lbl_no_emails_available'));
@@ -98,7 +100,7 @@ function choiceView(
   const name = label(`lbl_${form}`);
   const all = companies.map(({ id }) => id);
 
-  /** Those who get the form change with what is chosen. */
+  /** Changes which form is requested, and reads who can receive this form. */
   const choose = async (isNowStandard: boolean, ids: readonly number[]) => {
     const chosen = {
       isStandard: isNowStandard,
@@ -172,15 +174,15 @@ async function chooseForm(
     view: (record, change) => choiceView(openCase, companies, form, record, change),
   });
   if (!choice?.isStandard) return choice;
-  // Next may have been quicker than the list of addresses.
+  // Read the recipients again, because the user may have tapped Next before the list was loaded.
   const everybody = await selectRecipients(openCase, 'Standard');
   return { companyIds: [], emailIds: everybody.map(({ emailId }) => emailId) };
 }
 
-/** Whether the server has the case as it is shown now. */
+/** Saves the case. Returns true if the server has accepted the case. */
 async function saveFirst(openCase: OpenCase, isAwaited: () => boolean): Promise<boolean> {
   const obstacle = await validateCase(openCase);
-  // While the server was silent, its user may have signed out, and another one in.
+  // Stop if the case was closed during the validation, or if the user no longer waits.
   if (currentCase.get() !== openCase || !isAwaited()) return false;
   const { result, notice } = await saveCase(openCase, 'post', obstacle);
   if (notice) await onScreen.notice.raise(noticeOfCase(notice, openCase.id, result));
@@ -193,7 +195,7 @@ async function openForm(openCase: OpenCase, form: CaseForm): Promise<void> {
   const companies = await selectFormCompanies(openCase);
   const request = companies ? await chooseForm(openCase, companies, form) : { companyIds: [], emailIds: [] };
   if (!request) return;
-  // The case may have changed since the tap.
+  // Offer to save the case, because it may have changed while the user chose the form.
   const isToBeSaved = openCase.isUnsaved && (await confirm(2032, message('msgSaveChanges')));
   const { credentials } = signedIn;
   if (isToBeSaved && !(await whileSaving(openCase, (isAwaited) => saveFirst(openCase, isAwaited)))) return;
@@ -201,7 +203,7 @@ async function openForm(openCase: OpenCase, form: CaseForm): Promise<void> {
   try {
     const { name, content } = await requestForm(openCase, form, request);
     uncover();
-    // It takes as long as the server likes, and is for nobody who comes after its user.
+    // Do not show the form if another user has signed in meanwhile.
     if (signedIn.credentials !== credentials) return;
     await failingWith(unableToMake, () => makePDF(name, content));
   } finally {
@@ -214,7 +216,7 @@ const button = (openCase: OpenCase, form: CaseForm, id: string, letters: string)
     title=${label(`lbl_${form}`)} ?disabled=${isNewCase(openCase)}
     @click=${() => tryCatch(() => openForm(openCase, form))}><small>PDF</small> ${letters}</button>`;
 
-/** A case that was never saved has no forms. */
+/** The buttons are disabled for a new case, because the server has no forms for it. */
 export const formButtons = (openCase: OpenCase): TemplateResult => html`
   ${button(openCase, 'SurgeryEntryForm', 'btnPDFSurgeryEntryForm', 'SEF')}
   ${button(openCase, 'SalesOrderForm', 'btnPDFSalesOrderForm', 'SOF')}

@@ -1,4 +1,7 @@
-/** How a case tells its patient from others: an identifier, the gender and the age, never a name or a date of birth. */
+/**
+ * The page that describes the patient of a case by an identifier, the gender and the age, but never by a name or a date
+ * of birth.
+ */
 import { html, nothing } from 'lit-html';
 import { lockedFields } from '../../bl/case/lockedFields.ts';
 import { type CaseRecord, changeCase, type OpenCase } from '../../bl/case/openCase.ts';

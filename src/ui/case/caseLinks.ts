@@ -1,33 +1,33 @@
-/** The short ways from pages that lie deep within a case: to the case itself, and to what has been chosen so far. */
+/** Buttons that open the case page or the cart from other pages of the case. */
 import { html, type TemplateResult } from 'lit-html';
 import { currentCase } from '../../bl/case/openCase.ts';
 import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { icons } from '../icons.ts';
 
-/** The marks of what the last save has refused are gone then; the next one sets them anew. */
+/** Opens the case page, and clears the errors that the last save has found in the tags of used units. */
 function goToCase(): void {
   const openCase = currentCase.get();
   if (openCase) openCase.refusedTags = undefined;
   pageFramework.goToRight('#caseDetailList');
 }
 
-/** Stands in the page's `bottom`, beside what else is done there. */
+/** Draws the button that opens the case page, for the footer of another page. */
 export const backToCaseButton = (): TemplateResult =>
   html`<button class="btnBackToCase secondary" type="button"
     @click=${goToCase}>${label('btnBackToCase')}</button>`;
 
 interface Cart {
   readonly id: string;
-  /** Its label says what the cart holds. */
+  /** The key of the label that says what is in the cart. */
   readonly labelKey: string;
   readonly units: number;
   readonly countClass: string;
-  /** Left out on the page of the cart itself. */
+  /** The page that shows the cart. Left out on that page itself. */
   readonly opens?: `#${string}`;
 }
 
-/** The `action` of a page on which the cart is filled or shown. */
+/** Draws the cart with the number of its units, for the header of a page. */
 export function cartButton({ id, labelKey, units, countClass, opens }: Cart): TemplateResult {
   const content = html`${icons.cart}<span class=${countClass}>${units}</span>`;
   const name = `${label(labelKey)}: ${units}`;

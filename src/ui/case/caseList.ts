@@ -1,6 +1,6 @@
 /**
- * The case list: the cases on the device, day by day. It begins with all of them, unless the user has just chosen a
- * date range, and can show some days, which the user moves into the past and the future.
+ * The case list. It shows all cases on the device, or the cases of some days. If the user pulls the list past its end,
+ * it shows earlier or later days.
  */
 import './caseList.css';
 import { html, nothing } from 'lit-html';
@@ -35,28 +35,31 @@ import { repLine } from './repLine.ts';
 const wrapper = 'caseViewScrollWrapper';
 
 interface CaseList {
-  /** Nothing until they have been read. */
+  /** Undefined until the cases have been read. */
   cases: readonly ListedCase[] | undefined;
-  /** Of which days the cases have been fetched. */
+  /** The days for which all cases were downloaded. */
   known: KnownDays | undefined;
   sortBy: SortKey;
-  /** Without days the list holds every case on the device. */
+  /** The days that the list shows. Undefined if it shows all cases on the device. */
   days: CaseWindow | undefined;
-  /** What the cases on the page were searched for. */
+  /** The text by which the list is filtered. */
   search: string;
-  /** Whose cases they are. */
+  /** Whose cases are listed. `CaseViewChoice` describes the values. */
   viewBy: string;
   isSearching: boolean;
-  /** What is being typed. */
+  /** The text in the search field. The list is filtered when the user submits it. */
   searchText: string;
-  /** To which the page scrolls when it comes in next; packed. Without one it is as the user left it. */
+  /**
+   * The day to which the page scrolls when it opens, for example "2024||01||31". If undefined, the user's last position
+   * is restored.
+   */
   dayToShow: string | undefined;
 }
 
-/** The row on top and the list in which it stood, when the user left the page. */
+/** The list, and the row at its top, when the user left the page. */
 let left: { readonly list: string; readonly place: CasePlace | undefined } | undefined;
 
-/** Where the user was before a search. */
+/** The top row before a search. The list returns to this row if the user cancels the search. */
 let beforeSearch: CasePlace | undefined;
 
 const isByDay = ({ sortBy }: Pick<CaseList, 'sortBy'>) => sortBy === 'C_procDateTime';
@@ -72,7 +75,7 @@ const searchRow = (searchText: string) => html`
     <button id="btnSearchCancel" class="plain" type="button" @click=${closeSearch}>${label('btnSearchCancel')}</button>
   </form>`;
 
-/** Whoever looks at a few cases must see that there are others. */
+/** Draws the search text, so that the user knows that some cases are hidden. */
 const searched = (search: string, days: CaseWindow | undefined) => html`
   <p class="searchInput">
     <span>“${search}”</span>
@@ -107,7 +110,7 @@ const view = ({ cases, known, sortBy, days, search, viewBy, isSearching, searchT
   </footer>
 `;
 
-/** Reads the list anew: all cases on the device, or those of these days. */
+/** Reads the cases of the given days from the device and shows them. Without `days`, reads all cases. */
 async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
   const choice = await caseViewSort.get();
   let cases: readonly ListedCase[] = [];
@@ -119,7 +122,7 @@ async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
   } catch (error) {
     void showError(error);
   }
-  // A slow phone has just unpacked thousands of rows. The finger has its turn before they are drawn.
+  // Reading thousands of rows blocks a slow phone. Handle waiting taps now, before the rows are drawn.
   await new Promise((resolve) => setTimeout(resolve));
   const { sortBy, viewBy } = choice;
   caseListPage.change({
@@ -127,7 +130,7 @@ async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
     known,
     sortBy,
     days,
-    // That view has no search.
+    // The list of cases that the user covers for others cannot be filtered.
     search: viewBy === 'scheduled' ? '' : filter,
     viewBy,
   });
@@ -135,7 +138,7 @@ async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
 
 const toTop = () => document.getElementById(wrapper)?.scrollTo({ top: 0 });
 
-/** A range or another order begins at its first row, all cases by day at today. */
+/** Scrolls to today if the list shows all cases by day. Otherwise scrolls to the first row. */
 async function toStart(): Promise<void> {
   const { days } = caseListPage.record;
   if (!days && isByDay(caseListPage.record)) await showDay(packDate(new Date(), 'day'));
@@ -147,10 +150,10 @@ async function toPlace(place: CasePlace | undefined): Promise<void> {
   if (place) await showCase(cases, isByDay(caseListPage.record), place);
 }
 
-/** Whose cases are listed, of which days, and in what order. */
+/** Returns a text that identifies the list by its order, representative and days. */
 const nameList = ({ sortBy, viewBy, days }: CaseList) => [sortBy, viewBy, days?.start, days?.end].join('|');
 
-/** Lists other days than those on the page. */
+/** Shows the cases of the given days, without a filter. */
 async function showDays(days: CaseWindow | undefined): Promise<void> {
   await getCaseHeaders('', days);
   toTop();
@@ -159,7 +162,8 @@ async function showDays(days: CaseWindow | undefined): Promise<void> {
 const showToday = () => showDays(today());
 
 async function arrive(): Promise<void> {
-  // They may be another user's. The user comes to see today's cases, or the next ones; earlier ones lie above.
+  // If the user comes from the home page, show today's cases. Empty the list first, because it may belong to another
+  // user.
   if (pageFramework.currentPage === 'home') {
     caseListPage.change({ cases: undefined, dayToShow: packDate(new Date(), 'day') });
   }
@@ -208,7 +212,7 @@ function openDateRange(): void {
   else void errorAlert(1024, message('msgErrorNotAvailableOffline'));
 }
 
-/** Shows what the device has now, for the days that the page shows by then. No row leads to a case that has gone. */
+/** Reads the list again after cases were downloaded or deleted, and keeps the scroll position. */
 export async function showRefreshed(): Promise<void> {
   if (pageFramework.currentPage !== caseListPage.id) return;
   const { search, days } = caseListPage.record;

@@ -1,4 +1,4 @@
-/** The notes of a case: a new one, which the next save sends, and those that the server has. */
+/** The notes of a case: a field for a new note, which the next save sends, and the notes that the server has. */
 import { html } from 'lit-html';
 import { lockedFields } from '../../bl/case/lockedFields.ts';
 import { type PastNote, readNotesHistory } from '../../bl/case/notesHistory.ts';

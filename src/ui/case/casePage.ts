@@ -1,10 +1,10 @@
 /**
- * What every page of a case is made of: a page that shows the open case, names it in its header, and gives way when no
- * case is open. Its record holds the case beside what the page reads for itself.
+ * Builds the pages of a case. Each page shows the open case, and has its number in the header. If no case is open, the
+ * home page is opened instead.
  *
- * The row that leads to such a page stands in `caseFields.ts` and names it in `opens`. What locks a field is said in
- * `bl/case/lockedFields.ts`. Where one of many names is chosen, `pickerPage.ts` makes the page, and `itemSearch.ts` the
- * list from which items are taken into the case.
+ * `caseFields.ts` defines the rows that open these pages, and `bl/case/lockedFields.ts` the fields that are locked.
+ * `pickerPage.ts` builds pages on which the user chooses a name, and `itemSearch.ts` pages on which the user adds
+ * items.
  */
 import './case.css';
 import { html, type TemplateResult } from 'lit-html';
@@ -24,19 +24,20 @@ export interface Opened {
 
 interface Description<Shown> {
   readonly id: string;
-  /** As the page is for a case that has just been opened. */
+  /** The initial values, which are restored when another case is opened. */
   readonly record: Shown;
-  /** Keys of labels, where the header says something else than the case's number and "Back". */
+  /** The key of the label for the title. Without it, the title is the case number. */
   readonly title?: string;
+  /** The key of the label for the back button, if it is not "Back". */
   readonly backText?: string;
   readonly backId: string;
-  /** What the way back does. By itself it leads to the page before. */
+  /** Called by the back button. Without this function, the button returns to the previous page. */
   readonly back?: (openCase: OpenCase) => unknown;
-  /** What stands at the right of the header. */
+  /** Draws what is at the right end of the header, for example a button. */
   readonly action?: (openCase: OpenCase, record: Readonly<NoInfer<Shown>>) => TemplateResult | undefined;
-  /** Everything below the header. */
+  /** Draws everything below the header. */
   readonly body: (openCase: OpenCase, record: Readonly<NoInfer<Shown>>) => TemplateResult;
-  /** Reads what the page shows beside the case, each time it comes in. What cannot be read stays as it was. */
+  /** Reads values that are not part of the case, each time the page opens. After a failure, the old values stay. */
   readonly read?: (openCase: OpenCase) => Promise<Partial<NoInfer<Shown>>>;
   readonly shown?: () => unknown;
   readonly leave?: () => unknown;
@@ -45,13 +46,13 @@ interface Description<Shown> {
 }
 
 export interface CasePage<Shown> extends Page<Shown & Opened> {
-  /** Leads to the page, which shows these values instead of those that it had. */
+  /** Opens the page with these values. All other values are reset to the initial ones. */
   open(openCase: OpenCase, values: Partial<Shown>): void;
-  /** Reads anew what the page shows beside the case, after a change of it. */
+  /** Calls `read` again, and draws the new values. */
   refresh(): Promise<void>;
 }
 
-/** In colour and with "*" while the server has not accepted a change. */
+/** Draws the case number, in red and with "*" if the server has not accepted all changes yet. */
 export const caseNumber = (openCase: OpenCase): TemplateResult =>
   html`<span class=${openCase.isUnsaved ? 'caseNumber unsaved' : 'caseNumber'}>${label('lbl_case_number')} <span
     class="caseDetailListID">${isNewCase(openCase) ? 0 : openCase.id}</span>${openCase.isUnsaved ? ' *' : ''}</span>`;
@@ -73,7 +74,7 @@ export function casePage<Shown extends object>(description: Description<Shown>):
   async function refresh(): Promise<void> {
     const { openCase } = self.record;
     const values = openCase && (await read?.(openCase).catch(log));
-    // Another case may be open by now.
+    // Ignore the values if another case was opened meanwhile.
     if (values && openCase === self.record.openCase) self.change(values as Partial<Shown & Opened>);
   }
 

@@ -1,4 +1,4 @@
-/** The photos that the server has of a case: seen, added and deleted here. */
+/** Shows, adds and deletes the photos of a case, which are stored on the server. */
 import { nameCase } from '../../bl/case/nameCase.ts';
 import { withNews } from '../notices.ts';
 import './photos.css';
@@ -36,17 +36,17 @@ import { showViewerFull } from './photoViewer.ts';
 
 interface Thumbnail {
   readonly id: number;
-  /** Nothing until it has been drawn; empty for one that cannot be. */
+  /** Undefined until the thumbnail was created. Empty if the picture cannot be read. */
   readonly url: string | undefined;
 }
 
 interface CasePhotos {
   readonly photos: readonly Thumbnail[];
-  /** The server's list is on its way. */
+  /** True while the list of photos is being downloaded. */
   readonly isLoading: boolean;
-  /** The server has said which photos the case has. */
+  /** True if the list of photos was downloaded. */
   readonly isKnown: boolean;
-  /** The choice where a new photo comes from lies open. */
+  /** True while the user chooses between the camera and the library. */
   readonly isAdding: boolean;
 }
 
@@ -55,9 +55,9 @@ const isShown = (openCase: OpenCase) =>
 
 let drawing: OpenCase | undefined;
 
-/** One after the other: the pictures themselves would not all fit into a phone's memory, nor through a weak line. */
+/** Creates one thumbnail after another, because all full pictures together need too much memory and bandwidth. */
 async function drawThumbnails(openCase: OpenCase): Promise<void> {
-  // It comes to those as well that have been added since.
+  // Do nothing if the loop below is already running. It also handles photos that were added later.
   if (drawing === openCase) return;
   drawing = openCase;
   const next = () => casePhotosPage.record.photos.find(({ url }) => url === undefined);
@@ -76,7 +76,7 @@ async function drawThumbnails(openCase: OpenCase): Promise<void> {
   if (errors.length > 0 && isShown(openCase)) throw errors[0];
 }
 
-/** Those that the device knows of. */
+/** Shows the photos that are in the list on the device. */
 async function loadPhotoList(openCase: OpenCase, values: Partial<CasePhotos> = {}): Promise<void> {
   const ids = await getPhotoListAll(openCase);
   if (!isShown(openCase)) return;
@@ -85,7 +85,10 @@ async function loadPhotoList(openCase: OpenCase, values: Partial<CasePhotos> = {
   await drawThumbnails(openCase);
 }
 
-/** The device may hold the photos of another case by now. What cannot be fetched leaves the page as it is. */
+/**
+ * Downloads the list of photos and shows it. Does nothing if the user has left the page, because the device may already
+ * store the list of another case.
+ */
 async function reloadGallery(openCase: OpenCase): Promise<void> {
   if (!isShown(openCase)) return;
   casePhotosPage.change({ isLoading: true });
@@ -100,20 +103,23 @@ async function reloadGallery(openCase: OpenCase): Promise<void> {
   }
 }
 
-/** From the row of the case page. */
+/** Opens the page. Throws if the app is off line, or if the server does not have the case yet. */
 export function openCasePhotos(openCase: OpenCase): void {
   if (!isOnline()) throw new NumberedError(1038, message('msgErrorImagingInOfflineMode'));
   requireServerCase(openCase);
   pageFramework.goToLeft('#caseDetailList_imaging');
 }
 
-/** Whoever has just heard how it went need not hear of the list. */
+/**
+ * Updates the list after a photo was sent or deleted. A failure is only logged, because the user sees a message about
+ * the photo anyway.
+ */
 async function reloadAfterChange(openCase: OpenCase): Promise<void> {
   if (isShown(openCase)) await reloadGallery(openCase).catch(log);
   else endSent();
 }
 
-/** The words of success differ between a photo that was just taken and all others. */
+/** Sends a photo. The success message has a number, except for a photo that was just taken. */
 const sendPhoto = (openCase: OpenCase, photo: WaitingPhoto, isJustTaken: boolean) =>
   withNews(
     () => nameCase(openCase.id),
@@ -135,7 +141,7 @@ async function addPhoto(openCase: OpenCase, source: 'camera' | 'library'): Promi
   }
   const photo = await underOverlay(() => preparePhoto(openCase, file));
   if (!photo) return;
-  // It is in sight while it is on its way, which takes minutes on a weak line.
+  // Show the photo before it is sent, which can take minutes on a weak connection.
   casePhotosPage.draw();
   await sendPhoto(openCase, photo, isFromCamera);
 }
@@ -170,7 +176,7 @@ async function openPhoto(openCase: OpenCase, photoId: number): Promise<void> {
 }
 
 async function openWaitingPhoto(openCase: OpenCase, photo: WaitingPhoto): Promise<void> {
-  // To its user it is one of the server's then, although the list has not named it yet.
+  // A sent photo needs no Send button. The photo is handled here until the list from the server contains it.
   const { isSent } = photo;
   const sendButton = { id: 'btnSendImg', value: 'send', text: label('btnMultiBarcodeUpload') };
   const buttons = [closeButton(), ...(isSent ? [] : [sendButton]), deleteButton()];

@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { chooseHospital } from '../../src/bl/case/caseChoices.ts';
+import { lacksShipping } from '../../src/bl/case/loanerBank.ts';
 import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { readCase } from '../../src/bl/case/openStoredCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
@@ -172,6 +173,26 @@ test.each([
   changeCase(again, { notes: 'Thanks' });
   expect((await saveCase(again)).notice).toBeUndefined();
   expect(Boolean(onServer.loanerBankRequest)).toBe(isSent);
+});
+
+test('a request that waits for its shipping is refused once the device knows that the kits are assigned', async () => {
+  const [openCase, onServer] = await begin(false);
+  Object.assign(openCase.record.loanerBankRequest ?? {}, { shippingMethodId: '' });
+  work('offLine');
+  await saveCase(openCase);
+  work('onLine');
+  await sendMarked();
+  assignKits(onServer);
+  const again = await download(onServer);
+  expect(again.record).toMatchObject({
+    caseStatusID: 2,
+    loanerBankRequest: { productSystemIds: '401||402' },
+  });
+  expect(lacksShipping(again)).toBe(false);
+  changeCase(again, { notes: 'Thanks' });
+  expect((await saveCase(again)).notice?.text).toContain(`${refused}${requestName}: ${primary}, ${revision}`);
+  expect(onServer.loanerBankRequest).toBeUndefined();
+  expect((await open(onServer)).record.loanerBankRequest).toBeUndefined();
 });
 
 test('a system that is added and requested after the office has assigned the kits is refused twice', async () => {

@@ -1,4 +1,4 @@
-/** Where the hospital, the procedure and the representatives of a case are chosen. */
+/** The pages on which the user chooses the hospital, the procedure and the representatives of a case. */
 import {
   chooseCoverageRep,
   chooseHospital,
@@ -26,7 +26,7 @@ export const hospitalPage = pickerPage({
     const rows = await hospital.getHospitals(record.salesRep.id);
     return (
       rows
-        // Whoever has the case already is of its branch.
+        // A posted case stays in its branch, so hospitals of other branches are left out.
         .filter(({ branchId }) => isNewCase(openCase) || isSameId(branchId, branch.id))
         .map((row) => ({
           id: `${row.id}_${row.branchId}`,

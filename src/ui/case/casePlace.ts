@@ -1,13 +1,15 @@
-/** Where the user is in a list of cases, and the way back there after the list was drawn anew. */
+/** Finds the user's position in a list of cases, and restores it after the list was drawn again. */
 import { inSections, partSize, type RowCase } from './caseRows.ts';
 
-/** The rows before a place get their true heights only as they come into sight, part by part. */
+/**
+ * The number of frames in which the list scrolls again, because rows get their real height only when they are in view.
+ */
 const drawingFrames = 12;
 
-/** Not a moved mouse: it may still be on its way from the button that has led here. */
+/** The events that show that the user scrolls. Mouse movements are left out, because they can follow a click. */
 const scrolling = ['pointerdown', 'touchmove', 'wheel', 'keydown'] as const;
 
-/** Scrolls again in each of those frames, until the user does so himself. */
+/** Calls `scroll` in each of the next frames, but stops when the user scrolls. */
 async function keepScrolling(scroll: () => void): Promise<void> {
   const end = new AbortController();
   const { signal } = end;
@@ -20,7 +22,7 @@ async function keepScrolling(scroll: () => void): Promise<void> {
   end.abort();
 }
 
-/** A case, and how far below the upper edge of the list its row begins. */
+/** A case, and the distance in pixels from the upper edge of the list to its row. */
 export interface CasePlace {
   readonly id: number;
   readonly top: number;
@@ -28,7 +30,7 @@ export interface CasePlace {
 
 const list = () => document.querySelector<HTMLElement>('.current .caseList');
 
-/** The case whose row lies on top. */
+/** Returns the first case that is visible in the list. */
 export function findPlace(): CasePlace | undefined {
   const edge = list()?.getBoundingClientRect().top ?? 0;
   const rows = [...(list()?.querySelectorAll<HTMLElement>('[data-case]') ?? [])];
@@ -36,7 +38,7 @@ export function findPlace(): CasePlace | undefined {
   return row && { id: Number(row.dataset.case), top: row.getBoundingClientRect().top - edge };
 }
 
-/** Brings the case back to its place after the list was drawn anew. One that has gone leaves the list as it is. */
+/** Scrolls the list until the case is at its former place. Does nothing if the case was removed. */
 export async function showCase(
   cases: readonly RowCase[],
   isDays: boolean,
@@ -57,7 +59,7 @@ export async function showCase(
   });
 }
 
-/** Scrolls to the cases of that day (packed) or, if it is loaded and has none, to the next that has some or is not loaded. */
+/** Scrolls to a day, such as "2024||01||31", or to the next day that the list contains. */
 export async function showDay(day: string): Promise<void> {
   const sections = [...document.querySelectorAll<HTMLElement>('.current [data-day]')];
   const section = sections.find(({ dataset }) => (dataset.day ?? '') >= day);

@@ -1,4 +1,4 @@
-/** Cases in their rows, day by day, as the case list and the calendar show them. */
+/** Draws the rows of the case list and the calendar, grouped by day. */
 import './caseRows.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type KnownDays, missingDays } from '../../bl/case/knownDays.ts';
@@ -15,10 +15,10 @@ import { classLabel, emptyRow } from '../rows.ts';
 import { caseStatus } from './caseStatus.ts';
 import { openCaseDetail } from './openCaseDetail.ts';
 
-/** What a row shows. The calendar knows less of a case than the list. */
+/** The values that a row shows. The calendar does not have all of them. */
 export interface RowCase {
   readonly id: number;
-  /** Packed. */
+  /** The time of the surgery, for example "2024||01||31||08||30". */
   readonly procDateTime: string | null;
   readonly caseStatusID: number | null;
   readonly hospitalName: string | null;
@@ -28,18 +28,18 @@ export interface RowCase {
   readonly patient?: string | null;
   readonly manufacturerCaseNamedValue?: string | null;
   readonly noSave?: string | null;
-  /** 1 entered, 2 reordered, 3 prices sent. */
+  /** One of the values of `USAGE_STATUS`. */
   readonly usageStatus?: number | null;
   readonly po?: string | null;
 }
 
 interface Shown {
   readonly from: 'list' | 'calendar';
-  /** Cases in another order than by time say their day themselves. */
+  /** True if the cases are grouped by day. If not, each row shows its date. */
   readonly isByDay: boolean;
-  /** Of a day that is not loaded, some cases may be here: one that was opened in the calendar, or posted on this device. */
+  /** The days for which all cases were downloaded. The list names the days that are missing. */
   readonly known?: KnownDays | undefined;
-  /** The one that the user looks for, packed: it stands there also without a case. */
+  /** The chosen day, for example "2024||01||31". The list shows this day even if it has no cases. */
   readonly chosenDay?: string | undefined;
 }
 
@@ -91,10 +91,10 @@ function caseRow(one: RowCase, { from, isByDay }: Shown): TemplateResult {
   </li>`;
 }
 
-/** Packed. */
+/** Returns the day of the surgery, for example "2024||01||31". */
 export const dayOf = ({ procDateTime }: RowCase) => procDateTime?.slice(0, 12);
 
-/** Cases that follow each other and have their surgery on one day. */
+/** Groups successive cases that have their surgery on the same day. */
 function byDay(cases: readonly RowCase[]): RowCase[][] {
   const days: RowCase[][] = [];
   for (const one of cases) {
@@ -105,7 +105,7 @@ function byDay(cases: readonly RowCase[]): RowCase[][] {
   return days;
 }
 
-/** How many rows are drawn at a time, so that the finger never waits for a whole day of a large company. */
+/** The number of rows that are drawn at a time. More rows would delay the user's next tap. */
 export const partSize = 5;
 
 const rowsOf = (cases: readonly RowCase[], shown: Shown) =>
@@ -122,7 +122,7 @@ function dayRows(day: readonly RowCase[], shown: Shown): TemplateResult {
     ${rowsOf(day, shown)}`;
 }
 
-/** Days, or many cases at a time where they are in another order. */
+/** Divides the cases into sections: one for each day, or one for every 50 cases if they are not sorted by day. */
 export const inSections = (cases: readonly RowCase[], isDays: boolean): readonly (readonly RowCase[])[] =>
   isDays ? byDay(cases) : inParts(cases, 50);
 
@@ -136,12 +136,14 @@ const emptyDay = (day: string) => html`<section data-day=${day}>
   ${notice('lbl_nothing_found_to_display')}
 </section>`;
 
-/** A refresh loads only the days in question. */
+/**
+ * Draws a note for days that are not loaded. The note mentions the refresh button only if this button loads these days.
+ */
 function missingRows(among: CaseWindow, known: KnownDays): TemplateResult[] {
   const missing = missingDays(known, among);
   if (!missing) return [];
   const { start, end } = missing;
-  // No line ends within a day.
+  // Prevent line breaks within a date.
   const names = [start, end].map((day) =>
     dayText(packDate(day)).replaceAll('-', '\u2011').replace(' ', '\u00A0'),
   );
@@ -154,7 +156,7 @@ function missingRows(among: CaseWindow, known: KnownDays): TemplateResult[] {
   ];
 }
 
-/** Each day under its heading, and between them those whose cases nobody has asked for: they may be busy days. */
+/** Draws the cases of each day, and notes for days that are not loaded, which would otherwise look like free days. */
 function dayList(cases: readonly RowCase[], shown: Shown): TemplateResult[] {
   const { known } = shown;
   const days = inSections(cases, true);

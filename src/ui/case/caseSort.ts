@@ -1,4 +1,6 @@
-/** Whose cases the case list shows, and in what order. Leaving the page applies the choice. */
+/**
+ * The page on which the user chooses whose cases are listed, and in which order. The back button applies the choice.
+ */
 import { html } from 'lit-html';
 import { refreshView } from '../../bl/case/caseView.ts';
 import { type CaseViewChoice, caseViewSort } from '../../bl/case/caseViewSort.ts';
@@ -57,7 +59,7 @@ const view = ({ sortBy, viewBy }: CaseViewChoice) => html`
   </div>
 `;
 
-/** The list comes in with what the device has. What the server has beyond that follows. */
+/** Stores the choice and opens the case list. If the user has changed whose cases are listed, downloads these cases. */
 async function apply(): Promise<void> {
   const { viewBy, isViewChosen } = caseSortPage.record;
   const former = await caseViewSort.get();
@@ -66,7 +68,7 @@ async function apply(): Promise<void> {
   const isOtherView = viewBy !== former.viewBy || isViewChosen !== former.isViewChosen;
   if (!isOtherView || viewBy === 'scheduled' || !isOnline()) return;
   await underOverlay(async () => {
-    // The list may stand at other days than those of the preferences.
+    // Also download the days that the list shows, if they are not the days of the preferences.
     const { days } = caseListPage.record;
     await refreshView(viewBy).catch(log);
     if (days) await refreshView(viewBy, days).catch(log);

@@ -1,4 +1,4 @@
-/** How far a case has got: a drawing and the word for it. */
+/** Draws the status of a case as an icon and a word. */
 import { html, nothing, type SVGTemplateResult, svg, type TemplateResult } from 'lit-html';
 import { caseStatusCodesByCode } from '../../bl/lists/pickLists.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
@@ -22,7 +22,7 @@ const drawings: Readonly<Record<number, SVGTemplateResult>> = {
 
 export function caseStatus(caseStatusID: number | null): TemplateResult {
   const drawing = drawings[Number(caseStatusID)];
-  // What still has to be done for the surgery stands out.
+  // Highlight the status while the kits for the surgery are being prepared.
   const isOpen = Number(caseStatusID) <= CASE_STATUS_CODE.SHIPPED;
   return html`<span class=${isOpen ? 'mark on caseStatus' : 'mark caseStatus'}>
     ${drawing ? html`<svg viewBox="0 0 16 16" aria-hidden="true">${drawing}</svg>` : nothing}

@@ -1,4 +1,4 @@
-/** Begins a case like the one that is open. */
+/** Begins a new case as a copy of the open case. */
 import { hasMissingLinks } from '../../bl/case/missingLinks.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { message } from '../../core/messages.ts';
@@ -6,7 +6,7 @@ import { NumberedError } from '../../core/NumberedError.ts';
 import { giveUpChanges } from './leaveCase.ts';
 import { postACase } from './postACase.ts';
 
-/** The copy is of what the page shows, also when that is never saved in this case. */
+/** Copies the case as the page shows it, including changes that are not saved. */
 export async function copyCase(openCase: OpenCase): Promise<void> {
   if (await hasMissingLinks(openCase)) throw new NumberedError(2250, message('msgMissingLink'));
   const like = { ...openCase };

@@ -1,4 +1,4 @@
-/** Where the user has the next save make a preference card of the case, too. */
+/** The page on which the user chooses whether the next save also creates a preference card. */
 import { html } from 'lit-html';
 import { requireKnownPhysician } from '../../bl/case/newPreferenceCard.ts';
 import { type CaseRecord, changeCase, type OpenCase } from '../../bl/case/openCase.ts';
@@ -20,7 +20,7 @@ const choices = ['No', 'Single', 'All'] as const;
 
 const longestName = 100;
 
-/** The server reads these two words as no name. */
+/** Texts that the server reads as a missing name. */
 const noNames = ['', 'null', 'undefined'];
 
 function choose(openCase: OpenCase, createPreference: CaseRecord['createPreference']): void {

@@ -1,7 +1,4 @@
-/**
- * An item in a list: number and lot are read aloud in the theatre, so they are what one sees first. A tag is named only
- * where there is one.
- */
+/** Draws an item in a list. The catalog number and the lot come first, because people read them aloud. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { UnitFaults } from '../../bl/case/rfidCheck.ts';
 import { tryCatch } from '../../core/dialogs.ts';
@@ -14,21 +11,21 @@ import { type Stepper, stepper } from '../stepper.ts';
 
 interface ItemLine {
   readonly catalog: string;
-  /** Left out where an item is shown without its lot. */
+  /** If undefined, no lot is shown. If empty, a dash is shown. */
   readonly lotCode?: string;
   readonly description?: string | null;
-  /** In decimal digits. */
+  /** The number of the RFID tag, in decimal digits. */
   readonly rfid?: string;
-  /** Where it tells the item from others of its lot. */
+  /** The price, if the same lot is also listed with another price. */
   readonly price?: string | undefined;
-  /** A word about it that stands beside the number. */
+  /** A word that is shown beside the catalog number. */
   readonly mark?: string | undefined;
 }
 
 const refused = (fault: string | undefined) =>
   fault ? html` <span class="mark warn">${fault}</span>` : nothing;
 
-/** What the server refuses in an item stands beside the value. */
+/** Draws the values of an item. `faults` describes the values that the server has refused. */
 export const itemText = (
   { catalog, lotCode, price, description, rfid, mark }: ItemLine,
   faults: UnitFaults = {},
@@ -52,15 +49,15 @@ export const itemText = (
 `;
 
 interface ItemButton extends ItemLine {
-  /** There is no second one. */
+  /** True if the item is a single unit that was already added. */
   readonly isTaken: boolean;
-  /** How many of it are taken. */
+  /** The number of units of this item in the cart. */
   readonly units: number;
   readonly onTap: () => unknown;
   readonly onInfo: () => unknown;
 }
 
-/** What one line of a case's usage shows of its item. */
+/** Returns what is shown for a line of the usage. */
 export const itemOfLine = ({
   catalog,
   lotCode,
@@ -74,14 +71,14 @@ export const itemOfLine = ({
   rfid,
 });
 
-/** In the middle of a sentence. */
+/** Returns the catalog number and the lot, for example "VPK-F01, L77". */
 export const nameItem = (line: UsageLine): string => nameUnit(itemOfLine(line));
 
 const infoButton = (catalog: string, onInfo: () => unknown) =>
   html`<button class="icon" type="button" aria-label="${label('lbl_description')} ${catalog}"
     @click=${() => tryCatch(onInfo)}>${icons.info}</button>`;
 
-/** A tap takes the item; the button beside it tells more. */
+/** Draws an item that a tap adds to the cart, and a button that shows the details. */
 export const itemButton = ({
   isTaken,
   units,
@@ -99,15 +96,15 @@ interface HeldItem extends ItemLine {
   readonly quantity: number;
   readonly isSelected: boolean;
   readonly onSelect: () => unknown;
-  /** Changes the quantity of the selected item; left out where that is fixed. */
+  /** Changes the quantity of the selected item. Undefined if the quantity is fixed. */
   readonly stepper?: Stepper | undefined;
   readonly deleteId?: string;
-  /** Left out where the item has to stay. */
+  /** Undefined if the item cannot be deleted. */
   readonly onDelete?: (() => unknown) | undefined;
   readonly onInfo: () => unknown;
 }
 
-/** An item that the case has already. A tap selects it for the buttons that change its quantity, the next one ends that. */
+/** Draws an item of the case. A tap shows the buttons that change the quantity, and another tap hides them. */
 export function heldItem(held: HeldItem): TemplateResult {
   const { faults, quantity, isSelected, onSelect, deleteId, onDelete, onInfo, ...item } = held;
   const steps = isSelected && held.stepper;

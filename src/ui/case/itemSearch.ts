@@ -1,6 +1,6 @@
 /**
- * A page on which items are found by what is typed of them, fifty at a time, and taken into a cart with a tap. The
- * caller says where they are looked up and what a tap does.
+ * Builds a page on which the user searches for items and adds them to a cart. The caller provides the functions that
+ * find and add the items.
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
@@ -16,29 +16,29 @@ import { backToCaseButton } from './caseLinks.ts';
 import { type CasePage, casePage } from './casePage.ts';
 import { itemButton } from './itemLine.ts';
 
-/** Rows on one page of a list. */
+/** The number of items on one page of the results. */
 export const pageSize = 50;
 
-/** A list is read when nobody has typed for so long, in milliseconds. */
+/** Milliseconds without typing after which the search starts. */
 const typingPause = 1000;
-/** Fewer letters would find half of the catalog. */
+/** The number of letters that a search needs. A single letter would find half of the catalog. */
 const fewestLetters = 2;
 
-/** So many units of one catalog number. */
+/** A catalog number, and how many of its units are in the cart. */
 interface CartUnits {
   readonly catalog: string;
   readonly quantity: number;
 }
 
 export interface Search<Item> {
-  /** What stands in the fields, in their order. */
+  /** The texts in the search fields. */
   readonly typed: readonly string[];
-  /** What the items were found by. */
+  /** The texts by which `items` were found. */
   readonly texts: readonly string[];
   readonly page: number;
-  /** Nothing until something was looked for. */
+  /** Undefined before the first search. */
   readonly items: readonly Item[] | undefined;
-  /** There may be items behind this page. */
+  /** True if there may be more items on the next page. */
   readonly hasNext: boolean;
   readonly cart: readonly CartUnits[];
 }
@@ -48,25 +48,25 @@ interface Description<Item> {
   readonly backId: string;
   readonly back?: (openCase: OpenCase) => unknown;
   readonly wrapperId: PullListId;
-  /** Key of its label. */
+  /** The key of the label for the heading. */
   readonly heading?: string;
-  /** What the page tells above its fields. */
+  /** Draws the part above the search fields. */
   readonly above?: (openCase: OpenCase) => TemplateResult;
-  /** Each with the key of its label. */
+  /** The search fields. Each `name` is the key of a label. */
   readonly fields: readonly { readonly id: string; readonly name: string }[];
-  /** The fields take nothing. */
+  /** True if the search fields are disabled. */
   readonly isLocked?: (openCase: OpenCase) => boolean;
-  /** The list is short enough to be shown before anything was typed. */
+  /** True if the list is short enough to be shown before the user types anything. */
   readonly isShownWhole?: boolean;
-  /** Pages count from 0. */
+  /** Returns a page of the results. The first page has the number 0. */
   readonly find: (openCase: OpenCase, texts: readonly string[], page: number) => Promise<readonly Item[]>;
-  /** Leaves out what is in the cart. Without this the page shows all that was found. */
+  /** Returns the items that are not in the cart yet. Without this function, all items are shown. */
   readonly selectFree?: (openCase: OpenCase, found: readonly Item[]) => Promise<readonly Item[]>;
   readonly line: (item: Item) => ItemDetails;
   readonly onChoose: (openCase: OpenCase, item: Item) => unknown;
   /**
-   * A tap takes the item itself, not one of its kind. It keeps its place in the list until the next search: were it to
-   * leave at once, a quick second tap would take its neighbour.
+   * True if each item is a single unit that can be added only once. An added unit stays in the list until the next
+   * search. Otherwise a quick second tap would add the unit below it.
    */
   readonly isTakenOnce?: boolean;
   readonly unitsInCart: (openCase: OpenCase) => readonly CartUnits[] | Promise<readonly CartUnits[]>;
@@ -98,13 +98,13 @@ export function itemSearch<Item extends object>(description: Description<Item>):
   const taken = new WeakSet<Item>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let searches = 0;
-  /** Since the last search: what is typed then is looked for anew, also when it is the same. */
+  /** True if a field was emptied since the last search. Then even the same text is searched again. */
   let isEmptied = false;
 
-  /** Of two searches the later one counts, whichever ends first. */
+  /** Finds items and shows them. The result is ignored if a newer search has started meanwhile. */
   async function load(openCase: OpenCase, texts: readonly string[], page: number): Promise<void> {
     const search = ++searches;
-    // Phones add a blank behind a word.
+    // Remove the space that phones add after a word.
     const wanted = texts.map((text) => text.trim());
     const { items, hasNext } = await failingWith([1016, 'msgErrorCaseDetailLoad'], async () => {
       const found = await find(openCase, wanted, page);
@@ -114,7 +114,7 @@ export function itemSearch<Item extends object>(description: Description<Item>):
     if (search !== searches || openCase !== self.record.openCase) return;
     const isSameList = texts === self.record.texts && page === self.record.page;
     self.change({ texts, page, items, hasNext });
-    // Who comes back from the details of an item looks for the next one below it.
+    // Keep the scroll position if the user returns from the details of an item.
     if (!isSameList) scrollList(wrapperId).scrollTo(0);
   }
 
@@ -128,7 +128,7 @@ export function itemSearch<Item extends object>(description: Description<Item>):
   }
 
   function onType(at: number, text: string): void {
-    // The field shows it already, so nothing is drawn.
+    // Do not draw the page, because the field already shows the text.
     Object.assign(self.record, { typed: self.record.typed.with(at, text) });
     isEmptied ||= text === '';
     clearTimeout(timer);
@@ -185,7 +185,7 @@ export function itemSearch<Item extends object>(description: Description<Item>):
       itemButton({
         ...line(item),
         isTaken: taken.has(item),
-        // Else somebody in doubt taps again, and has two.
+        // Show the number of added units. Otherwise unsure users would tap again and add another unit.
         units: isTakenOnce ? 0 : total(inCart.filter(isOf(line(item)))),
         onTap: () => choose(openCase, item),
         onInfo: () => showItemDetails(openCase, line(item)),

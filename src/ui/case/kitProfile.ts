@@ -1,4 +1,4 @@
-/** What a product system brings: its kits, and the items in each. Only the server knows that. */
+/** Shows the kits of a product system and the items in each kit. This information is only on the server. */
 import { html, type TemplateResult } from 'lit-html';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';
 import { isOnline } from '../../bl/connectivity.ts';

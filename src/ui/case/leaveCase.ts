@@ -1,4 +1,4 @@
-/** The ways out of a case, back to where it was opened. */
+/** Closes a case and returns to the page on which it was opened. */
 import { askOnLeaving } from '../../bl/case/deletedCases.ts';
 import { isCaseLocked } from '../../bl/case/lockedFields.ts';
 import { currentCase, hasUnsavedEntries, type OpenCase } from '../../bl/case/openCase.ts';
@@ -13,7 +13,7 @@ import { interruptedUsage } from '../../database/usage/interruptedUsage.ts';
 import { nameUnit } from '../../synchronization/usage/nameUnits.ts';
 
 export function closeCase(to: OpenCase['openedFrom']): void {
-  // The branch of the case can write dates in another way.
+  // Use the date format of the user's branch again, because the branch of the case may have another one.
   selectDateTimeFormats(app.customerSettings.isoDateTimeFormat);
   pageFramework.goToRight(to === 'calendar' ? '#caseCalendar' : '#caseView');
   const openCase = currentCase.get();
@@ -21,7 +21,10 @@ export function closeCase(to: OpenCase['openedFrom']): void {
   if (openCase) void tryCatch(() => askOnLeaving(openCase));
 }
 
-/** Used units that leaving the case does not take back any more; empty when there are none, or none can be changed. */
+/**
+ * Returns a message about changed units that were saved when the work was interrupted. Leaving the case does not undo
+ * these changes. Empty if there are none.
+ */
 async function tellInterrupted(openCase: OpenCase): Promise<string> {
   if (isCaseLocked(openCase)) return '';
   const { userId, id } = openCase;
@@ -33,8 +36,8 @@ async function tellInterrupted(openCase: OpenCase): Promise<string> {
 }
 
 /**
- * What was entered since the case was opened, or stored, is lost; what waited to be sent before goes on waiting. False
- * when the user would rather stay.
+ * Asks the user whether to discard the unsaved changes, and discards them. Changes that were saved before are still
+ * sent. Returns false if the user stays in the case.
  */
 export async function giveUpChanges(openCase: OpenCase): Promise<boolean> {
   const isAnyUnsaved = hasUnsavedEntries(openCase);
@@ -42,7 +45,7 @@ export async function giveUpChanges(openCase: OpenCase): Promise<boolean> {
   const texts = [isAnyUnsaved ? message('msgErrorPriceUpdateNotSaved') : '', interrupted].filter(Boolean);
   if (texts.length > 0 && !(await confirmDestruction(2087, texts.join('\n\n')))) return false;
   if (isAnyUnsaved) await revertCase(openCase);
-  // Whoever has read it and leaves has agreed.
+  // The user has read the message. Do not show it again.
   if (interrupted) await interruptedUsage.removeByCaseId(openCase.userId, openCase.id);
   return true;
 }

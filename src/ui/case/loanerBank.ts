@@ -1,4 +1,4 @@
-/** The product systems of a case, and which of them are asked of the loaner bank. A tap moves one to the other list. */
+/** The page on which the user requests product systems from the loaner bank. A tap moves a system to the other list. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import {
   askForSystem,
@@ -20,17 +20,17 @@ import { askForShipping } from './shipmentQuestions.ts';
 import { loanerBankPages, shippingRows } from './shippingRows.ts';
 
 interface LoanerBank extends ShippingLists {
-  /** What the request names. */
+  /** The product systems in the request. */
   readonly known: readonly Named[];
 }
 
-/** The request is left complete, or not at all. */
+/** Leaves the page. If shipping details are missing, the user must first add them or cancel the request. */
 async function back(openCase: OpenCase): Promise<void> {
   if (lacksShipping(openCase)) await askForShipping(openCase);
   else pageFramework.goBack();
 }
 
-/** The sign at its end says what a tap does. */
+/** Draws a product system. A tap adds it to the request ("+") or removes it ("−"). */
 function systemRow(openCase: OpenCase, { id, name }: Named, sign: '+' | '\u2212'): TemplateResult {
   const row = { id: `loanerBankSystem${id}`, name: html`<span>${name}</span>` };
   const move = sign === '+' ? askForSystem : dropSystem;

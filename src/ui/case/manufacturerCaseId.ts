@@ -1,11 +1,11 @@
-/** The manufacturer's own number of a case: that of the case itself, or another one. */
+/** The popup for the manufacturer's number of a case: the case number itself, or another number. */
 import { html } from 'lit-html';
 import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { label } from '../../core/labels.ts';
 import { markField, textField } from '../fields.ts';
 import { popup } from '../popup.ts';
 
-/** A company can call it as it likes. */
+/** Returns the name that the branch has given to this number, or the usual label. */
 export const manufacturerCaseIdName = ({ settings }: OpenCase): unknown =>
   settings.caseIdName || label('lbl_manuf_case_id');
 

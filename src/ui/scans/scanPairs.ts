@@ -55,15 +55,22 @@ export function scanPairs<Subject>(
     return { ...texts, [field]: isLeft ? '' : first.text, typed: itemFields.filter((one) => one !== field) };
   }
 
+  /**
+   * Shows the text like a refusal, but plays the attention sound. After the refusal sound, users scan the box again, and
+   * the box would count twice.
+   */
+  function callAttention(text: string): void {
+    answer(text, 'refusal');
+    playBeside('audio/beep-warning.wav');
+  }
+
   const nameOf = (texts: ItemTexts) => nameImplant(texts, settings(), unknownItem);
 
   /** Its user hears that he is asked. What he scans meanwhile waits for its turn. */
   async function askAbout(entered: Subject, texts: ItemTexts): Promise<boolean> {
     const name = await nameOf(texts);
     if (!isShown(entered)) return false;
-    answer(name, 'refusal');
-    // Whoever hears a refusal scans the box again, and it would count twice.
-    playBeside('audio/beep-warning.wav');
+    callAttention(name);
     isAsking = true;
     const isOne = await isOnOneBox(name, true);
     isAsking = false;
@@ -86,11 +93,7 @@ export function scanPairs<Subject>(
       refuse(entered, aloneText(scan));
       onMissed?.();
     }
-    if (early && isShown(entered)) {
-      answer(earlyText(early), 'refusal');
-      // At the sound of a refusal the user would scan the whole box again, and it would count twice.
-      playBeside('audio/beep-warning.wav');
-    }
+    if (early && isShown(entered)) callAttention(earlyText(early));
     if (repeated) refuse(entered, twiceText(repeated));
     return implant && textsOf(implant);
   }

@@ -1,6 +1,6 @@
 /**
- * Finds out how far the bars of a line code reach. The readers only say where they have read one, and take equal codes
- * that lie near each other for one: to the eye, bars end where they end.
+ * Finds the corners of a barcode. ZBar and ZXing do not report how high the bars are, and report equal barcodes that
+ * lie close together as one. The ends of the bars show where each barcode ends.
  */
 import { type Brightness, type Corners, type Line, lengthOf, type Point } from './places.ts';
 
@@ -9,12 +9,12 @@ const add = (point: Point, direction: Point, length: number): Point => ({
   y: point.y + direction.y * length,
 });
 
-/** Less than this much alike, two lines do not go through the same bars. */
+/** Two lines cross the same bars if `compare` returns more than this. */
 const likeness = 0.6;
-/** So many lines may be spoilt by a scratch or a reflection. */
+/** How many unreadable lines are skipped, for example because of a scratch or a reflection. */
 const gap = 3;
 
-/** From -1 to 1, whatever the light. */
+/** Returns how similar two rows of brightness values are, from -1 to 1, regardless of the light. */
 function compare(one: Float32Array, other: Float32Array): number {
   let [sum, sumOther, squares, squaresOther, products] = [0, 0, 0, 0, 0];
   for (let index = 0; index < one.length; index++) {
@@ -30,7 +30,7 @@ function compare(one: Float32Array, other: Float32Array): number {
   return spread > 0 ? (products - (sum * sumOther) / length) / Math.sqrt(spread) : 0;
 }
 
-/** Follows the bars from a line that goes through them, to both ends. */
+/** Returns the corners of a barcode. `line` is a line across its bars. */
 export function followBars({ width, height, values }: Brightness, line: Line): Corners {
   const { from, to } = line;
   const length = lengthOf(line);
@@ -40,7 +40,9 @@ export function followBars({ width, height, values }: Brightness, line: Line): C
   const brightness = (x: number, y: number) =>
     x >= 0 && y >= 0 && x < width && y < height ? (values[y * width + x] as number) : 0;
 
-  /** Somewhat blurred, so that bars as thin as a pixel do not come and go from line to line. */
+  /**
+   * Returns the brightness along a line, slightly blurred. Otherwise, bars of one pixel would be missing in some lines.
+   */
   function sample(start: Point): Float32Array {
     const samples = new Float32Array(Math.floor(length));
     let [last, before] = [0, 0];
@@ -52,7 +54,7 @@ export function followBars({ width, height, values }: Brightness, line: Line): C
     return samples;
   }
 
-  // Some lines together, since the one that was read may lie on the very edge.
+  // Add up several lines, because the given line can lie at the very end of the bars.
   const bars = new Float32Array(Math.floor(length));
   for (const rows of [-4, -2, 0, 2, 4]) {
     sample(add(from, down, rows)).forEach((value, index) => {
@@ -60,7 +62,7 @@ export function followBars({ width, height, values }: Brightness, line: Line): C
     });
   }
 
-  /** The last place at which a line begins that goes through the same bars. */
+  /** Moves the line up (-1) or down (1) while it crosses the same bars. Returns the start of the last such line. */
   function follow(step: 1 | -1): Point {
     let last = from;
     let shift = 0;

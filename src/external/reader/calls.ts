@@ -1,11 +1,11 @@
-/** How a worker is asked for something, and how it answers. */
+/** Sends requests to a web worker, and returns its answers as promises. */
 
 type Answer = { readonly result: unknown } | { readonly message: string };
 
 export interface Calls {
-  /** One request at a time. What is in `given` moves to the worker. */
+  /** Wait for the answer before the next request. The objects in `given` are moved to the worker instead of copied. */
   ask<Result>(request: unknown, given?: Transferable[]): Promise<Result>;
-  /** What is being worked on then rejects. */
+  /** Stops the worker. The promise of a running request rejects. */
   close(): void;
 }
 
@@ -27,7 +27,7 @@ export function callWorker(worker: Worker): Calls {
   };
 }
 
-/** For the worker itself. */
+/** Called in the worker. Answers each request with the result of `work`. */
 export function answerCalls<Request>(work: (request: Request) => Promise<unknown>): void {
   const answer = async (request: Request): Promise<Answer> => {
     try {

@@ -1,4 +1,6 @@
-/** Brings together what both readers have found in all views of one picture. */
+/**
+ * Collects the barcodes of a picture. ZXing and ZBar read the picture at several sizes, so most are found repeatedly.
+ */
 import { hasCheckDigit } from '../gs1.ts';
 import { followBars } from './bars.ts';
 import { type Brightness, type Corners, isInside, type Line, lengthOf, middleOf } from './places.ts';
@@ -6,25 +8,25 @@ import { type Brightness, type Corners, isInside, type Line, lengthOf, middleOf 
 export interface FoundCode {
   readonly text: string;
   readonly kind: 'line' | 'matrix' | 'QR';
-  /** The barcode says so itself. Only one of the readers reports it, so it is no part of the text. */
+  /** True if the barcode is marked as GS1. The text does not show this, because only ZXing reports it. */
   readonly isGS1: boolean;
-  /** That reader says that it is not. */
+  /** True if ZXing has reported that the barcode is not marked as GS1. */
   readonly isPlain?: boolean;
-  /** In the straightened picture, whose long side had 2200 pixels before. */
+  /** The position in the picture. The picture of a sticker sheet is first scaled to 2200 pixels, and drawn straight. */
   readonly corners: Corners;
 }
 
-/** Where the text was read, by a reader that may take several equal codes for one. */
+/** A text, and the lines across the bars on which it was read. The lines can belong to several equal barcodes. */
 export interface LineReading {
   readonly text: string;
   readonly lines: readonly Line[];
   readonly isGS1?: boolean;
 }
 
-/** Of the GTIN with which a GS1 code begins. */
+/** True if the last digit of the GTIN is correct, or if the text does not begin with a GTIN. */
 const hasRightCheckDigit = (text: string): boolean => hasCheckDigit(/^01(\d{14})/.exec(text)?.[1] ?? '');
 
-/** Without the lines that lead from one of two equal codes to the other. */
+/** Removes lines of an unusual length, because they can reach from one barcode to another with the same text. */
 function ofUsualLength(lines: readonly Line[]): Line[] {
   const lengths = lines.map(lengthOf).sort((one, other) => one - other);
   const usual = lengths[Math.floor(lengths.length / 2)] ?? 0;
@@ -33,9 +35,9 @@ function ofUsualLength(lines: readonly Line[]): Line[] {
 
 export class Findings {
   readonly #matrices: FoundCode[] = [];
-  /** By text, then by who has read it at which size: a mistake is repeated on the same pixels. */
+  /** The lines of each text, by program and picture size. At the same size, a program repeats its mistakes. */
   readonly #readings = new Map<string, Map<string, Line[]>>();
-  /** Where a reader tells. */
+  /** True for texts that are marked as GS1. Texts that only ZBar has read are missing. */
   readonly #isGS1 = new Map<string, boolean>();
 
   addMatrix(code: FoundCode): void {
@@ -46,7 +48,7 @@ export class Findings {
     if (!isKnown) this.#matrices.push(code);
   }
 
-  /** `source` names the reader and the size of the picture. */
+  /** `source` is the name of the program and the size of the picture, for example "zbar whole". */
   addReading(source: string, { text, lines, isGS1 }: LineReading): void {
     if (isGS1 !== undefined) this.#isGS1.set(text, isGS1 || this.#isGS1.get(text) === true);
     const readings = this.#readings.get(text) ?? new Map<string, Line[]>();
@@ -57,19 +59,22 @@ export class Findings {
     return [...(this.#readings.get(text)?.values() ?? [])].flat();
   }
 
-  /** A single reading of a line code may be wrong, and would name another lot. */
+  /** True if two programs, or one program at two sizes, have read the text. Other texts can be misread. */
   #isCertain(text: string): boolean {
     return (this.#readings.get(text)?.size ?? 0) > 1 && hasRightCheckDigit(text);
   }
 
-  /** Places at which another look may help. Nothing when no code was found at all: they can be anywhere. */
+  /**
+   * Returns the places that should be read again, or undefined if no barcode is certain yet. In that case, the barcodes
+   * can be anywhere in the picture.
+   */
   doubtfulLines(): Line[] | undefined {
     const texts = [...this.#readings.keys()];
     if (this.#matrices.length === 0 && !texts.some((text) => this.#isCertain(text))) return undefined;
     return texts.filter((text) => !this.#isCertain(text)).flatMap((text) => this.#linesOf(text));
   }
 
-  /** Each code once, also where several have the same text. */
+  /** Returns the barcodes that are certain. Equal barcodes in different places are returned separately. */
   codes(picture: Brightness): FoundCode[] {
     const found = [...this.#matrices];
     for (const text of this.#readings.keys()) {

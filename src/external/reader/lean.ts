@@ -1,21 +1,21 @@
 import type { Brightness } from './places.ts';
 
-/** A weaker edge is but a grain of the picture. */
+/** Edges that are weaker than this are only noise in the picture. */
 const weakest = 100_000;
 
 /**
- * By how many degrees most edges in the picture lean, between -45 and 45. Those of a sheet's bars, squares and letters
- * outnumber all others.
+ * Returns by how many degrees a sticker sheet is rotated in the picture, from -45 to 45. This is the most frequent
+ * direction of all edges, because most edges belong to the barcodes and letters of the sheet.
  */
 export function leanOf({ width, height, values }: Brightness): number {
   const edges = new Float64Array(90);
   const change = (from: number, to: number) => (values[to] as number) - (values[from] as number);
-  // Every third line is enough.
+  // Every third row of pixels is enough.
   for (let y = 1; y < height - 1; y += 3) {
     for (let x = 1; x < width - 1; x++) {
       const place = y * width + x;
       const [above, below] = [place - width, place + width];
-      // These weights give thin bars their true direction; plain differences would turn them by several degrees.
+      // With these weights, the direction of thin bars is exact. Simple differences would be wrong by several degrees.
       const across =
         10 * change(place - 1, place + 1) + 3 * (change(above - 1, above + 1) + change(below - 1, below + 1));
       const down =

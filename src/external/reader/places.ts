@@ -1,16 +1,16 @@
-/** Where codes lie in a picture. Distances are in pixels, and y grows downwards. */
+/** A position in a picture, in pixels from the upper left corner. */
 export interface Point {
   readonly x: number;
   readonly y: number;
 }
 
-/** Across the bars of a code, in the direction in which it is read. */
+/** A line across the bars of a barcode. The text begins at `from`. */
 export interface Line {
   readonly from: Point;
   readonly to: Point;
 }
 
-/** Seen as the code is read: from left to right. */
+/** The corners of a barcode. If it is upside down, `topLeft` is at the lower right of the picture. */
 export interface Corners {
   readonly topLeft: Point;
   readonly topRight: Point;
@@ -18,7 +18,7 @@ export interface Corners {
   readonly bottomLeft: Point;
 }
 
-/** One byte for each pixel. */
+/** A grey picture with one byte for each pixel. */
 export interface Brightness {
   readonly width: number;
   readonly height: number;
@@ -32,7 +32,7 @@ export const middleOf = (from: Point, to: Point): Point => ({
   y: (from.y + to.y) / 2,
 });
 
-/** A place just above or below also counts, by a quarter of the height. */
+/** True if the point is inside the barcode, or less than a quarter of its height above or below it. */
 export function isInside({ x, y }: Point, { topLeft, topRight, bottomLeft }: Corners): boolean {
   const along = { x: topRight.x - topLeft.x, y: topRight.y - topLeft.y };
   const down = { x: bottomLeft.x - topLeft.x, y: bottomLeft.y - topLeft.y };
@@ -43,7 +43,7 @@ export function isInside({ x, y }: Point, { topLeft, topRight, bottomLeft }: Cor
   return across > 0 && across < 1 && depth > -0.25 && depth < 1.25;
 }
 
-/** Between codes that lie straight, as those of a straightened picture do. */
+/** Returns the distance between two barcodes whose edges are parallel to those of the picture. */
 export function gapBetween(one: Corners, other: Corners): number {
   const gapAlong = (axis: 'x' | 'y') => {
     const [first, second] = [one, other].map((corners) => Object.values(corners).map((point) => point[axis]));
@@ -55,7 +55,7 @@ export function gapBetween(one: Corners, other: Corners): number {
 
 export function toBrightness({ width, height, data }: ImageData): Brightness {
   const values = new Uint8Array(width * height);
-  // Green alone will do: a camera has twice as many sensors for it.
+  // Use only the green values, because a camera has twice as many sensors for green.
   for (let index = 0; index < values.length; index++) values[index] = data[index * 4 + 1] as number;
   return { width, height, values };
 }

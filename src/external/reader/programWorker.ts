@@ -1,4 +1,4 @@
-/** Has one of the two readers' programs look at a picture. */
+/** The web worker that runs one of the two reading programs: ZBar for grey pictures, or ZXing for coloured ones. */
 import { answerCalls } from './calls.ts';
 import type { Brightness } from './places.ts';
 import { readLines } from './zbar.ts';

@@ -1,6 +1,6 @@
 /**
- * Both readers' programs, each in a worker of its own: they look at a picture at the same time, while the next one is
- * drawn.
+ * Runs ZBar and ZXing, the two programs that read barcodes. Each has its own web worker, so that both read a picture at
+ * the same time, while the next picture is drawn.
  */
 import type { ReadResult } from 'zxing-wasm/reader';
 import { callWorker } from './calls.ts';
@@ -8,7 +8,7 @@ import type { LineReading } from './findings.ts';
 import type { Brightness } from './places.ts';
 import type { ProgramRequest } from './programWorker.ts';
 
-/** Of all three colours, as the reader of line codes would make it itself. */
+/** Converts a picture to grey with the same formula as ZBar. */
 function toGray({ width, height, data }: ImageData): Brightness {
   const values = new Uint8Array(width * height);
   for (let index = 0, place = 0; index < values.length; index++, place += 4) {
@@ -23,7 +23,10 @@ function openProgram() {
   return <Result>(request: ProgramRequest, buffer: ArrayBuffer) => ask<Result>(request, [buffer]);
 }
 
-/** What they find in one picture. Its pixels are gone afterwards: a phone has no memory for copies. */
+/**
+ * Returns what both programs find in a picture. The caller cannot use the pixels afterwards, because they are moved to
+ * the workers. A phone has too little memory for copies.
+ */
 export type ReadWithBoth = (pixels: ImageData) => Promise<[LineReading[], ReadResult[]]>;
 
 export function openPrograms(): ReadWithBoth {
@@ -33,7 +36,7 @@ export function openPrograms(): ReadWithBoth {
     const { width, height, data } = pixels;
     return Promise.all([
       askForLines<LineReading[]>({ gray }, gray.values.buffer),
-      // Sent as a whole, it would be copied.
+      // Pass single fields, because a whole `ImageData` object would be copied instead of moved.
       askForAll<ReadResult[]>({ width, height, data }, data.buffer),
     ]);
   };

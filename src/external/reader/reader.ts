@@ -1,6 +1,6 @@
 /**
- * The page's side of the barcode reader, which works in a worker: a picture takes it seconds. Worker and programs are
- * loaded when a reader is opened; once it is closed, the memory that they took is free again.
+ * Reads barcodes from pictures in a web worker, because a picture can take seconds and would block the page. Close the
+ * reader after use to free its memory.
  */
 import { callWorker } from './calls.ts';
 import type { FoundCode } from './findings.ts';
@@ -9,20 +9,20 @@ import type { TileScales } from './sheet.ts';
 export type ReaderRequest =
   { readonly frame: ImageBitmap } | { readonly picture: Blob; readonly scales: TileScales };
 
-/** What is in sight, in the pixels of the camera. */
+/** The barcodes in a picture of the camera. All values are in pixels. */
 export interface Picture {
   readonly width: number;
   readonly height: number;
   readonly codes: readonly FoundCode[];
 }
 
-/** Takes one picture at a time. */
+/** Reads one picture at a time. Wait for the result before you pass the next picture. */
 interface Reader {
-  /** One frame of a film. */
+  /** Reads a picture of the live camera. */
   readFrame(frame: ImageBitmap): Promise<Picture>;
-  /** All barcodes of a sheet of stickers, after ten seconds at the latest. */
+  /** Returns all barcodes of a sticker sheet, after about ten seconds at most. */
   readSheet(picture: Blob, scales: TileScales): Promise<readonly FoundCode[]>;
-  /** What is being read then rejects. */
+  /** Stops the worker. If a picture is being read, its promise rejects. */
   close(): void;
 }
 

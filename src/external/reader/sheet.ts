@@ -1,7 +1,7 @@
 /**
- * Reads all barcodes of a sheet of stickers from one picture of it. The readers look along the edges of a picture, so a
- * sheet that leans is drawn straight first. Both go through the whole of it at two sizes; what they leave in doubt is
- * looked at once more in small tiles.
+ * Reads all barcodes of a sticker sheet from one picture. ZBar and ZXing only find barcodes that are parallel to the
+ * edges of the picture, so the sheet is first drawn straight. Both programs then read the whole picture at two sizes.
+ * Uncertain barcodes are read again in small parts of the picture, called tiles.
  */
 import { Findings, type FoundCode } from './findings.ts';
 import { leanOf } from './lean.ts';
@@ -10,34 +10,34 @@ import { openPrograms, type ReadWithBoth } from './programs.ts';
 import { createSurface } from './surface.ts';
 import { toFound } from './zxing.ts';
 
-/** How large the tiles are drawn, from the first scale to the last. */
+/** The scales at which small parts of the picture are read. The user can change them. */
 export interface TileScales {
   readonly from: number;
   readonly to: number;
   readonly step: number;
 }
 
-/** Of the picture in which places are measured. */
+/** The longer side of the picture in pixels, after scaling. All positions refer to this size. */
 const longSide = 2200;
-/** For small print. */
+/** The larger scale for the second reading, which finds small barcodes. */
 const finer = 3000 / longSide;
 const tile = { width: 700, height: 400 };
-/** In milliseconds. What was found until then counts. */
+/** In milliseconds. After this time, the barcodes found so far are returned. */
 const timeOut = 10_000;
 
 interface View {
   readonly pixels: ImageData;
-  /** From the view to the picture in which places are measured. */
+  /** Converts a position in `pixels` to the position in the whole picture. */
   readonly place: (point: Point) => Point;
 }
 
-/** Draws parts of the picture, all on one surface: a phone has no memory for more. */
+/** Draws parts of the picture, all on one canvas, because a phone has too little memory for several. */
 function createDrawing(picture: ImageBitmap) {
   const surface = createSurface();
   const scale = longSide / Math.max(picture.width, picture.height);
   const [width, height] = [picture.width * scale, picture.height * scale];
 
-  /** The size of the picture that is turned back by `lean` degrees. */
+  /** Returns the size of the picture after it was rotated by `lean` degrees. */
   function straightSize(lean: number) {
     const [cos, sin] = [Math.cos, Math.sin].map((of) => Math.abs(of((lean * Math.PI) / 180))) as [
       number,
@@ -49,7 +49,7 @@ function createDrawing(picture: ImageBitmap) {
   function draw(lean: number, zoom: number, part = { x: 0, y: 0, ...straightSize(lean) }): View {
     const whole = straightSize(lean);
     const size = { width: Math.ceil(part.width * zoom), height: Math.ceil(part.height * zoom) };
-    // Also clears it.
+    // Setting the size also clears the canvas.
     Object.assign(surface.canvas, size);
     surface.scale(zoom, zoom);
     surface.translate(whole.width / 2 - part.x, whole.height / 2 - part.y);
@@ -63,7 +63,10 @@ function createDrawing(picture: ImageBitmap) {
   return { draw, straightSize };
 }
 
-/** `size` tells apart the pictures in which a reader may make another mistake. */
+/**
+ * Reads the view with both programs, and adds the results to the findings. `size` is stored too, because a program
+ * repeats its mistakes at the same size.
+ */
 async function read(
   { pixels, place }: View,
   size: 'whole' | 'finer',
@@ -90,7 +93,7 @@ async function read(
   }
 }
 
-/** They overlap by half, so that every code lies whole in one of them. */
+/** Neighbouring tiles overlap by half, so that each barcode is complete in one of them. */
 function* tiles({ width, height }: { width: number; height: number }, { from, to, step }: TileScales) {
   for (let index = 0; ; index++) {
     const scale = Math.round((from + index * step) * 10) / 10;
@@ -106,7 +109,7 @@ export async function readSheet(file: Blob, scales: TileScales): Promise<FoundCo
   const end = performance.now() + timeOut;
   const isOver = () => performance.now() > end;
   const readWithBoth = openPrograms();
-  // Nothing to be read yet: this has the programs loaded while the browser decodes the picture.
+  // Let both programs read an empty picture, so that they are loaded while the browser decodes the real one.
   const [picture] = await Promise.all([createImageBitmap(file), readWithBoth(new ImageData(50, 50))]);
   const { draw, straightSize } = createDrawing(picture);
   const lean = leanOf(toBrightness(draw(0, 1).pixels));
@@ -115,7 +118,7 @@ export async function readSheet(file: Blob, scales: TileScales): Promise<FoundCo
   const whole = draw(lean, 1);
   const brightness = toBrightness(whole.pixels);
   const reading = look(whole, 'whole');
-  // The programs are at work on the first picture meanwhile.
+  // Draw the next view while the programs read the first one.
   const next = draw(lean, finer);
   await reading;
   if (!isOver()) await look(next, 'finer');

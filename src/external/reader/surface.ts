@@ -1,4 +1,4 @@
-/** To draw on for the readers. Used again and again: what a new one takes, the browser gives back late. */
+/** Creates a canvas for pictures. Use it for all pictures, because browsers free the memory of old canvases late. */
 export function createSurface(): OffscreenCanvasRenderingContext2D {
   const surface = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true });
   if (!surface) throw new Error('There is no surface to draw on.');

@@ -1,4 +1,4 @@
-/** Reads pictures beside the page, one after another. */
+/** The web worker that reads pictures for the page, one after another. */
 import { answerCalls } from './calls.ts';
 import type { Point } from './places.ts';
 import type { Picture, ReaderRequest } from './reader.ts';
@@ -9,15 +9,15 @@ import { readPixels, toFound } from './zxing.ts';
 const surface = createSurface();
 
 /**
- * The longer side of every other picture. Long barcodes have bars that only the whole picture shows; in dim light some
- * others are read only in a smaller one, which also takes half the time.
+ * The longer side of every second picture, in pixels. The thin bars of long barcodes are only visible at full size. In
+ * dim light, some barcodes can only be read in a smaller picture, which also takes half the time.
  */
 const smallerSide = 1280;
 let isSmaller = false;
 
 function pixelsOf(frame: ImageBitmap, scale: number): ImageData {
   const { width, height } = frame;
-  // Also clears it, so only for a camera that has been turned.
+  // Setting the size also clears the canvas, so only do this if the size has changed.
   if (surface.canvas.width !== width || surface.canvas.height !== height) {
     Object.assign(surface.canvas, { width, height });
   }

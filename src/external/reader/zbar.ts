@@ -1,4 +1,6 @@
-/** The second reader of line codes. Under a licence of its own, so its program stays a file of its own. */
+/**
+ * Uses ZBar to read barcodes that consist of bars. Its licence differs from the app's, so it must stay a separate file.
+ */
 import {
   scanGrayBuffer,
   setModuleArgs,
@@ -28,9 +30,8 @@ const isBackwards = (orientation: ZBarOrientation) =>
   orientation === ZBarOrientation.ZBAR_ORIENT_DOWN || orientation === ZBarOrientation.ZBAR_ORIENT_LEFT;
 
 /**
- * It goes through the picture line by line, there and back, and notes the end at which it leaves a code: the far one on
- * even lines, the near one on odd lines. So the ends from two neighbouring lines are those of one code, also where
- * several have the same text.
+ * Returns the lines across the barcodes. ZBar reads one row of a picture forwards and the next one backwards, and
+ * reports where it leaves a barcode. So the points of two neighbouring rows are the two ends of one barcode.
  */
 function linesOf(ends: readonly Point[], orientation: ZBarOrientation): Line[] {
   const isLevel =

@@ -1,15 +1,15 @@
-/** The reader that works on frames of the camera and on whole pictures alike. Its program is a file of the app. */
+/** Reads barcodes of all types with ZXing, from the live camera and from pictures of sticker sheets. */
 import { prepareZXingModule, type ReaderOptions, type ReadResult, readBarcodes } from 'zxing-wasm/reader';
 import program from 'zxing-wasm/reader/zxing_reader.wasm?url';
 import type { FoundCode } from './findings.ts';
 import type { Point } from './places.ts';
 
-// Left to itself, it would fetch the program from a public host.
+// By default, ZXing downloads its program from a public server. Load it from the app's own files instead.
 prepareZXingModule({ overrides: { locateFile: () => program } });
 
 const options: ReaderOptions = {
   formats: ['Code128', 'Code39Std', 'Code93', 'DataMatrix', 'QRCode'],
-  // Any other text lacks the separators between the fields of GS1.
+  // Other modes remove the separators between GS1 fields.
   textMode: 'Plain',
   tryInvert: false,
 };
@@ -17,7 +17,7 @@ const options: ReaderOptions = {
 export const readPixels = (pixels: ImageData, more?: ReaderOptions): Promise<ReadResult[]> =>
   readBarcodes(pixels, { ...options, ...more });
 
-/** Where it lies is for the caller to say, who knows from which part of a picture it comes. */
+/** Converts a result of ZXing. `place` converts the positions if only a part of the picture was read. */
 export function toFound(
   { text, symbology, contentType, position }: ReadResult,
   place: (point: Point) => Point,

@@ -1,4 +1,7 @@
-/** What scanned or typed barcodes say of an item: GS1 where the branch accepts it, HIBC, or a plain text. */
+/**
+ * Reads the catalog number, the lot and the expiry date of an item from scanned or typed texts. A text can be a GS1
+ * barcode, if the branch accepts GS1, an HIBC barcode, or plain, such as "VPK-F03".
+ */
 import { groupSeparator } from '../core/inputFilters.ts';
 import {
   findGTIN,
@@ -19,15 +22,15 @@ import {
   parseCombined,
 } from './hibc.ts';
 
-/** The lists and the switch are those of the case's branch, the parse method is the user's choice. */
+/** The settings for reading barcodes. The user chooses `modification`, and the branch determines the others. */
 export interface ScanSettings extends Gs1Lists {
   readonly useSerialNumberAsLotCode: boolean;
   readonly modification: Modification;
 }
 
-/** One scan. Lot and expiry date (YYMMDD) are empty where the barcode has none. */
+/** The content of one barcode. `lot` and `expirationDate` (YYMMDD) are empty if the barcode does not contain them. */
 type Scan =
-  /** The catalog number is still to be looked up. */
+  /** An item with a GTIN, its worldwide number. The catalog number must be looked up. */
   | { readonly kind: 'GTIN'; readonly gtin: string; readonly lot: string; readonly expirationDate: string }
   | {
       readonly kind: 'catalog';
@@ -35,26 +38,29 @@ type Scan =
       readonly lot: string;
       readonly expirationDate: string;
     }
-  /** The whole item in one HIBC barcode: no second scan follows, even if it has no lot. */
+  /** An HIBC barcode with the catalog number and the lot. The user scans no second barcode, even if `lot` is empty. */
   | { readonly kind: 'combined'; readonly catalog: string; readonly lot: string }
-  /** The second barcode of an item. */
+  /** The second barcode of a label, which contains the lot but not the item. */
   | { readonly kind: 'lot'; readonly lot: string; readonly expirationDate: string }
-  /** An item with a field that the branch does not accept. It has to be typed. */
+  /** An item with a field that cannot be read, or that the branch does not accept. The user must type this item. */
   | { readonly kind: 'unreadable'; readonly gtin: string }
-  /** Any other GS1 barcode, such as one with a date or a quantity alone. */
+  /** Any other GS1 barcode, for example with only an expiry date. */
   | { readonly kind: 'other'; readonly expirationDate: string }
-  /** A number or a lot, as it stands on the label. Only its place tells which. */
+  /** A plain text. Only its position on the label shows whether it is a catalog number or a lot. */
   | { readonly kind: 'text' };
 
-/** What stands in the fields for number and lot, or what was scanned first and second. */
+/** The texts in the fields for the catalog number and the lot, or the first and the second scan of an item. */
 export interface ItemTexts {
   readonly catalog: string;
   readonly lot: string;
-  /** The texts that nobody scanned. A number can begin with "240", a lot with "10" or "21", as a field of GS1 does. */
+  /**
+   * The fields with typed texts. A typed lot "1021" is kept. A scanned "1021" can be the lot "21", which GS1 marks with
+   * "10".
+   */
   readonly typed?: readonly ('catalog' | 'lot')[];
 }
 
-/** The GTIN is empty where the catalog number is known, and the other way round. */
+/** The item has a GTIN or a catalog number, but not both. Both are empty if the texts name no item. */
 interface ReadItem {
   readonly gtin: string;
   readonly catalog: string;
@@ -64,23 +70,29 @@ interface ReadItem {
 
 const isHIBC = (text: string) => isItemBarcode(text) || isLotBarcode(text) || isCombined(text);
 
-/** Blanks at the end of an HIBC barcode stay: its check character can be one, and is taken off by its place. */
+/** Removes the blanks around a text. The last character of an HIBC barcode is kept, because it can be a blank. */
 function withoutMargins(text: string): string {
   const plain = text.trim();
   return isHIBC(plain) ? text.trimStart().replace(/[^\S ]+$/, '') : plain;
 }
 
-/** Some scanners say first which kind of barcode it is: "]C1", "]d2". */
+/** Removes the sign for the type of the barcode, such as "]C1", which some scanners type before the text. */
 const withoutSymbology = (text: string) => withoutMargins(text.trimStart().replace(symbologySign, ''));
 
-/** For what is not GS1: a control character must not get into a stored number. */
+/** Removes the control characters that separate GS1 fields. They must not be stored in a catalog number or a lot. */
 export const withoutSeparators = (text: string) => withoutSymbology(text.replaceAll(groupSeparator, ''));
 
-/** With a GTIN or more than one field: no number or lot looks like that by chance. The field 22 is also read as two others. */
+/**
+ * True if the text contains a GTIN or several GS1 fields. No catalog number or lot looks like that by chance. Field 22
+ * counts as three fields, because its date and its lot are also stored as fields 17 and 10.
+ */
 const isManyFields = (elements: Gs1Elements) =>
   elements.has('01') || elements.size > (elements.has('22') ? 3 : 1);
 
-/** Some makers print GS1 in barcodes that do not say so. */
+/**
+ * Returns undefined if the text is not GS1. Some makers print GS1 in barcodes that are not marked as GS1. Such a text
+ * is accepted only if it contains several fields.
+ */
 function readGS1(text: string, settings: ScanSettings): Gs1Elements | undefined {
   const elements = splitGS1(withoutSymbology(text), settings);
   return elements && hasOtherSign(text) && !isManyFields(elements) ? undefined : elements;
@@ -92,9 +104,9 @@ function lotOf(elements: Gs1Elements | undefined, { useSerialNumberAsLotCode }: 
   return (useSerialNumberAsLotCode && elements?.get('21')) || elements?.get('10') || '';
 }
 
-/** The barcode says so, or looks like nothing else. */
+/** True if the barcode is marked as GS1, or if its text cannot be anything else. */
 function isSurelyGS1(text: string, settings: ScanSettings): boolean {
-  // Also with a field that the branch does not accept, such as a quantity: its digits are no number and no lot.
+  // This is also true for a barcode with only a quantity, whose digits must not be taken for a lot.
   if (hasGS1Sign(text)) return !isGS1Off(settings);
   if (gtinOf(text, settings)) return true;
   const elements = readGS1(text, settings);
@@ -106,7 +118,7 @@ export type BarcodeKind = 'GS1' | 'HIBC' | 'plain';
 export const kindOf = (text: string, settings: ScanSettings): BarcodeKind =>
   isHIBC(withoutSeparators(text)) ? 'HIBC' : isSurelyGS1(text, settings) ? 'GS1' : 'plain';
 
-/** No text that somebody types, or that a barcode holds as it stands on the label. */
+/** True for GS1 and HIBC barcodes, and false for plain texts such as "VPK-F03". */
 export const isBarcode = (text: string, settings: ScanSettings): boolean =>
   kindOf(text, settings) !== 'plain';
 
@@ -126,7 +138,7 @@ export function readScan(text: string, settings: ScanSettings): Scan {
   return ownLot ? { kind: 'lot', lot: ownLot, expirationDate } : { kind: 'other', expirationDate };
 }
 
-/** The lot in a scan that follows the GTIN of its item. */
+/** Returns the lot from the second barcode of an item. A plain text is the lot itself. */
 export function readLot(text: string, settings: ScanSettings): string {
   const lot = lotOf(readGS1(text, settings), settings);
   if (lot || isSurelyGS1(text, settings)) return lot;
@@ -134,8 +146,8 @@ export function readLot(text: string, settings: ScanSettings): string {
 }
 
 /**
- * The item in the texts of a catalog field and a lot field, both scanned. Not for a catalog number that comes from the
- * catalog: one that begins with the digits of a GS1 field would lose them.
+ * Returns the catalog number and the lot from two scanned texts. Do not pass a number from the catalog: "240115" would
+ * become "115", because GS1 marks a catalog number with "240".
  */
 export function parseAllBarcodes(
   catalogText: string,
@@ -153,13 +165,13 @@ export function parseAllBarcodes(
   return [parseBarCode(catalog, modification), parseBarCode(withoutSeparators(lotText), modification)];
 }
 
-/** YYMMDD, where day 00 is the last of the month. */
+/** True for a date in the form YYMMDD. Day 00 means the last day of the month. */
 function isDate(text: string): boolean {
   const [year = 0, month = 0, day = 0] = (text.match(/\d\d/g) ?? []).map(Number);
   return month > 0 && month < 13 && day <= new Date(Date.UTC(2000 + year, month, 0)).getUTCDate();
 }
 
-/** Then it was misread: a blurred barcode can pass for another one. */
+/** True if a date in the barcode does not exist, such as February 30. The camera has then misread a blurred barcode. */
 export function hasImpossibleDate(text: string, settings: ScanSettings): boolean {
   const elements = readGS1(text, settings);
   return ['11', '17'].some((field) => !isDate(elements?.get(field) ?? '000100'));
@@ -167,17 +179,23 @@ export function hasImpossibleDate(text: string, settings: ScanSettings): boolean
 
 const expirationOf = (scan: Scan) => ('expirationDate' in scan ? scan.expirationDate : '');
 
-/** Whether a scan says which item it is, so that it cannot be the lot of the one before. A lot can be "240115". */
+/**
+ * True if the barcode names an item, and so is not the lot of the previous item. False for plain texts, which can be
+ * lots.
+ */
 export function namesItem(text: string, settings: ScanSettings): boolean {
   const { kind } = readScan(text, settings);
   return isBarcode(text, settings) && kind !== 'lot' && kind !== 'other';
 }
 
-/** A GS1 barcode with a catalog number and no GTIN. It may be all that the label says of the item. */
+/** True for a GS1 barcode with a catalog number and no GTIN. Some labels have no other barcode. */
 export const isMakersNumber = (text: string, settings: ScanSettings): boolean =>
   isSurelyGS1(text, settings) && readScan(text, settings).kind === 'catalog';
 
-/** What tells one label from another. A GTIN also stands in for the catalog number, which may be in another barcode. */
+/**
+ * Returns the fields by which labels are compared. `number` is empty if there is a GTIN, because `splitGS1` can have
+ * copied the GTIN into it.
+ */
 function saidBy(text: string, settings: ScanSettings): ReadonlyMap<string, unknown> {
   const elements = isSurelyGS1(text, settings) ? readGS1(text, settings) : undefined;
   const gtin = gtinOf(text, settings);
@@ -187,25 +205,25 @@ function saidBy(text: string, settings: ScanSettings): ReadonlyMap<string, unkno
     number: gtin ? '' : elements?.get('240'),
     lot: elements?.get('10'),
     serial: elements?.get('21'),
-    // The two kinds of barcodes can write the same in different ways.
+    // HIBC and GS1 can write a number differently, for example without dashes, so HIBC has its own fields.
     hibcNumber: 'catalog' in maker && maker.catalog,
     hibcLot: 'lot' in maker && maker.lot,
   };
   return new Map(Object.entries(said).filter(([, value]) => value));
 }
 
-/** What a barcode tells its label by. Equal labels have barcodes with equal fields. */
+/** Returns the names of the fields in a barcode, such as "gtin,lot". Barcodes of equal labels have equal fields. */
 export const fieldsOf = (text: string, settings: ScanSettings): string =>
   [...saidBy(text, settings).keys()].join();
 
-/** Whether the branch takes the serial number in the second barcode for the lot, although the first has a lot too. */
+/** True if the branch uses serial numbers as lots, and only the barcode `other` contains the serial number. */
 export function hasBetterLot(one: string, other: string, settings: ScanSettings): boolean {
   const said = saidBy(one, settings);
   const isByLot = said.has('lot') && !said.has('serial');
   return settings.useSerialNumberAsLotCode && isByLot && saidBy(other, settings).has('serial');
 }
 
-/** Whether two barcodes cannot be of one item: they differ in what both of them say. */
+/** True if the barcodes contain the same field with different values, so that they cannot be on the same label. */
 export function areOfTwoItems(one: string, other: string, settings: ScanSettings): boolean {
   const said = saidBy(other, settings);
   return [...saidBy(one, settings)].some(([field, value]) => (said.get(field) ?? value) !== value);
@@ -213,12 +231,12 @@ export function areOfTwoItems(one: string, other: string, settings: ScanSettings
 
 export function readItem({ catalog, lot: second, typed = [] }: ItemTexts, settings: ScanSettings): ReadItem {
   const first = readScan(catalog, settings);
-  // Who prints the GTIN in a barcode that does not say that it is GS1 prints the lot in such a one too.
+  // If the GTIN is in a barcode that is not marked as GS1, the lot is too. Remove the sign to read the lot as GS1.
   const lot = hasOtherSign(catalog) && gtinOf(catalog, settings) ? withoutSymbology(second) : second;
   const expirationDate = expirationOf(readScan(lot, settings)) || expirationOf(first);
   const isTypedLot = typed.includes('lot');
   const isBehindGS1 = isSurelyGS1(catalog, settings) && !isTypedLot;
-  // Only behind a GS1 barcode, or as one itself, is a lot like "1021" taken apart.
+  // After a GS1 barcode, "1021" is the lot "21", because GS1 marks a lot with "10". Otherwise, "1021" is the lot.
   const isSure = isBarcode(lot, settings) || isBehindGS1;
   const ownLot = isSure ? readLot(lot, settings) : withoutSeparators(lot);
   if (first.kind === 'GTIN')

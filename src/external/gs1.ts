@@ -1,38 +1,41 @@
-/** Splits the text of a GS1 barcode into its elements: an application identifier (AI), and the data behind it. */
+/**
+ * Splits the text of a GS1 barcode into its fields. Each field begins with an application identifier (AI), which shows
+ * what the field contains. For example, "10L7" is the lot "L7".
+ */
 import { groupSeparator } from '../core/inputFilters.ts';
 
-/** The AIs that a branch accepts, as its settings hold them. Null in one of the lists, or nothing in both, turns GS1 off. */
+/** The AIs that a branch accepts. GS1 is off if one of the lists is null, or if both are empty. */
 export interface Gs1Lists {
   readonly gs1AI2s: string | number | null;
   readonly gs1AI3s: string | number | null;
 }
 
 /**
- * The data by AI: "01" GTIN, "10" lot, "17" expiry date (YYMMDD, where day 00 is the last of the month), "21" serial
- * number, "240" catalog number.
+ * The data of the fields by AI: "01" GTIN (the worldwide number of an item), "10" lot, "17" expiry date (YYMMDD, where
+ * day 00 is the last day of the month), "21" serial number, "240" catalog number.
  */
 export type Gs1Elements = ReadonlyMap<string, string>;
 
-/** A barcode can say itself that it is GS1. Scanners that name the kind of a barcode then begin with one of these. */
+/** The signs that some scanners type before the text of a GS1 barcode. */
 const gs1Signs = /^\s*\](?:C1|d2|Q3|e0)/;
 export const hasGS1Sign = (text: string): boolean => gs1Signs.test(text);
 
-/** "]C0", "]A0": a number or a lot as it stands on the label, though it may begin like a field of GS1. */
+/** The sign for any type of barcode. After "]C0" or "]A0", the text is plain, even if it begins like a GS1 field. */
 export const symbologySign = /^\s*\][A-Za-z][A-Za-z\d]/;
 export const hasOtherSign = (text: string): boolean => symbologySign.test(text) && !hasGS1Sign(text);
 
-/** What a camera has read, as such a scanner would type it. */
+/** Adds the sign that a hand scanner would type before the text. */
 export const withGS1Sign = (text: string): string => `]C1${text}`;
 export const withOtherSign = (text: string): string => `]C0${text}`;
 
-/** Either ends data of variable length: scanners can be set to type a "|" for the separator. */
+/** The end of a field without a fixed length. Some scanners type "|" instead of the GS1 separator. */
 const fieldEnd = `[|${groupSeparator}]`;
 const betweenFields = new RegExp(`^(?:${fieldEnd}|[\\r\\n])+`);
-/** Some scanners also begin with the character, though it ends nothing there. */
+/** Separators and line breaks that some scanners type before the first field. */
 const beforeFirst = new RegExp(`^[\\r\\n${groupSeparator}]+`);
 
 const digits = (length: number) => new RegExp(`^\\d{${length}}`);
-/** Of the characters that GS1 allows. The end of a line ends them too, so that two scans can stand in one text. */
+/** Matches characters that GS1 allows. A line break also ends the field, because a text can contain two scans. */
 const upTo = (length: number) => new RegExp(`^[!"%-?A-Z_a-z]{1,${length}}(?=${fieldEnd}|\\r*(?:\\n|$))`);
 
 const companyInternal = ['91', '92', '93', '94', '95', '96', '97', '98', '99'];
@@ -49,7 +52,10 @@ const aiDefs: ReadonlyMap<string, RegExp> = new Map([
   ['241', upTo(30)],
 ]);
 
-/** The separators of the lists are the server's own, so an AI is listed when its digits stand anywhere in the text. */
+/**
+ * Returns the AI at the beginning of the text if the branch accepts it. The lists are searched as plain texts, because
+ * the server can separate their AIs in different ways.
+ */
 function findNextAI(text: string, { gs1AI2s, gs1AI3s }: Gs1Lists): string | undefined {
   const listed = (length: number, list: unknown) =>
     text.length >= length && `${list}`.includes(text.slice(0, length));
@@ -57,7 +63,7 @@ function findNextAI(text: string, { gs1AI2s, gs1AI3s }: Gs1Lists): string | unde
   return listed(3, gs1AI3s) ? text.slice(0, 3) : undefined;
 }
 
-/** Month, year, lot and one more character in one field: read as the expiry date and the lot that it stands for. */
+/** Reads field 22, which contains the month, the year, the lot and one more character, as fields 17 and 10. */
 function parseAI22Content(data: string, lists: Gs1Lists): Gs1Elements | undefined {
   const [, month, year, lot] = /^(0[1-9]|1[0-2])(\d\d)(.+).$/.exec(data) ?? [];
   return lot ? splitGS1(`17${year}${month}0010${lot}`, lists) : undefined;
@@ -66,7 +72,7 @@ function parseAI22Content(data: string, lists: Gs1Lists): Gs1Elements | undefine
 export const isGS1Off = ({ gs1AI2s, gs1AI3s }: Gs1Lists): boolean =>
   gs1AI2s === null || gs1AI3s === null || `${gs1AI2s}${gs1AI3s}` === '';
 
-/** The elements up to the first that cannot be read, or that the branch does not accept. */
+/** Reads the fields up to the first one that is unreadable or that the branch does not accept. */
 function readElements(text: string, lists: Gs1Lists): { elements: Map<string, string>; isWhole: boolean } {
   const elements = new Map<string, string>();
   if (isGS1Off(lists)) return { elements, isWhole: false };
@@ -87,8 +93,8 @@ function readElements(text: string, lists: Gs1Lists): { elements: Map<string, st
 }
 
 /**
- * Nothing when any part of the text is not GS1: a half-read scan would name another item. A GTIN also stands in for
- * a missing catalog number.
+ * Returns undefined if any part of the text is unreadable, because the rest could name another item. If there is no
+ * catalog number, the GTIN is used as field 240.
  */
 export function splitGS1(text: string, lists: Gs1Lists): Gs1Elements | undefined {
   const { elements, isWhole } = readElements(text, lists);
@@ -98,12 +104,15 @@ export function splitGS1(text: string, lists: Gs1Lists): Gs1Elements | undefined
   return elements;
 }
 
-/** A blurred barcode can pass for another one, but hardly with the right last digit. An empty text has none that is wrong. */
+/**
+ * True if the last digit of the GTIN is correct, or if the text is empty. A wrong digit means that the camera has
+ * misread a blurred barcode.
+ */
 export function hasCheckDigit(gtin: string): boolean {
   const sum = [...gtin].reduce((total, digit, index) => total + Number(digit) * (index % 2 ? 1 : 3), 0);
   return sum % 10 === 0;
 }
 
-/** Also of a barcode that cannot be read as a whole. It tells the user which one that is, and is never entered. */
+/** Returns the GTIN even if another field is unreadable. A message can then tell the user which barcode is meant. */
 export const findGTIN = (text: string, lists: Gs1Lists): string | undefined =>
   readElements(text, lists).elements.get('01');

@@ -1,27 +1,33 @@
 /**
- * Reads the catalog number and the lot from HIBC barcodes. They begin with "+" and end with a check character, and
- * with a link character before it where they carry a lot; neither is compared. Both can be a blank.
+ * Reads the catalog number and the lot from HIBC barcodes, which are only used on medical products. They begin with "+"
+ * and end with a check character. A barcode with a lot also has a link character before the check character. Both
+ * characters can be blanks, and are removed without being checked.
  *
- * A unit is known by the lot that these rules give: a changed rule would part it from what is recorded already.
- * Positions are cut with `substring`, which gives a short text where a barcode is too short for its form.
+ * Do not change how a lot is read. The app recognises a recorded unit by its lot, and would take the unit for another
+ * one.
+ *
+ * Use `substring` instead of `slice`, which returns an empty text if a barcode is too short for its format.
  */
 
-/** How the lot of a "+$" barcode is read: 0 is "Default", 1 "Modification 001", for labels with a date before the lot. */
+/**
+ * How the lot is read from barcodes that begin with "+$". 0 is the option "Default". 1 is the option "Modification
+ * 001", for labels with a date before the lot.
+ */
 export type Modification = 0 | 1;
 
-/** Code 39 shows its start and stop characters. */
+/** Removes the "*" at both ends, which marks the start and the end of a Code 39 barcode. */
 const withoutStars = (text: string) => (/^\*.*\*$/s.test(text) ? text.slice(1, -1) : text);
 
 const withoutEnd = (text: string, start: number) => text.substring(start, text.length - 2);
 
-/** The length of the quantity, which "8" and "9" announce. */
+/** The length of the quantity by its first character. With any other first character, there is no quantity. */
 const quantityLengths: Readonly<Record<string, number>> = { 8: 3, 9: 6 };
-/** The length of the date by its first character; without one of these it is a month and a year. */
+/** The length of the date by its first character. With any other first character, the date has four digits (MMYY). */
 const dateLengths: Readonly<Record<string, number>> = { 2: 7, 3: 7, 4: 9, 5: 6, 6: 8, 7: 1 };
 
-/** "+$$", a quantity or none, a date or none, the lot. */
+/** Returns the lot after "+$$". A quantity and a date can be in front of the lot. */
 function parseTwoDollar(text: string): string {
-  // Here the link and the check character stay with the lot, unless they are blanks at its end.
+  // Here, the link character and the check character stay in the lot, unless they are blanks.
   if (text.startsWith('+$$7')) return text.slice(4).trimEnd();
   const date = 3 + (quantityLengths[text.charAt(3)] ?? 0);
   return withoutEnd(text, date + (dateLengths[text.charAt(date)] ?? 4));
@@ -35,25 +41,28 @@ function getLotCode(text: string, modification: Modification): string {
   return /^\+\$\$\d./s.test(text) ? parseTwoDollar(text) : text.trimEnd();
 }
 
-/** "+" and the letters of a labeler begin the barcode of an item. */
+/** True if the barcode contains a catalog number. The letter after "+" belongs to the maker's code. */
 export const isItemBarcode = (text: string) => /^\*?\+[A-Za-z]./s.test(text);
 export const isLotBarcode = (text: string) => /^\*?\+[\d$]./s.test(text);
 
-/** The catalog number or the lot, whichever the barcode carries. Any other text comes back as it is. */
+/** Returns the catalog number or the lot, depending on the barcode. Returns any other text unchanged. */
 export function parseBarCode(text: string, modification: Modification, barCodeIsCombined = false): string {
   const code = withoutStars(text);
   if (/^\+[A-Za-z]./s.test(code)) return barCodeIsCombined ? code.substring(5) : withoutEnd(code, 5);
   return /^\+[\d$]./s.test(code) ? getLotCode(code, modification) : code;
 }
 
-/** Behind "+" and the letters of a labeler, also a lot with a day or without. Other numbers hold "/" too. */
+/**
+ * Matches a catalog number, "/", and a lot after "$" or after a date of five digits. Only a strict pattern is safe,
+ * because a catalog number can also contain "/".
+ */
 const combinedWithoutDollars = /^\+[A-Za-z][^/]+\/(?:\$|\d{5})[^$]/;
 
-/** Catalog number and lot in one barcode. */
+/** True if the barcode contains both the catalog number and the lot. */
 export const isCombined = (text: string) =>
   text.includes('/$$', 1) || combinedWithoutDollars.test(withoutStars(text));
 
-/** "$" and the lot, or a day of five digits and the lot. */
+/** Returns the lot, which follows a "$" or a date of five digits. */
 function parseLotBehindSlash(secondary: string, modification: Modification): string {
   if (!secondary.startsWith('$')) return secondary.slice(5);
   const lot = secondary.slice(1);
@@ -61,8 +70,8 @@ function parseLotBehindSlash(secondary: string, modification: Modification): str
 }
 
 /**
- * The part behind "/" has no link character. Where it begins with "$$" it is read as a barcode of its own all the same,
- * so the last character of the lot goes with the check character.
+ * Returns the catalog number before "/", and the lot after it. After "/$$", the lot loses its last character, because
+ * the code also removes a link character, which such a barcode does not have.
  */
 export function parseCombined(text: string, modification: Modification): [catalog: string, lot: string] {
   const code = withoutStars(text);

@@ -1,4 +1,4 @@
-/** The photos that the server has of a case: fetched, shown, deleted. */
+/** Reads and deletes the photos that the server has for a case. */
 import { failingWith } from '../../core/failures.ts';
 import { casePhotoData } from '../../database/case/casePhotoData.ts';
 import { casePhotoList } from '../../database/case/casePhotoList.ts';
@@ -17,7 +17,7 @@ import { endArrived, thumbnailLength } from './waitingPhotos.ts';
 
 const loadFailure = [1021, 'msgProblemInLoadingCaseData'] as const;
 
-/** Brings the list up to date. The pictures themselves come with `readThumbnail`. */
+/** Updates the list of photos. The pictures themselves are downloaded by `readThumbnail`. */
 export async function imagingFromTheServer({ id }: OpenCase): Promise<void> {
   const session = currentSession.select();
   await failingWith(loadFailure, () =>
@@ -28,13 +28,13 @@ export async function imagingFromTheServer({ id }: OpenCase): Promise<void> {
   );
 }
 
-/** The ids of the photos that have a picture. */
+/** Returns the ids of the photos that have a picture. */
 export const getPhotoListAll = ({ userId, id }: OpenCase): Promise<number[]> =>
   casePhotoList.selectDataAllCat(userId, id);
 
 const onTheirWay = new Map<string, Promise<string>>();
 
-/** From the device; what it lacks is fetched once, however many wait for it. */
+/** Returns the picture from the device, or downloads it. Simultaneous calls for the same picture share one download. */
 async function readPicture(session: Session, photoId: number): Promise<string> {
   const stored = await casePhotoData.select(session.userId, photoId);
   if (stored) return stored;
@@ -46,13 +46,13 @@ async function readPicture(session: Session, photoId: number): Promise<string> {
   return picture;
 }
 
-/** Empty for a picture that the browser cannot read. Rejects for one that does not come. */
+/** Returns an empty text if the browser cannot read the picture. Rejects if the picture cannot be downloaded. */
 export async function readThumbnail(photoId: number): Promise<string> {
   const picture = await failingWith(loadFailure, () => readPicture(currentSession.select(), photoId));
   return thumbnail(jpegUrl(picture), thumbnailLength).catch(() => '');
 }
 
-/** What was deleted on the server goes from the device; until then it can come back. */
+/** Deletes the photo on the server, and then on the device. If the server fails, the photo stays on the device too. */
 export async function deletePhoto({ userId, id }: OpenCase, photoId: number): Promise<void> {
   await failingWith([2071, 'msgUpdatePhoto'], () => deleteOnServer(currentSession.select(), id, photoId));
   await executeTransaction('customer', [
@@ -61,7 +61,7 @@ export async function deletePhoto({ userId, id }: OpenCase, photoId: number): Pr
   ]);
 }
 
-/** A JPEG in base64, as large as the server has it. */
+/** Returns the picture in its full size, as a JPEG in base64. */
 export async function getImgBase64(photoId: number): Promise<string> {
   const { customer, sessionId } = currentSession.select();
   return failingWith([2019, 'msgLargeImgUnableToMake'], () =>

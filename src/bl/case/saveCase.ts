@@ -1,4 +1,4 @@
-/** What the Save button does once the case has passed its checks. */
+/** Stores a case and sends it to the server, after the case has passed its checks. */
 import { failureError } from '../../core/failures.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
@@ -14,22 +14,24 @@ import { storeCase } from './storeCase.ts';
 import { copyUsage } from './usageCopy.ts';
 
 /**
- * `sent`: the server has everything, and the open case has the server's id.
- * `refused`: the server keeps its own values, and the device shows them again after the next download.
- * `offLine`: stored, and to be sent by a Case Sync.
- * `notSent`: the same, after something went wrong on the way.
+ * - `sent`: The server has accepted everything, and the open case has the server's id.
+ * - `refused`: The server keeps its own values. The next download stores them on the device.
+ * - `offLine`: The case is only stored. The next Case Sync sends it.
+ * - `notSent`: An error has prevented the send. The next Case Sync repeats it.
  */
 export type SaveResult = SendOutcome['result'] | 'offLine';
 
 interface SaveOutcome {
   readonly result: SaveResult;
-  /** What the user is to read, in the place of any word of success. */
+  /** A message for the user, which is shown instead of a success message. */
   readonly notice: NumberedError | undefined;
-  /** The lists of people that a save brings up to date. What goes wrong with them is told after the case's own outcome. */
+  /**
+   * The update of the lists of people, which may still be running. Its errors are shown after the result of the save.
+   */
   readonly refresh?: Promise<unknown>;
 }
 
-/** The device asks for the lists as soon as the server has the case. */
+/** Downloads the people who may have changed on the server, as soon as the server has accepted the case. */
 async function refreshPeople(session: Session, { physician }: AcceptedCase): Promise<void> {
   await Promise.all([
     ...(physician ? [syncNewPhysician(session, physician.formerId ?? '')] : []),
@@ -37,18 +39,24 @@ async function refreshPeople(session: Session, { physician }: AcceptedCase): Pro
   ]);
 }
 
-/** In words that say that nothing is lost. Those about usage say so already. */
+/**
+ * If the case itself was not sent, returns a message that says that nothing is lost. Messages about usage already say
+ * so.
+ */
 function saveNotice({ result, notice }: SendOutcome): NumberedError | undefined {
   return result === 'notSent' && notice && isAboutCase(notice) ? notSent(notice) : notice;
 }
 
-/** What the loaner bank has been asked can only be looked at, also by a user who stays in the case. */
+/** Locks the request to the loaner bank in the open case, if the loaner bank has received the request. */
 async function lockLoanerBankRequest(openCase: OpenCase): Promise<void> {
   const request = await loanerBankRequest.select(openCase.userId, openCase.id);
   if (request.id) correctRecord(openCase, (record) => ({ ...record, loanerBankRequest: request }));
 }
 
-/** The upload may have brought other usage, also where it has failed in the end. */
+/**
+ * Copies the usage again, because the upload may have changed it, even if the upload has failed. Then updates the
+ * marks.
+ */
 async function updateMarks(openCase: OpenCase): Promise<void> {
   await copyUsage(openCase);
   openCase.wasUnsaved = await caseHeaders.selectNoSaveUsage(openCase.userId, openCase.id);
@@ -56,9 +64,10 @@ async function updateMarks(openCase: OpenCase): Promise<void> {
 }
 
 /**
- * Stores the case and, on line, sends it. Rejects with a `NumberedError` when it could not even be stored. For the check
- * whether its kits are free a new case is sent without being posted: it stays new and unsaved to its user. With an
- * obstacle, which its user then reads, the case is only stored.
+ * Stores the case and, if the app is on line, sends it. Rejects with a `NumberedError` if the case cannot be stored.
+ *
+ * `purpose`: With `check`, a new case is sent only for a kit check. It is not posted, and stays new and unsaved for the
+ * user. `obstacle`: The reason why the case can only be stored now. The user sees it as a message.
  */
 export async function saveCase(
   openCase: OpenCase,
@@ -66,13 +75,13 @@ export async function saveCase(
   obstacle?: NumberedError,
 ): Promise<SaveOutcome> {
   const session = currentSession.select();
-  // A check of its kits that has taken too long.
+  // End a kit check that is still running, because it has taken too long.
   await casesOnTheirWay.breakOff(openCase.id);
   const { isConfirmed } = openCase;
   const isForCheck = purpose === 'check' && isNewCase(openCase);
   openCase.isConfirmed = !isForCheck;
   await storeCase(openCase).catch((error: unknown) => {
-    // Nothing may be recorded for a case that no list shows yet.
+    // The case was not posted, so the user must not record usage for it yet.
     openCase.isConfirmed = isConfirmed;
     throw error;
   });

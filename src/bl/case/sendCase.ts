@@ -1,4 +1,4 @@
-/** Sends one case, whoever asks: the Save button, a Case Sync, the sync after a sign-in. */
+/** Sends one case to the server. The Save button, Case Sync and the sync after a sign-in all use `sendCase`. */
 import { failureError, withText } from '../../core/failures.ts';
 import { isSameId } from '../../core/id.ts';
 import { log } from '../../core/log.ts';
@@ -20,7 +20,9 @@ import { correctRecord, type Named, noChoice, type OpenCase } from './openCase.t
 import { packNotes } from './recordFields.ts';
 import { askAboutRefusedUnits } from './refusedUnits.ts';
 
-/** The open case goes by the server's ids too, and its note is with the server. */
+/**
+ * Changes the open case after the server has accepted it: sets the server's ids, and removes the note that was sent.
+ */
 function follow(openCase: OpenCase | undefined, userId: Session['userId'], accepted: AcceptedCase): void {
   const { formerId, caseId, notes, physician } = accepted;
   if (openCase?.id !== Number(formerId) || !isSameId(openCase.userId, userId)) return;
@@ -36,7 +38,7 @@ function follow(openCase: OpenCase | undefined, userId: Session['userId'], accep
   }));
 }
 
-/** The card that was made of the case is the one that it follows. None is to be made any more. */
+/** Enters the new preference card in the open case, and removes the user's wish to create a card. */
 function followCard(
   openCase: OpenCase | undefined,
   userId: Session['userId'],
@@ -54,21 +56,26 @@ function followCard(
 }
 
 interface SendRequest {
-  /** The server keeps a new case out of all lists, and only tells whether its kits are free. */
+  /** True if the case is sent only for a kit check. The server then does not list a new case. */
   readonly isForCheck?: boolean;
-  /** The case as it lies open, if whoever asks has it. */
+  /** The open case. Undefined if the case to send is not open. */
   readonly openCase?: OpenCase;
-  /** Resolves when the people of the case are on the device. */
+  /**
+   * Called when the server has accepted the case. The promise resolves when the new lists of people are on the device.
+   */
   readonly onAccepted?: (accepted: AcceptedCase) => Promise<unknown>;
 }
 
-/** The server does not have the case itself, or lacks its photos. */
+/**
+ * True if the server has not accepted the case or one of its parts, such as the shipping instructions. Errors about
+ * used units have other numbers.
+ */
 export const isAboutCase = ({ number = 0 }: NumberedError): boolean => [1003, 1075, 1076].includes(number);
 
-/** The case is on the device, and no more. */
+/** Returns the error for a case that is stored on the device, but was not sent. */
 export const notSent = (cause: unknown) => failureError([1081, 'msgErrorConnectionIssue'], cause);
 
-/** Never rejects: what went wrong is the outcome's notice. */
+/** Never rejects. If something fails, the outcome contains a message for the user. */
 export async function sendCase(
   user: Session,
   caseId: number,
@@ -76,7 +83,7 @@ export async function sendCase(
 ): Promise<SendOutcome> {
   const earlier = casesOnTheirWay.outcomeOf(user, caseId);
   if (earlier) return earlier;
-  // Only its own page sends a case that is open, and lets nobody change it meanwhile.
+  // An open case can only be sent by its own page, which prevents that the user changes the case during the send.
   if (!openCase && caseInUse.id() === caseId) return { result: 'notSent', caseId };
 
   const end = new AbortController();
@@ -104,7 +111,10 @@ export async function sendCase(
       },
     });
 
-  /** What a phone has broken off goes on when the user is back. The second try finds out what has arrived. */
+  /**
+   * If the phone interrupts the upload, repeats it when the user is back. The second upload first finds out what the
+   * server has received.
+   */
   async function uploadOverSleep(): Promise<UploadOutcome> {
     const isOverSleep = watchSleep();
     try {
@@ -125,13 +135,13 @@ export async function sendCase(
       return outcome;
     } catch (error) {
       const notice = failureError([1010, 'msgErrorPhysPrefsFailure'], error);
-      // It is not asked for again, so this is heard now or never.
+      // Remove the refused card from the case. The app does not request it again, so this message is shown only once.
       if ((error as Error).cause instanceof RefusedCard) followIt(noChoice);
       return { ...outcome, notice: outcome.notice ? withText(outcome.notice, notice.text) : notice };
     }
   }
 
-  /** What was refused for no other reason waits until its user has signed in again. */
+  /** If the case was not sent because the session has ended, returns a message that asks the user to sign in again. */
   async function explain(outcome: UploadOutcome): Promise<UploadOutcome> {
     if (outcome.result !== 'notSent' || Silence.isBehind(outcome.notice)) return outcome;
     return requireSession(session).then(
@@ -140,7 +150,10 @@ export async function sendCase(
     );
   }
 
-  /** Where only the usage was not sent, all that is to be read of the case is true by now. */
+  /**
+   * If the server has accepted the case but not the usage, adds the messages about the case, because they are already
+   * true.
+   */
   async function tellAtOnce(outcome: UploadOutcome): Promise<UploadOutcome> {
     const { result, notice } = outcome;
     const isTrue = result === 'notSent' && notice && ids.length > 1 && !isAboutCase(notice);
@@ -159,7 +172,7 @@ export async function sendCase(
     .then(makeCard)
     .then(({ result, notice, missing = [] }): SendOutcome => {
       askAboutRefusedUnits(session, ids[0] ?? caseId, missing).catch(log);
-      // Whoever has ended it need not hear that.
+      // If the app itself has ended the send, the user does not need a message about it.
       const isEnded = end.signal.aborted && result === 'notSent';
       return { result, notice: isEnded ? undefined : notice, caseId: ids[0] ?? caseId };
     })

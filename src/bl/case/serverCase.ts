@@ -1,4 +1,7 @@
-/** Photos and forms hang on the server's number of a case. Another device may use the same one for its own new case. */
+/**
+ * Photos and forms need a case with an id from the server. Another device may have a different case with the same local
+ * id.
+ */
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';

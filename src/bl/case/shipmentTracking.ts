@@ -1,10 +1,10 @@
-/** The shipments of a case's kits, as the last download has them. */
+/** Reads the shipments with the kits of a case, as they were last downloaded. */
 import { caseShipmentTracking, type TrackedShipment } from '../../database/case/caseShipmentTracking.ts';
 import { caseShipmentStatusCodes } from '../../database/lists/caseShipmentStatusCodes.ts';
 import type { OpenCase } from './openCase.ts';
 
 export interface Tracking extends TrackedShipment {
-  /** Of the label that names the state; nothing for a state that no list knows. */
+  /** The label key for the status of the shipment. Undefined if the status is not in the list of codes. */
   readonly statusKey: string | undefined;
 }
 
@@ -21,12 +21,12 @@ export async function getShipmentTracking({ userId, id }: OpenCase): Promise<Tra
 
 export const isCancelled = ({ shipmentStatus }: Tracking): boolean => shipmentStatus === 'Canceled';
 
-/** The carrier's page for the shipment; nothing when there is none. */
+/** Returns the address of the carrier's page about the shipment, or undefined if there is none. */
 export function trackingLink(shipment: Tracking): string | undefined {
   const { trackingURL, trackingNumber, country } = shipment;
   if (isCancelled(shipment) || !trackingURL || !trackingNumber || !/^https?:\/\//i.test(trackingURL)) {
     return undefined;
   }
-  // Replies lose every "&", and a blank stands in its place.
+  // The server's replies contain a space in place of each "&".
   return `${trackingURL.replaceAll(' ', '&')}${trackingNumber}&${country ?? ''}`;
 }

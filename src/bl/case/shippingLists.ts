@@ -1,4 +1,4 @@
-/** Where the kits of a case can be sent, and by which carriers: those of its own branch, and those of its loaner bank. */
+/** Reads the addresses and shipping methods for kits, both from the case's own branch and from its loaner bank. */
 import { type Id, isSameId } from '../../core/id.ts';
 import { log } from '../../core/log.ts';
 import { selectName } from '../../database/lists/listedName.ts';
@@ -15,7 +15,7 @@ export interface ShippingLists {
 
 export const noShippingLists: ShippingLists = { addresses: [], localMethods: [], loanerBankMethods: [] };
 
-/** A list that cannot be read is empty: the rest of the page serves without it. */
+/** Returns an empty list if the list cannot be read, because the user can still use the rest of the page. */
 const orNone = (list: Promise<readonly { id: Named['id']; name: string | null }[]>) =>
   list.then(
     (rows) => rows.map(({ id, name }) => ({ id, name: name ?? '' })),
@@ -25,7 +25,7 @@ const orNone = (list: Promise<readonly { id: Named['id']; name: string | null }[
     },
   );
 
-/** What the case has chosen is in the list even when nobody offers it any more, or the list has not come. */
+/** Adds the entries that the case already uses, if they are no longer in the list or if the list was not downloaded. */
 async function withChosen(
   userId: Id,
   table: Parameters<typeof selectName>[0],

@@ -1,8 +1,10 @@
-/** What the status of a case allows: which statuses come next, and which fields can no longer be changed. */
+/**
+ * Decides which statuses the user can choose next, and which fields are locked. Both depend on the status of the case.
+ */
 import { CASE_STATUS_CODE as status } from '../../core/enums.ts';
 import { type CaseRecord, isNewCase, type OpenCase } from './openCase.ts';
 
-/** What a user can enter about a case, field by field. */
+/** The fields of a case that can be locked. */
 export type CaseField =
   | 'caseStatus'
   | 'surgeryDate'
@@ -29,7 +31,7 @@ export type CaseField =
   | 'imaging';
 
 interface StatusRule {
-  /** The statuses to choose from, the present one among them. All others are given by the server. */
+  /** The statuses that the user can choose, including the current one. Only the server sets other statuses. */
   readonly offers: readonly number[];
   readonly locks: readonly CaseField[];
 }
@@ -54,28 +56,28 @@ const rules = new Map<number, StatusRule>([
       locks: [...surgeryTime, ...people, 'coverageRep', 'createPreference', 'pricing', 'imaging'],
     },
   ],
-  // Nearly everything else of a cancelled case is locked, too, from the moment on in which it is cancelled.
+  // `lockedFields.ts` also locks most other fields of a cancelled case, even before the cancellation is saved.
   [CANCELLED, { offers: [CANCELLED], locks: ['pricing'] }],
 ]);
 
-/** What of a case decides what it allows. */
+/** The values of a case on which the rules depend. */
 export interface CaseState extends Pick<OpenCase, 'id' | 'isConfirmed' | 'usageStatus'> {
   readonly record: Pick<CaseRecord, 'caseStatusID'>;
   readonly original: Pick<CaseRecord, 'caseStatusID'>;
 }
 
-/** The status that rules is the stored one: one chosen since counts from the next save on. */
+/** Uses the stored status. If the user has chosen another one, its rules apply after the next save. */
 const ruleOf = ({ original }: CaseState) => rules.get(original.caseStatusID);
 
 export const lockedByStatus = (openCase: CaseState): readonly CaseField[] => ruleOf(openCase)?.locks ?? [];
 
-/** A new case keeps the status with which it was begun, and what was used in a surgery forbids to cancel it. */
+/** A new case keeps its first status. A case with used units cannot be cancelled. */
 export function offeredStatuses(openCase: CaseState, hasUsage: boolean): readonly number[] {
   if (isNewCase(openCase)) return [openCase.record.caseStatusID];
   return (ruleOf(openCase)?.offers ?? []).filter((id) => id !== CANCELLED || !hasUsage);
 }
 
-/** A loaner case has kits sent for it; a consignment case takes what the hospital has in stock. */
+/** True if the company sends kits for the case. False for a consignment case, which uses the stock of the hospital. */
 export function isLoanerCase({ original, assignedProdSystems }: OpenCase): boolean {
   return assignedProdSystems !== '' || (original.caseStatusID >= NEW && original.caseStatusID <= CHECKED_IN);
 }

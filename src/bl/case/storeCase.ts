@@ -1,4 +1,4 @@
-/** Puts the open case into its tables, marked as not yet accepted by the server. */
+/** Stores the open case in its tables, and marks it as unsent. */
 import { USAGE_STATUS } from '../../core/enums.ts';
 import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
@@ -28,7 +28,10 @@ import type { CaseRecord, OpenCase } from './openCase.ts';
 import { packNotes } from './recordFields.ts';
 import { entriesSteps } from './unsavedEntries.ts';
 
-/** A request that the server has is locked. One that lacks its shipping waits for it. */
+/**
+ * Does not change a request that the server already has. A request without shipping details is stored, but not sent
+ * yet.
+ */
 function loanerBankSteps({ userId, record, original, branch }: OpenCase, caseId: Id): Steps {
   const request = record.loanerBankRequest ?? {};
   if (request.id || original.loanerBankRequest?.id) return [];
@@ -38,7 +41,7 @@ function loanerBankSteps({ userId, record, original, branch }: OpenCase, caseId:
   return original.loanerBankRequest ? loanerBankRequest.steps.removeByCaseId(userId, caseId) : [];
 }
 
-/** An item that was chosen twice stands once, with both quantities. */
+/** If an item was chosen twice, it is stored once, with the sum of both quantities. */
 function requestedItemSteps({ userId, record }: OpenCase, caseId: Id): Steps {
   const items = new Map(
     record.requestedItems.map((item) => [String(item.inventoryItemId), { ...item, caseId, qty: 0 }]),
@@ -61,9 +64,9 @@ function preferenceSteps({ userId, record }: OpenCase, caseId: Id): Steps {
 }
 
 interface StoredState {
-  /** The case has its rows. */
+  /** True if the case already has rows in the tables. */
   readonly isStored: boolean;
-  /** The server has it only for the check of its kits. */
+  /** True if the case was stored only for a kit check, and not posted. */
   readonly isUnposted: boolean;
   readonly assignedKits: string;
   readonly hasUsage: boolean;
@@ -77,13 +80,13 @@ async function readState(userId: Id, caseId: Id): Promise<StoredState> {
   return {
     isStored: stored !== null,
     isUnposted: stored?.isConfirmed === 0,
-    // Here a temporary kit counts in small letters, too.
+    // Use capitals, because `storedStatus` looks for temporary kits by the text "TEMP-".
     assignedKits: (stored?.assignedKits ?? '').toUpperCase(),
     hasUsage: units !== null,
   };
 }
 
-/** With what follows from the user's entries. */
+/** Returns the record with the values that follow from the user's entries, such as the arrival date. */
 function completeRecord(openCase: OpenCase, caseId: number, assignedKits: string): CaseRecord {
   const { record } = openCase;
   const assignedProdSystems = packProductSystems(openCase);
@@ -101,8 +104,8 @@ function completeRecord(openCase: OpenCase, caseId: number, assignedKits: string
 }
 
 /**
- * Both rows. Those that are there take only what was changed: a download may have brought them up to date since the
- * case was opened.
+ * Writes the header row and the full row. In existing rows, only the changed columns are written, because a download
+ * may have updated the others since the case was opened.
  */
 function rowSteps(
   openCase: OpenCase,
@@ -135,7 +138,7 @@ function rowSteps(
 }
 
 async function store(openCase: OpenCase): Promise<void> {
-  // What was scanned last may still be on its way.
+  // Wait until the last scans are stored.
   await scansSettled();
   const { userId, id: formerId } = openCase;
   const caseId = formerId || (await nextLocalId());
@@ -155,7 +158,7 @@ async function store(openCase: OpenCase): Promise<void> {
     updateUsages: false,
   } satisfies Partial<OpenCase>;
   await executeTransaction('customer', [
-    // First, since it sees to it that the user has rows of his own.
+    // This must be the first step, because it creates the rows of the case for this user if only another user has them.
     ...(state.isStored ? caseHeaders.steps.updateNoSave(userId, caseId, caseId, '*') : []),
     ...unsentFields.steps.add(userId, caseId, [...changed], formerValues(openCase)),
     ...unsentFields.steps.add(userId, caseId, state.isUnposted ? ['isConfirmed'] : []),
@@ -169,7 +172,7 @@ async function store(openCase: OpenCase): Promise<void> {
     ...unchangedUsage.steps.renew(userId, caseId),
     ...interruptedUsage.steps.removeByCaseId(userId, caseId),
     ...caseEntries.steps.remove(userId, formerId),
-    // One that is only to be checked is still to be saved.
+    // If the case is stored only for a kit check, its entries are kept, because the user has not saved them yet.
     ...entriesSteps({ ...openCase, ...next, unsavedGroups: new Set() }),
   ]);
   Object.assign(openCase, next);
@@ -180,9 +183,9 @@ async function store(openCase: OpenCase): Promise<void> {
 const storing = oneByOne();
 
 /**
- * One transaction over all tables. Afterwards `original` is what was stored, `isUnsaved` is true, and a new case has
- * the number that it carries until the server has accepted it. Rejects with a `NumberedError` when nothing is stored.
+ * Stores the case in one transaction. After that, `original` is the stored record, `isUnsaved` is true, and a new case
+ * has a local id. Rejects with a `NumberedError` if nothing was stored.
  */
 export const storeCase = (openCase: OpenCase): Promise<void> =>
-  // One after the other: two taps make one case, and no two cases get the same number.
+  // Store one case after the other. Otherwise two taps could create two cases, or two cases could get the same id.
   storing.add(() => failingWith([1078, 'msgErrorCaseNotSavedLocal'], () => store(openCase)));

@@ -1,6 +1,7 @@
 /**
- * What a user has typed, drawn or chosen on a page that has a button of its own to save it. It cannot always come back, so
- * its name is on the device as long as it stands there, and is told at the next sign-in if the visit ends before.
+ * Notes what the user has entered on pages that have a save button of their own. If the user is signed out before
+ * saving, most of these entries are lost. So the app stores descriptions of them, and shows these after the next
+ * sign-in.
  */
 import { log } from '../../core/log.ts';
 import { unfinishedPages } from '../../database/case/unfinishedPages.ts';
@@ -9,19 +10,19 @@ import { requireOpen } from '../../database/customerDatabase.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { currentCase } from './openCase.ts';
 
-/** Names what is to be entered again, or scans that their user may have entered another way since. */
+/** The description of an entry, or scans that the user may already have entered in another way. */
 export type Unfinished = string | { readonly scans: string };
 
-/** Nothing while nobody is at work. */
+/** The text that was stored last. Undefined if no user is at work. */
 let noted: string | undefined;
 
 export const unfinishedWork = {
-  /** Once its user has been told of what was there before. */
+  /** Called after the user has seen the descriptions from the last time. */
   begin(): void {
     noted = '';
   },
 
-  /** Whenever a page is drawn: all that is unsaved on those that are open. */
+  /** Called whenever a page is drawn. `left`: everything that is unsaved on the open pages. */
   note(left: readonly Unfinished[]): void {
     const names = left.filter((one) => typeof one === 'string').join('\n');
     const scans = left.flatMap((one) => (typeof one === 'string' ? [] : one.scans)).join('\n');
@@ -38,7 +39,10 @@ export const unfinishedWork = {
     }).catch(log);
   },
 
-  /** Its user is signed out, and the pages forget what stood on them. */
+  /**
+   * Called when the user is signed out. After that, `note` does nothing, so cleared pages do not delete the
+   * descriptions.
+   */
   end(): void {
     noted = undefined;
   },

@@ -1,7 +1,7 @@
 /**
- * What a user enters in a case is written to the encrypted database as he enters it. It goes when he saves the case, in the
- * transaction that stores it, or drops it on purpose, and until then it is in the case whenever he opens it. What he
- * records of the used units is in the case at once; see `database/usage/usage.ts`.
+ * Stores everything that the user enters in a case in the encrypted database at once. These entries are deleted when
+ * the user saves the case, or leaves it without saving. Until then, they are added to the case whenever it is opened.
+ * Used units are stored in another way: see `database/usage/usage.ts`.
  */
 import { changeCompanyPO, readCompanyPOs } from '../../core/companyPOs.ts';
 import { log } from '../../core/log.ts';
@@ -26,13 +26,16 @@ import {
   type ViewGroup,
 } from './openCase.ts';
 
-/** The open case, but for what is read anew. An update of the app may come between the writing and the reading. */
+/**
+ * The open case, except for values that are read again when the case is opened. An older version of the app may have
+ * stored these entries.
+ */
 export interface Entries
   extends Omit<OpenCase, 'settings' | 'permissions' | 'unsavedGroups' | 'signedUnsaved' | 'usageChoices'> {
   readonly groups: readonly ViewGroup[];
 }
 
-/** Writes what is unsaved in the case as it is now, or takes away what was written before. */
+/** Stores the unsaved entries of the case. If there are none, deletes those that were stored before. */
 export function entriesSteps(openCase: OpenCase): Steps {
   const { userId, id } = openCase;
   if (!hasUnsavedEntries(openCase)) return caseEntries.steps.remove(userId, id);
@@ -43,7 +46,7 @@ export function entriesSteps(openCase: OpenCase): Steps {
 
 const waiting = new Set<OpenCase>();
 
-/** Whatever is entered before the database has time for it is written at once. */
+/** Stores the entries when the database is free. Until then, further entries need no step of their own. */
 async function keep(openCase: OpenCase): Promise<void> {
   if (waiting.has(openCase)) return;
   waiting.add(openCase);
@@ -66,8 +69,9 @@ const ordersOf = ({ po }: CaseRecord) =>
   Object.fromEntries(readCompanyPOs(po).map((order) => [order.companyId, order.po]));
 
 /**
- * The case as it is by now, but where its user has changed something as `from` has it: his entries, or what stood there
- * before them. Of several POs, and of what tells the patient, he may have entered one, and somebody else another.
+ * Returns the current record. In all fields that the user has changed, it has the values of `from`, which is the record
+ * with the user's entries or the one before them. Each PO and each part of the patient's data is compared separately,
+ * because somebody else may have changed another one.
  */
 function layChanges({ record, original }: Entries, present: CaseRecord, from: CaseRecord): CaseRecord {
   const lay = <Part extends object>(read: (one: CaseRecord) => Part): Part => {
@@ -87,7 +91,7 @@ function layChanges({ record, original }: Entries, present: CaseRecord, from: Ca
   };
 }
 
-/** Nothing when they cannot be read. */
+/** Returns undefined if the stored entries cannot be read. */
 export function readEntries(stored: string): Entries | undefined {
   try {
     const entries: Entries = JSON.parse(stored);
@@ -97,10 +101,10 @@ export function readEntries(stored: string): Entries | undefined {
   }
 }
 
-/** What was recorded on these pages is saved. */
+/** The groups of pages that store their changes themselves. */
 const ofUsage: readonly ViewGroup[] = ['usages', 'deletedUsages', 'updatePrices'];
 
-/** For a case that has just been read, and is not open yet. */
+/** Adds the stored entries to a case that was read from the tables, but is not open yet. */
 export async function layEntries(present: OpenCase): Promise<void> {
   const stored = await caseEntries.select(present.userId, present.id);
   if (stored === undefined) return;
@@ -118,13 +122,13 @@ async function lay(entries: Entries, present: OpenCase): Promise<void> {
     openedFrom,
     isConfirmed,
     needsOrigin,
-    // They go with the hospital and the procedure.
+    // These values depend on the hospital and the procedure.
     ...(hasChanged('hospital', 'procedure') &&
       surroundingsOf({ ...entries, settings: await branchSettings(entries.branch.id) })),
   } satisfies Partial<OpenCase>);
   if (isOther(record, original)) {
     const entered = layChanges(entries, present.record, record);
-    // By what stood there before, a save tells his changes from what somebody else has planned meanwhile.
+    // `original` shows what the user has seen before the change. By this, the upload notices changes by somebody else.
     present.original = layChanges(entries, present.record, original);
     if (hasChanged('productSystems')) present.assignedProdSystems = entries.assignedProdSystems;
     changeCase(present, entered, ...groups.filter((group) => !ofUsage.includes(group)));

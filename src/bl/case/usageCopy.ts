@@ -2,7 +2,10 @@ import { log } from '../../core/log.ts';
 import { unchangedUsage } from '../../database/usage/unchangedUsage.ts';
 import type { OpenCase } from './openCase.ts';
 
-/** Going back without saving returns to the usage as it is now. Without a copy it leaves the usage alone. */
+/**
+ * Copies the usage of the case. If the user leaves the case without saving, the copy is restored. If copying fails, the
+ * usage is not restored then.
+ */
 export async function copyUsage(openCase: OpenCase): Promise<void> {
   openCase.hasUsageCopy = await unchangedUsage.renew(openCase.userId, openCase.id).then(
     () => true,

@@ -1,4 +1,4 @@
-/** The checks that a case passes before it is saved. The first that fails is what the user hears of. */
+/** Checks a case before it is saved. The user only sees the message of the first check that fails. */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { isSameId } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
@@ -25,7 +25,7 @@ async function requireManufacturerCaseId(openCase: OpenCase): Promise<void> {
   if (await usage.count(openCase.userId, openCase.id)) throw usageAnswerError(openCase, 'manufacturerCaseId');
 }
 
-/** Only a hospital that was chosen just now can have been given up. */
+/** Throws if the hospital is no longer active. Only a hospital that the user has just chosen is checked. */
 async function requireActiveHospital({ customer, sessionId }: Session, openCase: OpenCase): Promise<void> {
   const { id, record, original } = openCase;
   const hospitalId = record.hospital.id;
@@ -48,7 +48,7 @@ async function requireKnownItems(session: Session, openCase: OpenCase): Promise<
   if (rejected.length > 0) throw invalidCatalogError(openCase.id, rejected);
 }
 
-/** Somebody who is no sales representative cannot have a case of his own. */
+/** Throws if the user is entered as the sales representative of the case, but is not one. */
 async function requireSalesRep({ userId, record, updateUsages, wasUnsaved }: OpenCase): Promise<void> {
   const isOnlyUsage =
     (updateUsages || wasUnsaved) &&
@@ -56,13 +56,13 @@ async function requireSalesRep({ userId, record, updateUsages, wasUnsaved }: Ope
     Number(record.survey) === 0;
   if (isOnlyUsage || !isSameId(record.salesRep.id, userId)) return;
   const reps = await salesReps.selectAllSalesReps(userId);
-  // A list that has not come refuses nobody.
+  // If the list is empty, it was not downloaded, and nobody is refused.
   if (reps.length > 0 && !reps.some(({ salesRepID }) => isSameId(salesRepID, userId))) {
     throw new NumberedError(1031, message('msgSelectSalesRep'));
   }
 }
 
-/** Milliseconds for the server's part of the checks. Nothing is stored before it is over. */
+/** Milliseconds for the server's checks. The case is not stored before they have ended. */
 const timeLimit = 30_000;
 
 async function askServer(openCase: OpenCase): Promise<void> {
@@ -72,8 +72,8 @@ async function askServer(openCase: OpenCase): Promise<void> {
 }
 
 /**
- * A log-in page in the server's place, a broken connection or silence refuse nothing, and no more does a session that the
- * server has ended: gives what the user is to read then.
+ * Lets the server check the case, and throws if a check fails. If the server cannot be reached or has ended the
+ * session, this does not prevent the save. The function then returns a message for the user.
  */
 async function findObstacle(openCase: OpenCase): Promise<NumberedError | undefined> {
   if (!isOnline()) return notSent(undefined);
@@ -89,13 +89,13 @@ async function findObstacle(openCase: OpenCase): Promise<NumberedError | undefin
 }
 
 /**
- * Rejects with the `NumberedError` that stops the save. Gives the obstacle when the server had no part in the checks: then
- * the case is only stored, and the server's part waits for the Case Sync.
+ * Throws a `NumberedError` if the case cannot be saved. If the server could not check the case, returns the reason. The
+ * case is then only stored, and the next Case Sync checks it.
  */
 export async function validateCase(openCase: OpenCase): Promise<NumberedError | undefined> {
   await requireManufacturerCaseId(openCase);
   const obstacle = await findObstacle(openCase);
-  // Nothing that is entered for a case that the server has is held up by what the server lacks.
+  // The server already has this case, so its changes can be stored even if other fields are still missing.
   if (obstacle && openCase.id >= upperBorderId) return obstacle;
   requireFields(openCase);
   await validatePreferenceName(openCase);

@@ -1,6 +1,6 @@
 /**
- * The photos that were taken here and are not among the server's yet. Each waits on the device, for its user and its case,
- * until the server's list names it or the user gives it up. Every sync sends those that are not there.
+ * Photos that were taken on this device, but are not in the server's list yet. Each photo is kept until the server's
+ * list contains it, or until the user deletes it. Every sync sends the photos that were not sent before.
  */
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
@@ -29,31 +29,31 @@ import { Silence } from '../../synchronization/silence.ts';
 import { askAboutDeletedCase } from './deletedCases.ts';
 import type { OpenCase } from './openCase.ts';
 
-/** As long as the text may be that holds the picture. */
+/** The largest number of base64 characters for a picture. */
 const sizeLimit = 3 * 1024 * 1024;
 const largest = { width: 3840, height: 2160 };
 
-/** Twice as fine as the page shows it, for the screens of phones. */
+/** The width of a thumbnail in pixels. It is twice the width on the page, because phones have fine screens. */
 export const thumbnailLength = 200;
 
 export interface WaitingPhoto {
   readonly customer: string;
   readonly userId: OpenCase['userId'];
   readonly caseId: number;
-  /** Of its row; nothing on a device that has no room for it. */
+  /** The id of the photo's row. Undefined if the device had no room to store the photo. */
   readonly rowId: number | undefined;
-  /** A JPEG in base64. */
+  /** Returns a JPEG in base64. */
   readonly readPicture: () => Promise<string>;
   readonly thumbnail: string;
-  /** In bytes. */
+  /** The size of the picture in bytes. */
   readonly size: number;
-  /** The server's photos that are not this one; nothing as long as it was never sent. */
+  /** The ids of the server's photos that are not this one. Undefined if the photo was never sent. */
   others: Set<number> | undefined;
-  /** The server has said that it has the photo. */
+  /** True if the server has confirmed that it has the photo. */
   isSent: boolean;
-  /** The server's, once its list has named the photo. */
+  /** The server's id of the photo. Undefined until the server's list contains the photo. */
   id: number | undefined;
-  /** The user has deleted it, perhaps while it was on its way. */
+  /** True if the user has deleted the photo. The photo may already have been sent at that time. */
   isDropped: boolean;
 }
 
@@ -67,7 +67,7 @@ const ofCase = (user: User, caseId: number) =>
 export const waitingPhotos = ({ userId, id }: OpenCase): readonly WaitingPhoto[] =>
   ofCase({ customer: currentSession.select().customer, userId }, id).filter(({ isDropped }) => !isDropped);
 
-/** The database of another customer may be open by now. */
+/** Changes the rows of the photos. Throws if the database of another customer is open now. */
 async function changeRows(
   photos: readonly WaitingPhoto[],
   change: (rowId: number, photo: WaitingPhoto) => Promise<void>,
@@ -79,7 +79,9 @@ async function changeRows(
   }
 }
 
-/** Before anything is sent, or another start of the app would send it again. */
+/**
+ * Stores the state of the photos. Call this before a photo is sent. Otherwise the next start of the app sends it again.
+ */
 const note = (...photos: readonly WaitingPhoto[]): Promise<void> =>
   changeRows(photos, (id, { others, isSent, isDropped }) =>
     table.update({
@@ -95,12 +97,12 @@ function endWaiting(...ended: readonly WaitingPhoto[]): void {
   changeRows(ended, (id) => table.remove(id)).catch(log);
 }
 
-/** Nobody looks at the case any more, and its next list names them. */
+/** Removes the sent photos from the device when the user leaves the page. The server's next list contains them. */
 export function endSent(): void {
   endWaiting(...waiting.filter(({ isSent, isDropped }) => isSent && !isDropped));
 }
 
-/** Those that have waited on the device since the app was last open, and no others: a reset takes them all. */
+/** Loads the photos that are stored for the user. Forgets photos whose rows were deleted by a reset. */
 export async function loadWaitingPhotos(session: Session): Promise<void> {
   const { customer, userId } = session;
   const rows = await table.select(userId);
@@ -127,8 +129,8 @@ export async function loadWaitingPhotos(session: Session): Promise<void> {
 }
 
 /**
- * Finds out which photos of the device the server has: a lost answer says nothing about the photo itself. Each of the
- * server's is one of them, so that a picture that was chosen twice is not taken for the other.
+ * Looks for the photos of this device in the server's list, because the answer to an upload may have been lost. Each
+ * entry of the list belongs to only one photo, so that a picture that was added twice is also sent twice.
  */
 function findArrived(session: Session, caseId: number, listed: readonly CasePhoto[]): void {
   const sent = ofCase(session, caseId).filter(({ others }) => others);
@@ -142,7 +144,7 @@ function findArrived(session: Session, caseId: number, listed: readonly CasePhot
   note(...sent).catch(log);
 }
 
-/** With a new list, the photos that the server has stand in it, and their pictures need not come back from there. */
+/** Ends the waiting of photos that the new list contains. Keeps their pictures, so that they need not be downloaded. */
 export async function endArrived(
   session: Session,
   caseId: number,
@@ -183,7 +185,10 @@ async function send(session: Session, photo: WaitingPhoto): Promise<void> {
   }
 }
 
-/** The server may have a photo that was on its way when it was deleted. As long as it cannot be asked, the photo waits. */
+/**
+ * Deletes a photo that may have reached the server before the user deleted it. If the server cannot be asked, the photo
+ * is kept.
+ */
 async function takeBack(session: Session, photo: WaitingPhoto): Promise<void> {
   const { caseId, others } = photo;
   try {
@@ -212,8 +217,9 @@ async function settle(photo: WaitingPhoto): Promise<void> {
 const running = new Map<WaitingPhoto, Promise<void>>();
 
 /**
- * Whoever asks again while the photo is on its way waits for the same try. Gives whether the user is to hear of its
- * success: he may have deleted it by then, and somebody else who has signed in hears of no failure either.
+ * Sends the photo, or deletes it. If this is already running, waits for the result. Returns true if the user should see
+ * a success message: the photo was not deleted meanwhile, and the same user is still signed in. For another user,
+ * errors are only logged.
  */
 export async function updatePhoto(photo: WaitingPhoto): Promise<boolean> {
   const run = running.get(photo) ?? whileAwake(() => settle(photo)).finally(() => running.delete(photo));
@@ -228,7 +234,7 @@ export async function updatePhoto(photo: WaitingPhoto): Promise<boolean> {
   }
 }
 
-/** The user sees it no more. Resolves once it is not on the server either. */
+/** Hides the photo at once. Resolves when the photo is no longer on the server either. */
 export async function dropPhoto(photo: WaitingPhoto): Promise<void> {
   photo.isDropped = true;
   note(photo).catch(log);
@@ -236,8 +242,8 @@ export async function dropPhoto(photo: WaitingPhoto): Promise<void> {
 }
 
 /**
- * Makes a picture ready to be sent, for the case that it was taken for. Gives nothing for a file that holds none, of
- * which the user has been told, nor once somebody else has signed in: the photo then waits for its own user.
+ * Compresses and stores a picture, so that it can be sent. Returns undefined if the file is not a picture, after a
+ * message to the user. Also returns undefined if somebody else has signed in: the photo is then kept for its own user.
  */
 export async function preparePhoto(openCase: OpenCase, file: Blob): Promise<WaitingPhoto | undefined> {
   const { userId, id: caseId } = openCase;
@@ -269,7 +275,9 @@ export async function preparePhoto(openCase: OpenCase, file: Blob): Promise<Wait
   return isOfPresentUser(photo) ? photo : undefined;
 }
 
-/** One after the other. What is wrong with one says nothing of the next, but a silent server takes none. */
+/**
+ * Sends the photos one after another. If one photo fails, the next ones are still sent, unless the server is silent.
+ */
 export async function sendWaitingPhotos(session: Session): Promise<void> {
   await loadWaitingPhotos(session);
   const isToSend = (photo: WaitingPhoto) => isSameUser(session, photo) && (photo.isDropped || !photo.isSent);
@@ -281,7 +289,7 @@ export async function sendWaitingPhotos(session: Session): Promise<void> {
       if (error instanceof EndedSession) return;
       log(error);
       const reason = await requestCase(session, photo.caseId).catch((failure: unknown) => failure);
-      // A weak connection can break during a large photo, and still be good enough for the next one.
+      // A weak connection may fail for a large photo, but be good enough for the next one.
       if (Silence.isBehind(reason)) return;
       if (reason instanceof DeletedCase) await askAboutDeletedCase(session, photo.caseId);
     }

@@ -1,7 +1,7 @@
 /**
- * Determines the day by which the kits of a case must arrive. The user can choose this day. Otherwise the arrival date
- * stays empty, and the kits arrive some days before the surgery, as the branch has set. If the surgery is too close for
- * that, the save stores the current time as the arrival date, which means "as soon as possible".
+ * Determines the day by which the kits of a case must arrive. The user can choose this day. If not, it stays empty, and
+ * the kits arrive some days before the surgery, as the branch has set. If the surgery is too close for that, the save
+ * enters the current time, which means "as soon as possible".
  */
 import dayjs from 'dayjs';
 import { packDate, packedDay, unpackDate } from '../../core/dates.ts';
@@ -17,9 +17,8 @@ export type SurgeryTime = Pick<OpenCase['record'], 'surgeryDate' | 'surgeryTime'
 export type Shipment = 'loanerBankRequest' | 'shippingInstructions';
 
 /**
- * True if the arrival date means "as soon as possible". Such a date has an hour, because it is the time of a save. A
- * day that the user has chosen has no hour. If the case was saved in another time zone, the time can lie up to a day
- * ahead.
+ * True if the arrival date means "as soon as possible". Such a date is the time of a save, and has an hour, unlike a
+ * day that the user has chosen. It can lie up to a day ahead, if the case was saved in another time zone.
  */
 function isAtOnce(arrival: string | null | undefined): boolean {
   const time = unpackDate(arrival);
@@ -28,7 +27,7 @@ function isAtOnce(arrival: string | null | undefined): boolean {
 
 /**
  * Changes the day or the time of the surgery. If the day changes, also clears an arrival date that means "as soon as
- * possible", because it was only right for the former day.
+ * possible", because it was set for the former day.
  */
 export function moveSurgery(openCase: OpenCase, values: Partial<SurgeryTime>): void {
   const { surgeryDate, shippingInstructions: shipping } = openCase.record;
@@ -40,7 +39,7 @@ export function moveSurgery(openCase: OpenCase, values: Partial<SurgeryTime>): v
   });
 }
 
-/** True if a save must set the arrival date again, because the user has changed something that it depends on. */
+/** True if the user has changed something on which the arrival date depends, so that a save must set the date again. */
 export const decidesArrival = ({ id, record, original }: OpenCase): boolean =>
   id === 0 ||
   record.shippingInstructions !== original.shippingInstructions ||
@@ -63,8 +62,7 @@ export function shippingToStore(
 }
 
 /**
- * Returns the shipments whose chosen arrival day is over or lies after the surgery. A request that the loaner bank
- * already has is left out, because it can no longer be changed here.
+ * Returns the shipments whose chosen arrival day is over or after the surgery, unless the loaner bank has the request.
  */
 export function impossibleArrivals(openCase: OpenCase): readonly Shipment[] {
   const { id, record, original } = openCase;
@@ -74,8 +72,7 @@ export function impossibleArrivals(openCase: OpenCase): readonly Shipment[] {
     const day = packedDay(arrival);
     return day !== '' && !isAtOnce(arrival) && (day < first || day > last);
   };
-  // Check the branch's shipment only if the surgery was moved. Otherwise a user who changes something else would be
-  // asked about an arrival day that has simply passed.
+  // Check the branch's shipment only if the surgery was moved, and not if the arrival day has simply passed.
   const isMoved = id === 0 || record.surgeryDate !== original.surgeryDate;
   const isShipped = isMoved && record.caseStatusID !== CASE_STATUS_CODE.RECONCILED;
   return [

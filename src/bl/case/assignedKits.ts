@@ -20,9 +20,8 @@ export const getAssignedKits = ({ userId, id }: OpenCase): Promise<AssignedKitRo
   assignedKits.select(userId, id);
 
 /**
- * Returns the names of the product systems and temporary kits that are still expected for the case. A temporary kit,
- * such as "TEMP-12", contains single items. As long as anything is expected, the case cannot become a consignment case,
- * because `storedStatus` would change its status back to new.
+ * Returns the names of the product systems and temporary kits (such as "TEMP-12") that are still expected. As long as
+ * there are any, the case cannot become a consignment case: `storedStatus` would make it a new case again.
  */
 export async function awaitedKits(openCase: OpenCase): Promise<readonly string[]> {
   const { userId } = openCase;

@@ -18,8 +18,8 @@ export function weeksFrom(day: Dayjs, weeks = 1): CaseWindow {
 }
 
 /**
- * Requests the cases of these days from the server, and stores their headers on the device. The user's preferences
- * decide whose cases are requested, for example only the user's own.
+ * Requests the cases of these days from the server, and stores their headers on the device. The user's preferences say
+ * whose cases are requested.
  */
 export async function loadSchedule(days: CaseWindow): Promise<ScheduledCase[]> {
   const { customer, userId, sessionId } = currentSession.select();

@@ -23,8 +23,8 @@ import { clearProductSystem } from './productSystems.ts';
 const shipments = ['shippingInstructions', 'loanerBankRequest'] as const;
 
 /**
- * Returns the user's entries that a choice has removed from the case, for example "Knee system ×2". `hasOwnNeeds`:
- * false if the usual preference card had added the product systems and items. Then they are left out.
+ * Returns the user's entries that a choice has removed, for example "Knee system ×2". `hasOwnNeeds`: false if the
+ * systems and items came from the usual preference card. Then their removal is not mentioned.
  */
 async function findLost(
   { userId, record }: OpenCase,
@@ -53,8 +53,8 @@ const people = ['physician', 'procedure'] as const;
 const isChosen = (one: Named | undefined) => Number(one?.id) > 0;
 
 /**
- * Stores a choice in the case, applies the preference card for the new choice, and tells the user which entries were
- * removed. Every choice of a hospital, a physician or a procedure must be made through this function.
+ * Stores a choice, applies the matching preference card, and tells the user which entries were removed. Every choice of
+ * a hospital, a physician or a procedure must be made through this function.
  */
 async function applyChoice(
   openCase: OpenCase,
@@ -76,18 +76,15 @@ async function applyChoice(
 }
 
 /**
- * Called if the user chooses the current value again. Changes nothing, except that a new case without any requests gets
- * the contents of its preference card, if the user has not removed them.
+ * Called if the user chooses the current value again. Changes nothing, unless a new case requests nothing yet: then the
+ * preference card is applied again.
  */
 async function chooseAgain(openCase: OpenCase): Promise<void> {
   const isUntouched = !openCase.needsOrigin.isByHand && needsOf(openCase.record).length === 0;
   if (isNewCase(openCase) && isUntouched) await applyChoice(openCase, {});
 }
 
-/**
- * Returns the shipments to an address of the former hospital, with this address cleared. If the loaner bank already has
- * a request, its address is kept.
- */
+/** Clears shipping addresses that belong to the former hospital, unless the loaner bank already has the request. */
 async function leaveAddresses(openCase: OpenCase, hospitalId: Id): Promise<Partial<CaseRecord>> {
   const { userId, record } = openCase;
   const isLeft = await Promise.all(
@@ -112,8 +109,8 @@ const withoutPeople = (record: CaseRecord): Partial<CaseRecord> => ({
 });
 
 /**
- * Sets the hospital. If it belongs to another branch, also loads the settings of this branch, and clears the people,
- * the procedure and the product systems.
+ * Sets the hospital. If it belongs to another branch, also changes to the settings of that branch, and clears the
+ * people, the procedure and the product systems.
  */
 export async function chooseHospital(openCase: OpenCase, hospital: Hospital): Promise<void> {
   const { id, name, branchId, branchName, currencyCode } = hospital;

@@ -38,8 +38,8 @@ const writes = {
 };
 
 /**
- * Stores a signature, and marks the case so that the signature is sent. It stays stored even if the user leaves the
- * case without saving, because the signer may have left. Only a signature for unsaved usage is deleted with this usage.
+ * Stores a signature, and marks the case as unsent. If the user leaves the case without saving, the signature is kept,
+ * because the signer may have left. Only a signature for unsaved usage is then deleted with this usage.
  */
 export async function acceptSignature(
   openCase: OpenCase,

@@ -7,8 +7,8 @@ import { packRecord } from './recordFields.ts';
 
 /** Packs the chosen product systems, each with the description that the server has sent for it. */
 export function packProductSystems({ record, original, assignedProdSystems }: OpenCase): string {
-  // The server may have sent product systems that the pages do not show. Keep them as long as the procedure stays the
-  // same and the user has not chosen or removed any systems.
+  // Keep the server's product systems if the pages do not show any, until the user changes the procedure or the
+  // systems.
   if (record.productSystems.length === 0) {
     const isSameProcedure = isSameId(record.procedure.id, original.procedure.id);
     return isSameProcedure && original.productSystems.length === 0 ? assignedProdSystems : '';

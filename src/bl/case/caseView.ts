@@ -1,7 +1,4 @@
-/**
- * Reads the cases that the case list shows from the device, and downloads the cases that belong to a view. A view says
- * whose cases are listed, for example those of one representative.
- */
+/** Reads the case list from the device, and downloads the cases of a view. A view says whose cases are listed. */
 import type { Id } from '../../core/id.ts';
 import { caseHeaders as table } from '../../database/case/caseHeaders.ts';
 import type { ListedCase } from '../../database/case/caseList.ts';

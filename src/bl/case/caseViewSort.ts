@@ -1,6 +1,6 @@
 /**
- * Stores whose cases the case list shows, and in which order. The user's choice is deleted when the user signs out.
- * Without a choice, the list is sorted by date and shows the cases that the user's preferences download.
+ * Stores whose cases the case list shows, and in which order, until the user signs out. By default, the list shows the
+ * cases that the user's preferences download, sorted by date.
  */
 import { log } from '../../core/log.ts';
 import { type SortKey, caseViewSort as table } from '../../database/case/caseViewSort.ts';
@@ -25,8 +25,8 @@ export function defaultView(): string {
 }
 
 /**
- * True if a sync downloads all cases of the view, because of the user's preferences. False for the preference `both`:
- * its view is called "all", but only the user's own cases and the covered ones are downloaded.
+ * True if each sync downloads all cases of the view. False for the preference `both`: its view is also called "all",
+ * but only contains the user's own and covered cases.
  */
 export function isDownloadedView(viewBy: string): boolean {
   const { caseDownloads } = setUp.get() ?? defaultPreferences;

@@ -1,6 +1,6 @@
 /**
- * Keeps track of the cases that are being sent to the server. The user cannot change such a case: while a case is
- * saved, its page is covered, and opening a case first ends its send.
+ * Keeps track of the cases that are being sent to the server. The user cannot change such a case: a save covers its
+ * page, and opening a case first ends its send.
  */
 import type { Id } from '../../core/id.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
@@ -38,7 +38,7 @@ export const casesOnTheirWay = {
 
   /**
    * Ends the send of a case, so that the case can be changed. The running request is aborted as if its answer had been
-   * lost, and no other request follows. Resolves when the send has ended, with the id that the case has then.
+   * lost. Resolves when the send has ended, with the id that the case has then.
    */
   async breakOff(caseId: Id): Promise<number> {
     const sending = sends.get(keyOf(currentSession.select(), caseId));

@@ -13,9 +13,8 @@ import { packRecord } from './recordFields.ts';
 const systemColumns = ['assignedProdSystems', 'productSystems'] as const;
 
 /**
- * Groups of columns. If one column has changed, its whole group is sent, such as the id and the name of the hospital.
- * The procedure and its product systems are separate groups. Otherwise, adding a system would also send the procedure,
- * and replace one that somebody else has chosen meanwhile.
+ * Groups of columns that are sent together, such as the id and the name of the hospital. The procedure and its product
+ * systems are separate groups. Otherwise, adding a system would also undo somebody else's change of the procedure.
  */
 const together: readonly (readonly (keyof CaseColumns)[])[] = [
   ...planFields.map(([, field]) => columnsOf(field)),
@@ -51,8 +50,7 @@ export function changedFields({
 }
 
 /**
- * Returns the values that the fields had before the user's changes. By comparing them with the server's values, the
- * upload finds out whether somebody else has changed the same fields.
+ * Returns the values before the user's changes. They show the upload whether somebody else has changed these fields.
  */
 export function formerValues({
   original,

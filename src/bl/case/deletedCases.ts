@@ -1,6 +1,5 @@
 /**
- * Asks users about cases that the company has deleted, but that still contain unsent changes. Only the user can decide
- * to delete these changes.
+ * Asks users about cases that the company has deleted, but that still contain unsent work. Only the user may delete it.
  */
 import { failureError } from '../../core/failures.ts';
 import { message } from '../../core/messages.ts';
@@ -51,9 +50,8 @@ async function ask({ userId, sessionId }: Session, caseId: number): Promise<void
 }
 
 /**
- * Asks the user, at the end of a sync, whether to remove the cases that the company has deleted. A user who keeps a
- * case is asked again only when leaving that case. A case that appears in a newer list still exists: the server only
- * failed to send it.
+ * Asks the user, at the end of a sync, whether to remove the cases that the company has deleted. A case that appears in
+ * a newer list still exists: the server only failed to send it.
  */
 export async function askAboutDeletedCases(session: Session): Promise<void> {
   const caseIds = [...(found.get(key(session)) ?? [])];

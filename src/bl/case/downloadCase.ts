@@ -8,7 +8,7 @@ import { KitItemsV2 } from '../../synchronization/case/kitItemsDownload.ts';
 
 /**
  * Downloads the case, unless it has unsent changes. Returns the id of the case on the device. This is a local id if the
- * case was created here and the answer to its upload was lost, so that the device does not know the server's id yet.
+ * case was created here, and the answer with the server's id was lost.
  */
 export async function downloadCase(caseId: Id): Promise<Id> {
   const { customer, userId, sessionId } = currentSession.select();

@@ -1,10 +1,10 @@
 /**
- * Restores the user's work if the user was signed out during the work, or if the phone has ended the app:
+ * Restores the user's work after the user was signed out in the middle of it, or the phone has ended the app:
  *
- * - What the user has entered in a case is stored on the device (see `unsavedEntries.ts`). After the next sign-in, the
- *   app opens the current version of the case again and adds these entries.
+ * - Entries in a case are on the device (see `unsavedEntries.ts`). After the next sign-in, the app opens the case again
+ *   and adds them.
  * - Changes to the used units are saved and sent.
- * - What was entered on a page with a save button of its own is lost. The app only lists it (see `unfinishedWork.ts`).
+ * - Entries on a page with a save button of its own are lost. The app only lists them (see `unfinishedWork.ts`).
  */
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
@@ -59,8 +59,8 @@ async function selectLeft(userId: Session['userId']): Promise<LeftCase[]> {
 const patience = 5000;
 
 /**
- * Sends the unsent changes of the case and downloads the case, as far as there is time. Returns the id of the case on
- * the device. Rejects with `DeletedCase` if the server no longer has the case.
+ * Sends the unsent changes of the case and downloads its current version, if there is enough time. Returns the id of
+ * the case on the device. Rejects with `DeletedCase` if the server no longer has the case.
  */
 async function bringUpToDate(caseId: number): Promise<number> {
   const session = currentSession.select();
@@ -112,8 +112,8 @@ const noticeOf = (key: string, lines: readonly string[]): UnreadNotice[] =>
   lines.length > 0 ? [partOf({ number: undefined, text: message(key, lines.join('\n')) })] : [];
 
 /**
- * Deletes the unsaved entries in a case that the company has deleted. If the case also has unsent changes, the user is
- * asked first, and the entries stay until the user has answered.
+ * Deletes the user's entries in a case that the company has deleted. If the case also has unsent changes, the entries
+ * stay until the user has agreed.
  */
 async function dropEntries(session: Session, { caseId }: LeftCase): Promise<void> {
   if (await caseHeaders.selectNoSaveUsage(session.userId, caseId)) {

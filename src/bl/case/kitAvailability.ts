@@ -48,8 +48,7 @@ async function nameOf(productSystemId: string, { userId, branch }: OpenCase): Pr
 }
 
 /**
- * Returns the product systems of which too few kits are available. The server checks the case in the version that it
- * has, so the case must be sent first.
+ * Returns the product systems with too few available kits. Send the case first, because the server checks its own copy.
  */
 export async function checkKitsATPService(openCase: OpenCase): Promise<Shortage[]> {
   const { customer, sessionId } = currentSession.select();

@@ -1,6 +1,6 @@
 /**
- * The request of a case to the loaner bank: some of the case's product systems, with shipping details of their own.
- * Once the server has the request, the user can only read it.
+ * The request of a case to the loaner bank: some of the product systems, with shipping details of their own. Once the
+ * server has the request, the user can only read it.
  */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { type Id, isSameId } from '../../core/id.ts';
@@ -11,10 +11,7 @@ import { isOnline } from '../connectivity.ts';
 import { changeCase, type Named, type OpenCase } from './openCase.ts';
 import type { CaseState } from './statusRules.ts';
 
-/**
- * Returns the ids of the requested systems. If the loaner bank does not have the request yet, only systems that the
- * case still needs are returned.
- */
+/** Returns the ids of the requested systems that the case still needs. If the server has the request, returns all. */
 function askedIds({ record }: OpenCase): readonly string[] {
   const { loanerBankRequest: request, productSystems: needed } = record;
   return askedSystems(request).filter(
@@ -29,8 +26,8 @@ interface LoanerBankSystems {
 }
 
 /**
- * Divides the product systems of a case into requested and other ones. A system that the user has chosen in several
- * categories is returned once. `others`: the names of requested systems that the case no longer needs.
+ * Divides the product systems of a case into requested and other ones. A system in several categories is returned once.
+ * `others`: the names of requested systems that the case no longer needs.
  */
 export function loanerBankSystems(openCase: OpenCase, others: readonly Named[]): LoanerBankSystems {
   const ids = askedIds(openCase);

@@ -83,8 +83,8 @@ export function lockedFields(openCase: OpenCase): ReadonlySet<CaseField> {
 }
 
 /**
- * Returns the fields that the server's version of a case no longer accepts, because somebody else has changed its
- * status or its usage. `nextStatus`: the status that the user has chosen.
+ * Returns the fields that a case no longer accepts, because somebody else has changed its status or its usage on the
+ * server. `nextStatus`: the status that the user has chosen.
  */
 export const findLocked: FindLocked = ({ caseStatusID, usageStatus, hasUsage }, nextStatus) => {
   const present = { caseStatusID };

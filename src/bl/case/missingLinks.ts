@@ -13,8 +13,7 @@ const includes = (ids: Id | null, id: Id) =>
     .some((one) => one.trim() === String(id));
 
 /**
- * True if the hospital, the physician, the procedure or a product system of the case can no longer be chosen in its
- * branch. Such a case cannot be copied.
+ * True if the hospital, physician, procedure or a product system can no longer be chosen. Such a case cannot be copied.
  */
 export async function hasMissingLinks({ userId, branch, record }: OpenCase): Promise<boolean> {
   const { hospital, physician, procedure, productSystems } = record;

@@ -50,8 +50,7 @@ export async function beginCase(
   const permissions = await readPermissions(userId);
   const { salesReps } = pickLists;
   const self = salesReps.find(({ id }) => isSameId(id, userId));
-  // If the user is not a sales representative, the user must choose one. If the device has no list of representatives,
-  // the user's own name is entered.
+  // A user who is not a sales representative must choose one. If the device has no list of them, the user is entered.
   const isWithoutRep = !self && salesReps.length > 0;
   const record: CaseRecord = {
     ...emptyRecord,

@@ -37,10 +37,7 @@ export async function validatePreferenceName({ userId, id, record, branch }: Ope
   throw new NumberedError(1033, `${label('lbl_case_number')}${id}\n${refusal}\n`);
 }
 
-/**
- * Throws if the physician comes from the public registry and has no id from the server yet. The user must first save
- * the case.
- */
+/** Throws if the physician comes from the public registry and has no id from the server yet. The save assigns one. */
 export async function requireKnownPhysician({ userId, record }: OpenCase): Promise<void> {
   const { id } = record.physician;
   const rows = await physicians.selectCrossPId(userId, id);
@@ -143,9 +140,8 @@ interface MadeCard {
 }
 
 /**
- * Creates the preference card that the user wants from this case, if any. First waits for `people`, the running
- * download of the physicians and their cards. This list contains the id of a new physician, but not the new card, and
- * would delete it.
+ * Creates the preference card that the user wants from this case, if any. First waits for `people`, a running download
+ * of physicians and cards. It contains the id of a new physician, but would delete the new card.
  */
 export async function createPreferenceCard(
   session: Session,

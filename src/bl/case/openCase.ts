@@ -1,8 +1,7 @@
 /**
  * The open case, on which the user works. The object is created when a case is opened or begun, and dropped when the
- * case is closed. So no value of one case can get into the next. All pages of a case read and change this object, and
- * functions that work on a case receive it as an argument. Everything that the user enters must be stored through
- * `changeCase`.
+ * case is closed, so no value of one case can get into the next. All pages of a case read this object and change it
+ * through `changeCase`. Functions that work on a case receive it as an argument.
  */
 import type { Id } from '../../core/id.ts';
 import { caseInUse } from '../../database/case/caseInUse.ts';
@@ -24,7 +23,6 @@ export interface Named {
 /** The value of a field for which nothing is chosen. */
 export const noChoice: Named = { id: '', name: '' };
 
-/** A product system that the case requests. */
 export interface ChosenProductSystem extends Named {
   readonly categoryId: Id;
   readonly categoryName: string;
@@ -75,13 +73,11 @@ export interface CaseRecord {
 }
 
 /**
- * Says who has chosen the product systems and items of a case: the user or a preference card. If the user then chooses
- * another hospital, for example, this decides whether they are replaced. See `preferenceCards.ts`.
+ * Says who has chosen the product systems and items of a case: the user or a preference card. This decides whether the
+ * next choice, for example of a hospital, replaces them. See `preferenceCards.ts`.
  */
 export interface NeedsOrigin {
-  /**
-   * True if the user has chosen the systems and items. False if the usual card has added them, or if there are none.
-   */
+  /** True if the user has chosen them. False if the usual preference card has, or if the case requests nothing. */
   readonly isByHand: boolean;
   /** The text that a preference card has added to the notes. */
   readonly cardNote: string;
@@ -159,7 +155,6 @@ let open: OpenCase | undefined;
 export const currentCase = {
   get: (): OpenCase | undefined => open,
 
-  /** Replaces the case that was open before. */
   set(openCase: OpenCase): void {
     open = openCase;
     caseInUse.set(openCase);
@@ -174,8 +169,8 @@ export const currentCase = {
 };
 
 /**
- * True if the user has entered something since the case was opened or stored. A case that was never stored can be
- * marked although it only has the values with which it began. So its values are compared.
+ * True if the user has entered something since the case was opened or stored. In a case that was never stored, only
+ * changed values count, because the case can be marked without any.
  */
 export function hasUnsavedEntries(openCase: OpenCase): boolean {
   const { id, record, original, unsavedGroups, updateUsages, isConfirmed } = openCase;
@@ -227,8 +222,8 @@ export function changeCase(
 }
 
 /**
- * Call this function before a request. The returned function shows whether the answer can still be used: it returns
- * false if another case is open, or if the hospital, physician, procedure or branch has changed.
+ * Call this function before a request. The returned function returns false if the answer is no longer useful, because
+ * another case is open, or because the hospital, physician, procedure or branch has changed.
  */
 export function sameChoices(openCase: OpenCase): () => boolean {
   const choices = ({ record, branch }: OpenCase) =>

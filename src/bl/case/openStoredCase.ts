@@ -138,8 +138,8 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
 }
 
 /**
- * Opens the case, and adds everything that the user has entered there without saving. Also copies the usage, which is
- * restored if the user leaves the case without saving, and selects the date format of the case's branch.
+ * Opens the case with everything that the user has entered there without saving. Also copies the usage, to restore it
+ * if the user leaves the case without saving, and selects the date format of the branch.
  */
 export async function openStoredCase(caseId: Id): Promise<OpenCase | undefined> {
   // From now on, no purge deletes the case, and no sync sends it.

@@ -1,14 +1,13 @@
 /**
- * Decides what a case requests: its product systems, its items, and the note for them. Either they come from the usual
- * card, which is the unnamed preference card of a physician for a procedure and a hospital, or they were chosen by
- * hand. "By hand" means that the user has changed a quantity, emptied a list, copied a case, or picked a card.
+ * Decides which product systems, items and notes a case has. They come from the usual preference card of the physician
+ * for the procedure and hospital, or were chosen by hand. "By hand" means that the user has changed a quantity, emptied
+ * a list, copied a case, or picked a card.
  *
- * - If the user replaces the physician of a new case, or chooses another procedure in any case, everything is replaced
- *   by the contents of the usual card.
- * - If the user replaces the hospital of a new case, or chooses its first physician or procedure, only the contents of
- *   the former usual card are replaced. What was chosen by hand stays.
- * - If the user chooses the same value again, nothing changes. Only a new case that requests nothing gets the contents
- *   of the usual card, unless the user has removed them before.
+ * - If the user replaces the physician of a new case, or the procedure of any case, the usual card replaces everything.
+ * - If the user replaces the hospital of a new case, or chooses its first physician or procedure, the usual card only
+ *   replaces the former usual card. What was chosen by hand stays.
+ * - If the user chooses the same value again, only a new case that is still empty gets the contents of the usual card.
+ *   If the user has emptied the case, nothing changes.
  */
 import { type Id, isSameId } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
@@ -86,8 +85,8 @@ export async function listCards({ userId, record, branch }: OpenCase): Promise<r
 }
 
 /**
- * Reads the product systems of a preference card. Leaves out those that the sales representative cannot request, and
- * those that have no category in the case's procedure.
+ * Reads the product systems of a card. Leaves out systems that the representative cannot request, and systems without a
+ * category in the procedure.
  */
 async function resolveSystems(openCase: OpenCase, text: string): Promise<readonly ChosenProductSystem[]> {
   const { userId, record, branch } = openCase;
@@ -143,8 +142,8 @@ async function resolveItems(openCase: OpenCase, text: string): Promise<readonly 
 }
 
 /**
- * Reads the product systems and the note of a card. A consignment case gets neither of them, because it needs no kits.
- * If a card has no product systems, its note is ignored too.
+ * Reads the product systems and the note of a card. A consignment case gets neither, because it needs no kits. The note
+ * of a card without product systems is ignored.
  */
 async function readKits(
   openCase: OpenCase,
@@ -181,15 +180,17 @@ async function readCard(openCase: OpenCase, cardId: Id): Promise<Needs> {
 
 const wordsOf = (line: string): ReadonlySet<string> => new Set(line.toUpperCase().match(/[\p{L}\p{N}]+/gu));
 
-/** True if `line` still contains at least half of the words of `former`, so that it is probably an edited version. */
+/**
+ * True if `line` still has at least half of the words of `former`, so that it is probably the same line after an edit.
+ */
 function isLeftOf(line: string, former: string): boolean {
   const [words, sought] = [wordsOf(line), [...wordsOf(former)]];
   return sought.length > 0 && 2 * sought.filter((word) => words.has(word)).length >= sought.length;
 }
 
 /**
- * Replaces the lines that the former card has added to the notes with the lines of the next card. If the user has
- * edited such a line, it stays in the notes, and `texts` contains a message about it.
+ * Replaces the lines that the former card has added to the notes. A line that the user has edited stays in the notes,
+ * and `texts` contains a message about it.
  */
 function exchangeNote(notes: string, former: string, next: string) {
   if (former === next) return { notes, cardNote: next, texts: [] };
@@ -250,13 +251,13 @@ export async function chooseCard(openCase: OpenCase, card: Named): Promise<void>
 }
 
 /**
- * Applies the usual card after the user has chosen a hospital, a physician or a procedure. `isAnew`: true if the choice
- * also replaces what was chosen by hand. Returns messages that the user must read.
+ * Applies the usual card after a choice, and returns messages that the user must read. `isAnew`: true if the card also
+ * replaces what was chosen by hand.
  */
 export async function followCard(openCase: OpenCase, isAnew: boolean): Promise<readonly string[]> {
   const texts = isAnew ? exchangeNeeds(openCase, noNeeds) : [];
   const isSame = sameChoices(openCase);
-  // Call this again after waiting, because the user may have chosen systems or items by hand in the meantime.
+  // A function, because the user may choose something by hand while the cards are being read.
   const follows = () => !openCase.needsOrigin.isByHand && (isAnew || isNewCase(openCase));
   try {
     const { physician, procedure } = openCase.record;

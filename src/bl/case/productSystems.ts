@@ -1,7 +1,4 @@
-/**
- * The product systems that a case requests. Each one belongs to a category of the case's procedure. A system that is
- * requested in two categories is also counted twice.
- */
+/** The product systems that a case requests, by category. A system that is requested in two categories counts twice. */
 import { appLanguage } from '../../core/appLanguage.ts';
 import { type Id, isSameId } from '../../core/id.ts';
 import { sortByKeyDesc } from '../../core/lists.ts';
@@ -25,8 +22,8 @@ export function changeNeeds(openCase: OpenCase, values: Partial<CaseRecord>): vo
 }
 
 /**
- * Clears the product systems, their shipping address and their shipping method. The recipient and the arrival date are
- * kept. A request that the loaner bank already has is not changed.
+ * Clears the product systems, and the address and method of their shipping. The recipient and the arrival date stay. A
+ * request that the loaner bank already has is not changed.
  */
 export function clearProductSystem({
   loanerBankRequest: request,
@@ -59,7 +56,7 @@ export const readIds = (text: string): readonly string[] => cleanCSV(text.replac
 
 /**
  * Returns the product systems that the sales representative can request in a category, and those that the case already
- * requests there. The latter may no longer be offered. They then have the name with which they were chosen.
+ * requests there, even if they are no longer offered.
  */
 export async function readSystems(openCase: OpenCase, category: ProdSystemCat): Promise<readonly Named[]> {
   const { userId, record, branch } = openCase;

@@ -9,9 +9,8 @@ export interface Company {
 }
 
 /**
- * Returns the companies that have separate POs in the case, or undefined if the case has a single PO. The stored POs
- * decide this, because the customer's setting may have changed since the download. Without usage, no company has a PO
- * yet.
+ * Returns the companies with separate POs in the case, or undefined if the case has a single PO. The stored POs decide,
+ * because the customer's setting may have changed since the download. Without usage, there are no POs yet.
  */
 export async function selectOrderingCompanies(openCase: OpenCase): Promise<Company[] | undefined> {
   const { userId, record, original, usageStatus } = openCase;

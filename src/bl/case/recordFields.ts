@@ -1,17 +1,17 @@
 /**
- * Describes each field of a case once: its value in a new case, and its columns in the two rows of a stored case.
- * Fields with tables of their own are read elsewhere, and so are names that are only in the lists on the device.
+ * Describes each field of a case: its value in a new case, and its columns in the rows of a stored case. Fields with
+ * tables of their own, and names that are only in lists on the device, are read elsewhere.
  *
  * To add a field to a case:
  *
- * - Add its column in `database/schema/caseTables.ts`, and the type of the column in `database/case/caseRecords.ts`.
+ * - Add the column in `database/schema/caseTables.ts`, and its type in `database/case/caseRecords.ts`.
  * - Add the field to `CaseRecord` in `openCase.ts`, and describe it here. It is then downloaded, opened and stored.
  * - Send it in `synchronization/case/uploadedCase.ts`, and show it in `ui/case/caseFields.ts`.
  * - Add it to the sample company, in `devserver/data/surgicalCase.ts` and `devserver/services/`.
  *
- * The compiler reports what is missing in these places and in `test/logic/caseRoad.test.ts`. It does not check three
- * others: `synchronization/case/planFields.ts` protects changes that somebody else has made to the field, `newCase.ts`
- * copies the field to new cases, and `lockedFields.ts` decides who can change it.
+ * The compiler reports what is missing there and in `test/logic/caseRoad.test.ts`. It does not check three other
+ * places: `synchronization/case/planFields.ts` protects somebody else's change of the field, `newCase.ts` copies the
+ * field, and `lockedFields.ts` locks it.
  */
 import { packDate, packedDay, unpackDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
@@ -27,10 +27,7 @@ const noDate = '1900-01-01';
 export const surgeryMoment = ({ surgeryDate, surgeryTime }: CaseRecord): string =>
   `${surgeryDate || noDate} ${surgeryTime || '00:00'}`;
 
-/**
- * Converts a note to its stored form. Separates "||" with a space, because a text with "||" counts as notes of the
- * server.
- */
+/** Packs a note for the tables. A space is added to "||", because a text with "||" counts as notes from the server. */
 export const packNotes = (notes: string) => notes.replace(/\|(?=\|)/g, '| ').replaceAll('\n', '&#10;');
 
 const unpackNotes = (notes: string) => notes.replaceAll('&#10;', '\n');
@@ -38,9 +35,7 @@ const unpackNotes = (notes: string) => notes.replaceAll('&#10;', '\n');
 interface Field<Value> {
   /** The value in a new case. */
   readonly empty: Value;
-  /**
-   * Reads the value from the rows of a stored case. If this function is missing, the value is always empty at first.
-   */
+  /** Reads the value from the rows of a stored case. Without this function, the field of an opened case is empty. */
   readonly read?: (stored: UnconfirmedCase) => Value;
   /** Converts the value to columns for the rows of a stored case. */
   readonly pack?: (value: Value, record: CaseRecord) => CaseColumns;

@@ -15,8 +15,8 @@ import { renewOpenCase } from './renewOpenCase.ts';
 const asked = new Set<string>();
 
 /**
- * Asks the user to report the units to the office. They are deleted when the user confirms. Until then, the case stays
- * unsent, and every later sync asks again.
+ * Asks the user to report the units to the office, and then deletes them. Until the user agrees, the case stays unsent,
+ * and every later sync asks again.
  */
 export async function askAboutRefusedUnits(
   session: Session,

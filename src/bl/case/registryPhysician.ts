@@ -8,8 +8,8 @@ import { choosePhysician } from './caseChoices.ts';
 import { type OpenCase, sameChoices } from './openCase.ts';
 
 /**
- * If the server does not know the physician, the number from the registry is used as id until the case is sent. If the
- * physician is already in the user's list, the entry from the list is chosen, and an error tells the user so.
+ * If the server does not know the physician, the registry's number is the id until the case is sent. If the user's list
+ * already contains the physician, that entry is chosen, and an error informs the user.
  */
 export async function chooseRegistryPhysician(
   openCase: OpenCase,

@@ -1,7 +1,4 @@
-/**
- * Checks the fields without which a case cannot be saved, and the answers that a branch requires before usage is
- * recorded.
- */
+/** Checks the fields that a save requires, and the answers that a branch requires before usage is recorded. */
 import dayjs from 'dayjs';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -48,10 +45,7 @@ export const canAnswer = (openCase: OpenCase, answer: UsageAnswer): boolean =>
   !lockedFields(openCase).has(answer) &&
   (answer !== 'caseIdentifier' || app.userSettings.caseIdentifierEnabled);
 
-/**
- * Returns the answers that are missing. A branch can require an answer for surgeries after a certain day. If this day
- * is not set, the answer is not required.
- */
+/** Returns the missing answers. A branch can require an answer for surgeries after a certain day, or not at all. */
 export function missingForUsage(openCase: OpenCase): readonly UsageAnswer[] {
   const { record, settings } = openCase;
   const surgeryTime = dayjs(surgeryMoment(record));

@@ -48,8 +48,8 @@ export function tagFaults({ rfid, catalog, lotCode }: TaggedUnit, tags: readonly
 }
 
 /**
- * Returns true if every tag is known, can be used, and matches the catalog number and the lot of its unit. If a unit
- * has no catalog number or no lot, it is filled in from the tag.
+ * Returns true if every tag is known, can be used, and matches the catalog number and lot of its unit. A missing
+ * catalog number or lot is filled in from the tag.
  */
 export async function validateUsageRFIDs(session: Session, openCase: OpenCase): Promise<boolean> {
   const { customer, userId, sessionId } = session;

@@ -39,10 +39,7 @@ async function refreshPeople(session: Session, { physician }: AcceptedCase): Pro
   ]);
 }
 
-/**
- * If the case itself was not sent, returns a message that says that nothing is lost. Messages about usage already say
- * so.
- */
+/** Replaces an error about the case itself with a message that nothing is lost. Errors about usage already say so. */
 function saveNotice({ result, notice }: SendOutcome): NumberedError | undefined {
   return result === 'notSent' && notice && isAboutCase(notice) ? notSent(notice) : notice;
 }
@@ -53,10 +50,7 @@ async function lockLoanerBankRequest(openCase: OpenCase): Promise<void> {
   if (request.id) correctRecord(openCase, (record) => ({ ...record, loanerBankRequest: request }));
 }
 
-/**
- * Copies the usage again, because the upload may have changed it, even if the upload has failed. Then updates the
- * marks.
- */
+/** Copies the usage again, because even a failed upload may have changed it. Then updates the marks of the case. */
 async function updateMarks(openCase: OpenCase): Promise<void> {
   await copyUsage(openCase);
   openCase.wasUnsaved = await caseHeaders.selectNoSaveUsage(openCase.userId, openCase.id);
@@ -66,8 +60,8 @@ async function updateMarks(openCase: OpenCase): Promise<void> {
 /**
  * Stores the case and, if the app is on line, sends it. Rejects with a `NumberedError` if the case cannot be stored.
  *
- * `purpose`: With `check`, a new case is sent only for a kit check. It is not posted, and stays new and unsaved for the
- * user. `obstacle`: The reason why the case can only be stored now. The user sees it as a message.
+ * `purpose`: `check` sends a new case only for a kit check. The case is not posted, and stays new and unsaved for the
+ * user. `obstacle`: a message for the user why the case can only be stored.
  */
 export async function saveCase(
   openCase: OpenCase,

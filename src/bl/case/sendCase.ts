@@ -66,10 +66,7 @@ interface SendRequest {
   readonly onAccepted?: (accepted: AcceptedCase) => Promise<unknown>;
 }
 
-/**
- * True if the server has not accepted the case or one of its parts, such as the shipping instructions. Errors about
- * used units have other numbers.
- */
+/** True if the server has not accepted the case or its attachments. Errors about used units have other numbers. */
 export const isAboutCase = ({ number = 0 }: NumberedError): boolean => [1003, 1075, 1076].includes(number);
 
 /** Returns the error for a case that is stored on the device, but was not sent. */
@@ -111,10 +108,7 @@ export async function sendCase(
       },
     });
 
-  /**
-   * If the phone interrupts the upload, repeats it when the user is back. The second upload first finds out what the
-   * server has received.
-   */
+  /** Repeats an upload that the phone has interrupted, when the user is back. It first finds out what has arrived. */
   async function uploadOverSleep(): Promise<UploadOutcome> {
     const isOverSleep = watchSleep();
     try {
@@ -150,10 +144,7 @@ export async function sendCase(
     );
   }
 
-  /**
-   * If the server has accepted the case but not the usage, adds the messages about the case, because they are already
-   * true.
-   */
+  /** If only the usage was not accepted, adds the messages about the case itself, because they are already true. */
   async function tellAtOnce(outcome: UploadOutcome): Promise<UploadOutcome> {
     const { result, notice } = outcome;
     const isTrue = result === 'notSent' && notice && ids.length > 1 && !isAboutCase(notice);

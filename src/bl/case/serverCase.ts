@@ -1,7 +1,4 @@
-/**
- * Photos and forms need a case with an id from the server. Another device may have a different case with the same local
- * id.
- */
+/** Photos and forms need the server's id of a case. Another device may use the same local id for a different case. */
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { upperBorderId } from '../../database/unsentCases.ts';

@@ -25,7 +25,7 @@ const orNone = (list: Promise<readonly { id: Named['id']; name: string | null }[
     },
   );
 
-/** Adds the entries that the case already uses, if they are no longer in the list or if the list was not downloaded. */
+/** Adds the entries that the case already uses, if they are not in the list (any more). */
 async function withChosen(
   userId: Id,
   table: Parameters<typeof selectName>[0],

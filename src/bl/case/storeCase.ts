@@ -28,10 +28,7 @@ import type { CaseRecord, OpenCase } from './openCase.ts';
 import { packNotes } from './recordFields.ts';
 import { entriesSteps } from './unsavedEntries.ts';
 
-/**
- * Does not change a request that the server already has. A request without shipping details is stored, but not sent
- * yet.
- */
+/** Does not change a request that the server has. A request without shipping details is stored, but not sent yet. */
 function loanerBankSteps({ userId, record, original, branch }: OpenCase, caseId: Id): Steps {
   const request = record.loanerBankRequest ?? {};
   if (request.id || original.loanerBankRequest?.id) return [];
@@ -104,8 +101,8 @@ function completeRecord(openCase: OpenCase, caseId: number, assignedKits: string
 }
 
 /**
- * Writes the header row and the full row. In existing rows, only the changed columns are written, because a download
- * may have updated the others since the case was opened.
+ * Writes the header row and the full row. If the rows exist, only changed columns are written, because a download may
+ * have updated the other columns since the case was opened.
  */
 function rowSteps(
   openCase: OpenCase,
@@ -158,7 +155,7 @@ async function store(openCase: OpenCase): Promise<void> {
     updateUsages: false,
   } satisfies Partial<OpenCase>;
   await executeTransaction('customer', [
-    // This must be the first step, because it creates the rows of the case for this user if only another user has them.
+    // Must be the first step, because it creates the user's own rows if only another user of the device has the case.
     ...(state.isStored ? caseHeaders.steps.updateNoSave(userId, caseId, caseId, '*') : []),
     ...unsentFields.steps.add(userId, caseId, [...changed], formerValues(openCase)),
     ...unsentFields.steps.add(userId, caseId, state.isUnposted ? ['isConfirmed'] : []),

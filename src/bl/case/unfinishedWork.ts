@@ -1,7 +1,6 @@
 /**
- * Notes what the user has entered on pages that have a save button of their own. If the user is signed out before
- * saving, most of these entries are lost. So the app stores descriptions of them, and shows these after the next
- * sign-in.
+ * Describes what the user has entered on pages with a save button of their own. If the user is signed out before
+ * saving, most of these entries are lost. The descriptions are stored, and shown after the next sign-in.
  */
 import { log } from '../../core/log.ts';
 import { unfinishedPages } from '../../database/case/unfinishedPages.ts';
@@ -39,10 +38,7 @@ export const unfinishedWork = {
     }).catch(log);
   },
 
-  /**
-   * Called when the user is signed out. After that, `note` does nothing, so cleared pages do not delete the
-   * descriptions.
-   */
+  /** Called at sign-out. From then on, `note` does nothing, so cleared pages do not delete the descriptions. */
   end(): void {
     noted = undefined;
   },

@@ -1,7 +1,7 @@
 /**
- * Stores everything that the user enters in a case in the encrypted database at once. These entries are deleted when
- * the user saves the case, or leaves it without saving. Until then, they are added to the case whenever it is opened.
- * Used units are stored in another way: see `database/usage/usage.ts`.
+ * Stores what the user enters in a case in the encrypted database at once. The entries are deleted when the user saves
+ * the case or leaves it without saving. Until then, they are added to the case whenever it is opened. For used units,
+ * see `database/usage/usage.ts`.
  */
 import { changeCompanyPO, readCompanyPOs } from '../../core/companyPOs.ts';
 import { log } from '../../core/log.ts';
@@ -26,10 +26,7 @@ import {
   type ViewGroup,
 } from './openCase.ts';
 
-/**
- * The open case, except for values that are read again when the case is opened. An older version of the app may have
- * stored these entries.
- */
+/** The open case, without values that are read again. An older version of the app may have stored the entries. */
 export interface Entries
   extends Omit<OpenCase, 'settings' | 'permissions' | 'unsavedGroups' | 'signedUnsaved' | 'usageChoices'> {
   readonly groups: readonly ViewGroup[];
@@ -46,7 +43,7 @@ export function entriesSteps(openCase: OpenCase): Steps {
 
 const waiting = new Set<OpenCase>();
 
-/** Stores the entries when the database is free. Until then, further entries need no step of their own. */
+/** Stores the entries once the database is free, together with all entries that are made until then. */
 async function keep(openCase: OpenCase): Promise<void> {
   if (waiting.has(openCase)) return;
   waiting.add(openCase);
@@ -69,9 +66,9 @@ const ordersOf = ({ po }: CaseRecord) =>
   Object.fromEntries(readCompanyPOs(po).map((order) => [order.companyId, order.po]));
 
 /**
- * Returns the current record. In all fields that the user has changed, it has the values of `from`, which is the record
- * with the user's entries or the one before them. Each PO and each part of the patient's data is compared separately,
- * because somebody else may have changed another one.
+ * Returns the current record, in which the fields that the user has changed have the values of `from`. `from` is the
+ * record after or before the user's changes. POs and patient data are compared part by part, because somebody else may
+ * have changed another part.
  */
 function layChanges({ record, original }: Entries, present: CaseRecord, from: CaseRecord): CaseRecord {
   const lay = <Part extends object>(read: (one: CaseRecord) => Part): Part => {
@@ -101,7 +98,7 @@ export function readEntries(stored: string): Entries | undefined {
   }
 }
 
-/** The groups of pages that store their changes themselves. */
+/** The groups of pages that store their changes at once in other tables. */
 const ofUsage: readonly ViewGroup[] = ['usages', 'deletedUsages', 'updatePrices'];
 
 /** Adds the stored entries to a case that was read from the tables, but is not open yet. */
@@ -128,7 +125,7 @@ async function lay(entries: Entries, present: OpenCase): Promise<void> {
   } satisfies Partial<OpenCase>);
   if (isOther(record, original)) {
     const entered = layChanges(entries, present.record, record);
-    // `original` shows what the user has seen before the change. By this, the upload notices changes by somebody else.
+    // Keep the values before the changes. They show the upload whether somebody else has changed these fields.
     present.original = layChanges(entries, present.record, original);
     if (hasChanged('productSystems')) present.assignedProdSystems = entries.assignedProdSystems;
     changeCase(present, entered, ...groups.filter((group) => !ofUsage.includes(group)));

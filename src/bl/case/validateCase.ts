@@ -72,8 +72,8 @@ async function askServer(openCase: OpenCase): Promise<void> {
 }
 
 /**
- * Lets the server check the case, and throws if a check fails. If the server cannot be reached or has ended the
- * session, this does not prevent the save. The function then returns a message for the user.
+ * Lets the server check the case, and throws if a check fails. If the server cannot be reached, or has ended the
+ * session, the case can still be saved. Then returns a message for the user.
  */
 async function findObstacle(openCase: OpenCase): Promise<NumberedError | undefined> {
   if (!isOnline()) return notSent(undefined);
@@ -89,13 +89,13 @@ async function findObstacle(openCase: OpenCase): Promise<NumberedError | undefin
 }
 
 /**
- * Throws a `NumberedError` if the case cannot be saved. If the server could not check the case, returns the reason. The
+ * Throws a `NumberedError` if the case cannot be saved. If the server could not check the case, returns a message. The
  * case is then only stored, and the next Case Sync checks it.
  */
 export async function validateCase(openCase: OpenCase): Promise<NumberedError | undefined> {
   await requireManufacturerCaseId(openCase);
   const obstacle = await findObstacle(openCase);
-  // The server already has this case, so its changes can be stored even if other fields are still missing.
+  // Changes to a case that the server already has are stored even if required fields are missing.
   if (obstacle && openCase.id >= upperBorderId) return obstacle;
   requireFields(openCase);
   await validatePreferenceName(openCase);

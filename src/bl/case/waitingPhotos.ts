@@ -1,6 +1,6 @@
 /**
- * Photos that were taken on this device, but are not in the server's list yet. Each photo is kept until the server's
- * list contains it, or until the user deletes it. Every sync sends the photos that were not sent before.
+ * Photos that were taken on this device, but are not in the server's list yet. Each sync sends them. A photo stays on
+ * the device until the server's list contains it, or until the user deletes it.
  */
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
@@ -129,8 +129,8 @@ export async function loadWaitingPhotos(session: Session): Promise<void> {
 }
 
 /**
- * Looks for the photos of this device in the server's list, because the answer to an upload may have been lost. Each
- * entry of the list belongs to only one photo, so that a picture that was added twice is also sent twice.
+ * Finds the photos of this device in the server's list, because the answer to an upload may have been lost. Each entry
+ * in the list counts for one photo, so that a picture that was added twice is also sent twice.
  */
 function findArrived(session: Session, caseId: number, listed: readonly CasePhoto[]): void {
   const sent = ofCase(session, caseId).filter(({ others }) => others);
@@ -144,7 +144,7 @@ function findArrived(session: Session, caseId: number, listed: readonly CasePhot
   note(...sent).catch(log);
 }
 
-/** Ends the waiting of photos that the new list contains. Keeps their pictures, so that they need not be downloaded. */
+/** Forgets the photos that the new list contains, but keeps their pictures, so that they need not be downloaded. */
 export async function endArrived(
   session: Session,
   caseId: number,
@@ -185,10 +185,7 @@ async function send(session: Session, photo: WaitingPhoto): Promise<void> {
   }
 }
 
-/**
- * Deletes a photo that may have reached the server before the user deleted it. If the server cannot be asked, the photo
- * is kept.
- */
+/** Deletes a photo that may have reached the server. If the server cannot be asked, the photo is shown again. */
 async function takeBack(session: Session, photo: WaitingPhoto): Promise<void> {
   const { caseId, others } = photo;
   try {
@@ -218,8 +215,7 @@ const running = new Map<WaitingPhoto, Promise<void>>();
 
 /**
  * Sends the photo, or deletes it. If this is already running, waits for the result. Returns true if the user should see
- * a success message: the photo was not deleted meanwhile, and the same user is still signed in. For another user,
- * errors are only logged.
+ * a success message. After a sign-in by another user, returns false, and errors are only logged.
  */
 export async function updatePhoto(photo: WaitingPhoto): Promise<boolean> {
   const run = running.get(photo) ?? whileAwake(() => settle(photo)).finally(() => running.delete(photo));
@@ -242,8 +238,8 @@ export async function dropPhoto(photo: WaitingPhoto): Promise<void> {
 }
 
 /**
- * Compresses and stores a picture, so that it can be sent. Returns undefined if the file is not a picture, after a
- * message to the user. Also returns undefined if somebody else has signed in: the photo is then kept for its own user.
+ * Compresses and stores a picture, so that it can be sent. Returns undefined if the file is not a picture, or if
+ * somebody else has signed in. In the second case, the photo is kept for its own user.
  */
 export async function preparePhoto(openCase: OpenCase, file: Blob): Promise<WaitingPhoto | undefined> {
   const { userId, id: caseId } = openCase;

@@ -1,7 +1,7 @@
 /**
- * Determines the day by which the kits of a case must arrive. The user can choose this day. If not, it stays empty, and
- * the kits arrive some days before the surgery, as the branch has set. If the surgery is too close for that, the save
- * enters the current time, which means "as soon as possible".
+ * Determines the day by which the kits of a case must arrive. If the user does not choose a day, the kits arrive some
+ * days before the surgery, as the branch has set. If the surgery is too close for that, the save sets the current time
+ * as the arrival date, which means "as soon as possible".
  */
 import dayjs from 'dayjs';
 import { packDate, packedDay, unpackDate } from '../../core/dates.ts';
@@ -62,7 +62,8 @@ export function shippingToStore(
 }
 
 /**
- * Returns the shipments whose chosen arrival day is over or after the surgery, unless the loaner bank has the request.
+ * Returns the shipments whose chosen arrival day has passed or is after the surgery. Leaves out a request that the
+ * loaner bank already has.
  */
 export function impossibleArrivals(openCase: OpenCase): readonly Shipment[] {
   const { id, record, original } = openCase;

@@ -5,7 +5,7 @@
 import type { Dayjs } from 'dayjs';
 import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
 
-/** The number of days that are shown after a step to earlier or later days. */
+/** The number of days to show when the user moves the list to earlier or later days. */
 const step = 3;
 
 export const today = (): CaseWindow => caseWindow(new Date(), new Date());

@@ -29,7 +29,7 @@ export const noSummary: CaseSummary = {
   photos: 0,
   shipments: 0,
   companies: undefined,
-  // Return the real state from the start. A row that appeared later would move the others while the user taps.
+  // Return the real state from the start. A row that appeared later would move the other rows while the user taps.
   get isOnline() {
     return isOnline();
   },

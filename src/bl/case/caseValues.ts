@@ -7,8 +7,7 @@ import { packRecord } from './recordFields.ts';
 
 /** Packs the chosen product systems, each with the description that the server has sent for it. */
 export function packProductSystems({ record, original, assignedProdSystems }: OpenCase): string {
-  // Keep the server's product systems if the pages do not show any, until the user changes the procedure or the
-  // systems.
+  // The server may have product systems that the pages do not show. Keep them until the user changes the procedure.
   if (record.productSystems.length === 0) {
     const isSameProcedure = isSameId(record.procedure.id, original.procedure.id);
     return isSameProcedure && original.productSystems.length === 0 ? assignedProdSystems : '';

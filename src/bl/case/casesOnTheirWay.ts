@@ -7,7 +7,7 @@ import { currentSession, type Session } from '../../database/session/currentSess
 import type { UploadOutcome } from '../../synchronization/case/caseUpload.ts';
 
 export interface SendOutcome extends Omit<UploadOutcome, 'missing'> {
-  /** The id of the case. This is the server's id if the server has accepted the case. */
+  /** The id of the case after the send. A new case that the server has accepted has the server's id. */
   readonly caseId: number;
 }
 

@@ -13,8 +13,9 @@ import { packRecord } from './recordFields.ts';
 const systemColumns = ['assignedProdSystems', 'productSystems'] as const;
 
 /**
- * Groups of columns that are sent together, such as the id and the name of the hospital. The procedure and its product
- * systems are separate groups. Otherwise, adding a system would also undo somebody else's change of the procedure.
+ * Groups of columns. If one column has changed, its whole group is sent, for example the id and the name of the
+ * hospital. The procedure and its product systems are separate groups. Otherwise, a new product system would also send
+ * the old procedure, and undo somebody else's change.
  */
 const together: readonly (readonly (keyof CaseColumns)[])[] = [
   ...planFields.map(([, field]) => columnsOf(field)),
@@ -24,7 +25,7 @@ const together: readonly (readonly (keyof CaseColumns)[])[] = [
 /** The fields that have tables of their own, instead of columns in the rows of the case. */
 const ownTables = ['requestedItems', 'shippingInstructions'] as const;
 
-/** Returns the fields of the companies whose POs have changed, such as "po||9". A single PO is compared as a column. */
+/** Returns the fields of the companies whose POs have changed, such as "po||9". Returns none for a single PO. */
 function changedCompanies({ po }: CaseRecord, original: CaseRecord): string[] {
   const [now, before] = [readPOFields(po), readPOFields(original.po)];
   return Object.keys(now).filter((field) => now[field] !== before[field]);
@@ -49,9 +50,7 @@ export function changedFields({
   ]);
 }
 
-/**
- * Returns the values before the user's changes. They show the upload whether somebody else has changed these fields.
- */
+/** Returns the former values of the fields. With these values, the upload detects changes by somebody else. */
 export function formerValues({
   original,
   assignedProdSystems,

@@ -40,7 +40,8 @@ export function missingDays({ isLoaded }: KnownDays, { start, end }: CaseWindow)
 
 export const knownDays = {
   /**
-   * Notes that the cases of these days are stored. Pass the days of the request, because it may be past midnight now.
+   * Notes that all cases of these days are stored. Pass the same days as in the request. Days that are calculated again
+   * can be different, because midnight may have passed.
    */
   async note(
     { customer, userId }: User,

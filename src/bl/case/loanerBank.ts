@@ -11,7 +11,7 @@ import { isOnline } from '../connectivity.ts';
 import { changeCase, type Named, type OpenCase } from './openCase.ts';
 import type { CaseState } from './statusRules.ts';
 
-/** Returns the ids of the requested systems that the case still needs. If the server has the request, returns all. */
+/** Returns the ids of the requested systems that the case still needs. Returns all if the server has the request. */
 function askedIds({ record }: OpenCase): readonly string[] {
   const { loanerBankRequest: request, productSystems: needed } = record;
   return askedSystems(request).filter(
@@ -21,7 +21,7 @@ function askedIds({ record }: OpenCase): readonly string[] {
 
 interface LoanerBankSystems {
   readonly asked: readonly Named[];
-  /** All other product systems of the case. */
+  /** The product systems of the case that are not requested from the loaner bank. */
   readonly left: readonly Named[];
 }
 
@@ -81,6 +81,6 @@ export const asksLoanerBank = (openCase: OpenCase): boolean =>
   openCase.record.caseStatusID !== CASE_STATUS_CODE.CANCELLED &&
   askedIds(openCase).length > 0;
 
-/** True if the user must complete the shipping details. Off line this is impossible, so the request waits. */
+/** True if the user must complete the shipping details now. False off line, because these details are locked then. */
 export const lacksShipping = (openCase: OpenCase): boolean =>
   isOnline() && asksLoanerBank(openCase) && !hasShipping(openCase.record.loanerBankRequest ?? {});

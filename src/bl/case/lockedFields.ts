@@ -25,7 +25,7 @@ const lockedByPermission: readonly (readonly [permission: number, field: CaseFie
   [USER_PERMISSION.COVERAGE_REP, 'coverageRep'],
 ];
 
-/** Permissions lock only these fields in a new case. */
+/** In a new case, permissions lock only these fields. */
 const lockedInNewCases: readonly CaseField[] = ['caseIdentifier', 'coverageRep'];
 
 const aboutThePatient: readonly CaseField[] = ['caseIdentifier', 'gender', 'age'];
@@ -91,7 +91,7 @@ export const findLocked: FindLocked = ({ caseStatusID, usageStatus, hasUsage }, 
   const state = { id: upperBorderId, isConfirmed: true, usageStatus, record: present, original: present };
   const fields = [...lockedByState(state), ...lockedByStatus(state)];
   const takesStatus = offeredStatuses(state, hasUsage).some((id) => id === nextStatus);
-  // If the user changes a consignment case to a new loaner case, its product systems are accepted with this change.
+  // If the user turns a consignment case into a loaner case, also accept the product systems that the user has chosen.
   const isReopened = takesStatus && nextStatus === CASE_STATUS_CODE.NEW;
   return new Set<string>([
     ...fields.filter((field) => field !== 'caseStatus' && !(isReopened && field === 'productSystems')),

@@ -50,7 +50,7 @@ export async function beginCase(
   const permissions = await readPermissions(userId);
   const { salesReps } = pickLists;
   const self = salesReps.find(({ id }) => isSameId(id, userId));
-  // A user who is not a sales representative must choose one. If the device has no list of them, the user is entered.
+  // A user who is not in the list of sales representatives must choose one. If the list is empty, the user is entered.
   const isWithoutRep = !self && salesReps.length > 0;
   const record: CaseRecord = {
     ...emptyRecord,

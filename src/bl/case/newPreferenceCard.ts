@@ -37,7 +37,7 @@ export async function validatePreferenceName({ userId, id, record, branch }: Ope
   throw new NumberedError(1033, `${label('lbl_case_number')}${id}\n${refusal}\n`);
 }
 
-/** Throws if the physician comes from the public registry and has no id from the server yet. The save assigns one. */
+/** Throws if the physician comes from the public registry and the server has not assigned an id yet. */
 export async function requireKnownPhysician({ userId, record }: OpenCase): Promise<void> {
   const { id } = record.physician;
   const rows = await physicians.selectCrossPId(userId, id);
@@ -141,7 +141,8 @@ interface MadeCard {
 
 /**
  * Creates the preference card that the user wants from this case, if any. First waits for `people`, a running download
- * of physicians and cards. It contains the id of a new physician, but would delete the new card.
+ * of the physicians and their cards. Otherwise this download could replace the new card with an older list. It also
+ * contains the id of a new physician, which the card needs.
  */
 export async function createPreferenceCard(
   session: Session,

@@ -73,11 +73,13 @@ export interface CaseRecord {
 }
 
 /**
- * Says who has chosen the product systems and items of a case: the user or a preference card. This decides whether the
- * next choice, for example of a hospital, replaces them. See `preferenceCards.ts`.
+ * Says whether the user or a preference card has chosen the product systems and items of a case. This decides whether
+ * the next choice, for example of a hospital, replaces them. See `preferenceCards.ts`.
  */
 export interface NeedsOrigin {
-  /** True if the user has chosen them. False if the usual preference card has, or if the case requests nothing. */
+  /**
+   * True if the user has chosen the systems and items. False if the usual card has added them, or if there are none.
+   */
   readonly isByHand: boolean;
   /** The text that a preference card has added to the notes. */
   readonly cardNote: string;
@@ -85,7 +87,7 @@ export interface NeedsOrigin {
   readonly former: readonly ('physician' | 'procedure')[];
 }
 
-/** Returns the origin for a case that begins with this record. */
+/** Returns the first `NeedsOrigin` of a case. Systems and items in the record count as chosen by the user. */
 export const needsOriginOf = ({ productSystems, requestedItems }: CaseRecord): NeedsOrigin => ({
   isByHand: productSystems.length + requestedItems.length > 0,
   cardNote: '',

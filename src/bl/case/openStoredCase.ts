@@ -25,7 +25,7 @@ import { readRecord } from './recordFields.ts';
 import { layEntries } from './unsavedEntries.ts';
 import { copyUsage } from './usageCopy.ts';
 
-/** Reads what the lists on the device contain about the case's hospital, procedure and preference card. */
+/** Looks up the hospital, the procedure and the preference card of the case in the lists on the device. */
 async function lookUp(userId: Id, stored: UnconfirmedCase) {
   const { branchId } = stored;
   const [hospitalID, procTypeID] = [stored.hospitalID ?? '', stored.procTypeID ?? ''];
@@ -120,7 +120,7 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
     branch: { id: stored.branchId, name: stored.branchName ?? '' },
     settings,
     ...ofLists,
-    // The card may have added the note that the case still has to send.
+    // If the unsent note contains the text of the preference card, the card has added this text.
     needsOrigin: { ...needsOriginOf(record), cardNote: record.notes.includes(cardNote) ? cardNote : '' },
     permissions: new Set(permissions.map(({ id }) => id)),
     openedFrom: 'list',

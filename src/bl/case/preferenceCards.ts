@@ -3,11 +3,12 @@
  * for the procedure and hospital, or were chosen by hand. "By hand" means that the user has changed a quantity, emptied
  * a list, copied a case, or picked a card.
  *
- * - If the user replaces the physician of a new case, or the procedure of any case, the usual card replaces everything.
- * - If the user replaces the hospital of a new case, or chooses its first physician or procedure, the usual card only
- *   replaces the former usual card. What was chosen by hand stays.
- * - If the user chooses the same value again, only a new case that is still empty gets the contents of the usual card.
- *   If the user has emptied the case, nothing changes.
+ * - If the user replaces the physician of a new case, or the procedure of any case, everything is replaced with the
+ *   contents of the new usual card.
+ * - If the user replaces the hospital of a new case, or chooses its first physician or procedure, only the contents of
+ *   the former usual card are replaced. What was chosen by hand stays.
+ * - If the user chooses the same value again, nothing changes. Only a new case that is still empty gets the contents of
+ *   the usual card, unless the user has emptied the case.
  */
 import { type Id, isSameId } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
@@ -233,11 +234,11 @@ export function tellOfNeeds(openCase: OpenCase, lost: readonly string[], others:
   void onScreen.notice.raise(new NumberedError(undefined, texts.join('\n\n')));
 }
 
-/** True if the case still has the contents of the card. A card without an id stands for the usual card. */
+/** True if the case still has the contents of the card. A card without an id stands for the physician's usual card. */
 const isFollowed = ({ record, needsOrigin }: OpenCase, { id }: Named): boolean =>
   isSameId(id, record.preference.id) && (id !== '' || !needsOrigin.isByHand);
 
-/** Applies the card that the user has picked. A card without an id stands for the usual card. */
+/** Applies the card that the user has picked. A card without an id stands for the physician's usual card. */
 export async function chooseCard(openCase: OpenCase, card: Named): Promise<void> {
   if (isFollowed(openCase, card)) return;
   const isSame = sameChoices(openCase);
@@ -245,7 +246,7 @@ export async function chooseCard(openCase: OpenCase, card: Named): Promise<void>
   if (!isSame()) return;
   const { record: before, needsOrigin } = openCase;
   const texts = exchangeNeeds(openCase, needs, card);
-  // Only name what the user had chosen. The contents of a former card are replaced without a message.
+  // Tell the user only about entries that were made by hand. The contents of a former card are replaced silently.
   const lost = needsOrigin.isByHand && !before.preference.id ? lostNeeds(before, openCase.record) : [];
   tellOfNeeds(openCase, lost, texts);
 }
@@ -257,7 +258,7 @@ export async function chooseCard(openCase: OpenCase, card: Named): Promise<void>
 export async function followCard(openCase: OpenCase, isAnew: boolean): Promise<readonly string[]> {
   const texts = isAnew ? exchangeNeeds(openCase, noNeeds) : [];
   const isSame = sameChoices(openCase);
-  // A function, because the user may choose something by hand while the cards are being read.
+  // This is a function, because the user may choose something by hand while the cards are read.
   const follows = () => !openCase.needsOrigin.isByHand && (isAnew || isNewCase(openCase));
   try {
     const { physician, procedure } = openCase.record;

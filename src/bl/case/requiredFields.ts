@@ -77,7 +77,7 @@ export function missingForUsage(openCase: OpenCase): readonly UsageAnswer[] {
     .map(([answer]) => answer);
 }
 
-/** Returns the error for a missing answer. The text contains the same name of the field as the case page. */
+/** Returns the error for a missing answer. The text names the field in the same way as the case page. */
 export function usageAnswerError({ settings }: OpenCase, answer: UsageAnswer): NumberedError {
   const { caseIdName } = settings;
   const failures: Readonly<Record<UsageAnswer, readonly [number, string]>> = {

@@ -20,7 +20,7 @@ import { readCase } from './openStoredCase.ts';
  * copy of the usage, the changed usage is kept and sent.
  */
 export async function revertCase(openCase: OpenCase): Promise<void> {
-  // Wait for running scans. A unit that is stored after the restored usage would be in the case, but never be sent.
+  // Wait for running scans. Otherwise their units would be added to the restored usage, but never be sent.
   await scansSettled();
   const { userId, id, hasUsageCopy, signedUnsaved } = openCase;
   if (isNewCase(openCase)) {

@@ -39,7 +39,9 @@ async function refreshPeople(session: Session, { physician }: AcceptedCase): Pro
   ]);
 }
 
-/** Replaces an error about the case itself with a message that nothing is lost. Errors about usage already say so. */
+/**
+ * Replaces an error about the case itself with one that says that nothing is lost. Errors about usage already say so.
+ */
 function saveNotice({ result, notice }: SendOutcome): NumberedError | undefined {
   return result === 'notSent' && notice && isAboutCase(notice) ? notSent(notice) : notice;
 }
@@ -61,7 +63,7 @@ async function updateMarks(openCase: OpenCase): Promise<void> {
  * Stores the case and, if the app is on line, sends it. Rejects with a `NumberedError` if the case cannot be stored.
  *
  * `purpose`: `check` sends a new case only for a kit check. The case is not posted, and stays new and unsaved for the
- * user. `obstacle`: a message for the user why the case can only be stored.
+ * user. `obstacle`: the reason why the case can only be stored, as a message for the user.
  */
 export async function saveCase(
   openCase: OpenCase,
@@ -69,7 +71,7 @@ export async function saveCase(
   obstacle?: NumberedError,
 ): Promise<SaveOutcome> {
   const session = currentSession.select();
-  // End a kit check that is still running, because it has taken too long.
+  // End an earlier kit check of this case, which may still be running.
   await casesOnTheirWay.breakOff(openCase.id);
   const { isConfirmed } = openCase;
   const isForCheck = purpose === 'check' && isNewCase(openCase);

@@ -108,7 +108,7 @@ export async function sendCase(
       },
     });
 
-  /** Repeats an upload that the phone has interrupted, when the user is back. It first finds out what has arrived. */
+  /** Repeats an interrupted upload when the user is back. `upload` first finds out what the server has received. */
   async function uploadOverSleep(): Promise<UploadOutcome> {
     const isOverSleep = watchSleep();
     try {

@@ -16,7 +16,7 @@ export type Unfinished = string | { readonly scans: string };
 let noted: string | undefined;
 
 export const unfinishedWork = {
-  /** Called after the user has seen the descriptions from the last time. */
+  /** Called after the user has read which entries were lost at the last sign-out. */
   begin(): void {
     noted = '';
   },
@@ -38,7 +38,9 @@ export const unfinishedWork = {
     }).catch(log);
   },
 
-  /** Called at sign-out. From then on, `note` does nothing, so cleared pages do not delete the descriptions. */
+  /**
+   * Called at sign-out. From then on, `note` does nothing. Otherwise the cleared pages would delete the stored text.
+   */
   end(): void {
     noted = undefined;
   },

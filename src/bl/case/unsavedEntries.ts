@@ -66,9 +66,9 @@ const ordersOf = ({ po }: CaseRecord) =>
   Object.fromEntries(readCompanyPOs(po).map((order) => [order.companyId, order.po]));
 
 /**
- * Returns the current record, in which the fields that the user has changed have the values of `from`. `from` is the
- * record after or before the user's changes. POs and patient data are compared part by part, because somebody else may
- * have changed another part.
+ * Combines the current record with the fields that the user has changed. These fields get their values from `from`,
+ * which is the record with the user's entries, or the record before them. POs and patient data are compared part by
+ * part, because somebody else may have changed another part.
  */
 function layChanges({ record, original }: Entries, present: CaseRecord, from: CaseRecord): CaseRecord {
   const lay = <Part extends object>(read: (one: CaseRecord) => Part): Part => {
@@ -125,7 +125,7 @@ async function lay(entries: Entries, present: OpenCase): Promise<void> {
   } satisfies Partial<OpenCase>);
   if (isOther(record, original)) {
     const entered = layChanges(entries, present.record, record);
-    // Keep the values before the changes. They show the upload whether somebody else has changed these fields.
+    // Keep the former values of these fields. With them, the upload detects changes by somebody else.
     present.original = layChanges(entries, present.record, original);
     if (hasChanged('productSystems')) present.assignedProdSystems = entries.assignedProdSystems;
     changeCase(present, entered, ...groups.filter((group) => !ofUsage.includes(group)));

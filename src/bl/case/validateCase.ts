@@ -56,7 +56,7 @@ async function requireSalesRep({ userId, record, updateUsages, wasUnsaved }: Ope
     Number(record.survey) === 0;
   if (isOnlyUsage || !isSameId(record.salesRep.id, userId)) return;
   const reps = await salesReps.selectAllSalesReps(userId);
-  // If the list is empty, it was not downloaded, and nobody is refused.
+  // Refuse nobody if the list is empty, because it was not downloaded then.
   if (reps.length > 0 && !reps.some(({ salesRepID }) => isSameId(salesRepID, userId))) {
     throw new NumberedError(1031, message('msgSelectSalesRep'));
   }

@@ -47,7 +47,7 @@ export interface WaitingPhoto {
   readonly thumbnail: string;
   /** The size of the picture in bytes. */
   readonly size: number;
-  /** The ids of the server's photos that are not this one. Undefined if the photo was never sent. */
+  /** The ids of the server's photos that are known to be other photos. Undefined if this photo was never sent. */
   others: Set<number> | undefined;
   /** True if the server has confirmed that it has the photo. */
   isSent: boolean;
@@ -272,7 +272,7 @@ export async function preparePhoto(openCase: OpenCase, file: Blob): Promise<Wait
 }
 
 /**
- * Sends the photos one after another. If one photo fails, the next ones are still sent, unless the server is silent.
+ * Sends the photos one after another. If one photo fails, the next ones are still sent, unless the server is offline.
  */
 export async function sendWaitingPhotos(session: Session): Promise<void> {
   await loadWaitingPhotos(session);

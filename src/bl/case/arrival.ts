@@ -73,7 +73,7 @@ export function impossibleArrivals(openCase: OpenCase): readonly Shipment[] {
     const day = packedDay(arrival);
     return day !== '' && !isAtOnce(arrival) && (day < first || day > last);
   };
-  // Check the branch's shipment only if the surgery was moved, and not if the arrival day has simply passed.
+  // Check the branch's shipment only if the user has moved the surgery. Otherwise the day may simply have passed.
   const isMoved = id === 0 || record.surgeryDate !== original.surgeryDate;
   const isShipped = isMoved && record.caseStatusID !== CASE_STATUS_CODE.RECONCILED;
   return [

@@ -38,7 +38,7 @@ export const casesOnTheirWay = {
 
   /**
    * Ends the send of a case, so that the case can be changed. The running request is aborted as if its answer had been
-   * lost. Resolves when the send has ended, with the id that the case has then.
+   * lost, and no other request follows. Resolves when the send has ended, with the id that the case has then.
    */
   async breakOff(caseId: Id): Promise<number> {
     const sending = sends.get(keyOf(currentSession.select(), caseId));

@@ -50,8 +50,9 @@ async function ask({ userId, sessionId }: Session, caseId: number): Promise<void
 }
 
 /**
- * Asks the user, at the end of a sync, whether to remove the cases that the company has deleted. A case that appears in
- * a newer list still exists: the server only failed to send it.
+ * Asks the user, at the end of a sync, whether to remove the cases that the company has deleted. A user who keeps a
+ * case is asked again only when leaving that case. A case that appears in a newer list still exists, because the server
+ * only failed to send it.
  */
 export async function askAboutDeletedCases(session: Session): Promise<void> {
   const caseIds = [...(found.get(key(session)) ?? [])];

@@ -66,9 +66,9 @@ const ordersOf = ({ po }: CaseRecord) =>
   Object.fromEntries(readCompanyPOs(po).map((order) => [order.companyId, order.po]));
 
 /**
- * Combines the current record with the fields that the user has changed. These fields get their values from `from`,
- * which is the record with the user's entries, or the record before them. POs and patient data are compared part by
- * part, because somebody else may have changed another part.
+ * Returns the current record, but takes the fields that the user has changed from `from`. This is either the record
+ * with the user's entries, or the record before them. Each PO and each part of the patient's data is compared
+ * separately, because somebody else may have changed another part.
  */
 function layChanges({ record, original }: Entries, present: CaseRecord, from: CaseRecord): CaseRecord {
   const lay = <Part extends object>(read: (one: CaseRecord) => Part): Part => {

@@ -1,4 +1,4 @@
-/** Opens a case on its page: a tap in the case list or the week calendar. */
+/** Opens the case that the user taps in the case list or in the calendar. */
 import { downloadCase } from '../../bl/case/downloadCase.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { openStoredCase } from '../../bl/case/openStoredCase.ts';
@@ -7,7 +7,7 @@ import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 
-/** From what the device has of it. */
+/** Opens a case as it is stored on the device. */
 export async function showStoredCase(caseId: Id, from: OpenCase['openedFrom']): Promise<void> {
   const openCase = await failingWith([1021, 'msgProblemInLoadingCaseData'], async () => {
     const stored = await openStoredCase(caseId);
@@ -23,13 +23,13 @@ interface Tapped {
   readonly from: OpenCase['openedFrom'];
 }
 
-/** The calendar shows the server's cases, so there the case is fetched first. */
+/** Opens the tapped case. A case of the calendar is downloaded first, because the device may not have it. */
 export const openCaseDetail = ({ caseId, from }: Tapped): Promise<void> =>
   underOverlay(async () => {
     const isStillHere = pageFramework.thisVisit();
     const storedId = from === 'calendar' ? await downloadCase(caseId) : caseId;
     if (!isStillHere()) return;
-    // A new case that was posted before lies behind the list.
+    // Remove the page of the former case from the history, so that the case page opens at its top.
     pageFramework.forget('caseDetailList');
     await showStoredCase(storedId, from);
   });

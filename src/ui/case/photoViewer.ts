@@ -1,4 +1,4 @@
-/** Shows one picture over everything. It can be moved, zoomed, turned and flipped, by finger, wheel and buttons. */
+/** Shows a picture on the whole screen. The user can move, zoom, turn and flip the picture. */
 import { html, render, type TemplateResult } from 'lit-html';
 import { showDialog } from '../../core/dialogs.ts';
 import { decode, type Size } from '../../platform/pictures.ts';
@@ -9,15 +9,15 @@ interface Point {
   readonly y: number;
 }
 
-/** How the picture lies on the stage. */
+/** The position of the picture on the stage, which is the area between the buttons of the viewer. */
 interface PhotoView {
-  /** The picture's middle, seen from that of the stage. */
+  /** The distance from the centre of the stage to the centre of the picture. */
   readonly middle: Point;
-  /** 1 shows the whole picture. */
+  /** At 1, the whole picture fits on the stage. */
   readonly zoom: number;
-  /** Quarter turns, clockwise. */
+  /** The number of quarter turns, clockwise. */
   readonly turns: number;
-  /** -1 for a picture that is seen in a mirror. */
+  /** -1 if the picture is flipped horizontally. */
   readonly across: 1 | -1;
   readonly upright: 1 | -1;
 }
@@ -32,13 +32,13 @@ const step = 1.5;
 const asTurned = ({ width, height }: Size, turns: number): Size =>
   turns % 2 === 0 ? { width, height } : { width: height, height: width };
 
-/** Screen pixels for a pixel of the picture, when the whole of it is shown. */
+/** Returns the scale at which the whole picture fits on the stage. */
 function fittingScale(picture: Size, stage: Size, turns: number): number {
   const { width, height } = asTurned(picture, turns);
   return Math.min(stage.width / width, stage.height / height);
 }
 
-/** What lies under `point` stays there. */
+/** Zooms the picture, while the part under `point` keeps its place. */
 export function zoomBy(view: PhotoView, factor: number, point: Point = centre): PhotoView {
   const zoom = Math.min(largestZoom, Math.max(smallestZoom, view.zoom * factor));
   const change = zoom / view.zoom;
@@ -46,13 +46,13 @@ export function zoomBy(view: PhotoView, factor: number, point: Point = centre): 
   return { ...view, zoom, middle: { x: move('x'), y: move('y') } };
 }
 
-/** Turns what is seen: in a mirror, the picture itself goes the other way. */
+/** Turns the picture as the user sees it. For this, a flipped picture must be turned in the opposite direction. */
 export function turnBy(view: PhotoView, quarters: 1 | -1): PhotoView {
   const turns = view.turns + quarters * view.across * view.upright;
   return { ...view, zoom: 1, middle: centre, turns };
 }
 
-/** A picture that is larger than the stage covers it, and a smaller one lies in its middle. */
+/** Moves a large picture so that no edge of the stage stays empty, and a small picture to the centre. */
 export function keepOnStage(view: PhotoView, picture: Size, stage: Size): PhotoView {
   const { width, height } = asTurned(picture, view.turns);
   const scale = fittingScale(picture, stage, view.turns) * view.zoom;
@@ -77,7 +77,7 @@ const middleOf = (points: readonly Point[]): Point => ({
 const spreadOf = ([first, second]: readonly Point[]) =>
   first && second ? Math.hypot(first.x - second.x, first.y - second.y) : 1;
 
-/** Follows one finger, which moves the picture, or two, which also zoom. */
+/** Calls `move` while fingers move on the stage. One finger moves the picture, and two fingers also zoom. */
 function follow(stage: HTMLElement, move: (from: readonly Point[], to: readonly Point[]) => void): void {
   const fingers = new Map<number, Point>();
   const place = ({ clientX, clientY }: PointerEvent): Point => {
@@ -99,14 +99,14 @@ function follow(stage: HTMLElement, move: (from: readonly Point[], to: readonly 
   stage.addEventListener('pointercancel', lift);
 }
 
-/** One that leaves the viewer; `value` is what the viewer then gives. */
+/** A button that closes the viewer. The viewer then returns `value`. */
 interface ViewerButton {
   readonly id: string;
   readonly value: string;
   readonly text: string;
 }
 
-/** Gives the value of the button that has closed it. Rejects for a picture that cannot be read. */
+/** Returns the value of the button that closes the viewer. Rejects if the picture cannot be read. */
 export async function showViewerFull(url: string, buttons: readonly ViewerButton[]): Promise<string> {
   const picture = await decode(url);
   picture.alt = '';
@@ -154,7 +154,7 @@ export async function showViewerFull(url: string, buttons: readonly ViewerButton
   stage.addEventListener('wheel', ({ deltaY }) => show(zoomBy(view, deltaY < 0 ? 1.1 : 1 / 1.1)), {
     passive: true,
   });
-  // A turned phone has another stage.
+  // Draw the picture again when the stage changes its size, for example because the phone is turned.
   const observer = new ResizeObserver(() => show(view));
   observer.observe(stage);
   try {

@@ -1,6 +1,6 @@
 /**
- * Where the physician of a case is chosen: among those of the representative, or in the public registry, which is
- * searched on the same page.
+ * The page on which the user chooses the physician of a case: one of the representative's physicians, or one from the
+ * public registry, which the user can search on the same page.
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { choosePhysician } from '../../bl/case/caseChoices.ts';
@@ -29,7 +29,7 @@ interface LookUp {
   readonly isOpen: boolean;
   readonly search: RegistrySearch;
   readonly isSearching: boolean;
-  /** Nothing before the first answer. */
+  /** Undefined before the first answer. */
   readonly found: readonly RegisteredPhysician[] | undefined;
 }
 
@@ -64,7 +64,7 @@ function openLookUp(): void {
   change({ isOpen: true });
 }
 
-/** The user need not wait for the answer; one that comes after he has left is dropped. */
+/** Searches the registry. The answer is ignored if the user has left the page. */
 async function search(event: Event): Promise<void> {
   event.preventDefault();
   requireOnline();
@@ -86,7 +86,7 @@ async function search(event: Event): Promise<void> {
   }
 }
 
-/** Two people with one number: the user should look twice. */
+/** Warns the user if several physicians in the list have the same number. */
 function warnOfTwins(
   rows: readonly { readonly number: string | null }[],
   number: string,
@@ -115,7 +115,7 @@ function registryRows(openCase: OpenCase, found: readonly RegisteredPhysician[])
 
 async function ownRows(openCase: OpenCase): Promise<readonly PickerRow[]> {
   const { record, branch } = openCase;
-  // Which physicians there are depends on the hospital's branch.
+  // Without a hospital the list is empty, because the physicians depend on the hospital's branch.
   if (!record.hospital.id) return [];
   const found = await physician.selectPhysicianBySalesRepAndBranchId(record.salesRep.id, branch.id);
   const rows = found.map(({ id, fullName, nationalProviderId }) => ({

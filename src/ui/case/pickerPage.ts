@@ -1,6 +1,6 @@
 /**
- * The page on which one of many is chosen for a case: a hospital, a physician, a procedure, a representative. It holds
- * thousands of names, which the user narrows by typing.
+ * Builds a page on which the user chooses one of many names, for example a hospital. There can be thousands of names,
+ * so the user filters them by typing.
  */
 import './pickerPage.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
@@ -19,11 +19,12 @@ import { casePage, type Opened } from './casePage.ts';
 export interface PickerRow {
   readonly id: string;
   readonly name: string;
-  /** Stands below the name, or at the end of its line. The search does not look there. */
+  /** A text below the name. The search ignores this text. */
   readonly note?: string;
+  /** A text at the end of the row, such as the number of a physician. The search ignores this text, too. */
   readonly value?: string;
   readonly isChosen: () => boolean;
-  /** Leads back to the case. A failure keeps the user on the page. */
+  /** Stores the choice. The page is closed afterwards, unless this function throws. */
   readonly onChoose: () => unknown;
 }
 
@@ -31,7 +32,10 @@ export const comparable = (text: string) => searchText(replaceBrokenJSON(text)).
 
 const comparableNames = new WeakMap<PickerRow, string>();
 
-/** Made once, since every key looks at thousands of names. */
+/**
+ * Returns the name in the form that is searched. The result is kept, because each typed letter searches thousands of
+ * names.
+ */
 function comparableName(row: PickerRow): string {
   const known = comparableNames.get(row) ?? comparable(row.name);
   comparableNames.set(row, known);
@@ -62,7 +66,7 @@ function pickerRow(group: string, row: PickerRow): TemplateResult {
   });
 }
 
-/** Only the parts in sight are drawn. */
+/** Draws the list, but only the rows that are in view. */
 export function pickerRows(
   listId: string,
   rows: readonly PickerRow[],
@@ -78,9 +82,9 @@ export function pickerRows(
 }
 
 interface Picker {
-  /** Key of the heading's label, and the heading's id. */
+  /** The key of the heading's label, which is also the id of the heading. */
   readonly heading: string;
-  /** The same for what stands at the end of the rows. */
+  /** The key and the id of a second heading, above the values at the end of the rows. */
   readonly valueHeading?: string;
   readonly listId: string;
   readonly searchId: string;
@@ -91,7 +95,10 @@ export interface Picked {
   readonly search: string;
 }
 
-/** What is typed narrows the list at once. `request`: what has to be chosen before there can be any rows. */
+/**
+ * Draws the search field and the filtered list. An empty list shows `request`, which asks for a choice that must be
+ * made first.
+ */
 export function pickerBody(
   { heading, valueHeading, listId, searchId }: Picker,
   { rows, search }: Picked,
@@ -100,7 +107,7 @@ export function pickerBody(
 ): TemplateResult {
   const narrow = (text: string) => {
     onSearch(text);
-    // The first names that are left, wherever in the list the user was.
+    // Scroll up to the first of the remaining names.
     document.getElementById(searchId)?.previousElementSibling?.scrollIntoView({ block: 'nearest' });
   };
   return html`
@@ -113,9 +120,9 @@ export function pickerBody(
 interface Description extends Picker {
   readonly id: string;
   readonly backId: string;
-  /** Read each time that the page comes in. */
+  /** Reads the rows each time the page is opened. */
   readonly read: (openCase: OpenCase) => Promise<readonly PickerRow[]>;
-  /** On whose choice the rows depend. */
+  /** The field that must have a value before there are any rows. */
   readonly dependsOn?: 'salesRep' | 'hospital';
 }
 

@@ -1,4 +1,4 @@
-/** Where a new case begins: its user says which kind of case it is. */
+/** The page on which the user begins a new case and chooses its type. */
 import { html } from 'lit-html';
 import { beginCase, type CaseType, type Model } from '../../bl/case/newCase.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
@@ -10,7 +10,7 @@ import { type Page, page, pageHeader } from '../page.ts';
 import { tapRow } from '../rows.ts';
 
 interface Start {
-  /** Where the new case leads when it is left. */
+  /** The page to which the user returns from the new case. */
   from: OpenCase['openedFrom'];
   model: Model | undefined;
 }
@@ -22,7 +22,7 @@ async function begin(type: CaseType): Promise<void> {
   } catch (cause) {
     throw new NumberedError(1030, String(cause), { cause });
   }
-  // The case before this one may lie behind, or the one of which it is a copy.
+  // Remove the page of the former case from the history, so that the case page opens at its top.
   pageFramework.forget('caseDetailList');
   pageFramework.goToLeft('#caseDetailList');
 }
@@ -50,7 +50,7 @@ export const postACasePage: Page<Start> = page({
   `,
 });
 
-/** Without a model the case begins empty. */
+/** Begins a new case. Without `model`, the case is empty. */
 export function postACase(from: OpenCase['openedFrom'], model?: Model): void {
   postACasePage.change({ from, model });
   pageFramework.goToLeft('#postACase');

@@ -1,4 +1,4 @@
-/** Where one of the physician's preference cards is chosen for a case. */
+/** The page on which the user chooses one of the physician's preference cards for a case. */
 import { html, type TemplateResult } from 'lit-html';
 import { isNewCase, type Named, noChoice, type OpenCase } from '../../bl/case/openCase.ts';
 import { chooseCard, listCards } from '../../bl/case/preferenceCards.ts';
@@ -42,13 +42,13 @@ export const preferenceNamePage: CasePage<Cards> = casePage<Cards>({
     )}
   </div>`,
   async read(openCase) {
-    // Those of the physician before must not be chosen for this one.
+    // Remove the old cards at once, because they may belong to another physician.
     preferenceNamePage.change({ cards: [] });
     return { cards: await listCards(openCase) };
   },
 });
 
-/** Kits that are being packed follow the card that the case had then. */
+/** Opens the list of cards. Once the kits are being packed, the user can no longer choose another card. */
 function openCards(openCase: OpenCase): void {
   const isOpenToChoice = isNewCase(openCase) || openCase.original.caseStatusID === CASE_STATUS_CODE.NEW;
   if (isOpenToChoice) pageFramework.goToLeft('#caseDetailList_productsSystemsCategory_preferenceName');

@@ -1,6 +1,6 @@
 /**
- * What a case asks for, in one place: the preference card that it follows, product systems by category, loose items, and
- * how its own branch ships them.
+ * Shows what a case requests: a preference card, product systems by category, single items, and their shipping from the
+ * branch of the case.
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
@@ -19,7 +19,9 @@ import { openProducts } from './products.ts';
 import { itemRequestPage } from './requestedItems.ts';
 
 interface Categories extends ShippingLists {
-  /** Until the page has read them anew, they may be those of the procedure before. */
+  /**
+   * The categories of the procedure. Until the page has read them, these can be the categories of another procedure.
+   */
   readonly categories: readonly ProdSystemCat[];
   readonly hasCards: boolean;
 }

@@ -1,4 +1,4 @@
-/** The product systems of one category: those that the case asks for, with their quantities, and those on offer. */
+/** Shows the product systems of one category: those that the case requests, with their quantities, and all others. */
 import { html, nothing } from 'lit-html';
 import { areSystemsLocked } from '../../bl/case/lockedFields.ts';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';
@@ -21,7 +21,7 @@ import { comparable } from './pickerPage.ts';
 
 interface Products {
   readonly category: ProdSystemCat | undefined;
-  /** As they were when the page came in: what is taken out of the case stays on offer until then. */
+  /** All product systems that the page shows. A system that the user removes from the case stays in this list. */
   readonly systems: readonly Named[];
   readonly search: string;
 }

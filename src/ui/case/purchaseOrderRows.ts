@@ -1,4 +1,4 @@
-/** The PO of a case, or that of each company with orders in it, typed on the case page itself. */
+/** Draws the rows for the PO on the case page: a single row, or one for each company that has its own PO. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { CaseSummary } from '../../bl/case/caseSummary.ts';
 import { lockedFields } from '../../bl/case/lockedFields.ts';
@@ -11,7 +11,10 @@ import { fieldRow } from '../rows.ts';
 
 const maxLength = 50;
 
-/** Would end the PO in the texts in which it travels. So it cannot be typed, and the user sees what is saved. */
+/**
+ * Shortens "||" to "|", because "||" separates values in the texts for the server. This happens while the user types,
+ * so that the user sees the PO as it is saved.
+ */
 const withoutSeparator = (text: string) => text.replace(/\|{2,}/g, '|');
 
 export function poRow(openCase: OpenCase, { companies }: CaseSummary): TemplateResult | typeof nothing {

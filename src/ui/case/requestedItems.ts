@@ -1,4 +1,4 @@
-/** The single items that a case asks for: found in the catalog, gathered in a list, and changed one by one. */
+/** The pages for the single items that a case requests: the search in the catalog, the list of items, and one item. */
 import { html, nothing } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import {
@@ -46,7 +46,7 @@ export const itemRequestPage = itemSearch({
   cart: (units) => cartButton({ ...requestedCart, units, opens: '#case_requested_inventory_items_view' }),
 });
 
-/** True when the user has agreed. */
+/** Removes the item if the user confirms. Returns false if the user cancels. */
 async function remove(openCase: OpenCase, id: Id): Promise<boolean> {
   const isMeant = await confirmDestruction(2005, message('msgRemoveInventoryEntry'));
   if (isMeant) removeItem(openCase, id);
@@ -59,7 +59,7 @@ const shownItem = ({ catNum, description }: RequestedItem) => ({
 });
 
 interface ItemList {
-  /** The item that the buttons change. */
+  /** The id of the item whose quantity the buttons change. */
   readonly selectedId: Id | undefined;
 }
 
@@ -141,7 +141,7 @@ export const requestedItemPage: CasePage<ItemEdit> = casePage<ItemEdit>({
             maxLength: 4,
             isNumber: true,
             isLocked: !canChange,
-            // An emptied field means one; a typed 0 takes the item away.
+            // An empty field counts as 1. With 0, the item is removed.
             onChange: (text) => requestedItemPage.change({ quantity: text === '' ? 1 : Number(text) }),
           })}
         </ul>

@@ -1,4 +1,6 @@
-/** Whether a case revises an earlier surgery, and if so, which of the manufacturer's answers says how. */
+/**
+ * The pages on which the user enters whether a case revises an earlier surgery and, if so, whose product is revised.
+ */
 import { html } from 'lit-html';
 import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { manufRevised } from '../../bl/lists/manufRevised.ts';
@@ -51,7 +53,7 @@ export const revisionSurgeryPage = casePage({
   </div>`,
 });
 
-/** The choice need not be made: a case can come with number 0, for which the default stands. */
+/** True if this answer is chosen. The id 0 in a case stands for the default answer. */
 function isChosen({ id, isDefault }: RevisedChoice, { record }: OpenCase): boolean {
   const held = record.manufRevised.id;
   if (held === null) return false;

@@ -16,7 +16,8 @@ type View = Pick<CaseViewChoice, 'viewBy' | 'isViewChosen'>;
 /** Returns the downloads that contain all cases of the view. A day is known if one of them has included the day. */
 function downloadsOf({ viewBy, isViewChosen }: View, userId: Id): string[] {
   if (viewBy === 'scheduled') return ['coverageRep', 'both'];
-  // If the user has not chosen "all", it can also stand for the preference `both`: the user's own and covered cases.
+  // If the user has not chosen a view, "all" can also stand for the preference `both`: the user's own and covered
+  // cases.
   if (viewBy === 'all') return isViewChosen || isDownloadedView(viewBy) ? ['all'] : ['all', 'both'];
   return viewBy === String(userId) ? [viewBy, 'both', 'all'] : [viewBy, 'all'];
 }

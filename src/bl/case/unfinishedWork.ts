@@ -16,7 +16,7 @@ export type Unfinished = string | { readonly scans: string };
 let noted: string | undefined;
 
 export const unfinishedWork = {
-  /** Called after the user has read which entries were lost at the last sign-out. */
+  /** Called after a sign-in, when the stored text has been moved to the user's notices. */
   begin(): void {
     noted = '';
   },

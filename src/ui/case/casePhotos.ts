@@ -176,7 +176,7 @@ async function openPhoto(openCase: OpenCase, photoId: number): Promise<void> {
 }
 
 async function openWaitingPhoto(openCase: OpenCase, photo: WaitingPhoto): Promise<void> {
-  // A sent photo needs no Send button. The photo is handled here until the list from the server contains it.
+  // Show no Send button if the photo was already sent, and is only missing in the downloaded list.
   const { isSent } = photo;
   const sendButton = { id: 'btnSendImg', value: 'send', text: label('btnMultiBarcodeUpload') };
   const buttons = [closeButton(), ...(isSent ? [] : [sendButton]), deleteButton()];

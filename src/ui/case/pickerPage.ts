@@ -33,7 +33,7 @@ export const comparable = (text: string) => searchText(replaceBrokenJSON(text)).
 const comparableNames = new WeakMap<PickerRow, string>();
 
 /**
- * Returns the name in the form that is searched. The result is kept, because each typed letter searches thousands of
+ * Returns the name as the search compares it. The result is kept, because each typed letter searches thousands of
  * names.
  */
 function comparableName(row: PickerRow): string {

@@ -1,4 +1,4 @@
-/** What the Save button of a new case asks, and where it leads: to the next new case, or to the list. */
+/** Saves a new case. The user first chooses what to open afterwards: another new case, or the case list. */
 import { html, render } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { packDate } from '../../core/dates.ts';
@@ -10,7 +10,7 @@ import { closeCase } from './leaveCase.ts';
 import { postACase } from './postACase.ts';
 import { saveAndTell, whileSaving } from './saveOpenCase.ts';
 
-/** The case after this one most likely has the same hospital, physician and procedure. */
+/** Posts the case. If the user begins another case afterwards, it gets the same hospital, physician and procedure. */
 export async function postCase(
   openCase: OpenCase,
   next: 'other' | 'list',
@@ -22,9 +22,9 @@ export async function postCase(
   if (next === 'other' && result === 'sent') {
     postACase(openCase.openedFrom, { like: openCase, isCopy: false });
   } else {
-    // There the user looks for it.
+    // Scroll the case list to the day of the case, where the user looks for it.
     caseListPage.change({ dayToShow: packDate(openCase.record.surgeryDate, 'day') });
-    // A case that is still to be sent is in the list, and not yet in the calendar.
+    // The calendar does not contain unsent cases, so the case list is opened for them.
     closeCase(result === 'sent' ? openCase.openedFrom : 'list');
   }
 }

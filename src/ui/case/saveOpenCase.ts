@@ -1,4 +1,4 @@
-/** What the Save button of a case does, and what the user hears of it. */
+/** Saves the open case, and tells the user whether the server has accepted it. */
 import { casesOnTheirWay } from '../../bl/case/casesOnTheirWay.ts';
 import { askWhenLeft } from '../../bl/case/deletedCases.ts';
 import { downloadCase } from '../../bl/case/downloadCase.ts';
@@ -33,7 +33,7 @@ const askToExit = () =>
 
 const refusedItems: readonly unknown[] = [2200, 2201];
 
-/** The cart shows which items the server refuses. */
+/** Checks the case. If the server refuses used items, opens the cart, which shows what is wrong with them. */
 async function validate(openCase: OpenCase): Promise<NumberedError | undefined> {
   const isStillHere = pageFramework.thisVisit();
   try {
@@ -46,8 +46,8 @@ async function validate(openCase: OpenCase): Promise<NumberedError | undefined> 
 }
 
 /**
- * Covers the page while a case is saved, so that nobody changes what is on its way. After a minute its user is led out of a
- * case that is still being sent. One that is not stored by then is not saved, and he stays.
+ * Covers the page while a case is saved, so that the user cannot change the case. After a minute the user can continue:
+ * a case that is still being sent is closed, and a case that is not stored yet stays open without being saved.
  */
 export function whileSaving<T>(
   openCase: OpenCase,
@@ -56,20 +56,20 @@ export function whileSaving<T>(
   return underOverlay(work, message('msgCancellingRefresh'), () => {
     if (currentCase.get() !== openCase) return undefined;
     if (!isNewCase(openCase) && casesOnTheirWay.has(currentSession.select(), openCase.id)) {
-      // A new one may be among those of another day.
+      // Scroll the case list to the day of the case.
       caseListPage.change({ dayToShow: packDate(openCase.record.surgeryDate, 'day') });
       closeCase('list');
       return message('msgCaseOnItsWay', nameCase(openCase.id));
     }
-    // The server may still be busy with the question whether its kits are free.
+    // End a kit check of this case that may still be running.
     void casesOnTheirWay.breakOff(openCase.id);
     return hasUnsavedEntries(openCase) ? message('msgNotSavedYet') : undefined;
   });
 }
 
 /**
- * Checks, stores and sends the case, and tells the user what came of it. Gives nothing when the case was not saved, as one
- * is not whose checks have taken too long.
+ * Checks, stores and sends the case, and tells the user the result. Returns undefined if the case was not saved, for
+ * example because the checks took too long.
  */
 export function saveAndTell(openCase: OpenCase, isAwaited: () => boolean): Promise<SaveResult | undefined> {
   const tellSuccess = isNewCase(openCase) ? toastMsg.casePosted : toastMsg.caseUpdated;
@@ -78,11 +78,12 @@ export function saveAndTell(openCase: OpenCase, isAwaited: () => boolean): Promi
     async ({ notify, tellOfWork, isForPresentUser }) => {
       if (!(await askAboutShipments(openCase))) return undefined;
       const obstacle = await validate(openCase);
-      // A silent server has uncovered the page: the user has gone on, and may have signed out.
+      // Stop if the case was closed during the validation, or if the user no longer waits.
       if (currentCase.get() !== openCase || !isAwaited()) return undefined;
       const { result, notice, refresh } = await saveCase(openCase, 'post', obstacle);
       refresh?.catch(notify);
-      // The list still shows it with its mark, a new one with another number.
+      // The user may already see the case list. Update it, because it still shows the "*" and the former number of the
+      // case.
       if (!isAwaited()) void onScreen.casesRemoved.raise();
       if (notice instanceof DeletedCase) await askWhenLeft(openCase);
       else if (notice) await tellOfWork(noticeOfCase(notice, openCase.id, result));
@@ -101,12 +102,12 @@ async function save(openCase: OpenCase, isAwaited: () => boolean): Promise<void>
     closeCase('list');
     return;
   }
-  // The user has just learned that the server has other values, and sees them at once.
+  // Download the server's values, so that the page shows them instead of the refused changes.
   if (result === 'refused') await downloadCase(openCase.id).catch(log);
   if (!isAwaited()) return;
   const hasNewNumber = openCase.id !== formerId;
   const wantsToExit = !hasNewNumber && (await askToExit());
-  // A sign-out takes the question away, and answers nothing.
+  // Stop if the user was signed out while the question was open.
   if (!isStillHere()) return;
   if (wantsToExit) closeCase(openCase.openedFrom);
   else await showStoredCase(openCase.id, openCase.openedFrom);

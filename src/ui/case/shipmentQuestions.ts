@@ -1,4 +1,4 @@
-/** What is asked before a case is saved whose kits nobody could send, or only too late. */
+/** Asks the user about missing shipping details and impossible arrival days, before a case is saved. */
 import { arrivalDay, chooseArrival, impossibleArrivals, type Shipment } from '../../bl/case/arrival.ts';
 import { changeRequest, lacksShipping } from '../../bl/case/loanerBank.ts';
 import { lockedFields } from '../../bl/case/lockedFields.ts';
@@ -16,7 +16,10 @@ const names: Readonly<Record<Shipment, string>> = {
   shippingInstructions: 'lbl_local_product_systems',
 };
 
-/** Of a request that lacks its shipping. Nothing when a sign-out has taken the question away. */
+/**
+ * Asks the user to complete or cancel a loaner bank request without shipping details. Returns undefined after a
+ * sign-out.
+ */
 export async function askForShipping(openCase: OpenCase): Promise<'givenUp' | 'toComplete' | undefined> {
   const answer = await ask({
     text: message('msgLBShippingRequired'),
@@ -37,7 +40,7 @@ async function askForRequest(openCase: OpenCase): Promise<boolean> {
   return false;
 }
 
-/** False when the case is not to be saved yet. */
+/** Asks the user about the shipments of a case. Returns false if the case must not be saved yet. */
 export async function askAboutShipments(openCase: OpenCase): Promise<boolean> {
   if (!(await askForRequest(openCase))) return false;
   for (const shipment of impossibleArrivals(openCase)) {

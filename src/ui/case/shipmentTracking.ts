@@ -1,4 +1,4 @@
-/** Where the kits of a case are: a tap on a shipment opens its carrier's page. */
+/** Lists the shipments of a case. A tap on a shipment opens the web page of the carrier. */
 import './papers.css';
 import { html } from 'lit-html';
 import {

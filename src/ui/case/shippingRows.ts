@@ -1,4 +1,7 @@
-/** How kits are shipped: to which place, by which carrier, until when and to whom. Two pages ask for the same four. */
+/**
+ * Draws the rows for the address, the method, the arrival day and the recipient of a shipment. The branch of the case
+ * and the loaner bank use the same rows.
+ */
 import { html, type TemplateResult } from 'lit-html';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';
 import { readShippingLists, type ShippingLists } from '../../bl/case/shippingLists.ts';
@@ -32,7 +35,7 @@ interface ShippingRows {
   readonly addresses: readonly Named[];
   readonly methods: readonly Named[];
   readonly pages: typeof localPages;
-  /** With which the keys of all labels begin. */
+  /** The beginning of all label keys, as in "lbl_LB_shipTo". */
   readonly labels: 'lbl_local' | 'lbl_LB';
   readonly ids: Readonly<Record<'shipTo' | 'shipVia' | 'arriveBy' | 'arriveByValue' | 'attention', string>>;
   readonly isLocked?: boolean;

@@ -1,4 +1,4 @@
-/** Where the status of a case is chosen, and the reason when it is cancelled. */
+/** The pages on which the user chooses the status of a case, and the reason if the case is cancelled. */
 import { html } from 'lit-html';
 import { awaitedKits } from '../../bl/case/assignedKits.ts';
 import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
@@ -26,7 +26,7 @@ async function chooseStatus(openCase: OpenCase, status: Choice): Promise<void> {
   const caseStatusID = Number(status.id);
   if (caseStatusID === openCase.record.caseStatusID) return;
   if (caseStatusID === CASE_STATUS_CODE.CANCELLED) {
-    // Without a reason no case is cancelled.
+    // The status changes only when the user has chosen a reason on the next page.
     if (await askToCancel()) pageFramework.goToLeft('#caseDetailList_cancelCaseCodes');
     return;
   }

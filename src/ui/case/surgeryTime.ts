@@ -1,4 +1,4 @@
-/** Where the day and the hour of a surgery are chosen. */
+/** Asks the user for the day or the time of a surgery. */
 import { moveSurgery } from '../../bl/case/arrival.ts';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { label } from '../../core/labels.ts';

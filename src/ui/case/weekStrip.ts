@@ -1,4 +1,4 @@
-/** The seven days of a week, with the ways to the weeks before and after it. */
+/** Draws the days of a week, with buttons for the previous and the next week. */
 import './weekStrip.css';
 import type { Dayjs } from 'dayjs';
 import { html, nothing, type TemplateResult } from 'lit-html';
@@ -10,15 +10,15 @@ import { icons } from '../icons.ts';
 
 interface WeekStrip {
   readonly week: CaseWindow;
-  /** Packed. */
+  /** The days that have cases, for example "2024||01||31". */
   readonly busyDays: ReadonlySet<string | undefined>;
-  /** Packed. */
+  /** The day that the user has tapped, for example "2024||01||31". */
   readonly chosenDay: string | undefined;
   readonly onWeek: (week: CaseWindow) => unknown;
   readonly onDay: (day: Dayjs) => unknown;
 }
 
-/** With hyphens at which no line ends. */
+/** Returns the first and the last day of a week. Special hyphens prevent line breaks within a day. */
 function daysOf({ start, end }: CaseWindow): string {
   const text = [start, end].map((day) => day.format(i18nDateFormatDisplayOnly())).join(' – ');
   return text.replaceAll('-', '\u2011');

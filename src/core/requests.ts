@@ -2,6 +2,7 @@
  * Sends requests to the server. `invokeMethod` never rejects. Its callers read the status of the reply, and choose the
  * message for the user if the request has failed.
  */
+import { noteRequest } from './connections.ts';
 import { STATUS_CODE, type StatusCode } from './enums.ts';
 import { trelvo } from './trelvo.ts';
 import { version } from './version.ts';
@@ -58,6 +59,7 @@ export async function postRequest(
   const end = () => either.abort();
   AbortSignal.timeout(timeLimit).addEventListener('abort', end);
   signal?.addEventListener('abort', end);
+  const noteEnd = noteRequest();
   try {
     const response = await fetch(url, {
       method: 'POST',
@@ -69,6 +71,7 @@ export async function postRequest(
       throw new Error(`HTTP ${response.status} ${response.statusText}`, { cause: response.status });
     return parseReply(await response.text());
   } finally {
+    noteEnd();
     signal?.removeEventListener('abort', end);
   }
 }

@@ -1,15 +1,16 @@
 /** Runs of the download list against the sample company, from a device that is new to the user. */
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { readLoginReply } from '../../src/bl/session/loginRecord.ts';
 import { openSession } from '../../src/bl/session/session.ts';
 import { compareCounts } from '../../src/bl/sync/compareCounts.ts';
 import { downloader } from '../../src/bl/sync/downloader.ts';
 import { downloadList } from '../../src/bl/sync/downloadList.ts';
+import { downloadItems } from '../../src/bl/sync/items.ts';
 import { assignedKits } from '../../src/database/case/assignedKits.ts';
 import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
 import { KitItems } from '../../src/database/case/KitItems.ts';
 import { hospitals } from '../../src/database/lists/hospitals.ts';
-import { login } from '../../src/database/session/login.ts';
+import { type LoginRecord, login } from '../../src/database/session/login.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { downloadStatus } from '../../src/database/sync/downloadStatus.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
@@ -19,6 +20,7 @@ import { type Client, openCompany } from './devserverClient.ts';
 const me = 1007;
 const onFailure = vi.fn();
 let company: Client;
+let user: LoginRecord;
 
 const compare = () => compareCounts(() => true);
 const run = (ids: readonly string[] = downloadList.marked) => downloader.download(ids, onFailure);
@@ -38,12 +40,10 @@ async function open(): Promise<void> {
 
 beforeAll(async () => {
   company = await openCompany();
-  const record = readLoginReply(
-    await company.call('login', { username: 'rep7~1027', password: 'Secret12' }),
-    ['north'],
-  );
-  await login.save(record);
-  openSession(record, 'rep7');
+  user = readLoginReply(await company.call('login', { username: 'rep7~1027', password: 'Secret12' }), [
+    'north',
+  ]);
+  openSession(user, 'rep7');
   setUp.set(defaultPreferences);
 });
 
@@ -51,6 +51,7 @@ afterAll(() => company.close());
 
 beforeEach(async () => {
   await company.dev('reset');
+  await login.save(user);
   onFailure.mockClear();
   localEntries.removeItem('unfinishedDownloads');
   localEntries.removeItem('lastSync');
@@ -119,6 +120,50 @@ test('side by side, the others go on, and the user hears of one failure', async 
     ['done', 'failed', 'done', 'failed'].map((state) => expect.stringContaining(state)),
   );
   expect(onFailure).toHaveBeenCalledOnce();
+});
+
+test('side by side, a label file is requested only when the browser can send it at once', async () => {
+  chooseMode('parallel');
+  await open();
+  const { fetch } = globalThis;
+  onTestFinished(() => void vi.stubGlobal('fetch', fetch));
+  let openRequests = 0;
+  const openBefore: number[] = [];
+  vi.stubGlobal('fetch', async (url: string, options: RequestInit) => {
+    if (url.endsWith('.properties')) openBefore.push(openRequests);
+    openRequests++;
+    try {
+      const answer = await fetch(url, options);
+      return new Response(await answer.arrayBuffer(), answer);
+    } finally {
+      openRequests--;
+    }
+  });
+  expect(await run(downloadItems.map(({ id }) => id))).toBe('complete');
+  expect(openBefore.length).toBeGreaterThan(0);
+  // A browser sends six requests at a time.
+  expect(Math.max(...openBefore)).toBeLessThan(6);
+});
+
+test('a list that fails does not count as a sign of life from the server', async () => {
+  const { fetch } = globalThis;
+  onTestFinished(() => {
+    vi.stubGlobal('fetch', fetch);
+    vi.restoreAllMocks();
+  });
+  let loseConnection = () => {};
+  const silence = new Promise<never>((_, reject) => {
+    loseConnection = () => reject(new TypeError('The connection is lost.'));
+  });
+  const request = vi.fn(() => silence);
+  vi.stubGlobal('fetch', request);
+  const outcome = run(['downloadItemHospitals']);
+  await vi.waitFor(() => expect(request).toHaveBeenCalled());
+  expect(downloader.isSilent()).toBe(false);
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 31_000);
+  loseConnection();
+  expect(await outcome).toBe('failed');
+  expect(downloader.isSilent()).toBe(true);
 });
 
 test('a long list goes on where it was cut off, and begins anew when the numbers then differ', async () => {

@@ -4,6 +4,7 @@
  * one. It is kept under its locale, so that the server is asked once for each locale.
  */
 import { setAppLanguage } from '../../core/appLanguage.ts';
+import { freeConnection } from '../../core/connections.ts';
 import { STATUS_CODE } from '../../core/enums.ts';
 import { activateBundle, readLabelLine } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
@@ -23,6 +24,7 @@ interface Locale {
   readonly variant?: string | null;
 }
 
+/** Milliseconds from the moment when the browser sends the request. */
 const fileTimeout = 20_000;
 const missing = new Set([404, 410]);
 
@@ -40,16 +42,21 @@ function fileLocales({ language, country, variant }: Locale): string[] {
 }
 
 async function requestFile(address: string): Promise<string> {
-  const response = await fetch(address, {
-    cache: 'no-cache',
-    credentials: 'omit',
-    signal: AbortSignal.timeout(fileTimeout),
-  });
-  if (missing.has(response.status)) return '';
-  if (!response.ok) throw new Error(`HTTP ${response.status}`);
-  // The sign-on page of a guest network answers in place of the server.
-  if (response.headers.get('content-type')?.startsWith('text/html')) throw new Error('A page, no labels');
-  return await response.text();
+  const noteEnd = await freeConnection();
+  try {
+    const response = await fetch(address, {
+      cache: 'no-cache',
+      credentials: 'omit',
+      signal: AbortSignal.timeout(fileTimeout),
+    });
+    if (missing.has(response.status)) return '';
+    if (!response.ok) throw new Error(`HTTP ${response.status}`);
+    // The sign-on page of a guest network answers in place of the server.
+    if (response.headers.get('content-type')?.startsWith('text/html')) throw new Error('A page, no labels');
+    return await response.text();
+  } finally {
+    noteEnd();
+  }
 }
 
 async function fetchBundleFile(baseUrl: string, locale: string): Promise<string> {
@@ -76,10 +83,8 @@ function mergeBundles(files: readonly string[]): string {
 }
 
 async function download(locale: Locale, baseUrl: string | null | undefined): Promise<string> {
-  const files: string[] = [];
-  for (const name of baseUrl ? fileLocales(locale) : []) {
-    files.push(await fetchBundleFile(baseUrl as string, name));
-  }
+  const names = baseUrl ? fileLocales(locale) : [];
+  const files = await Promise.all(names.map((name) => fetchBundleFile(baseUrl as string, name)));
   // Without the language's own file the few texts of the others are no bundle.
   const bundle = files[0] ? mergeBundles(files) : '';
   if (!bundle) {

@@ -41,7 +41,8 @@ interface Run {
 
 function report(run: Run, id: string, progress: Partial<ItemProgress>): void {
   if (run.isOver) return;
-  run.heardAt = Date.now();
+  // A list can also fail because the server is silent.
+  if (progress.state !== 'failed') run.heardAt = Date.now();
   downloadList.change(id, progress);
 }
 

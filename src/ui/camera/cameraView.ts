@@ -1,6 +1,6 @@
 /**
- * The camera over the whole screen. It stays open from one label to the next; what became of each is heard, and stands
- * below the picture.
+ * Shows the live camera on the whole screen. The user can scan one label after another. After each scan, a sound is
+ * played, and the result is shown below the picture.
  */
 import './cameraView.css';
 import { html, render } from 'lit-html';
@@ -13,41 +13,41 @@ import { playBeside, type Sound } from '../../platform/sounds.ts';
 import { reportUse } from '../../platform/userInput.ts';
 
 export interface CameraAnswer {
-  /** What became of the code, in words. */
+  /** The result of the scan in words. */
   readonly text: string;
   readonly isRefusal?: boolean;
-  /** Where it is neither that of success nor that of a refusal. */
+  /** The sound, if it is not the usual one for a success or a refusal. */
   readonly sound?: Sound;
-  /** Closes the view, for what the user should look at before the next code. */
+  /** True if the view closes after this result, so that the user reads it before the next scan. */
   readonly isLast?: boolean;
 }
 
 export const soundOf = ({ sound, isRefusal }: CameraAnswer): Sound =>
   sound ?? (isRefusal ? 'audio/beep-invalid.mp3' : 'audio/beep-success.wav');
 
-/** What the view says besides its answers. Empty where there is nothing to say. */
+/** The hints in the view. A hint is empty if there is nothing to say. */
 export interface CameraWords {
-  /** What is awaited. */
+  /** What the user should scan next, for example "Catalog #". */
   readonly prompt: string;
-  /** Why nothing is taken, if the user would wait in vain. */
+  /** Why the label in sight is not added. */
   readonly reason: string;
-  /** What has been taken, as long as that does not count again. */
+  /** How the user can add another unit of the last item. */
   readonly counted: string;
 }
 
 interface CameraScan {
-  /** Asked again after each picture. */
+  /** Called after each picture. */
   readonly words: () => CameraWords;
   /**
-   * Gives what became of a label. No other picture is read until this has settled, and the clock stands still for as long.
-   * A failure closes the view.
+   * Returns the result if a label was scanned. The next picture is read after the promise has settled. The time that an
+   * entry takes is not included in `now`. If the promise rejects, the view closes.
    */
   readonly onPicture: (picture: Picture, now: number) => Promise<CameraAnswer | undefined>;
 }
 
 /**
- * Opened by a tap, which lets the app make sounds. Resolves once the user has closed the view and the camera is off;
- * rejects with the failure that has closed it, of the camera or of `onPicture`.
+ * Resolves when the user has closed the view. Rejects if the camera or `onPicture` fails. Only call this after a tap,
+ * because browsers do not allow sounds otherwise.
  */
 export async function openCameraView({ words, onPicture }: CameraScan): Promise<void> {
   const dialog = document.createElement('dialog');
@@ -75,7 +75,7 @@ export async function openCameraView({ words, onPicture }: CameraScan): Promise<
 
   const closed = new AbortController();
   let failure: unknown;
-  /** So long labels have been worked off. */
+  /** The total time that entries have taken, in milliseconds. */
   let away = 0;
   const fail = (error: unknown) => {
     if (!closed.signal.aborted) failure = error;

@@ -1,4 +1,7 @@
-/** What became of the items that were scanned. What was refused is heard, and stays in sight until it is tapped. */
+/**
+ * Shows the result of each scan as a line on the page. A refused scan also plays a sound, and its line stays until the
+ * user taps it.
+ */
 import { html, nothing } from 'lit-html';
 import type { EnteredTexts, ScanOutcome } from '../../bl/scans/scannedItem.ts';
 import { label } from '../../core/labels.ts';
@@ -13,7 +16,7 @@ import { type Answer, type EnteredItem, entryText, type ScanPlace } from './scan
 
 export type Written = Extract<ScanOutcome, { readonly result: 'written' }>;
 
-/** Names what was entered. The second of two equal units has another text than the first. */
+/** Returns the text for an added item. In a count, the text of the second equal unit also contains "now ×2". */
 export function writtenText({ item, total = 1 }: Omit<Written, 'result'>, rfid = ''): string {
   const { catalog, lotCode, description, isUnknown } = item;
   const lot = lotCode && `, ${label('lbl_lot_code')} ${lotCode.toUpperCase()}`;
@@ -32,7 +35,7 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
   const change = (answers: readonly Answer[]) => page().change({ scan: { ...page().record.scan, answers } });
   const isShown = (entered: Subject) => pageFramework.currentPage === page().id && entered === subject();
 
-  /** Only the last success is worth a line. No text stands there twice, and no item. */
+  /** Adds a line. Removes the line about the last success, and any line with the same text or the same item. */
   function add(added: Answer): void {
     const isSame = ({ text, item }: Answer) =>
       text === added.text || (item && added.item && itemOf(item) === itemOf(added.item));
@@ -44,7 +47,10 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
     add({ text, number, kind, onRead });
   }
 
-  /** A line: a dialog would turn away the next scans. Whoever has gone on reads of it on the page that he is on now. */
+  /**
+   * Shows a refusal as a line, because a dialog would block the next scans. If the user has left the page, the message
+   * is shown on the current page.
+   */
   function refuse(entered: Subject, text: string, number?: number): void {
     playBeside(invalidSound);
     if (isShown(entered)) answer(new NumberedError(number, text), 'refusal');
@@ -59,7 +65,7 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
     } else if (outcome.result === 'invalid') {
       const { catalog, lotCode } = outcome.item;
       refuse(entered, message('msgInvalidCatalogLotCodeList', catalog, lotCode));
-      // A desktop has no sound for it.
+      // Desktops play no sounds, so this shows a dialog there.
       if (isShown(entered)) playAudioWithValidation(invalidSound, catalog, lotCode);
     } else {
       for (const { number, text } of outcome.errors) refuse(entered, `${entryText(entry)}\n${text}`, number);
@@ -83,7 +89,7 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
     tell,
     withdraw: (text: string) => change(given().filter((one) => one.text !== text)),
 
-    /** What is said of an item goes with it. */
+    /** Removes the lines about items that no longer exist, for example because the user has deleted them. */
     async forgetUnless(isThere: (item: EnteredItem) => boolean | Promise<boolean>): Promise<void> {
       for (const one of given()) {
         if (one.item && !(await isThere(one.item))) change(given().filter((other) => other !== one));

@@ -1,4 +1,4 @@
-/** The phone's camera in the place of a hand scanner: one item after another, until the user closes its view. */
+/** Scans items with the phone's camera, one after another, until the user closes the camera view. */
 import { createLabelWatch } from '../../bl/scans/labelWatch.ts';
 import { type EnteredTexts, type ScanOutcome, unknownScannedItem } from '../../bl/scans/scannedItem.ts';
 import { readLabels, readTags } from '../../bl/scans/stickers.ts';
@@ -16,16 +16,16 @@ import { isOnOneBox, nameImplant } from './oneBox.ts';
 
 interface CameraScans {
   readonly settings: ScanSettings;
-  /** The number of the message about a GTIN that the catalog lacks. */
+  /** The message number for a GTIN that is not in the catalog. */
   readonly unknownItem: number;
   readonly submit: (entry: EnteredTexts) => Promise<ScanOutcome>;
-  /** What the answer about an item has beside its words. */
+  /** Changes how the camera view reports an item, for example with another sound if the item has expired. */
   readonly mark?: (written: Written) => Omit<CameraAnswer, 'text'>;
 }
 
 const minRequirement = { Android: 'Android 5.1', iOS: 'iOS 11', PC: '' };
 
-/** The first tap on a device only says what to expect of the camera. */
+/** When the camera is opened for the first time on a device, throws a message about what the camera can do. */
 function requireWarned(): void {
   if (localEntries.getItem('cameraWarning') === '1') return;
   localEntries.setItem('cameraWarning', '1');
@@ -33,10 +33,13 @@ function requireWarned(): void {
   throw new NumberedError(2026, text);
 }
 
-/** Closes the view with the sound of a refusal. A GTIN that the catalog lacks is named. */
+/**
+ * Plays the refusal sound and throws the error, which closes the camera view. A GTIN that is not in the catalog is
+ * added to the message.
+ */
 function fail(error: unknown, { catalog }: EnteredTexts, { settings, unknownItem }: CameraScans): never {
   playBeside('audio/beep-invalid.mp3');
-  // Entries of a case are refused with the number that a hand scanner's have.
+  // In a case, the error has the number `unknownScannedItem`, as after a scan with a hand scanner.
   const isUnknown =
     error instanceof NumberedError && (error.number === unknownItem || error.number === unknownScannedItem);
   const scan = readScan(catalog, settings);
@@ -82,7 +85,7 @@ export async function scanWithCamera(scans: CameraScans): Promise<void> {
   throw new NumberedError(2027, [message('msgCanceledCameraScannedItem'), ...missed].join('\n'));
 }
 
-/** One RFID after another. Other codes in sight are passed over; a tag that is refused closes the view. */
+/** Scans RFID tags one after another, and ignores all other codes. The camera view closes if a tag is refused. */
 export async function scanTagsWithCamera({ settings, submit }: CameraScans): Promise<void> {
   let errors: readonly NumberedError[] = [];
   const watch = createLabelWatch((codes) => readTags(codes, settings), settings);

@@ -1,4 +1,4 @@
-/** The question whether a number and a lot are on one box, which nothing but the user's eyes can answer. */
+/** Asks the user whether a catalog number and a lot are on one box, because the app cannot find out. */
 import { identify, noTexts } from '../../bl/scans/scannedItem.ts';
 import { ask } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
@@ -6,7 +6,7 @@ import type { ItemTexts, ScanSettings } from '../../external/barcodes.ts';
 import { writtenText } from './answers.ts';
 import { entryText } from './scanRecord.ts';
 
-/** Names an implant as the line about it will. */
+/** Returns a text with the catalog number, the lot and the description. */
 export async function nameImplant(
   texts: ItemTexts,
   settings: ScanSettings,
@@ -16,6 +16,6 @@ export async function nameImplant(
   return item ? writtenText({ item }) : entryText({ ...noTexts, ...texts });
 }
 
-/** `isBesideFields`: scanning goes on. */
+/** `isBesideFields` is true if the user can continue to scan while the question is open. */
 export const isOnOneBox = async (name: string, isBesideFields = false): Promise<boolean> =>
   (await ask({ text: message('msgOnOneBox', name), isForFingers: true, isBesideFields })) === 0;

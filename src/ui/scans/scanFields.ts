@@ -1,6 +1,6 @@
 /**
- * The fields into which a hand scanner types one item after another. The text goes with its Enter, so that the next scan
- * can follow at once.
+ * The fields for a hand scanner, which types the text of a barcode and presses Enter. The text is then removed from its
+ * field at once, so that the user can scan the next barcode immediately.
  */
 import './scans.css';
 import { html, type TemplateResult } from 'lit-html';
@@ -29,9 +29,9 @@ type Field = 'catalog' | 'lot' | 'rfid';
 type Submit<Subject> = (subject: Subject, entry: EnteredTexts) => Promise<ScanOutcome>;
 
 interface Description<Subject> extends ScanPlace<Subject> {
-  /** A page that takes no tags has two fields. */
+  /** The ids of the fields. A page without RFID tags has no `rfid` field. */
   readonly fieldIds: Readonly<Partial<Record<Field, string>>>;
-  /** Entries are stored in the order in which they are handed over. */
+  /** Stores an entry. Entries are stored in the order of the calls. */
   readonly submit: Submit<Subject>;
 }
 
@@ -44,7 +44,10 @@ export function scanFields<Subject>(description: Description<Subject>) {
   const namings = inTurn();
   const state = () => page().record.scan;
   const change = (values: Partial<ScanRecord>) => page().change({ scan: { ...state(), ...values } });
-  /** Nobody is taken out of the field in which he types or scans a number. */
+  /**
+   * Returns the field for the next scan. This is the lot field if the catalog field shows a number that waits for its
+   * lot.
+   */
   const nextField = () => {
     const { texts, written, isRefused } = state();
     return texts.catalog && texts.catalog === written.catalog && !isRefused ? 'lot' : 'catalog';
@@ -52,7 +55,9 @@ export function scanFields<Subject>(description: Description<Subject>) {
   const focus = (name: Field = nextField(), options?: FocusOptions) =>
     document.getElementById(fieldIds[name] ?? '')?.focus(options);
 
-  /** The user can mend what was refused, unless the next scan has begun. */
+  /**
+   * Shows the result. A refused entry is written back into the fields for correction, unless the next scan has begun.
+   */
   function tell(entered: Subject, entry: EnteredTexts, outcome: ScanOutcome): void {
     const left = outcome.result === 'refused' && isShown(entered) && outcome.left;
     const isFree = !pairs.waiting() && !isTyped(state());
@@ -60,11 +65,13 @@ export function scanFields<Subject>(description: Description<Subject>) {
     answers.tell(entered, entry, outcome);
   }
 
-  /** The next scan does not wait until it is stored. */
+  /** Stores the entry while the user already scans the next barcode. */
   const enter = (entered: Subject, entry: EnteredTexts) =>
     void tryCatch(async () => tell(entered, entry, await store(entered, entry)));
 
-  /** Shows what waits. Nothing is written where the next scan is being typed. */
+  /**
+   * Shows a number that waits for its lot, or a lot that waits for its number. Fields with typed texts are not changed.
+   */
   function showFirst(entered: Subject, next?: Field): void {
     if (!isShown(entered)) return;
     const { texts, written } = state();
@@ -75,21 +82,24 @@ export function scanFields<Subject>(description: Description<Subject>) {
     if (free.length === 2) focus(next);
   }
 
-  /** Nothing that the page has written is a part of what is typed or scanned now. What waits goes on waiting. */
+  /**
+   * Called before the first character is typed. Removes a text that the page itself has written into the field.
+   * Otherwise, the new text would be appended to it.
+   */
   function beginText(field: Field): void {
     const { texts, written } = state();
     if (!written[field] || texts[field] !== written[field]) return;
     change({ texts: { ...texts, [field]: '' }, written: { ...written, [field]: '' } });
   }
 
-  /** Names what waits until its user has answered. Resolves once it stands there. */
+  /** Shows that a scan waits until the user has answered a question. Resolves when the line is visible. */
   const showWaiting = (text: string) =>
     namings.add(async () => {
       const name = await pairs.nameScan(text);
       change({ waiting: [...state().waiting, name] });
     });
 
-  /** Scans are worked off one after the other, and the fields are free for the next one at once. */
+  /** Processes a scan after the earlier ones. The fields are emptied at once, so that the next scan can begin. */
   async function workOff(entered: Subject, field: Field, text: string): Promise<void> {
     const before = state();
     const { texts, written } = before;
@@ -102,7 +112,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
     change({ texts: { catalog, lot: '', rfid }, written: { ...noTexts, catalog }, isRefused: false });
     if (field !== 'rfid' || catalog) focus();
     const naming = isWaiting && showWaiting(text);
-    // The sound of a refusal would make him scan it again. Without any he would miss the question.
+    // After the refusal sound, the user would scan again. Without a sound, the user would not notice the question.
     if (isWaiting) playBeside('audio/beep-warning.wav');
     await turns.add(async () => {
       await naming;
@@ -133,7 +143,8 @@ export function scanFields<Subject>(description: Description<Subject>) {
     if (text.trim() === '') return;
     if (field === 'catalog' && text === written.catalog) return focus('lot');
     if (readScan(text, settings()).kind === 'other') {
-      // A date on the label, say. The item goes on waiting for its lot, unless the user has taken it out of the field.
+      // The barcode contains no number and no lot, but for example a date. A number in the other field continues to
+      // wait for its lot, unless the user has removed it.
       change({ texts: { ...texts, [field]: '' } });
       playBeside('audio/beep-invalid.mp3');
       return turns.add(async () => showFirst(entered));
@@ -142,7 +153,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
     await (isMended && !isBarcode(text, settings()) ? submit() : workOff(entered, field, text));
   }
 
-  /** What the fields hold, as it was typed: an item without a lot too. */
+  /** Adds what the fields contain. The user can add an item without a lot in this way. */
   async function submit(): Promise<void> {
     const entered = subject();
     const before = state();
@@ -159,7 +170,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
     });
   }
 
-  /** Its user has gone on: he reads of what he typed or scanned last on the page that he is on now. */
+  /** Adds what was typed or scanned last, after the user has left the page. Messages are shown on the current page. */
   async function enterLast(entered: Subject, before: ScanRecord, submitLast: Submit<Subject>): Promise<void> {
     const entry = await turns.add(() => pairs.end(entered, before));
     if (!entryText(entry)) return;
@@ -176,7 +187,10 @@ export function scanFields<Subject>(description: Description<Subject>) {
     focus,
     submit,
 
-    /** For what the camera enters. The number of the box, or its lot, may be waiting here. */
+    /**
+     * Called for each entry of the camera. If the user had already scanned the number or the lot of this box, its text
+     * is removed from the fields.
+     */
     async ofCamera(entered: Subject, storing: Promise<ScanOutcome>): Promise<ScanOutcome> {
       const outcome = await storing;
       if (outcome.result !== 'written') return outcome;
@@ -191,7 +205,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
       const onKey = ({ key }: KeyboardEvent) => {
         if (key === 'Enter') void tryCatch(() => onEnter(name));
       };
-      // The field shows it already, and nothing else depends on it.
+      // Do not draw the page again. The field already shows the text, and nothing else depends on it.
       const onType = (text: string) =>
         Object.assign(page().record, { scan: { ...state(), texts: { ...state().texts, [name]: text } } });
       return html`<label for=${fieldIds[name]}>${label(labelKey)}</label>
@@ -201,13 +215,13 @@ export function scanFields<Subject>(description: Description<Subject>) {
     },
 
     /**
-     * Empties the fields. A whole barcode in them is entered, and of what was typed the user is asked. What cannot be
-     * entered is named. `submitLast` takes the place of `submit`, which may go by a page that has gone.
+     * Empties the fields when the user leaves the page. A complete barcode is added. If the user has typed an item, the
+     * app asks whether to add it. `submitLast` is used instead of `submit`, because `submit` can depend on the page.
      */
     leave(submitLast = store): void {
       const entered = subject();
       const before = state();
-      // A unit that was entered last may be deleted on the page that comes now.
+      // Remove the line about the last added unit, because the user may delete this unit on the next page.
       change({ ...emptyFields, answers: before.answers.filter(({ kind }) => kind !== 'entered') });
       if (entered !== undefined) void tryCatch(() => enterLast(entered, before, submitLast));
     },

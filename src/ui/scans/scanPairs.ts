@@ -1,6 +1,6 @@
 /**
- * The number and the lot of an implant, scanned one after the other. The first waits for the second.
- * `bl/scans/scanOrder.ts` says what comes of each scan; here its user hears of it, and says whether both are on one box.
+ * Combines the catalog number and the lot of a box, which the user scans one after the other. `bl/scans/scanOrder.ts`
+ * decides which scans belong together. This file shows the results and asks the user if the decision is unclear.
  */
 import { type EnteredTexts, isWholeItem, noTexts, readOne } from '../../bl/scans/scannedItem.ts';
 import { scannerOptions } from '../../bl/scans/scannerOptions.ts';
@@ -15,7 +15,7 @@ import { isTyped, itemFields, type ScanPlace, type ScanRecord } from './scanReco
 
 const fieldOf = ({ kind }: Scan) => (kind === 'lot' ? 'lot' : 'catalog');
 
-/** The one text is for a lot, the other for a number. */
+/** Returns a function that chooses between two messages: one for a lot, and one for a number. */
 const say = (ofLot: string, ofNumber: string) => (scan: Scan) =>
   message(scan.kind === 'lot' ? ofLot : ofNumber, scan.name);
 const earlyText = say('msgLotIsEarly', 'msgItemIsEarly');
@@ -29,21 +29,24 @@ export function scanPairs<Subject>(
   let scanned = nothingYet;
   let isAsking = false;
 
-  /** What is said of a scan that waits goes with it. */
+  /** Stores the next state. If a scan no longer waits for its lot or number, the line about it is removed. */
   function setScanned(next: Scanned): void {
     const { first } = scanned;
     scanned = next;
     if (first && first !== next.first) withdraw(earlyText(first));
   }
 
-  /** What the user has taken out of its field waits no longer. */
+  /** Forgets a scan that waits for its lot or number if the user has removed its text from the field. */
   function dropRemoved({ texts, written }: ScanRecord): void {
     const { first, made } = scanned;
     const field = first && fieldOf(first);
     if (field && written[field] && texts[field] !== written[field]) setScanned({ made });
   }
 
-  /** What the fields hold. No tag takes what can be a lot that waits for its number. */
+  /**
+   * Returns what the fields contain. If the user has scanned an RFID tag, a text that can be a lot is left out. It
+   * continues to wait for its number.
+   */
   function takeEntry(record: ScanRecord): EnteredTexts {
     dropRemoved(record);
     const { texts, written } = record;
@@ -66,7 +69,7 @@ export function scanPairs<Subject>(
 
   const nameOf = (texts: ItemTexts) => nameImplant(texts, settings(), unknownItem);
 
-  /** Its user hears that he is asked. What he scans meanwhile waits for its turn. */
+  /** Asks the user whether the texts are on one box. Scans that arrive before the answer are processed afterwards. */
   async function askAbout(entered: Subject, texts: ItemTexts): Promise<boolean> {
     const name = await nameOf(texts);
     if (!isShown(entered)) return false;
@@ -81,7 +84,7 @@ export function scanPairs<Subject>(
   async function follow(entered: Subject, step: Step): Promise<ItemTexts | undefined> {
     const { next, implant, alone = [], early, repeated, question } = step;
     if (question) {
-      // What it was waiting for has come.
+      // The first scan no longer waits for the second one, so remove the line about it.
       if (scanned.first) withdraw(earlyText(scanned.first));
       const isOne = await askAbout(entered, textsOf(question.implant));
       if (isOne) scannerOptions.isLotFirst = question.isLotFirst;
@@ -105,7 +108,7 @@ export function scanPairs<Subject>(
       const known = error instanceof NumberedError ? error : new NumberedError(undefined, String(error));
       refuse(entered, `${withoutSeparators(text)}\n${known.text}`, known.number);
       onMissed?.();
-      // A whole barcode has no lot that could follow.
+      // If the refused barcode contains a lot, no separate lot will follow.
       return { kind: 'refused', text, name: text, lot: isWholeItem(text, settings()) ? text : undefined };
     }
   }
@@ -113,13 +116,13 @@ export function scanPairs<Subject>(
   return {
     dropRemoved,
 
-    /** As it will be named if it is not entered. */
+    /** Returns the name of a scan for messages, for example "VPK-F03, L7". */
     async nameScan(text: string): Promise<string> {
       const scan = await readOne(text, settings(), unknownItem).catch(() => undefined);
       return scan ? [scan.name, scan.lot].filter(Boolean).join(', ') : withoutSeparators(text);
     },
 
-    /** For a number or lot that has been entered another way. */
+    /** Forgets a scan that was added in another way, for example with the camera. */
     drop(text: string): void {
       if (text.toUpperCase() === scanned.first?.name) setScanned({ made: scanned.made });
     },
@@ -127,28 +130,28 @@ export function scanPairs<Subject>(
     takeEntry,
     read,
 
-    /** Until the user answers, no scan is worked off. */
+    /** True while a question is open. Scans are not processed before the answer. */
     isAsking: () => isAsking,
 
-    /** What waits, as its field shows it. */
+    /** Returns the scan that waits for its lot or number, for example `{ catalog: 'VPK-F03' }`. */
     waiting: () => scanned.first && { [fieldOf(scanned.first)]: scanned.first.name },
 
-    /** Gives the implant that the scan completes. */
+    /** Processes a scan. Returns the catalog number and the lot once both were scanned. */
     add: (entered: Subject, scan: Scan) => follow(entered, take(scan, scanned, scannerOptions.isLotFirst)),
 
-    /** For a text that nothing can follow. */
+    /** Reports that a text was not added, because its lot or its number is missing. */
     async refuseAlone(entered: Subject, text: string): Promise<void> {
       const scan = await read(entered, text);
       if (scan.kind !== 'refused') refuse(entered, aloneText(scan));
     },
 
-    /** For whoever leaves: names what waits in vain, and gives what he has typed. */
+    /** Called when the user leaves the page. Reports a scan that still waits, and returns the typed texts. */
     async end(entered: Subject, before: ScanRecord): Promise<EnteredTexts> {
       const last = isTyped(before) ? takeEntry(before) : noTexts;
       const { first, made } = scanned;
       setScanned(nothingYet);
       if (!first) return last;
-      // One scan was missed, and perhaps not this one: the implants before it may have the lots of other boxes.
+      // The user may have missed a scan of an earlier box, so the boxes after it can have wrong lots.
       const names = (await Promise.all(made.map(textsOf).map(nameOf))).join('\n');
       refuse(entered, [aloneText(first), ...(names ? [message('msgCheckLots', names)] : [])].join('\n'));
       return last;

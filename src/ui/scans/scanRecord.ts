@@ -1,4 +1,4 @@
-/** What the fields for scans hold and know of their page, and how it has answered. */
+/** The state of the scan fields on a page, and the lines that show the results of the last scans. */
 import type { Unfinished } from '../../bl/case/unfinishedWork.ts';
 import { type EnteredTexts, noTexts, type ScannedItem } from '../../bl/scans/scannedItem.ts';
 import { type ScanSettings, withoutSeparators } from '../../external/barcodes.ts';
@@ -7,42 +7,45 @@ export type EnteredItem = Pick<ScannedItem, 'catalog' | 'lotCode'>;
 
 export interface Answer {
   readonly text: string;
-  /** Of a message. */
+  /** The message number, which users tell the support team. */
   readonly number?: number | undefined;
-  /** The catalog lacks what is doubtful, and it is entered all the same. News has nothing to do with a scan. */
+  /** `doubtful`: The item was added, but is not in the catalog. `news`: The line is not about a scan. */
   readonly kind: 'entered' | 'doubtful' | 'refusal' | 'news';
-  /** Once its user has tapped it away. */
+  /** Called when the user taps the line to close it. */
   readonly onRead?: (() => unknown) | undefined;
-  /** What was entered. */
   readonly item?: EnteredItem | undefined;
 }
 
 export interface ScanRecord {
   readonly texts: EnteredTexts;
-  /** What the page itself has written into the fields. The scanner types on behind it. */
+  /**
+   * The texts that the page itself has written into the fields. They are removed when the user types or scans there.
+   */
   readonly written: EnteredTexts;
-  /** What it has written was refused, and its user can mend it. Otherwise it waits for its partner. */
+  /**
+   * True if `written` is a refused entry that the user can correct. Otherwise, `written` waits for its number or lot.
+   */
   readonly isRefused: boolean;
-  /** Names the scans that are worked off once their user has answered a question, the first one first. */
+  /** The names of the scans that wait until the user has answered a question, with the oldest first. */
   readonly waiting: readonly string[];
   readonly answers: readonly Answer[];
 }
 
 export interface ScanPlace<Subject> {
-  /** The page's own record holds what the fields do. */
+  /** The page with the fields. Its record contains the state of the fields. */
   readonly page: () => {
     readonly id: string;
     readonly record: { readonly scan: ScanRecord };
     change(values: { readonly scan: ScanRecord }): void;
   };
-  /** For what is scanned. */
+  /** The case or the stock location for which the user scans. */
   readonly subject: () => Subject | undefined;
-  /** For whoever has gone on before he is told that an item was refused. */
+  /** Names the case or location in messages that are shown after the user has left the page. */
   readonly nameOf: (subject: Subject) => string;
   readonly settings: () => ScanSettings;
-  /** A box was scanned that is not entered. What its user has set for it is not for the next one. */
+  /** Called if a scanned box is not added. Its quantity, for example, must not be used for the next box. */
   readonly onMissed?: () => void;
-  /** The number of the message about a GTIN that the catalog lacks, where it is not that of usage. */
+  /** The message number for a GTIN that is not in the catalog, if it is not `unknownScannedItem`. */
   readonly unknownItem?: number;
 }
 
@@ -50,17 +53,17 @@ export const itemFields = ['catalog', 'lot'] as const;
 export const emptyFields = { texts: noTexts, written: noTexts, isRefused: false };
 export const nothingScanned: ScanRecord = { ...emptyFields, waiting: [], answers: [] };
 
-/** Names what stands in the fields, or did. */
+/** Returns the texts of an entry for a message, for example "VPK-F03, L7". */
 export const entryText = ({ catalog, lot, rfid }: EnteredTexts): string =>
   withoutSeparators([catalog, lot, rfid].filter(Boolean).join(', '));
 
-/** Somebody has typed in the fields, or the next scan has begun. */
+/** True if the user has typed in the fields, or if the next scan has begun. */
 export const isTyped = ({ texts, written }: ScanRecord): boolean =>
   ([...itemFields, 'rfid'] as const).some((field) => texts[field] !== written[field]);
 
 /**
- * What stands in the fields, waits, or was refused and not tapped away. Its user may have entered the item another way
- * since.
+ * Returns everything that was scanned or typed but not added. This includes refused scans until the user closes their
+ * lines, because the app does not know whether the user has added the item in another way.
  */
 export function unsavedScans(
   { texts, waiting, answers }: ScanRecord,

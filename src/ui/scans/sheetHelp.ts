@@ -1,4 +1,4 @@
-/** Explains the settings of the sheet scanner, and how a sheet should lie. */
+/** Explains the settings of the sheet scanner, and how the user should place the sheet. */
 import { html, nothing, type SVGTemplateResult, svg, type TemplateResult } from 'lit-html';
 import { label } from '../../core/labels.ts';
 import { popup } from '../popup.ts';
@@ -13,12 +13,12 @@ const [width, height] = [700, 500];
 
 interface Caption {
   readonly key: string;
-  /** The picture's width and height divided by these are the middle of the caption. */
+  /** The middle of the caption, as a fraction of the picture's size. With `x` 4, it is at a quarter of the width. */
   readonly x: number;
   readonly y: number;
-  /** The width divided by this is the size of the letters. */
+  /** The font size, as a fraction of the picture's width. With 20, it is a twentieth. */
   readonly size: number;
-  /** Reads from top to bottom, as the code below it does. */
+  /** True if the text runs from top to bottom, like the barcodes on this sticker. */
   readonly isTurned?: boolean;
 }
 
@@ -42,11 +42,14 @@ function drawCaption({ key, x, y, size, isTurned }: Caption): SVGTemplateResult 
     transform=${isTurned ? `rotate(90 ${middle} ${line})` : nothing}>${label(key)}</text>`;
 }
 
-/** A sticker with its two codes, whose captions lie on them. */
+/** Draws the outline of a sticker. The captions on it stand for its two barcodes. */
 const sticker = (x: number, y: number, wide: number, high: number) =>
   svg`<rect x=${x} y=${y} width=${wide} height=${high} rx="10" />`;
 
-/** The codes on the right lie in an order in which they are not taken for one item. */
+/**
+ * Draws how stickers should lie. On the crossed-out stickers at the right, the lot is above the catalog number, so that
+ * the app cannot combine them.
+ */
 const placement =
   (): TemplateResult => html`<svg id="stickerSheetOrientation" viewBox="0 0 ${width} ${height}"
     role="img" aria-label=${label('imgSheetPlacementHeader')}>

@@ -1,4 +1,4 @@
-/** Shows which items were found on a sticker sheet, before any of them is entered. */
+/** Shows the items that were found on a sticker sheet, so that the user can check them before they are added. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { groupCatalogLotcode, type StickerEntry, type StickerGroups } from '../../bl/scans/stickers.ts';
 import { tryCatch } from '../../core/dialogs.ts';
@@ -16,7 +16,7 @@ interface SheetItems extends StickerGroups {
   readonly addsPicture: boolean;
 }
 
-/** Stays from one picture to the next. */
+/** True if the user wants to add the picture to the case. The choice is kept for the next sheet. */
 let wantsPicture = true;
 
 function count({ entries }: StickerGroups): string[] {
@@ -40,7 +40,7 @@ const row = ({ texts, catalog, lotCode }: StickerEntry, onRemove: () => void): T
     @click=${onRemove}>${icons.trash}</button>
 </li>`;
 
-/** Gives nothing when the user cancels. The picture can be added to the case unless `canAddPicture` is false. */
+/** Returns undefined if the user cancels. The user can add the picture to the case if `canAddPicture` is true. */
 export async function confirmSheetItems(
   codes: readonly FoundCode[],
   settings: ScanSettings,
@@ -57,7 +57,7 @@ export async function confirmSheetItems(
   const regroup = async (proximity: number, change: (values: Partial<SheetItems>) => void) => {
     change({ proximity });
     const next = await groupCatalogLotcode(codes, proximity, settings);
-    // The slider may have moved on.
+    // Ignore the result if the user has moved the slider again.
     if (record.proximity === proximity) change({ ...next, counts: count(next) });
   };
   return popup<SheetItems>({

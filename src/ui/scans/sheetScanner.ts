@@ -1,4 +1,4 @@
-/** Takes or opens a picture of a sticker sheet, and reads all its barcodes. */
+/** Reads all barcodes of a sticker sheet from a picture, which the user takes or chooses. */
 import './sheetScanner.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { showDialog, tryCatch } from '../../core/dialogs.ts';
@@ -22,7 +22,7 @@ interface ReadSheet {
 }
 
 const defaultScales: TileScales = { from: 0.8, to: 1.2, step: 0.2 };
-/** They stay as long as the app runs. */
+/** The user's settings, which are kept until the app is closed. */
 let scales = defaultScales;
 
 async function choosePicture(source: 'camera' | 'library'): Promise<Blob | undefined> {
@@ -72,7 +72,10 @@ function settings(change: (next: Partial<TileScales>) => void): TemplateResult {
   </div>`;
 }
 
-/** Gives nothing when the user closes the popup. It stays for another picture when one shows no barcode. */
+/**
+ * Returns undefined if the user closes the popup. If a picture contains no barcode, the popup stays open for another
+ * one.
+ */
 export async function scanSheet(): Promise<ReadSheet | undefined> {
   const dialog = document.createElement('dialog');
   dialog.id = 'multiBarcodeScannerModalId';

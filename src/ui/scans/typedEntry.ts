@@ -1,6 +1,6 @@
 /**
- * What was typed, and its user has left the page without entering it. He need not have meant an item by it: he is asked,
- * and told what is not entered.
+ * Asks whether to add an item that the user has typed, but not added before leaving the page. The user may have typed
+ * the text for another reason. If the item is not added, a message says so.
  */
 import { type EnteredTexts, findInCatalog, identify } from '../../bl/scans/scannedItem.ts';
 import { ask } from '../../core/dialogs.ts';
@@ -25,7 +25,7 @@ export async function isMeant<Subject>(
   const isHere = pageFramework.currentPage !== 'login';
   const text = known && message('msgEnterTyped', writtenText({ item: known }, rfid));
   const answer = text && isHere ? await ask({ text }) : -1;
-  // No item has it, or its user was signed out.
+  // The item is not in the catalog, or the user was signed out before answering.
   if (answer < 0)
     refuse(entered, message(known ? 'msgTypedNotEntered' : 'msgNotInCatalog', entryText(entry)));
   return answer === 0;

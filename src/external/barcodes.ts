@@ -231,7 +231,8 @@ export function areOfTwoItems(one: string, other: string, settings: ScanSettings
 
 export function readItem({ catalog, lot: second, typed = [] }: ItemTexts, settings: ScanSettings): ReadItem {
   const first = readScan(catalog, settings);
-  // If the GTIN is in a barcode that is not marked as GS1, the lot is too. Remove the sign to read the lot as GS1.
+  // If the GTIN is in a barcode that is not marked as GS1, the lot is in such a barcode too. Remove the sign for the
+  // type of the barcode, so that the lot is read as GS1.
   const lot = hasOtherSign(catalog) && gtinOf(catalog, settings) ? withoutSymbology(second) : second;
   const expirationDate = expirationOf(readScan(lot, settings)) || expirationOf(first);
   const isTypedLot = typed.includes('lot');

@@ -1,7 +1,6 @@
 /**
- * Finds the barcodes that belong to the same label. Many labels repeat their content in a second kind of barcode, which
- * must not be counted as a second unit. Two barcodes of the same kind always belong to two labels, because equal labels
- * have the same kinds of barcodes.
+ * Combines the barcodes of a label, so that the label is added only once. Many labels have two kinds of barcodes with
+ * the same content, for example bars and a square. Two barcodes of the same kind belong to different labels.
  */
 import { areOfTwoItems, fieldsOf, hasBetterLot, kindOf, type ScanSettings } from '../../external/barcodes.ts';
 import type { FoundCode } from '../../external/reader/findings.ts';
@@ -10,25 +9,25 @@ import type { EnteredTexts } from './scannedItem.ts';
 
 /** How barcodes are grouped into labels. */
 export interface Grouping {
-  /** The largest distance between the barcodes of one label. */
+  /** The largest distance between the barcodes of one label, in pixels. */
   readonly proximity: number;
   /**
-   * True if the user checks the items before they are entered. Then a doubtful lot is accepted, because it is better
-   * than none: for example, one that lies askew or is in another kind of barcode.
+   * True if the user checks the items before they are added, as for a sticker sheet. Doubtful lots are then accepted,
+   * for example a lot in another kind of barcode than its number.
    */
   readonly isReviewed: boolean;
 }
 
-/** What was read from one label in one kind of barcode. */
+/** The content of a label, as read from one kind of barcode. */
 export interface Reading {
   readonly codes: readonly ReadCode[];
   readonly texts: EnteredTexts;
-  /** Empty if not known. */
+  /** Empty if the catalog number is not known. */
   readonly catalog: string;
   readonly lotCode: string;
-  /** `text` is a single plain text, which can be a number, a lot, or anything else. */
+  /** What the barcodes contain. `text` is a single plain text, which can be a number or a lot. */
   readonly says: 'whole' | 'item' | 'lot' | 'text' | 'nothing';
-  /** The reason why the label cannot be entered. */
+  /** A message that explains why the label cannot be added. */
   readonly leftOut?: string;
 }
 
@@ -37,13 +36,13 @@ export interface ReadCode {
   readonly found: FoundCode;
 }
 
-/** The most complete of a label's readings that can be entered. */
+/** A label, with the content of its most complete reading. */
 export interface Label extends Reading {
-  /** The codes of all readings of the label. */
+  /** The barcodes of all readings of the label. */
   readonly allCodes: readonly ReadCode[];
 }
 
-/** Removes separators from a catalog number, because HIBC barcodes omit them: "VPK-F03" becomes "VPKF03". */
+/** Removes separators from a catalog number, because HIBC barcodes omit them. "VPK-F03" becomes "VPKF03". */
 const lettersOf = (number: string) => number.toUpperCase().replace(/[\s./-]/g, '');
 
 const hasBetter = (one: Reading, other: Reading, settings: ScanSettings) =>
@@ -82,7 +81,10 @@ function findLabels(
   const kindsOf = ({ codes }: Reading) =>
     codes.map(({ text, found }) => `${found.kind} ${fieldsOf(text, settings)}`);
 
-  /** True if `one` adds a plain lot to a maker's barcode without a readable lot. It may be the hospital's text. */
+  /**
+   * True if `one` is a plain barcode with a lot, and `other` is a GS1 or HIBC barcode without a lot. The plain barcode
+   * can be from the hospital, and its text is then not a lot.
+   */
   const addsPlainLot = (one: Reading, other: Reading) =>
     one.lotCode !== '' && other.lotCode === '' && isPlain(one, settings) && !isPlain(other, settings);
 
@@ -105,8 +107,8 @@ function findLabels(
   for (const ofOneKind of byKind.values()) {
     const joined = new Map<Reading[], Reading>();
     /**
-     * Adds the reading to a label nearby. If another reading of the same kind is already there, that one is moved to
-     * another label, because on a dense sheet a reading can be near two labels.
+     * Adds the reading to a label nearby. If that label already has a reading of the same kind, the earlier reading is
+     * moved to another label, because a reading can be near two labels.
      */
     const join = (reading: Reading, tried: Set<Reading[]>): boolean =>
       labels.some((label) => {
@@ -126,9 +128,9 @@ function findLabels(
   return labels;
 }
 
-/** Returns the labels in the order of their readings. */
+/** Returns each label once, in the order of the readings. */
 export function toLabels(readings: readonly Reading[], grouping: Grouping, settings: ScanSettings): Label[] {
-  // A maker's barcode is worth more than a plain one, because only the maker's contains the expiry date.
+  // Prefer GS1 and HIBC barcodes, because plain barcodes do not contain the expiry date.
   const worthOf = (reading: Reading) =>
     reading.leftOut ? 0 : 1 + (reading.lotCode ? 2 : 0) + (isPlain(reading, settings) ? 0 : 1);
   const isBetter = (one: Reading, other: Reading) =>

@@ -1,7 +1,7 @@
 /**
- * Turns the camera's pictures into entries. The label in the middle is entered once two pictures show it completely. If
- * the lot of an item does not fit into the picture, the item waits until the lot is shown. All times are in
- * milliseconds.
+ * Finds the labels to add in the pictures of the live camera. The label in the middle is added once two pictures show
+ * it completely. If a picture shows an item without its lot, the item waits until the camera shows the lot. All times
+ * are in milliseconds.
  */
 import { message } from '../../core/messages.ts';
 import { fieldsOf, isMakersNumber, kindOf, type ScanSettings } from '../../external/barcodes.ts';
@@ -12,55 +12,60 @@ import { createSight } from '../../external/reader/sight.ts';
 import { areNear, contradicts, isSameNumber, type Label, type ReadCode } from './doubles.ts';
 import type { EnteredTexts } from './scannedItem.ts';
 
-/** A label that was entered is counted again after it was out of sight for this long. */
+/** A label is added again if it was out of sight for this time. */
 const outOfSightAfter = 1500;
 /** The shortest time in which the user can replace one label with another. */
 const shortestSwap = 600;
 /**
- * The longest time counted between two pictures. Even the slowest phone needs less. In a longer pause the app was
- * hidden, which does not count as time out of sight.
+ * The longest time that is counted between two pictures. Even the slowest phone needs less. A longer pause means that
+ * the app was hidden, which must not count as time in which a label was out of sight.
  */
 const longestPause = 1000;
-/** The longest time that one picture counts. So slow phones need as many pictures of a doubtful label as fast ones. */
+/**
+ * The longest time that is counted for one picture. So a slow phone needs as many pictures of a doubtful label as a
+ * fast one.
+ */
 const longestLook = 250;
-/** How long a doubtful label must be seen, because a barcode that is hidden at the moment could change the entry. */
+/**
+ * How long a doubtful label must be visible. Until then, another barcode of the label can appear and change the result.
+ */
 const doubtfulFor = 300;
 /**
- * After `patience`, the user is told why a label is not entered. A label seen for less than `shortestLook` was only
- * passed by, and is not reported at the end.
+ * After `patience`, the user is told why a label is not added. If a label was visible for less than `shortestLook`, the
+ * camera only passed over it, and the label is not reported at the end.
  */
 const patience = 2000;
 const shortestLook = 1000;
 
-/** An incomplete label that waits for its other part. */
+/** A label that waits for its lot or its number. */
 interface Held {
   readonly label: Label;
   readonly since: number;
-  /** When the label was last in sight. */
+  /** When the label was last visible. */
   seen: number;
-  /** The texts of barcodes that were in sight together with the label, but belong to others. */
+  /** The texts of other labels that were visible at the same time. */
   readonly strangeTexts: Set<string>;
-  /** True if this may be a part of the label that was just entered. Its lot will show whether it is. */
+  /** True if this can be a part of the label that was just added. The lot will show whether it is. */
   readonly isDoubtful: boolean;
 }
 
-/** Hints in the camera view, besides the result for each label. Empty if there is nothing to say. */
+/** The hints in the camera view. A hint is empty if there is nothing to say. */
 export interface Advice {
-  /** The item that waits for its lot. */
+  /** The catalog number that waits for its lot. */
   readonly waiting: string;
-  /** The reason why nothing is entered, so that the user does not wait in vain. */
+  /** Why the label in sight is not added. */
   readonly reason: string;
-  /** The reason why the label in sight is not counted again. */
+  /** How the user can add another unit of the last item. */
   readonly counted: string;
 }
 
 export interface LabelWatch {
   advice(): Advice;
-  /** Evaluates a picture. Returns the item to enter, if any. */
+  /** Processes a picture. Returns the texts of a label that must be added now. */
   see(picture: Picture, now: number): Promise<EnteredTexts | undefined>;
   /**
-   * Ends the watch. `missed`: messages about labels that were not entered. `alone`: an item to enter without a lot,
-   * because its label may contain only the maker's number.
+   * Called when the camera view closes. `missed` contains messages about labels that were not added. `alone` is an item
+   * that must be added without a lot, because some labels contain only a catalog number.
    */
   leave(): { readonly missed: readonly string[]; readonly alone?: EnteredTexts };
 }
@@ -70,9 +75,9 @@ const wordsFor = ({ says, leftOut, catalog, lotCode }: Label) =>
   says === 'lot' ? message('msgLotWithoutItem', lotCode) : (leftOut ?? message('msgItemWithoutLot', catalog));
 
 /**
- * Returns the label that the user holds in the middle of the picture. Its barcodes can be in a corner of the label, so
- * they need not be in the middle themselves, but must be clearly nearer to it than those of any other label. Barcodes
- * far from the middle belong to another box, while glare hides those of the intended one.
+ * Returns the label at which the user points the camera. Its barcodes can be in a corner of the label, so they need not
+ * be exactly in the middle of the picture. But they must be clearly nearer to the middle than those of any other label.
+ * Barcodes that are far from the middle are on another box, and a reflection hides those of the intended one.
  */
 function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | undefined {
   const placeOf = ({ allCodes }: Label): Point => {
@@ -87,12 +92,15 @@ function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | 
   const [first, ...others] = labels.toSorted((one, other) => farness(one) - farness(other));
   if (!first) return undefined;
   const { x, y } = placeOf(first);
-  /** Returns where the middle lies on the way from `first` to the other label: 0 is at `first`, 1 at the other. */
+  /**
+   * Returns how far the middle of the picture is from `first` towards the other label. 0 is at `first`, 1 at the other
+   * label.
+   */
   const shareTo = (other: Label) => {
     const [right, down] = [placeOf(other).x - x, placeOf(other).y - y];
     return -(x * right + y * down) / (right ** 2 + down ** 2);
   };
-  // Farther out, more boxes would be counted that appear when one is taken away than labels that the user holds.
+  // Labels farther from the middle are mostly on boxes that appear when the user takes another box away.
   const isNear = Math.abs(x) < width / 4 && Math.abs(y) < Math.min(width, height) / 4;
   return isNear && others.every((other) => other.says === 'lot' || shareTo(other) < 0.25) ? first : undefined;
 }
@@ -110,13 +118,13 @@ export function createLabelWatch(
   let entered: { readonly label: Label; seen: number; isBack: boolean }[] = [];
   let held: Held | undefined;
   let missed: readonly Label[] = [];
-  /** The label in the middle, if it was already entered. */
+  /** The label in the middle, if it was already added. */
   let shownAgain: Label | undefined;
-  /** True if a possible lot of the waiting item is in sight, but too far from the item to be on the same label. */
+  /** True if a lot is visible that can belong to the waiting item, but is too far away to be on the same label. */
   let isLotApart = false;
   /**
-   * `labelAt`: when a label was last in sight. `clearAt`: when it was last clear which label the user means. `misaim`:
-   * the message key for what has been wrong since then.
+   * `labelAt`: when a label was last visible. `clearAt`: when it was last clear which label the user means. `misaim`:
+   * the key of the message that explains what is unclear.
    */
   let labelAt = 0;
   let clearAt = 0;
@@ -126,7 +134,7 @@ export function createLabelWatch(
   const kindOfLabel = ({ allCodes }: Label) =>
     allCodes.map(({ text }) => kindOf(text, settings)).find((kind) => kind !== 'plain') ?? 'plain';
 
-  /** True if both are the same label, even if one was read only in part or in other barcodes. */
+  /** True if both are the same label, even if different barcodes of the label were read. */
   function isSame(one: Label, other: Label): boolean {
     if (one.texts.catalog && one.texts.catalog === other.texts.catalog && one.texts.lot === other.texts.lot) {
       return true;
@@ -139,7 +147,9 @@ export function createLabelWatch(
     );
   }
 
-  /** True if the label has been seen long enough: in two pictures, and for the given time. */
+  /**
+   * True if the label was visible in two pictures and for the given time. A doubtful label must be visible for longer.
+   */
   function agree(label: Label, time = 0): boolean {
     const name = [label.catalog || label.texts.catalog || label.texts.rfid, label.lotCode].join('/');
     const isNew = name !== agreed.name || clock - agreed.seen > outOfSightAfter;
@@ -158,7 +168,7 @@ export function createLabelWatch(
     held = undefined;
   }
 
-  /** Returns the waiting item with this lot, unless the lot could belong to something else in sight. */
+  /** Returns the waiting item with this lot. Returns undefined if the lot can belong to another visible label. */
   function withLot(lot: Label, labels: readonly Label[]): Label | undefined {
     const [code] = lot.codes;
     if (!held || !code || !isItem(held.label) || !canBeLot(lot) || isSame(held.label, lot)) return undefined;
@@ -173,8 +183,8 @@ export function createLabelWatch(
   }
 
   /**
-   * True if the lot is on the same box as the waiting item. The user is asked if the lot came after a pause or lies far
-   * from the number: it can belong to another box, whose number is hidden by glare.
+   * True if the lot is on the same box as the waiting item. Asks the user if the lot appeared after a pause, or is far
+   * from the number. The lot can then be on another box, whose number is hidden by a reflection.
    */
   async function isOwnLot(whole: Label, { seen, strangeTexts }: Held): Promise<boolean> {
     const isSure = clock - seen <= shortestSwap && !strangeTexts.has(whole.texts.lot);
@@ -190,7 +200,7 @@ export function createLabelWatch(
     const proximity = Math.max(...lengths) / 3;
     const labels = await read(codes, proximity);
     const clear = labels.filter((label) => kindOfLabel(label) !== 'plain');
-    // Ignore plain barcodes next to others. They are the hospital's, or repeat a part of the others.
+    // Ignore plain barcodes beside GS1 or HIBC barcodes. They repeat a part of the label, or are from the hospital.
     return labels.filter(
       (label) =>
         clear.includes(label) || !clear.some((one) => areNear(one.allCodes, label.allCodes, proximity)),
@@ -216,7 +226,7 @@ export function createLabelWatch(
   const reasonOf = ({ label }: Held) =>
     isLotApart ? message('msgLotApart', label.catalog) : wordsFor(label);
 
-  /** Returns the message key for a badly aimed camera. Empty if the aim is clear, or if all labels were entered. */
+  /** Returns the key of a message if it is unclear which label the user means, and otherwise an empty text. */
   function misaimOf(labels: readonly Label[], middle: Label | undefined): string {
     if (shownAgain || isLotApart || labels.every(findEntered)) return '';
     if (labels.filter(({ says }) => says !== 'lot').length > 1) return 'msgSeveralLabels';
@@ -231,7 +241,7 @@ export function createLabelWatch(
       const counted = shownAgain ?? entered.at(-1)?.label;
       return {
         waiting,
-        // Only one reason at a time, because more text would cover the picture.
+        // Show only one reason, because more text would cover the picture.
         reason: misplaced || missing,
         counted: counted && !waiting ? message('msgCounted', counted.catalog) : '',
       };
@@ -243,7 +253,7 @@ export function createLabelWatch(
       const labels = await labelsIn(picture);
       const isShown = ({ found }: ReadCode) => picture.codes.includes(found);
       for (const label of labels.filter(({ allCodes }) => allCodes.some(isShown))) {
-        // While an item waits, a lot in sight may belong to that item instead of an entered label.
+        // A visible lot can belong to the waiting item instead of a label that was already added.
         const isAwaited = held && !held.isDoubtful && label.says === 'lot';
         const before = isAwaited ? undefined : findEntered(label);
         if (!before) continue;
@@ -266,7 +276,7 @@ export function createLabelWatch(
         labelAt = clock;
         isLotApart = labels.some((label) => withLot(label, labels));
       }
-      // Wait before judging a picture without labels, because not every picture of a label can be read.
+      // Some pictures of a label cannot be read. So wait for a moment before the hint says that there is no label.
       if (clock === labelAt || clock - labelAt > shortestSwap) misaim = misaimOf(labels, middle);
       if (!misaim) clearAt = clock;
       if (!middle?.codes.every(isShown)) return undefined;

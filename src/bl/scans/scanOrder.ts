@@ -1,56 +1,64 @@
 /**
- * Decides which scans make an implant. If the user misses one scan, the following boxes must not all get the lot of the
- * next box. So two scans make an implant automatically only in the user's usual order, which is the number first until
- * the user confirms another. For two scans in the other order, the user is asked whether they are on one box.
+ * Decides which scans belong to one box. Most boxes have one barcode for the catalog number and another for the lot.
+ * Users scan them in their usual order: the number first, or the lot first if they have confirmed that. Two scans in
+ * this order are added without a question. Two scans in the other order can mean that the user has missed a scan, and
+ * that all following boxes would get wrong lots. So the app asks whether both scans are on one box.
  *
- * A "Yes" changes the usual order only if no implants were made in it since the last question. Otherwise the user may
- * only have scanned what the page had asked for. After a "No", or no answer, it is unclear where the next box begins.
- * The user is then asked about the next two scans in either order.
+ * A "Yes" changes the usual order, unless boxes were added in this order since the last question. In that case, the
+ * user may only have scanned what the page had asked for. After a "No", it is unclear where the next box begins. So the
+ * app also asks about the next two scans, whatever their order is.
  */
 export interface Scan {
-  /** `text` is a plain text that is not in the catalog. It can be a new number, or a lot. */
+  /** `text` is a plain text that is not in the catalog. It can be a new number or a lot. */
   readonly kind: 'item' | 'number' | 'lot' | 'text' | 'refused';
   /** The text as the scanner has sent it. */
   readonly text: string;
-  /** The number, or the lot if there is no number, in capitals. */
+  /** The catalog number in capitals, or the lot if the scan contains no number. */
   readonly name: string;
-  /** The lot, if the scan contains a whole item. */
+  /** The lot, if the scan contains both the number and the lot. */
   readonly lot?: string | undefined;
-  /** True if the scan before was probably on another box. The user is then asked about this scan and the next one. */
+  /**
+   * True if the previous scan was probably on another box. The app then asks whether this scan and the next one are on
+   * one box.
+   */
   readonly isApart?: boolean;
 }
 
-/** What the result of the next scan depends on. */
+/** What the app remembers for the next scan. */
 export interface Scanned {
-  /** A number or a lot that waits for its other half. */
+  /** A number that waits for its lot, or a lot that waits for its number. */
   readonly first?: Scan;
-  /** The scan that has just completed an implant. */
+  /** The scan that has just completed a box. */
   readonly last?: Scan;
-  /** True if the last number was refused and its lot may still follow. */
+  /** True if a number was just refused. If its lot follows, the lot is refused too. */
   readonly isLotRefused?: boolean;
-  /** The implants made from two scans since the user was last asked. */
+  /** The boxes that were added from two scans since the last question. */
   readonly made: readonly Implant[];
-  /** The implant that was just confirmed. A new scan of its number or lot can be of the same box or an equal one. */
+  /**
+   * The box for which the user has just answered "Yes". If its number or lot is scanned again, this can be the same box
+   * or an equal one.
+   */
   readonly confirmed?: Implant;
 }
 
+/** The scans of one box. */
 export interface Implant {
   readonly number: Scan;
   readonly lot?: Scan;
 }
 
-/** Returns the texts to enter for an implant. */
+/** Returns the texts to enter for a box. */
 export const textsOf = ({ number, lot }: Implant) => ({ catalog: number.text, lot: lot?.text ?? '' });
 
 /** The result of a scan. */
 export interface Step {
   readonly next: Scanned;
   readonly implant?: Implant;
-  /** Scans that make no implant. Those of kind `text` were taken for numbers. */
+  /** Scans that are not added, because their lot or number is missing. A plain text is reported as a number. */
   readonly alone?: readonly Scan[];
-  /** A scan that came out of order and waits for its other half. */
+  /** The first scan of a box, if it is not the one that the user usually scans first. */
   readonly early?: Scan;
-  /** A scan that repeats the one before. Only the user can see whether it is the same box or another one. */
+  /** A scan that repeats the previous one. Only the user can see whether it is the same box or an equal one. */
   readonly repeated?: Scan;
   readonly question?: Question;
 }
@@ -60,7 +68,7 @@ interface Question {
   readonly implant: Implant;
   readonly yes: Step;
   readonly no: Step;
-  /** The user's usual order after a "Yes". */
+  /** True if the lot is first in the user's usual order after a "Yes". */
   readonly isLotFirst: boolean;
 }
 
@@ -82,7 +90,7 @@ export function take(scan: Scan, before: Scanned, isLotFirst: boolean): Step {
   if (scan.kind === 'item') {
     return { next: { made }, implant: { number: scan }, alone: alone.filter((one) => !isPartOf(one, scan)) };
   }
-  // If a number is refused, its lot is dropped too, whichever of them was scanned first.
+  // If a number is refused, its lot is refused too, even if the lot was scanned first.
   if (scan.kind === 'refused')
     return { next: { made, isLotRefused: first?.kind !== 'lot' && !scan.lot }, alone };
   if (scan.kind === 'lot' && isLotRefused) return { next: { made }, alone: [scan] };
@@ -90,7 +98,7 @@ export function take(scan: Scan, before: Scanned, isLotFirst: boolean): Step {
     const isApart = isSame(scan, confirmed?.number) || isSame(scan, confirmed?.lot);
     return wait({ ...scan, isApart }, isLotFirst, before, alone);
   }
-  // After a lot, or a text that can be one, a text that the catalog lacks can be a new number or the next lot.
+  // If the user scans lots first, a plain text after a lot can be a new catalog number or the next lot.
   const isUnsure = isLotFirst && scan.kind === 'text' && first.kind !== 'number';
   const isLotBefore = first.kind === 'lot' || scan.kind === 'number' || isUnsure;
   const implant = isLotBefore ? { number: scan, lot: first } : { number: first, lot: scan };

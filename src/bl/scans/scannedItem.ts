@@ -1,4 +1,4 @@
-/** Identifies scanned items, for the usage of cases and for counts. */
+/** Finds out which item was scanned, for the usage of a case or for a count. */
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { searchText } from '../../core/searchText.ts';
@@ -19,42 +19,45 @@ import type { Scan } from './scanOrder.ts';
 export interface ScannedItem {
   readonly catalog: string;
   readonly lotCode: string;
-  /** The catalog's description. Empty if the item was not found there by its GTIN. */
+  /**
+   * The description in the catalog. Empty if the scan contained the exact catalog number, because the catalog entry is
+   * then not read.
+   */
   readonly description: string;
   /** True if the catalog does not contain the number. The server may refuse the item. */
   readonly isUnknown?: boolean;
-  /** Empty if the barcode has none. */
+  /** Empty if the barcode has no GTIN. */
   readonly gtin: string;
   /** YYMMDD, where day 00 is the last day of the month. Empty if no barcode of the item has a date. */
   readonly expirationDate: string;
 }
 
-/** The texts in the fields of a page. */
+/** The texts in the scan fields of a page. */
 export interface EnteredTexts extends ItemTexts {
   readonly rfid: string;
 }
 
 export const noTexts: EnteredTexts = { catalog: '', lot: '', rfid: '' };
 
-/** The result of an entry. For a refused one, `left` is what the user can correct, if anything. */
+/** The result of an entry. If the entry was refused, `left` contains the texts that the user can correct. */
 export type ScanOutcome =
   | {
       readonly result: 'written';
       readonly item: ScannedItem;
-      /** In a count: how many units with this number and lot have been counted. */
+      /** In a count, the number of units with this catalog number and lot so far. */
       readonly total?: number;
     }
   | { readonly result: 'invalid'; readonly item: Pick<ScannedItem, 'catalog' | 'lotCode'> }
   | { readonly result: 'refused'; readonly errors: readonly NumberedError[]; readonly left?: EnteredTexts };
 
-/** The error number for a GTIN that is not in the catalog, except for the hand scanner in a case. */
+/** The message number for a GTIN that is not in the catalog. Hand scanners in a case use `unknownScannedItem`. */
 export const unknownItem = 2053;
-/** The error number for a GTIN that is not in the catalog, for the hand scanner in a case. */
+/** The message number for a GTIN that is not in the catalog, if it was scanned in a case with a hand scanner. */
 export const unknownScannedItem = 2022;
 
 const longestCode = 20;
 
-/** Takes the settings of a case's branch, or of the user's own branch. */
+/** Returns the settings for reading barcodes, from the settings of the case's branch or the user's own branch. */
 export function scanSettings({
   gs1AI2s,
   gs1AI3s,
@@ -63,15 +66,15 @@ export function scanSettings({
   return { gs1AI2s, gs1AI3s, useSerialNumberAsLotCode, modification: scannerOptions.parseMethod };
 }
 
-/** True if the scan is complete. A scan without its lot waits for the next scan. */
+/** True if the user does not have to scan a second barcode for the lot. */
 export function isWholeItem(text: string, settings: ScanSettings): boolean {
   const scan = readScan(text, settings);
   return scan.kind === 'combined' || ('lot' in scan && scan.lot !== '');
 }
 
 /**
- * True if the second text names another item. Its lot would otherwise be entered for the first item. The same GTIN with
- * a lot is on the same label.
+ * True if the second text names another item, so that its lot does not belong to the first one. If both have the same
+ * GTIN, they are on the same label.
  */
 async function isOtherItem({ catalog, lot, typed }: ItemTexts, settings: ScanSettings): Promise<boolean> {
   const [first, second] = [readScan(catalog, settings), readScan(lot, settings)];
@@ -80,14 +83,15 @@ async function isOtherItem({ catalog, lot, typed }: ItemTexts, settings: ScanSet
   }
   if (lot === '' || typed?.includes('lot') || isBarcode(lot, settings)) return false;
   const text = withoutSeparators(lot);
-  // Only the catalog shows whether a text is a number or a lot. "240115" can also be the number 115 in GS1 field 240.
+  // Only the catalog shows whether a text is a number or a lot. "240115" can also mean the number "115", because GS1
+  // marks a catalog number with "240".
   if (text === withoutSeparators(catalog) || (await inventoryItem.hasCatalogNumber(text))) return true;
   return second.kind === 'catalog' && inventoryItem.hasCatalogNumber(second.catalog);
 }
 
 /**
- * Marks both texts as typed if the catalog contains the whole number, so that they are not read as GS1. Many numbers
- * begin with the digits of a GS1 field.
+ * Marks both texts as typed if the first one is a number in the catalog. Otherwise, the texts could be read as GS1,
+ * because many numbers begin like a GS1 field.
  */
 export async function asPrinted(texts: ItemTexts, settings: ScanSettings): Promise<ItemTexts> {
   const isNumber =
@@ -96,7 +100,10 @@ export async function asPrinted(texts: ItemTexts, settings: ScanSettings): Promi
   return isNumber ? { ...texts, typed: ['catalog', 'lot'] } : texts;
 }
 
-/** Returns undefined if the second text names another item. Rejects with error `number` for an unknown GTIN. */
+/**
+ * Returns undefined if the second text names another item. Rejects with the message `number` if the GTIN is not in the
+ * catalog.
+ */
 export async function identify(
   scanned: ItemTexts,
   settings: ScanSettings,
@@ -114,7 +121,7 @@ export async function identify(
   return { catalog: catNum, lotCode: lot, description, isUnknown: isLacking && !found, gtin, expirationDate };
 }
 
-/** Reads a single scan. Rejects with the reason if its number cannot be used. */
+/** Reads a single scan. Rejects with a message if the item cannot be identified. */
 export async function readOne(text: string, settings: ScanSettings, number?: number): Promise<Scan> {
   const scan = readScan(text, settings);
   if (scan.kind === 'unreadable') {

@@ -22,12 +22,14 @@ export const scannerOptions = {
     chosen = modification;
   },
 
-  /** Returns to the method for the customer's labels, for the next user. Another method would cut lots wrongly. */
+  /**
+   * Returns to the default for the customer's labels, because the next user would get wrong lots with another method.
+   */
   resetParseMethod(): void {
     chosen = undefined;
   },
 
-  /** True if the user also scans whole sticker sheets, where the branch allows it. */
+  /** True if the user also scans sticker sheets. The branch must allow this too. */
   get takesSheets(): boolean {
     return localEntries.getItem(sheetSwitch) === 'true';
   },

@@ -1,8 +1,9 @@
 /**
- * Finds the items on a sticker sheet from its barcodes. A label has one barcode for the whole item, or one for the
- * number and another below it for the lot. "Below" is relative to the direction in which the codes are read, so the
- * sheet can lie any way round. If a label is read wrongly, add it to `test/labels.ts`, from which the tests make films,
- * sheets and scans.
+ * Finds the items to which the barcodes in a picture belong, for the live camera and for sticker sheets. A label has
+ * one barcode with the number and the lot, or one for the number and another below it for the lot. "Below" refers to
+ * the direction in which the barcodes are read, so a sheet can also lie upside down.
+ *
+ * If the app reads a label wrongly, add the label to `test/labels.ts`. Several tests use these labels.
  */
 import dayjs from 'dayjs';
 import { readDate } from '../../core/dates.ts';
@@ -29,7 +30,7 @@ import { inventoryItem } from '../lists/inventoryItem.ts';
 import { type Grouping, type Label, type ReadCode, type Reading, toLabels } from './doubles.ts';
 import { type EnteredTexts, identify, isWholeItem, noTexts, unknownItem } from './scannedItem.ts';
 
-/** An item: `texts` is what is entered, the rest is what the user knows it by. */
+/** An item on a sheet. `texts` is entered, and the other fields are shown to the user. */
 export interface StickerEntry {
   readonly texts: EnteredTexts;
   readonly catalog: string;
@@ -38,45 +39,45 @@ export interface StickerEntry {
 
 export interface StickerGroups {
   readonly entries: readonly StickerEntry[];
-  /** What cannot be entered: items that are not in the catalog, unreadable barcodes, and lots without an item. */
+  /** Messages about items that are not in the catalog, unreadable barcodes, and lots without an item. */
   readonly leftOut: readonly string[];
 }
 
 /**
- * A phone in the hand is held up to 8 degrees askew. This factor, times the horizontal distance of two codes, is how
- * much higher or lower one of them then appears. Codes also appear less high, because the readers only find the lines
+ * Users hold a phone up to 8 degrees askew. Of two barcodes side by side, one then appears higher by this share of
+ * their distance. The height of a barcode appears smaller by this share of its width, because the app only finds lines
  * that cross all bars.
  */
 const handLean = Math.tan((8 * Math.PI) / 180);
 
-/** True if a plain text is too long for a number or a lot. */
+/** True if a plain text is too long for a catalog number or a lot. */
 const isTooLong = (text: string) => withoutSeparators(text).length > 25;
 
-/** `other` codes contain nothing to enter. */
+/** What a barcode contains. `other` means that there is nothing to add, for example only a date. */
 type Role = 'whole' | 'item' | 'lot' | 'text' | 'RFID' | 'unreadable' | 'other';
 
 interface Sticker extends ReadCode {
   readonly role: Role;
-  /** The maker's barcodes for number and lot are of the same kind. */
+  /** GS1, HIBC or plain. The number and the lot of a label are usually of the same kind. */
   readonly kind: BarcodeKind;
-  /** Quarter turns from upright. */
+  /** The rotation of the barcode in quarter turns. */
   readonly turns: number;
-  /** Positions as if the code were upright. */
+  /** The position of the barcode, measured as if the barcode were upright. */
   readonly left: number;
   readonly right: number;
   readonly middle: number;
 }
 
-/** Converts codes that contain the printed form of GS1, such as "(01)…(10)…". */
+/** Converts the printed form of GS1, such as "(01)…(10)…". Some barcodes contain this form. */
 const withSeparators = (text: string) =>
   /^\(\d{2,3}\)/.test(text) ? text.replace(/\((\d{2,3})\)/g, `${groupSeparator}$1`).slice(1) : text;
 
-/** Matches a whole item with number and lot in two lines. */
+/** Matches a barcode with the number in the first line and the lot in the second. */
 const twoLines = /^([^\r]+)\r([^\r]+)$/;
 
 /**
- * The ways in which makers print an expiry date as a plain barcode. Some also print "052029" or "290531", but these are
- * missing here, because many lots have six digits.
+ * The forms in which makers print expiry dates as plain barcodes. "052029" and "290531" are left out, because many lots
+ * have six digits.
  */
 const expiryDatePatterns = [
   'YYYY-MM-DD',
@@ -94,7 +95,7 @@ const isExpiryDate = (text: string) =>
   expiryDatePatterns.some((pattern) => {
     const date = readDate(text, pattern);
     const precision = pattern.includes('DD') ? 'day' : 'month';
-    // A number such as "45671012" is a lot, and no day in the year 4567.
+    // A number such as "45671012" is a lot, and not a day in the year 4567.
     return date && date.year() < 2100 && !date.isBefore(dayjs(), precision);
   });
 
@@ -116,7 +117,7 @@ async function roleOf(
   }
   const scan = readScan(text, settings);
   if (!isReviewed && 'gtin' in scan && !hasCheckDigit(scan.gtin)) {
-    // Some makers' numbers have no correct check digit either. The catalog contains these.
+    // The barcode was probably misread. But some makers use wrong check digits, and their numbers are in the catalog.
     if (!(await inventoryItem.findCatalogNumber(scan.gtin))) return 'other';
   }
   if (!isReviewed && hasImpossibleDate(text, settings)) return 'gtin' in scan ? 'unreadable' : 'other';
@@ -124,7 +125,7 @@ async function roleOf(
   return isWholeItem(text, settings) ? 'whole' : 'item';
 }
 
-/** Adds the sign for the kind of barcode, as a hand scanner would type it. */
+/** Adds the sign for the type of the barcode, which a hand scanner would type before the text. */
 function signed({ text, kind, isGS1, isPlain }: FoundCode): string {
   if (isGS1) return withGS1Sign(text);
   const printed = withSeparators(text);
@@ -167,7 +168,9 @@ const gapOf = (one: Sticker, other: Sticker) => gapBetween(one.found.corners, ot
 
 const isInColumn = (one: Sticker, other: Sticker) => one.left < other.right && other.left < one.right;
 
-/** Returns pairs of a number and its lot. Pairs with the same kind of barcode are preferred, then the nearest ones. */
+/**
+ * Returns the numbers with their lots. Prefers two barcodes of the same kind, and then those that are close together.
+ */
 function findPairs(
   stickers: readonly Sticker[],
   { proximity, isReviewed }: Grouping,
@@ -175,10 +178,13 @@ function findPairs(
 ): Pair[] {
   const isSure = ({ item, lot }: Pair) => item.kind === lot.kind && item.role !== 'text';
 
-  /** Returns by how much the gap below a code appears too large, because readers miss a part of an askew code. */
+  /**
+   * Returns the part of the barcode's height that is not found if the barcode is askew. The gap below the barcode then
+   * appears larger by this value.
+   */
   const lostHeight = ({ left, right }: Sticker) => (right - left) * handLean;
 
-  /** True if a lot above its number is so close that it cannot belong to another label. */
+  /** True if the lot is above the number, but so close that it cannot belong to another label. */
   const isUpperLot = (item: Sticker, lot: Sticker) =>
     !isReviewed &&
     lot.role === 'lot' &&
@@ -189,23 +195,23 @@ function findPairs(
 
   function canBelong(item: Sticker, lot: Sticker): boolean {
     if (item === lot || item.turns !== lot.turns) return false;
-    // The picture of a sheet has already been straightened.
+    // The picture of a sheet is already straight, but a picture of the live camera can be askew.
     const lean = isReviewed ? 0 : (Math.abs(lot.left + lot.right - item.left - item.right) / 2) * handLean;
     const slack = Math.max(proximity / 10, lean);
     const isStraight = isInColumn(item, lot) || lot.middle < item.middle + Math.max(proximity / 3, lean);
     if (!isReviewed && !(isStraight && item.kind === lot.kind)) return false;
     if (item.role === 'whole' && !hasBetterLot(item.text, lot.text, settings)) return false;
-    // Usually the lot is below the number, or beside it and hardly higher.
+    // A lot is usually below its number, or beside it. A lot above its number must be very close.
     if (lot.middle < item.middle - slack) return isUpperLot(item, lot);
     if (item.role !== 'text' || lot.role !== 'text') return true;
-    // Of two plain texts, the second one is the lot. Nothing else distinguishes them.
+    // Take the second of two plain texts for the lot, because nothing else shows which one it is.
     const isBehind = lot.middle > item.middle + slack || lot.left > item.left;
     return isBehind && item.text !== lot.text && !isTooLong(item.text) && !isTooLong(lot.text);
   }
 
   /**
-   * True if no other code nearby fits the number or the lot as well. Some makers print the lot above the number or
-   * beside it, so on a dense sheet it could belong to either of two numbers.
+   * True if no other barcode nearby fits the number or the lot equally well. Some makers print the lot above or beside
+   * the number. On a dense sheet, such a lot can be near two numbers.
    */
   function isClear({ item, lot, distance }: Pair): boolean {
     const isAsNear = (one: Sticker, other: Sticker) => {
@@ -215,7 +221,8 @@ function findPairs(
     return stickers
       .filter((other) => other !== item && other !== lot && other.kind === lot.kind)
       .every((other) => {
-        // Next to a number from the catalog, a plain text is not a number. A date may be printed between them.
+        // A plain text near a number from the catalog is not a number itself. The distance can be twice as large,
+        // because a date may be printed between them.
         const isNoNumber =
           item.role === 'text' && other.role === 'item' && gapOf(item, other) <= 2 * proximity;
         const isRival =
@@ -240,7 +247,7 @@ function findPairs(
   });
 }
 
-/** Returns the texts to enter, or undefined for a text that cannot be a number. */
+/** Returns the texts to enter. Returns undefined if the text is too long for a catalog number. */
 function textsOf({ text, role }: Sticker): EnteredTexts | undefined {
   if (role === 'RFID') return { ...noTexts, rfid: text };
   const [, catalog = text, lot = ''] = twoLines.exec(text) ?? [];
@@ -248,7 +255,10 @@ function textsOf({ text, role }: Sticker): EnteredTexts | undefined {
   return { ...noTexts, catalog, lot };
 }
 
-/** Identifies the item, or says why it cannot be entered. Returns undefined for a text that cannot be a number. */
+/**
+ * Identifies the item on a label, or explains why it cannot be added. Returns undefined if the text is too long for a
+ * catalog number.
+ */
 async function read(codes: readonly Sticker[], settings: ScanSettings): Promise<Reading | undefined> {
   const [first, second] = codes as [Sticker, Sticker?];
   const scan = readScan(first.text, settings);
@@ -279,7 +289,7 @@ async function read(codes: readonly Sticker[], settings: ScanSettings): Promise<
   }
 }
 
-/** Returns the labels from top to bottom, as seen when the codes are upright. */
+/** Returns the labels from top to bottom, as if the barcodes were upright. */
 export async function readLabels(
   codes: readonly FoundCode[],
   grouping: Grouping,
@@ -305,7 +315,7 @@ export async function readLabels(
   return toLabels(readings, grouping, settings);
 }
 
-/** Returns only the RFIDs, each as its own label, from any kind of barcode. Numbers from the catalog are no RFIDs. */
+/** Returns each RFID tag as a label. Ignores catalog numbers, which can look like RFID tags. */
 export async function readTags(codes: readonly FoundCode[], settings: ScanSettings): Promise<Label[]> {
   const canBeTag = ({ text, isGS1 }: FoundCode) =>
     !isGS1 && readRFID(text) !== undefined && !isBarcode(text, settings);
@@ -318,7 +328,10 @@ export async function readTags(codes: readonly FoundCode[], settings: ScanSettin
   });
 }
 
-/** `proximity`: the largest distance of a lot from its number, in pixels of a picture with a long side of 2200. */
+/**
+ * Finds the items on a sticker sheet. `proximity` is the largest distance between a number and its lot, if the longer
+ * side of the picture has 2200 pixels.
+ */
 export async function groupCatalogLotcode(
   codes: readonly FoundCode[],
   proximity: number,

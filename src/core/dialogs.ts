@@ -88,6 +88,8 @@ export function showDialog(
 export async function ask(question: Question): Promise<number> {
   const { text, id, buttons = [label('lbl_yes'), label('lbl_no')] } = question;
   const { isDestructive, isForFingers, isBesideFields } = question;
+  // iPhones move the focus to an element with `autofocus` even if the dialog is not modal and a field has the focus.
+  const takesFocus = isForFingers && !isBesideFields;
   const dialog = document.createElement('dialog');
   dialog.setAttribute('role', 'alertdialog');
   // Screen readers read out this text when the dialog opens.
@@ -95,7 +97,7 @@ export async function ask(question: Question): Promise<number> {
   render(
     html`<form method="dialog">
       <h2>${title}</h2>
-      <p tabindex=${isForFingers ? -1 : nothing} ?autofocus=${isForFingers}>${text}</p>
+      <p tabindex=${isForFingers ? -1 : nothing} ?autofocus=${takesFocus}>${text}</p>
       ${id ? html`<small>${id}</small>` : nothing}
       <menu>
         ${buttons.map(

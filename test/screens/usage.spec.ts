@@ -378,6 +378,9 @@ test('a lot that is scanned before its number is never that of the box before', 
   await expect(page.locator('#txtUsageLotCode')).toHaveValue('LOT1');
   await scan(page, barcode(1).slice(0, 16));
   await expect(dialog(page)).toContainText(`${first}, Lot Code LOT1`);
+  // On an iPhone, an element with `autofocus` would take the focus away from the scan field.
+  await expect(page.locator('#txtUsageLotCode')).toBeFocused();
+  await expect(dialog(page).locator('[autofocus]')).toHaveCount(0);
   // No scanner gives the answer, not with a second Enter either. The next boxes wait for it, and the tap cuts a scan.
   await scan(page, barcode(4));
   await scan(page, ']C110LOT2');

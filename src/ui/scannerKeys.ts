@@ -13,8 +13,13 @@ const scanField = '.page.current input[data-takes-scans="always"]';
 
 const textFields = 'textarea, input:not([type="checkbox"], [type="radio"])';
 
-/** The last key was a character, and nobody has gone on since, by a tap or with Tab. */
+/** Milliseconds. Some scanners send a second Enter behind the text. No user presses Enter again so soon. */
+const secondEnterTime = 100;
+
+/** True from the first character of a text until Enter, or until the user goes on with a tap, Tab or an arrow key. */
 let isTyping = false;
+/** When the last key was pressed, if that was the Enter behind a text, on the clock of `event.timeStamp`. */
+let endedAt = Number.NEGATIVE_INFINITY;
 
 /** Where the present text was begun, if that is a field for barcodes, and what stood there before. */
 let begun: { readonly field: HTMLInputElement; readonly before: string } | undefined;
@@ -36,22 +41,32 @@ function dropCutText(): void {
 }
 
 function onKeyDown(event: KeyboardEvent): void {
-  const { target, key, ctrlKey, metaKey, altKey } = event;
+  const { target, key, ctrlKey, metaKey, altKey, timeStamp } = event;
   const isInField = target instanceof Element && target.matches(textFields);
+  const isCovered = areFieldsCovered();
+  const isEnter = key === 'Enter';
   const isCharacter = key.length === 1 && !ctrlKey && !metaKey && !altKey;
-  const presses = key === 'Enter' || key === ' ';
-  if (isTyping && (isCharacter || key === 'Enter') && areFieldsCovered()) isCut = true;
-  if (isTyping && presses && (!isInField || (key === 'Enter' && areFieldsCovered()))) {
+  // No barcode begins with a space. So a space that begins no text is a user who presses a button.
+  const isText = isCharacter && (isTyping || isInField || key !== ' ');
+  const isSecondEnter = isEnter && timeStamp - endedAt < secondEnterTime;
+  const wouldPress = isInField ? isEnter && isCovered : isEnter || key === ' ';
+  if (isTyping && (isText || isEnter) && isCovered) isCut = true;
+  if (wouldPress && (isTyping || isSecondEnter)) {
     event.preventDefault();
     event.stopPropagation();
-    if (key === 'Enter' && !isInField) playBeside('audio/beep-invalid.mp3');
-    if (key === 'Enter') dropCutText();
-  } else if (isCharacter && key !== ' ' && !isInField && !areFieldsCovered()) {
+    if (isEnter && isTyping) {
+      if (!isInField) playBeside('audio/beep-invalid.mp3');
+      dropCutText();
+    }
+  } else if (isText && !isInField && !isCovered) {
     // The character then goes to the field.
     document.querySelector<HTMLInputElement>(scanField)?.focus();
   }
-  if (isCharacter && !isTyping) beginText(document.activeElement);
-  if (isCharacter || key === 'Enter' || key === 'Tab') isTyping = isCharacter;
+  if (isText && !isTyping) beginText(document.activeElement);
+  endedAt = isEnter && isTyping ? timeStamp : Number.NEGATIVE_INFINITY;
+  // With Alt, an arrow key can be a part of a separator's code.
+  const hasGoneOn = key === 'Tab' || (key.startsWith('Arrow') && !altKey && !isInField);
+  if (isText || isEnter || hasGoneOn) isTyping = isText;
 }
 
 export function keepScansInFields(): void {

@@ -26,3 +26,36 @@ test('the separator of a barcode reaches its field, however the scanner types it
   await page.locator('#txtNotes').press('Control+]');
   await expect(page.locator('#txtNotes')).toHaveValue('');
 });
+
+test('on a button, each press of the space bar counts, and no key of a scan does', async ({ page }) => {
+  const browser = await page.context().newCDPSession(page);
+  /** Some scanners send a second Enter. The time is given, because a busy machine can delay the keys of a test. */
+  const endScan = async () => {
+    const key = { key: 'Enter', code: 'Enter', text: '\r', windowsVirtualKeyCode: 13 };
+    const now = Date.now() / 1000;
+    for (const timestamp of [now, now + 0.02]) {
+      await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key, timestamp });
+      await browser.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key, timestamp });
+    }
+  };
+  // A page has a field that takes every scan ("always"), or only scans that begin in the field.
+  const cases: [takesScans: string, keys: string, presses: number, scanned: string][] = [
+    ['always', 'Space Space Enter Space', 4, ''],
+    ['always', 'Space A Space 1 EndOfScan', 1, 'A 1'],
+    ['focused', 'A Space 1 Space EndOfScan', 0, ''],
+    ['focused', 'A Space EndOfScan Space Enter', 2, ''],
+    ['focused', 'A ArrowDown Space', 1, ''],
+  ];
+  for (const [takesScans, keys, presses, scanned] of cases) {
+    const body = `<title>-</title><section class="page current">
+      <button onclick="value++" value="0">-</button><input data-takes-scans="${takesScans}"></section>`;
+    await page.route('**/empty', (route) => route.fulfill({ contentType: 'text/html', body }));
+    await page.goto('/empty');
+    await page.evaluate(async () => (await import('../../src/ui/commonHandlers.ts')).setupCommonHandlers());
+    const button = page.getByRole('button');
+    await button.focus();
+    for (const key of keys.split(' ')) await (key === 'EndOfScan' ? endScan() : page.keyboard.press(key));
+    await expect(button, keys).toHaveAttribute('value', String(presses));
+    await expect(page.locator('input'), keys).toHaveValue(scanned);
+  }
+});

@@ -13,6 +13,7 @@ import { message } from '../core/messages.ts';
 import { toastMsg } from '../core/toastMsg.ts';
 import { openExternal } from '../platform/browser.ts';
 import { type Field, filterText, keepRefusedInSight, keepTyped } from './fields.ts';
+import { keepArrowsFromChoosing } from './radioKeys.ts';
 import { keepScansInFields } from './scannerKeys.ts';
 import { keepSecondTaps } from './secondTaps.ts';
 
@@ -118,6 +119,7 @@ export function setupCommonHandlers(): void {
   document.addEventListener('compositionend', onCompositionEnd, { capture: true });
   document.addEventListener('paste', onPaste, { capture: true });
   keepScansInFields();
+  keepArrowsFromChoosing();
   document.addEventListener('keydown', onSeparatorKey);
   document.addEventListener('keypress', onSeparatorKey);
   // Only then has a form got the key.

@@ -1,0 +1,42 @@
+/** The app on a computer, where the user works with the keyboard. */
+import { expect, expectPage, signInWithData, test } from './fixtures.ts';
+
+test.beforeEach(async ({ page }) => {
+  await signInWithData(page);
+  await page.locator('#btnCaseView').press('Enter');
+  await expectPage(page, 'caseView');
+});
+
+test('in the lists of a case, an arrow key moves the focus, and Enter or space chooses', async ({ page }) => {
+  await page.locator('[data-case="2104"]').press('Enter');
+  await expectPage(page, 'caseDetailList');
+  const choices = page.locator('.page.current').getByRole('radio');
+  const moveFocus = async (list: string) => {
+    await page.locator(`#caseDetailList${list}`).press('Enter');
+    await expect(page.locator('.page.current')).not.toHaveId('caseDetailList');
+    await choices.first().focus();
+    await page.keyboard.press('ArrowDown');
+    await expect(choices.nth(1)).toBeFocused();
+    await page.keyboard.press('ArrowUp');
+    await expect(choices.first()).toBeFocused();
+  };
+  const header = page.locator('#caseDetailList .caseBar');
+  for (const list of ['Status', 'Hospital', 'Physician', 'Procedure']) {
+    await moveFocus(list);
+    await page.locator('.page.current .back').press('Enter');
+    await expectPage(page, 'caseDetailList');
+  }
+  await expect(header).not.toContainText('*');
+
+  for (const [list, key] of [
+    ['Physician', 'Space'],
+    ['Procedure', 'Enter'],
+  ] as const) {
+    const value = page.locator(`#caseDetailList${list} .value`);
+    const before = (await value.textContent()) ?? '';
+    await moveFocus(list);
+    await choices.and(page.locator(':not(:checked)')).first().press(key);
+    await expectPage(page, 'caseDetailList');
+    await expect(value).not.toHaveText(before);
+  }
+});

@@ -1,5 +1,6 @@
 /** The app on a computer, where the user works with the keyboard. */
-import { expect, expectPage, signInWithData, test } from './fixtures.ts';
+import dayjs from 'dayjs';
+import { answer, chooseDay, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
 
 test.beforeEach(async ({ page }) => {
   await signInWithData(page);
@@ -39,4 +40,18 @@ test('in the lists of a case, an arrow key moves the focus, and Enter or space c
     await expectPage(page, 'caseDetailList');
     await expect(value).not.toHaveText(before);
   }
+});
+
+test('the focus stays on a case that has moved to another day', async ({ page }) => {
+  const row = page.locator('#caseView [data-case="2104"]');
+  await row.press('Enter');
+  await expectPage(page, 'caseDetailList');
+  await page.locator('#caseDetailListSurgeryDate').press('Enter');
+  await chooseDay(page, dayjs().add(6, 'day'));
+  await page.locator('#btnCaseDetailListSaveCaseView').press('Enter');
+  await expect(dialog(page)).toContainText('Do you want to exit the case?');
+  await answer(page, 'Yes');
+  await expectPage(page, 'caseView');
+  await expect(row).toBeFocused();
+  await expect(row).toBeInViewport({ ratio: 0.9 });
 });

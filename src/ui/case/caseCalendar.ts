@@ -18,7 +18,7 @@ import type { CaseWindow } from '../../synchronization/case/caseWindow.ts';
 import { icons } from '../icons.ts';
 import { type Page, page, pageHeader } from '../page.ts';
 import { classLabel, emptyRow } from '../rows.ts';
-import { showDay } from './casePlace.ts';
+import { type CasePlace, findPlace, focusCase, showDay } from './casePlace.ts';
 import { caseRows, dayOf, type RowCase } from './caseRows.ts';
 import { postACase } from './postACase.ts';
 import { repLine } from './repLine.ts';
@@ -35,6 +35,9 @@ interface CaseCalendar {
   /** The day that the user has tapped, for example "2024||01||31". */
   chosenDay: string | undefined;
 }
+
+/** Where the user was when they left the page. */
+let left: CasePlace | undefined;
 
 const dayKey = (day: Dayjs) => packDate(day, 'day');
 
@@ -94,6 +97,7 @@ async function refresh(): Promise<void> {
     const isFirst = caseCalendarPage.record.cases === undefined;
     caseCalendarPage.change({ cases, known: loaded });
     if (isFirst) await showDay(dayKey(today().start));
+    else if (left) focusCase(left);
   });
 }
 
@@ -116,6 +120,7 @@ async function showWeek(week: CaseWindow): Promise<void> {
  */
 export function openCaseCalendar(): void {
   const { start } = today();
+  left = undefined;
   caseCalendarPage.change({
     week: weeksFrom(start),
     loaded: weeksFrom(start, 2),
@@ -136,4 +141,7 @@ export const caseCalendarPage: Page<CaseCalendar> = page({
   },
   view,
   arrive: refresh,
+  leave() {
+    left = findPlace();
+  },
 });

@@ -22,28 +22,48 @@ async function keepScrolling(scroll: () => void): Promise<void> {
   end.abort();
 }
 
-/** A case, and the distance in pixels from the upper edge of the list to its row. */
+/** Where a list of cases is scrolled to, and which case has the focus. */
 export interface CasePlace {
   readonly id: number;
+  /** The distance in pixels from the upper edge of the list to the row of this case. */
   readonly top: number;
+  /** The case whose row has the focus. */
+  readonly focusedId: string | undefined;
 }
 
 const list = () => document.querySelector<HTMLElement>('.current .caseList');
 
-/** Returns the first case that is visible in the list. */
+/** Returns the place of the row that the user has reached with the keyboard, or else of the first visible row. */
 export function findPlace(): CasePlace | undefined {
   const edge = list()?.getBoundingClientRect().top ?? 0;
   const rows = [...(list()?.querySelectorAll<HTMLElement>('[data-case]') ?? [])];
-  const row = rows.find((one) => one.getBoundingClientRect().bottom > edge);
-  return row && { id: Number(row.dataset.case), top: row.getBoundingClientRect().top - edge };
+  const row =
+    rows.find((one) => one.matches(':focus-visible')) ??
+    rows.find((one) => one.getBoundingClientRect().bottom > edge);
+  return (
+    row && {
+      id: Number(row.dataset.case),
+      top: row.getBoundingClientRect().top - edge,
+      focusedId: rows.find((one) => one === document.activeElement)?.dataset.case,
+    }
+  );
+}
+
+/**
+ * Returns the focus to the case that had it, if its row is drawn: after a change of its day, the case has a new row.
+ * Does nothing if the user has moved the focus to something else on the page.
+ */
+export function focusCase({ focusedId }: CasePlace): void {
+  const { activeElement } = document;
+  const row = list()?.querySelector<HTMLElement>(`[data-case="${focusedId}"]`);
+  if (!row || (activeElement && activeElement !== document.body && !activeElement.matches('.page'))) return;
+  row.focus({ preventScroll: true });
+  if (row.matches(':focus-visible')) row.scrollIntoView({ block: 'nearest' });
 }
 
 /** Scrolls the list until the case is at its former place. Does nothing if the case was removed. */
-export async function showCase(
-  cases: readonly RowCase[],
-  isDays: boolean,
-  { id, top }: CasePlace,
-): Promise<void> {
+export async function showCase(cases: readonly RowCase[], isDays: boolean, place: CasePlace): Promise<void> {
+  const { id, top } = place;
   const isIt = (one: RowCase) => one.id === id;
   const sections = inSections(cases, isDays);
   const at = sections.findIndex((section) => section.some(isIt));
@@ -56,6 +76,7 @@ export async function showCase(
       section?.querySelector(`[data-case="${id}"]`) ?? section?.querySelectorAll('ul')[part] ?? section;
     if (!content || !row) return;
     content.scrollTop += row.getBoundingClientRect().top - content.getBoundingClientRect().top - top;
+    focusCase(place);
   });
 }
 

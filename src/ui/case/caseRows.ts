@@ -1,6 +1,7 @@
 /** Draws the rows of the case list and the calendar, grouped by day. */
 import './caseRows.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
 import { type KnownDays, missingDays } from '../../bl/case/knownDays.ts';
 import { hasPO } from '../../bl/case/purchaseOrders.ts';
 import { app } from '../../bl/settings/app.ts';
@@ -110,7 +111,8 @@ export const partSize = 5;
 
 const rowsOf = (cases: readonly RowCase[], shown: Shown) =>
   inParts(cases, partSize).map((part) => {
-    const draw = () => part.map((one) => caseRow(one, shown));
+    // `keyed` prevents that the element of one case, which can have the focus, is reused for another case.
+    const draw = () => part.map((one) => keyed(one.id, caseRow(one, shown)));
     return html`<ul class="list cases" ${inSight(part.length, draw)}></ul>`;
   });
 

@@ -12,8 +12,8 @@ import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { requestData } from '../download.ts';
 
 /**
- * Packs the lines for the check. Each line is repeated as often as its external quantity says. This is 0 for lines that
- * the server has linked to an assigned kit, so these lines are not checked.
+ * Packs the lines for the check. Lines that the server has linked to a kit have the external quantity 0, and are left
+ * out.
  */
 function packLinesToCheck(lines: readonly UsageLine[]): string[] {
   return lines.flatMap((line, index) => {
@@ -35,10 +35,7 @@ function packLinesToCheck(lines: readonly UsageLine[]): string[] {
   });
 }
 
-/**
- * Returns the catalog numbers that the server does not know, in ascending order and without duplicates. Also flags the
- * units with these numbers as invalid. Rejects if the server does not answer.
- */
+/** Returns the catalog numbers that the server does not know, and flags their units. Rejects if there is no answer. */
 export async function validateUsageCatalogNumber(
   { customer, userId, sessionId }: Session,
   caseId: number,

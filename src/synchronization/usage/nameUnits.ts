@@ -15,10 +15,9 @@ interface Item {
 /** Returns the catalog number and the lot, for example "VPK-F01, L77". */
 export const nameUnit = ({ catalog, lotCode }: Item): string => [catalog, lotCode].filter(Boolean).join(', ');
 
-/** Returns a text with one line for each unit. */
 export const nameUnits = (units: readonly Item[]): string => units.map(nameUnit).join('\n');
 
-/** Returns a price as "210.50" and a note in quotes. Returns an empty text for choices that are stored as ids. */
+/** Returns a price or a note as text. Returns an empty text for the other choices, which are ids. */
 export function wordsOf(choice: Choice, values: Partial<Choices>): string {
   if (choice === 'unitActualPrice') return number_to_currency(values.unitActualPrice);
   return choice === 'notes' ? `"${notesOf({ notes: values.notes })}"` : '';
@@ -35,11 +34,11 @@ async function nameChoice(userId: Id, choice: Choice, chosen: Partial<Choices>):
 
 export interface ChangedUnit {
   readonly unit: Item;
-  /** The values that the user has changed. Undefined if the user has removed the unit. */
+  /** The changed values. Undefined if the user has removed the unit. */
   readonly chosen?: Partial<Choices> | undefined;
 }
 
-/** Returns the name of each unit, and what the user has done: the changed values, or the word "removed". */
+/** Returns the name of each unit, with its changed values or the word "removed". */
 export const nameChanges = (userId: Id, changes: readonly ChangedUnit[]) =>
   Promise.all(
     changes.map(async ({ unit, chosen }) => {

@@ -1,4 +1,4 @@
-/** Finds the user's changes to a case's usage that the server refuses, because the company has locked the usage. */
+/** Finds the user's changes that the server refuses, because the company has locked the usage of the case. */
 import type { Session } from '../../database/session/currentSession.ts';
 import { changedChoices, isOwn, pickChoices } from '../../database/usage/unitChanges.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
@@ -9,14 +9,11 @@ import { compareUsage } from './takeOverUsage.ts';
 interface RefusedUsage {
   /** Units that only this device has, or that a colleague may have recorded as well. */
   readonly missing: readonly UsageRow[];
-  /** Units that the user has changed or removed, while the server still has the former version. */
+  /** Units that the user has changed or removed, but that are unchanged on the server. */
   readonly changes: readonly ChangedUnit[];
 }
 
-/**
- * Compares the usage on this device with the server's. Changes that the server already has are not returned: an earlier
- * save may have arrived although its answer was lost.
- */
+/** Leaves out changes that the server has. An earlier save may have arrived although its answer was lost. */
 export async function findRefusedUsage(
   session: Session,
   caseId: number,

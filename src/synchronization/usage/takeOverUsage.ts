@@ -28,10 +28,7 @@ export const storeTimestamp = (
   ...caseDetailFull.steps.updateUsageTimestamp(userId, caseId, timestamp),
 ];
 
-/**
- * Plans how to merge the usage on this device with the server's version. `isOvertaken`: true if the last change on the
- * server came from somebody else. See `findUnanswered`.
- */
+/** Plans how to merge the usage on this device with the server's. `isOvertaken`: see `findUnanswered`. */
 export async function compareUsage(
   { userId }: Session,
   caseId: number,
@@ -54,7 +51,7 @@ const nameValues = (values: readonly ContestedValue[]): string =>
 const nameCounts = (alike: UsagePlan['alike']): string =>
   alike.map(({ unit, count }) => `${nameUnit(unit)}: ${message('msgNowCounted', count)}`).join('\n');
 
-/** Returns messages about unexpected results of the merge, for example about units that somebody else has deleted. */
+/** Returns messages about unexpected results, for example about units that somebody else has deleted. */
 function noticesOf({ deleted, stillThere, doubtful, alike, usedTwice, capped, replaced, kept }: UsagePlan) {
   const counted = new Set([...alike.map(({ unit }) => unit), ...doubtful].map(itemOf));
   const notices = [
@@ -71,8 +68,8 @@ function noticesOf({ deleted, stillThere, doubtful, alike, usedTwice, capped, re
 }
 
 /**
- * Replaces the accepted units on this device with the server's current lines, and keeps what the user has entered or
- * changed since. `present`: the server's current version of the case. If it is missing, it is downloaded.
+ * Replaces the accepted units with the server's current lines, and keeps the user's changes. `present`: the server's
+ * version of the case, which is downloaded if it is missing.
  */
 export async function takeOverUsage(
   session: SendingSession,
@@ -99,9 +96,9 @@ export async function takeOverUsage(
 }
 
 /**
- * Stores the server's current prices before an upload. The office can correct a price without a new time stamp. So the
- * server would accept an upload with the old price, and undo the correction. Other values of unchanged units are kept,
- * because this device may have found a kit item or a lot that the server does not have yet.
+ * Stores the server's current prices. The office can correct a price without a new time stamp, and an upload with the
+ * old price would undo the correction. Other values of unchanged units stay as they are, because this device may have
+ * found a kit item or lot that the server lacks.
  */
 export async function takeOverPrices(
   session: SendingSession,

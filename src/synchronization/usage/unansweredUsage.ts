@@ -1,8 +1,8 @@
 /**
- * Finds out which units the server has stored if an upload got no answer. If the server has an equal line, this line
- * can be the unit, or a unit that a colleague has recorded. Lines do not show who has recorded them. But the server
- * accepts an upload only if nobody else has changed the usage since the last download. So if the upload was stored, the
- * server has all its units, and their lines are older than all new lines of colleagues.
+ * Finds out which units have arrived if an upload got no answer. An equal line on the server can be the unit, or a unit
+ * of a colleague: lines do not show who has recorded them. But the server accepts an upload only if nobody else has
+ * changed the usage before. So if an upload has arrived, the server has all its units, and their lines are older than
+ * those of colleagues.
  */
 import { itemOf, numberOf } from '../../database/usage/alikeUnits.ts';
 import { isUnanswered } from '../../database/usage/unitChanges.ts';
@@ -10,7 +10,7 @@ import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { findLines } from './unitLines.ts';
 
-/** Groups the units by the upload in which they were first sent. The earliest upload is the first group. */
+/** Groups the units by the upload in which they were first sent. The earliest upload comes first. */
 function groupByUpload(units: readonly UsageRow[]): UsageRow[][] {
   const groups = new Map(units.map(({ sending }) => [sending, [] as UsageRow[]]));
   for (const unit of units) groups.get(unit.sending)?.push(unit);
@@ -18,15 +18,13 @@ function groupByUpload(units: readonly UsageRow[]): UsageRow[][] {
 }
 
 /**
- * Finds the server's lines of the units that were sent without an answer. Returns these lines as `found`. Returns the
- * units as `doubtful` if the lines can also be a colleague's, so that the user can check how many units there are.
+ * Returns the server's lines of the units that were sent without an answer (`found`), and the units whose lines may be
+ * a colleague's (`doubtful`).
  *
- * - `present`: the units on this device.
- * - `removed`: the units that the user has removed. If the server has only one line for two equal units, one of them
- *   removed, the line is assigned to the unit in `present`.
+ * - `removed`: the units that the user has removed. Lines are assigned to equal units in `present` first.
  * - `accepted`: the lines of the units that the server certainly has.
  * - `isOvertaken`: true if the last change on the server came from somebody else. False if it can be an upload of this
- *   device that got no answer. Undefined if this is not known, because the user has signed in again since that upload.
+ *   device without an answer. Undefined if this is not known, because the user has signed in again.
  */
 export function findUnanswered(
   lines: readonly DownloadedUsage[],
@@ -52,13 +50,13 @@ export function findUnanswered(
   };
 
   const others = new Set(newLines.filter((line) => !similarLines.has(line)).map(numberOf));
-  /** True if the server has a new line with another lot. It can be this unit, if somebody has corrected the lot. */
+  /** True if the server has a new line with another lot. It can be the unit, if somebody has corrected the lot. */
   const mayBeCorrected = (unit: UsageRow) => !similar.has(unit) && others.has(numberOf(unit));
 
   const found = new Set<UsageRow>();
   const doubtful: UsageRow[] = [];
-  // A colleague has changed the usage, but all new lines are equal to units of this device. So the colleague may have
-  // recorded the same items.
+  // A colleague has changed the usage, but all new lines are equal to units of this device. So they may be the
+  // colleague's.
   const mayBeColleagues = isOvertaken && firstOther < 0;
   const isColleagueAtWork = isOvertaken !== false || firstOther >= 0;
   let hasArrived = true;
@@ -66,21 +64,20 @@ export function findUnanswered(
     const arrived = group.filter(isThere);
     // Several different items prove that the upload has arrived. A colleague would not record all of them by chance.
     const isProof = new Set(arrived.map(itemOf)).size !== 1;
-    // Leave out removed units: the user may have removed them before the upload that has arrived.
+    // Removed units are not missing: the user may have removed them before the upload that has arrived.
     const missing = group.filter((unit) => !isThere(unit) && !removed.includes(unit));
-    // Each upload contains the whole usage, so also the units of earlier uploads. If those have not arrived, this upload
-    // has not arrived either. A few missing units prove nothing, because a colleague may have deleted them since.
+    // Each upload also contains the units of earlier uploads. So if those are missing, it has not arrived either. A few
+    // missing units prove nothing: a colleague may have deleted them since.
     hasArrived &&= missing.length === 0 || (isProof && arrived.length > missing.length);
     hasArrived &&= isProof || !mayBeColleagues;
     if (hasArrived) for (const unit of arrived) found.add(unit);
-    // If a colleague was at work, even several equal items are in doubt: both users may have used the same kit.
+    // If a colleague was at work, even several items are in doubt: both users may have used the same kit.
     const isCertain = hasArrived && isProof && missing.length === 0 && !isColleagueAtWork;
-    // A unit with a tag is in doubt only if the user has removed it, because a colleague may have recorded it again.
-    // Otherwise it does not matter who has recorded it: a tag belongs to one physical item.
+    // A tag belongs to one physical item, so it does not matter who has recorded it. But if the user has removed the
+    // unit, a colleague may have recorded it again.
     const isInDoubt = (unit: UsageRow) => similar.has(unit) && (!unit.rfid || removed.includes(unit));
     if (!isCertain) doubtful.push(...group.filter(isInDoubt));
-    // Missing units may have arrived, if somebody has corrected their lots since. But nobody corrects all lots of an
-    // upload, so if several units are all missing, they have not arrived.
+    // Somebody may have corrected the lots of missing units, but not of all units of an upload.
     if (arrived.length > 0 || group.length === 1) doubtful.push(...missing.filter(mayBeCorrected));
   }
   return { found: new Map([...similar].filter(([unit]) => found.has(unit))), doubtful };

@@ -5,14 +5,11 @@ import { hasSameChoices } from '../../database/usage/unitChanges.ts';
 import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 
-/**
- * True if the line can be the unit. A unit with an RFID tag is sent with this tag, so a line without the tag must be
- * another unit, even if catalog number and lot are the same.
- */
+/** True if the line can be the unit. If the unit has an RFID tag, the line must have the same tag. */
 const canBeUnit = (line: DownloadedUsage, unit: UsageRow): boolean =>
   unit.rfid ? isSameItem(line, unit) : itemOf(line) === itemOf(unit);
 
-/** False if line and unit have different kit items, because each kit item is one physical item. */
+/** False if both have a kit item, but not the same one. */
 function canBeSameKitItem(line: DownloadedUsage, unit: UsageRow): boolean {
   const [ofLine, ofUnit] = [Number(line.kitItemId), Number(unit.kitItemId)];
   return !ofLine || !ofUnit || ofLine === ofUnit;
@@ -23,10 +20,9 @@ const isSameKind = (line: DownloadedUsage, unit: UsageRow): boolean =>
   !line.rfid === !unit.rfid && !Number(line.kitItemId) === !Number(unit.kitItemId);
 
 /**
- * Returns the server's line for each unit in `sought`, if there is one. A unit is found by the server's id. If no line
- * has this id, the unit is found by catalog number and lot, among the lines that do not belong to a unit in `known`.
- * The most similar pairs are found first. For example, a line with an RFID tag is assigned to the unit with this tag,
- * not to an untagged unit of the same lot.
+ * Returns the server's line for each unit in `sought`: the line with its id, or else an equal line that does not belong
+ * to a unit in `known`. The most similar pairs are found first. For example, a line with an RFID tag is assigned to the
+ * unit with this tag, not to another unit of the same lot.
  */
 export function findLines(
   lines: readonly DownloadedUsage[],
@@ -50,7 +46,7 @@ export function findLines(
   find(({ id }, { usageItemId }) => isSameId(id, usageItemId));
   find((line, unit) => isAlike(line, unit) && hasSameChoices(line, unit));
   find(isAlike);
-  // An untagged unit can have another kit item on the server, if its former kit item belongs to a tagged unit.
+  // An untagged unit can have another kit item on the server, if a tagged unit has its former one.
   find((line, unit) => isFree(line, unit) && !unit.rfid && isSameKind(line, unit));
   find((line, unit) => isFree(line, unit) && canBeSameKitItem(line, unit));
   return found;

@@ -62,10 +62,7 @@ function withDefaults(line: UsageReply): UsageReply {
 
 const item = (catalog: unknown, lotCode: unknown) => `${catalog ?? ''}||${lotCode ?? ''}`;
 
-/**
- * `kitItems`: the items in the case's kits, as a packed text. If this text does not contain the catalog number and lot
- * of a line, the line's `kitItemId` is cleared.
- */
+/** `kitItems`: the items in the kits of the case, as a packed text. Other items lose their `kitItemId`. */
 export function mapUsage(lines: readonly UsageReply[], kitItems: string | null) {
   const inKits = new Set(unpackRecords(kitItems, ',').map(([, catalog, lotCode]) => item(catalog, lotCode)));
   const complete = lines.map(withDefaults);

@@ -1,6 +1,6 @@
 /**
- * Sends the usage lines of a case to the server, and reads the replies. A request contains at most 5000 lines. The first
- * batch of lines replaces the usage on the server, and further batches are added.
+ * Sends the usage lines of a case to the server, at most 5000 in a request. The first batch replaces the usage on the
+ * server, and further batches are added.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import { message } from '../../core/messages.ts';
@@ -15,7 +15,7 @@ import type { SendingSession } from '../sendingSession.ts';
 export const usageBatchSize = 5000;
 
 const mostSends = 26;
-/** Milliseconds to wait for each line before the first repeat. The server may still be processing the first request. */
+/** Milliseconds to wait for each line before the first repeat. The server may still be busy with the first request. */
 const firstPause = 1500;
 
 interface UsageReply {
@@ -51,7 +51,7 @@ export function packUsage(rows: readonly UsageRow[]): string[] {
     );
 }
 
-/** Sends one batch, and repeats it if the request fails. The server recognises a batch that it has already stored. */
+/** Sends a batch, and repeats it if the request fails. The server recognises a batch that it has already stored. */
 async function sendBatch(
   { customer, sessionId, signal }: SendingSession,
   caseId: number,
@@ -80,19 +80,19 @@ function newTimestamp({ usageTimestamp, errorMessage }: UsageReply): string {
 }
 
 export interface SentLines {
-  /** The replies to the batches that the server has accepted. */
+  /** The replies to the accepted batches. */
   readonly accepted: readonly UsageReply[];
-  /** The time stamp of the usage that the server has now. */
+  /** The time stamp of the usage on the server. */
   readonly timestamp: string;
-  /** The reply to the last batch, if the server has refused this batch. */
+  /** The reply to the last batch, if the server has refused it. */
   readonly refused?: UsageReply;
-  /** The failed request of the last batch, if the server has not answered. */
+  /** The result of the last request, if the server has not answered. */
   readonly failed?: Reply;
   /** The number of times that the last batch was sent. */
   readonly sends: number;
 }
 
-/** Sends all lines, in several batches if needed. Stops after a batch that the server has refused or not answered. */
+/** Sends the lines in batches. Stops after a batch that the server has refused or not answered. */
 export async function sendLines(
   session: SendingSession,
   caseId: number,
@@ -114,10 +114,7 @@ export async function sendLines(
   }
 }
 
-/**
- * The cause of the error if the server refuses the usage because it has a newer version. `isOvertaken`: true if this
- * version came from somebody else. See `findUnanswered`.
- */
+/** The cause of the error if the server has a newer version of the usage. `isOvertaken`: see `findUnanswered`. */
 export class UsageConflict extends Error {
   constructor(readonly isOvertaken: boolean | undefined) {
     super();
@@ -125,8 +122,8 @@ export class UsageConflict extends Error {
 }
 
 /**
- * Returns the error for a refused batch. `isSameSession`: true if all earlier requests without an answer were sent in the
- * present session. The server would accept these requests again, so only somebody else can have changed the usage.
+ * Returns the error for a refused batch. `isSameSession`: true if all unanswered uploads were sent in this session. The
+ * server would accept them again, so the newer version must come from somebody else.
  */
 export function refusalError(
   { errorCode, errorMessage }: UsageReply,

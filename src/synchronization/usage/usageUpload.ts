@@ -1,7 +1,6 @@
 /**
- * Sends the usage of a case. Each upload contains the whole usage, and the server replaces its version. The upload also
- * contains the last time stamp that this device got from the server. If somebody else has changed the usage since, the
- * server has a newer time stamp, and refuses the upload.
+ * Sends the usage of a case. Each upload contains the whole usage, and the last time stamp that this device got from
+ * the server. If somebody else has changed the usage since, the server has a newer time stamp, and refuses the upload.
  */
 import type { Id } from '../../core/id.ts';
 import { message } from '../../core/messages.ts';
@@ -30,23 +29,21 @@ import {
 } from './usageRequests.ts';
 
 /**
- * The session of the first upload of a case that got no answer. The key names the case, for example "north/7/2105". If
- * an upload is repeated in the same session, the server accepts it again. If the server refuses the repeated upload,
- * somebody else has changed the usage.
+ * The session of the first upload of each case that got no answer. The keys are texts such as "north/7/2105". If an
+ * upload is repeated in the same session, the server accepts it, unless somebody else has changed the usage.
  */
 const sendingSessions = new Map<string, string>();
 
-/** The keys of cases with an upload that the server has not answered, but may still be processing. */
+/** Cases, by the same keys, with an upload that the server has not answered, but may still be processing. */
 const late = new Set<string>();
 
 const keyOf = ({ customer, userId }: Session, caseId: number) => `${customer}/${userId}/${caseId}`;
 
-/** The usage of a case as it is stored on this device. */
 interface StoredUsage {
   readonly units: readonly UsageRow[];
-  /** The units that the user has removed, and that the server may still have. */
+  /** Units that the user has removed, but the server may still have. */
   readonly removed: readonly UsageRow[];
-  /** The last time stamp of the usage that this device got from the server. */
+  /** The last time stamp that this device got from the server. */
   readonly timestamp: string;
 }
 
@@ -57,7 +54,7 @@ async function readUsage({ customer, userId }: Session, caseId: number): Promise
     caseDetailFull.selectUnConfirmed(userId, caseId),
   ]);
   requireOpen(customer);
-  // The data on this device was deleted during the save. An empty upload would delete the usage on the server, too.
+  // The database was emptied during the save. An empty upload would delete the usage on the server, too.
   if (!detail) throw new Error(`Case ${caseId} is not on this device any more.`);
   return { units, removed, timestamp: detail.usageTimestamp ?? '' };
 }
@@ -67,7 +64,7 @@ const wasNeverSent = ({ usageItemId }: UsageRow) => usageItemId === null;
 /** Stores, before an upload, that the server may have the units and their present values from now on. */
 function markAsSent(userId: Id, caseId: number, units: readonly UsageRow[]): Steps {
   const newUnits = units.filter(wasNeverSent);
-  // The first row id serves as the number of the upload, because units of later uploads have higher row ids.
+  // The first row id serves as the number of the upload, because later units have higher row ids.
   return [
     ...usage.steps.setSent(newUnits, 0, newUnits[0]?.id),
     ...usage.steps.keepSentValues(userId, caseId),
@@ -80,13 +77,13 @@ const unmarkAsSent = (units: readonly UsageRow[]): Steps => [
   ...usage.steps.takeBackSentValues(units),
 ];
 
-/** Sends the usage. Rejects if the server refuses any of it, or does not answer. */
-async function send(session: SendingSession, caseId: number, stored: StoredUsage): Promise<SentLines> {
+/** Sends the stored usage. Rejects if the server refuses it or does not answer. */
+async function sendStored(session: SendingSession, caseId: number, stored: StoredUsage): Promise<SentLines> {
   const { customer, userId, sessionId } = session;
   const { units, removed, timestamp } = stored;
   const key = keyOf(session, caseId);
   const lines = packUsage(units);
-  // Do not store the session of several batches, because the server recognises a repeated batch only if it is the last.
+  // The server recognises only the last batch again, so the session proves nothing if there are several batches.
   if (lines.length > usageBatchSize) sendingSessions.delete(key);
   else if (![...units, ...removed].some(isUnanswered)) sendingSessions.set(key, sessionId);
   await executeTransaction('customer', markAsSent(userId, caseId, units));
@@ -106,15 +103,14 @@ async function send(session: SendingSession, caseId: number, stored: StoredUsage
 
 /**
  * True if the user has set the price of a new unit to 0. The server takes this for a missing price, and uses the list
- * price. It accepts a price of 0 only for a unit that it already has.
+ * price. It accepts a price of 0 only for units that it already has.
  */
 const isGivenAway = ({ usageItemId, unitActualPrice, unitListPrice, priceException }: UsageRow): boolean =>
   !usageItemId && Number(unitActualPrice) === 0 && Number(unitListPrice) > 0 && priceException !== '';
 
 /**
- * Stores that the server has accepted the usage. Returns a warning if the server reports a problem with the order.
- * Rejects if the server could not store a unit. The server does not say which unit, so none counts as accepted, and the
- * next upload sends all of them again.
+ * Stores that the server has accepted the usage. Returns a warning if there is a problem with the order. Rejects if a
+ * unit is missing on the server. The server does not say which one, so the next upload sends all units again.
  */
 async function accept(
   { customer, userId }: Session,
@@ -129,7 +125,7 @@ async function accept(
     ...storeTimestamp(userId, caseId, timestamp),
     ...(isComplete
       ? [
-          // These are only the units that were sent. The user may have added others during the upload.
+          // The user may have added other units during the upload. These stay unsent.
           ...usage.steps.commit(units),
           ...usage.steps.setListPriceOnServer(units.filter(isGivenAway)),
           ...removedUsage.steps.removeAccepted(removed),
@@ -142,31 +138,31 @@ async function accept(
     : undefined;
 }
 
-/** Sends the whole usage of a case. Returns a warning if the server has accepted the usage, but reports a problem. */
+/** Sends the whole usage. Returns a warning if the server has accepted it, but reports a problem. */
 async function sendAll(session: SendingSession, caseId: number): Promise<NumberedError | undefined> {
   const stored = await readUsage(session, caseId);
-  const sent = await send(session, caseId, stored);
+  const sent = await sendStored(session, caseId, stored);
   const warning = await accept(session, caseId, stored, sent);
-  // The server may still be processing an earlier upload without an answer, and store old usage. Send again: the server
-  // then has a new time stamp, and refuses the earlier upload.
+  // If an earlier upload got no answer, the server may still store its old usage. Another upload changes the time
+  // stamp, so that the server refuses the earlier one.
   if (late.delete(keyOf(session, caseId))) return (await sendAll(session, caseId)) ?? warning;
   if (!stored.units.some(isGivenAway)) return warning;
-  // Send the price of 0 again, now that the server has the units.
+  // Send prices of 0 again, now that the server has the units.
   await takeOverUsage(session, caseId, false);
   return (await sendRest(session, caseId)) ?? warning;
 }
 
-/** True if the server lacks units, changes or removals of the case. Only then the usage is sent with the case. */
+/** True if the server lacks units, changes or removals. Only then the usage is sent with the case. */
 export async function hasUnsentUsage(userId: Id, caseId: number): Promise<boolean> {
   const units = await usage.getNotCommittedCountByUserIdCaseId(userId, caseId);
   return units > 0 || (await removedUsage.select(userId, caseId)).length > 0;
 }
 
-/** Sends the usage after `takeOverUsage`, if the merged usage still differs from the server's. */
+/** Sends the usage after `takeOverUsage`, if it still differs from the server's. */
 const sendRest = async (session: SendingSession, caseId: number, send = sendAll) =>
   (await hasUnsentUsage(session.userId, caseId)) ? send(session, caseId) : undefined;
 
-/** Sends the usage. If the server refuses it because somebody else has changed it, merges both and sends the result. */
+/** Sends the usage. If the server has a newer version, merges both and sends the result. */
 const sendOrMerge: typeof sendAll = (session, caseId) =>
   sendAll(session, caseId).catch(async (error: NumberedError) => {
     if (!(error.cause instanceof UsageConflict)) throw error;
@@ -177,8 +173,8 @@ const sendOrMerge: typeof sendAll = (session, caseId) =>
   });
 
 /**
- * True if somebody else has certainly changed the usage: the server has a new time stamp, and this device has sent no
- * usage without an answer, which could also be the reason for the new time stamp.
+ * True if somebody else has certainly changed the usage: the server has a new time stamp, and no unanswered upload of
+ * this device can be the reason.
  */
 async function isOutdated(userId: Id, caseId: number, { caseServiceEntityWS }: CaseReply): Promise<boolean> {
   const [detail, units, removed] = await Promise.all([
@@ -187,13 +183,13 @@ async function isOutdated(userId: Id, caseId: number, { caseServiceEntityWS }: C
     removedUsage.select(userId, caseId),
   ]);
   const [known, latest] = [detail, caseServiceEntityWS].map((one) => String(one?.usageTimestamp ?? ''));
-  // `detail` is null if the data on this device was deleted meanwhile.
+  // `detail` is null if the database was emptied meanwhile.
   return detail !== null && known !== latest && ![...units, ...removed].some(isUnanswered);
 }
 
 /**
- * Sends the usage of a case. If the server has a newer version, merges both versions first. Rejects if the server
- * refuses the usage or does not answer. `present`: the server's current version of the case, undefined for a new case.
+ * Sends the usage of a case. Rejects if the server refuses it or does not answer. `present`: the server's current
+ * version of the case. Undefined if the case is new.
  */
 export const uploadUsage = (
   session: SendingSession,
@@ -202,9 +198,9 @@ export const uploadUsage = (
 ): Promise<NumberedError | undefined> =>
   whileAwake(async () => {
     const isOvertaken = present !== undefined && (await isOutdated(session.userId, caseId, present));
-    // Do not send outdated usage. If the first request got no answer and its repeat was refused, it would look as if
-    // the first request had been stored. Do not send units without their ids either. The server would store them under
-    // new ids, and a colleague who has removed one of them would see it again.
+    // Merge before the upload if the server has a newer version. Otherwise, if the first request is lost and its repeat
+    // is refused, it looks as if the first one had arrived. Also merge if ids are missing: the server would store the
+    // units under new ids, and a colleague who has removed one would see it again.
     if (isOvertaken || (await usage.lacksIds(session.userId, caseId))) {
       await takeOverUsage(session, caseId, isOvertaken, present);
       return sendRest(session, caseId, sendOrMerge);

@@ -1,0 +1,91 @@
+/** Plans what happens to a single unit when the usage is merged with the server's. */
+import {
+  asUsedTwice,
+  type Choice,
+  isOwn,
+  judgeChoices,
+  layChanges,
+} from '../../database/usage/unitChanges.ts';
+import type { DownloadedUsage } from '../../database/usage/usage.ts';
+import type { UsageRow } from '../../database/usage/usageReads.ts';
+import { type KitItemsInUse, mergedKitItem } from './mergedKitItems.ts';
+import { wordsOf } from './nameUnits.ts';
+import type { ContestedValue, UsagePlan } from './usagePlan.ts';
+import { findDouble, type MovedLine } from './usedTwice.ts';
+
+/** The lines on the server, except for those of removed units. */
+export interface ServerLines {
+  readonly all: readonly DownloadedUsage[];
+  /** Lines that this device has sent or downloaded before. */
+  readonly known: readonly DownloadedUsage[];
+  /** Lines that other users have added since. */
+  readonly foreign: readonly DownloadedUsage[];
+}
+
+/** The part of a `UsagePlan` that concerns one unit. */
+export interface UnitPlan
+  extends Partial<
+    Pick<UsagePlan, 'changed' | 'deleted' | 'usedTwice' | 'capped' | 'replaced' | 'kept' | 'links'>
+  > {
+  /** The unit, if nobody else has recorded it. */
+  readonly added?: readonly UsageRow[];
+  /** Lines on the server that get another kit item. */
+  readonly moved?: readonly MovedLine[];
+}
+
+/** Merges a unit with its line on the server. */
+function mergeUnit(unit: UsageRow, line: DownloadedUsage, kitItems: KitItemsInUse): UnitPlan {
+  const { own, contested, isCapped } = judgeChoices(line, unit);
+  const valuesOf = (choices: readonly Choice[]): ContestedValue[] =>
+    choices.flatMap((choice) => {
+      const value = wordsOf(choice, line);
+      return value ? { unit, value } : [];
+    });
+  const merged = {
+    ...unit,
+    ...layChanges(line, unit),
+    ...mergedKitItem(unit, line, kitItems),
+    id: unit.id,
+    usageItemId: Number(line.id),
+    committedToServer: 0,
+  };
+  return {
+    changed: [merged],
+    capped: isCapped ? [unit] : [],
+    replaced: valuesOf(contested.filter((choice) => own.includes(choice))),
+    kept: valuesOf(contested.filter((choice) => !own.includes(choice))),
+  };
+}
+
+/**
+ * Plans what happens to a unit that the server does not have. If another user has recorded the same physical item, the
+ * unit is merged with the line of this user. Otherwise it is added, with a kit item that no line uses.
+ */
+function planNewUnit(unit: UsageRow, { known, foreign }: ServerLines, kitItems: KitItemsInUse): UnitPlan {
+  const double = findDouble(unit, foreign, kitItems);
+  if (double.line) {
+    const merged = mergeUnit(asUsedTwice(unit), double.line, kitItems);
+    return { ...merged, usedTwice: double.isCertain ? [] : [unit] };
+  }
+  if (double.link) return { added: [unit], links: [double.link] };
+  // A line that this device knows is never the same unit, but can have the same kit item.
+  const holder = findDouble(unit, known, kitItems);
+  // An untagged unit has no kit item if no equal one is free.
+  const link = holder.line && !unit.rfid ? { id: unit.id, kitItemId: '' as const } : holder.link;
+  return {
+    added: [unit],
+    links: link ? [link] : [],
+    moved: [double.moved, holder.moved].filter((moved) => moved !== undefined),
+  };
+}
+
+/** Plans what happens to a unit that the user has entered or changed. `line`: its line on the server, if any. */
+export function planUnit(
+  unit: UsageRow,
+  line: DownloadedUsage | undefined,
+  lines: ServerLines,
+  kitItems: KitItemsInUse,
+): UnitPlan {
+  if (line) return mergeUnit(unit, line, kitItems);
+  return isOwn(unit) ? planNewUnit(unit, lines, kitItems) : { deleted: [unit] };
+}

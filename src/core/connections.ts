@@ -1,8 +1,10 @@
+/** Counts the open requests, so that a request can wait until the browser would send it at once. */
+
 /**
- * Counts the open requests, because a browser sends only six requests to a server at a time. Further requests wait
- * inside the browser, which does not tell the app when it sends them.
+ * The number of requests that a browser sends to one host at the same time. Further requests wait in the browser while
+ * their time limits run. The browser does not tell the app when it sends them.
  */
-const mostAtOnce = 6;
+export const requestsAtOnce = 6;
 
 let open = 0;
 const waiting: (() => void)[] = [];
@@ -12,7 +14,7 @@ export function noteRequest(): () => void {
   open++;
   return () => {
     open--;
-    if (open < mostAtOnce) waiting.shift()?.();
+    if (open < requestsAtOnce) waiting.shift()?.();
   };
 }
 
@@ -21,6 +23,6 @@ export function noteRequest(): () => void {
  * is called. A request with a short time limit needs this, because its time also runs while it waits in the browser.
  */
 export async function freeConnection(): Promise<() => void> {
-  while (open >= mostAtOnce) await new Promise<void>((resolve) => waiting.push(resolve));
+  while (open >= requestsAtOnce) await new Promise<void>((resolve) => waiting.push(resolve));
   return noteRequest();
 }

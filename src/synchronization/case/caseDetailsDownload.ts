@@ -3,6 +3,7 @@
  * the new version. A case keeps its download flag until it is stored. So after a failure, the next run downloads the
  * case again.
  */
+import { requestsAtOnce } from '../../core/connections.ts';
 import { type Id, isSameId } from '../../core/id.ts';
 import { inParts } from '../../core/lists.ts';
 import { log } from '../../core/log.ts';
@@ -34,12 +35,6 @@ import { ownCases } from './lostAnswer.ts';
 import { DeletedCase, missingCases } from './requestCase.ts';
 
 const casesInRequest = 10;
-
-/**
- * The number of requests that a browser sends to one host at the same time. Further requests would wait in the browser
- * while their time limits run.
- */
-const requestsAtOnce = 6;
 
 /** The download pauses if this number of downloaded cases is waiting to be stored, to save memory. */
 const casesInMemory = 100;

@@ -84,7 +84,7 @@ export const withoutSeparators = (text: string) => withoutSymbology(text.replace
 
 /**
  * True if the text contains a GTIN or several GS1 fields. No catalog number or lot looks like that by chance. Field 22
- * counts as three fields, because its date and its lot are also stored as fields 17 and 10.
+ * counts as three, because its content is also stored as fields 17 and 10.
  */
 const isManyFields = (elements: Gs1Elements) =>
   elements.has('01') || elements.size > (elements.has('22') ? 3 : 1);
@@ -231,8 +231,8 @@ export function areOfTwoItems(one: string, other: string, settings: ScanSettings
 
 export function readItem({ catalog, lot: second, typed = [] }: ItemTexts, settings: ScanSettings): ReadItem {
   const first = readScan(catalog, settings);
-  // If the GTIN is in a barcode that is not marked as GS1, the lot is in such a barcode too. Remove the sign for the
-  // type of the barcode, so that the lot is read as GS1.
+  // If the GTIN is in a barcode that is not marked as GS1, the lot is too. Remove the sign, so that the lot is read as
+  // GS1.
   const lot = hasOtherSign(catalog) && gtinOf(catalog, settings) ? withoutSymbology(second) : second;
   const expirationDate = expirationOf(readScan(lot, settings)) || expirationOf(first);
   const isTypedLot = typed.includes('lot');

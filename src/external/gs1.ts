@@ -1,6 +1,6 @@
 /**
- * Splits the text of a GS1 barcode into its fields. Each field begins with an application identifier (AI), which shows
- * what the field contains. For example, "10L7" is the lot "L7".
+ * Splits the text of a GS1 barcode into its fields. Each field begins with an application identifier (AI) for its
+ * content. For example, "10L7" is the lot "L7".
  */
 import { groupSeparator } from '../core/inputFilters.ts';
 

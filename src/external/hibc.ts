@@ -1,7 +1,7 @@
 /**
- * Reads the catalog number and the lot from HIBC barcodes, which are only used on medical products. They begin with "+"
- * and end with a check character. A barcode with a lot also has a link character before the check character. Both
- * characters can be blanks, and are removed without being checked.
+ * Reads the catalog number and the lot from HIBC barcodes. They begin with "+" and end with a check character. A
+ * barcode with a lot also has a link character before it. Both characters can be blanks, and are removed without being
+ * checked.
  *
  * Do not change how a lot is read. The app recognises a recorded unit by its lot, and would take the unit for another
  * one.

@@ -75,9 +75,9 @@ const wordsFor = ({ says, leftOut, catalog, lotCode }: Label) =>
   says === 'lot' ? message('msgLotWithoutItem', lotCode) : (leftOut ?? message('msgItemWithoutLot', catalog));
 
 /**
- * Returns the label at which the user points the camera. Its barcodes can be in a corner of the label, so they need not
- * be exactly in the middle of the picture. But they must be clearly nearer to the middle than those of any other label.
- * Barcodes that are far from the middle are on another box, and a reflection hides those of the intended one.
+ * Returns the label at which the user points the camera. Its barcodes can be in a corner of the label, so they only
+ * have to be clearly nearer to the middle of the picture than those of other labels. Barcodes far from the middle are
+ * on another box, and a reflection hides those of the intended one.
  */
 function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | undefined {
   const placeOf = ({ allCodes }: Label): Point => {

@@ -1,8 +1,8 @@
 /**
  * Decides which scans belong to one box. Most boxes have one barcode for the catalog number and another for the lot.
- * Users scan them in their usual order: the number first, or the lot first if they have confirmed that. Two scans in
- * this order are added without a question. Two scans in the other order can mean that the user has missed a scan, and
- * that all following boxes would get wrong lots. So the app asks whether both scans are on one box.
+ * Users scan the number first, or the lot first if they have confirmed this order. Two scans in this usual order are
+ * added without a question. Two scans in the other order can mean that a scan was missed, and all following boxes would
+ * get wrong lots. So the app asks whether both scans are on one box.
  *
  * A "Yes" changes the usual order, unless boxes were added in this order since the last question. In that case, the
  * user may only have scanned what the page had asked for. After a "No", it is unclear where the next box begins. So the

@@ -1,7 +1,7 @@
 /**
  * Reads all barcodes of a sticker sheet from one picture. ZBar and ZXing only find barcodes that are parallel to the
  * edges of the picture, so the sheet is first drawn straight. Both programs then read the whole picture at two sizes.
- * Uncertain barcodes are read again in small parts of the picture, called tiles.
+ * Uncertain barcodes are read again in small parts, called tiles.
  */
 import { Findings, type FoundCode } from './findings.ts';
 import { leanOf } from './lean.ts';

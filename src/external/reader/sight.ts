@@ -1,7 +1,7 @@
 /**
  * Remembers barcodes that are hidden for a moment, for example by a reflection. Otherwise, the lot of a hidden item
- * could be added to the item beside it. A hidden barcode is moved by the same distance as the visible ones. If none of
- * them is visible any more, all are forgotten, because the camera shows something else.
+ * could be added to the item beside it. A hidden barcode is moved like the visible ones. If none of them is visible any
+ * more, all are forgotten, because the camera shows something else.
  */
 import type { FoundCode } from './findings.ts';
 import { type Corners, gapBetween, type Point } from './places.ts';

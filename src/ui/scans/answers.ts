@@ -1,7 +1,4 @@
-/**
- * Shows the result of each scan as a line on the page. A refused scan also plays a sound, and its line stays until the
- * user taps it.
- */
+/** Shows the result of each scan as a line on the page. The line about a refused scan stays until the user taps it. */
 import { html, nothing } from 'lit-html';
 import type { EnteredTexts, ScanOutcome } from '../../bl/scans/scannedItem.ts';
 import { label } from '../../core/labels.ts';

@@ -1,6 +1,6 @@
 /**
- * The fields for a hand scanner, which types the text of a barcode and presses Enter. The text is then removed from its
- * field at once, so that the user can scan the next barcode immediately.
+ * The fields for a hand scanner, which types the text of a barcode and presses Enter. The field is then emptied at
+ * once, so that the user can scan the next barcode.
  */
 import './scans.css';
 import { html, type TemplateResult } from 'lit-html';
@@ -143,8 +143,8 @@ export function scanFields<Subject>(description: Description<Subject>) {
     if (text.trim() === '') return;
     if (field === 'catalog' && text === written.catalog) return focus('lot');
     if (readScan(text, settings()).kind === 'other') {
-      // The barcode contains no number and no lot, but for example a date. A number in the other field continues to
-      // wait for its lot, unless the user has removed it.
+      // The barcode contains neither a number nor a lot, but for example a date. A number continues to wait for its
+      // lot, unless the user has removed the number.
       change({ texts: { ...texts, [field]: '' } });
       playBeside('audio/beep-invalid.mp3');
       return turns.add(async () => showFirst(entered));
@@ -188,8 +188,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
     submit,
 
     /**
-     * Called for each entry of the camera. If the user had already scanned the number or the lot of this box, its text
-     * is removed from the fields.
+     * Called for each entry of the camera. If the user had already scanned the number or the lot, its field is emptied.
      */
     async ofCamera(entered: Subject, storing: Promise<ScanOutcome>): Promise<ScanOutcome> {
       const outcome = await storing;

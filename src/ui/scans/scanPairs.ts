@@ -1,6 +1,6 @@
 /**
  * Combines the catalog number and the lot of a box, which the user scans one after the other. `bl/scans/scanOrder.ts`
- * decides which scans belong together. This file shows the results and asks the user if the decision is unclear.
+ * decides which scans belong together. This file shows the results and asks the user if necessary.
  */
 import { type EnteredTexts, isWholeItem, noTexts, readOne } from '../../bl/scans/scannedItem.ts';
 import { scannerOptions } from '../../bl/scans/scannerOptions.ts';
@@ -44,8 +44,8 @@ export function scanPairs<Subject>(
   }
 
   /**
-   * Returns what the fields contain. If the user has scanned an RFID tag, a text that can be a lot is left out. It
-   * continues to wait for its number.
+   * Returns what the fields contain. With an RFID tag, a text that can be a lot is left out, and continues to wait for
+   * its number.
    */
   function takeEntry(record: ScanRecord): EnteredTexts {
     dropRemoved(record);

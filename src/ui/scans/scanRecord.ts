@@ -7,7 +7,7 @@ export type EnteredItem = Pick<ScannedItem, 'catalog' | 'lotCode'>;
 
 export interface Answer {
   readonly text: string;
-  /** The message number, which users tell the support team. */
+  /** The message number. */
   readonly number?: number | undefined;
   /** `doubtful`: The item was added, but is not in the catalog. `news`: The line is not about a scan. */
   readonly kind: 'entered' | 'doubtful' | 'refusal' | 'news';
@@ -18,21 +18,19 @@ export interface Answer {
 
 export interface ScanRecord {
   readonly texts: EnteredTexts;
-  /**
-   * The texts that the page itself has written into the fields. They are removed when the user types or scans there.
-   */
+  /** The texts that the page itself has written into the fields. They are removed when the user types there. */
   readonly written: EnteredTexts;
   /**
    * True if `written` is a refused entry that the user can correct. Otherwise, `written` waits for its number or lot.
    */
   readonly isRefused: boolean;
-  /** The names of the scans that wait until the user has answered a question, with the oldest first. */
+  /** The names of the scans that wait for the user's answer to a question, with the oldest first. */
   readonly waiting: readonly string[];
   readonly answers: readonly Answer[];
 }
 
 export interface ScanPlace<Subject> {
-  /** The page with the fields. Its record contains the state of the fields. */
+  /** The page that contains the fields. */
   readonly page: () => {
     readonly id: string;
     readonly record: { readonly scan: ScanRecord };
@@ -62,8 +60,8 @@ export const isTyped = ({ texts, written }: ScanRecord): boolean =>
   ([...itemFields, 'rfid'] as const).some((field) => texts[field] !== written[field]);
 
 /**
- * Returns everything that was scanned or typed but not added. This includes refused scans until the user closes their
- * lines, because the app does not know whether the user has added the item in another way.
+ * Returns everything that was scanned or typed but not added. Refused scans are included until the user closes their
+ * lines, even if the user has added the items in another way.
  */
 export function unsavedScans(
   { texts, waiting, answers }: ScanRecord,

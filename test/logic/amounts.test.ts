@@ -9,12 +9,12 @@ test.each([
   ['0', 0],
   ['999999.99', 999999.99],
   ['1250000', 1250000],
-  // As the pages show amounts.
+  // Amounts as the pages show them.
   ['1,250.00', 1250],
   ['$ 6,647.00', 6647],
   ['CLP 1,250,000.00', 1250000],
   ['12.50 kr', 12.5],
-  // More than a thousand, or little more than one?
+  // Refused, because "1,234" could mean 1234 or 1.234.
   ['1,234', undefined],
   ['1.234,50', undefined],
   ['-1', undefined],
@@ -23,6 +23,6 @@ test.each([
   ['00812345000017', undefined],
   ['1e3', undefined],
   ['L0', undefined],
-])('the amount %j is %j', (text, amount) => {
+])('reads the amount %j as %j', (text, amount) => {
   expect(readAmount(text)).toBe(amount);
 });

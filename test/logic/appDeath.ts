@@ -1,21 +1,27 @@
-/** A phone ends an app without asking it: between any two of its steps, which then all fail until the next start. */
+/**
+ * Simulates a phone that closes the app without a warning. The app can be closed before any step. This step and all
+ * later ones fail, until the test starts the app again.
+ */
 import { type Mock, vi } from 'vitest';
 import type { callEngine } from '../../src/database/connection.ts';
 
-/** The app is closed before its next step number `left`: a change of a database, a request, or a reply. */
+/**
+ * `left`: the number of the coming step before which the app is closed. 1 is the very next step. A step is a change of a
+ * database, a request, or a reply.
+ */
 export const death = { left: Number.POSITIVE_INFINITY, inTransaction: false };
 
 function takeStep(): void {
   if (--death.left <= 0) throw new Error('The app is closed.');
 }
 
-/** For an engine that the test has mocked. */
+/** Counts the steps of the app from now on. `engine` must be a mock of `callEngine` that calls the real function. */
 export function countSteps(engine: typeof callEngine): void {
   const mock = engine as unknown as Mock<(...values: readonly unknown[]) => unknown>;
   const real = mock.getMockImplementation() as (...values: readonly unknown[]) => unknown;
   mock.mockImplementation(async (...values) => {
     const sql = String(values[2] ?? '');
-    // Half a transaction is none, so between its statements there is nothing to try.
+    // Count a transaction as one step, because SQLite undoes a transaction that was interrupted.
     if (/^\s*(BEGIN|UPDATE)/.test(sql) && !death.inTransaction) takeStep();
     if (sql === 'BEGIN IMMEDIATE') death.inTransaction = true;
     if (sql === 'COMMIT' || sql === 'ROLLBACK') death.inTransaction = false;

@@ -9,12 +9,18 @@ const day = (days: number) => dayjs().add(days, 'day').format('YYYY-MM-DD');
 const now = expect.stringContaining(dayjs().format('YYYY||MM||DD'));
 
 test.each([
-  ['in time', 4, day(10), undefined, undefined],
-  ['too late', 4, day(2), undefined, { arriveByDate: now }],
-  ['without a date', 4, '', { attention: 'Ann' }, { attention: 'Ann', arriveByDate: now }],
-  ['with a date of its own', 4, day(2), { arriveByDate: 'own' }, { arriveByDate: 'own' }],
-  ['reconciled', 7, day(2), { arriveByDate: 'own' }, { arriveByDate: '' }],
-])('the shipment of a case %s', (_, status, surgeryDate, shippingInstructions, expected) => {
+  ['no arrival date if the surgery is far enough ahead', 4, day(10), undefined, undefined],
+  ['the current time if the surgery is too close', 4, day(2), undefined, { arriveByDate: now }],
+  [
+    'the current time if the case has no surgery date',
+    4,
+    '',
+    { attention: 'Ann' },
+    { attention: 'Ann', arriveByDate: now },
+  ],
+  ['the arrival date that the user has chosen', 4, day(2), { arriveByDate: 'own' }, { arriveByDate: 'own' }],
+  ['no arrival date if the case is reconciled', 7, day(2), { arriveByDate: 'own' }, { arriveByDate: '' }],
+])('stores %s', (_, status, surgeryDate, shippingInstructions, expected) => {
   const openCase = {
     record: { surgeryDate, shippingInstructions },
     settings: { arriveByDaysPriorToSurgeryDate: 3 },
@@ -22,21 +28,41 @@ test.each([
   expect(shippingToStore(openCase as unknown as OpenCase, status)).toEqual(expected);
 });
 
+/** An arrival date that means "as soon as possible": the time of a save. */
 const atOnce = packDate(dayjs().startOf('day').subtract(1, 'hour'));
 const stem = { id: 12, name: 'Stem', categoryId: 9, categoryName: 'Hip', quantity: 1 };
-/** Of a phone three hours further east. */
-const fromEast = packDate(dayjs().add(3, 'hour').minute(30));
+/** The same date, saved on a phone in a time zone three hours ahead. */
+const atOnceInEast = packDate(dayjs().add(3, 'hour').minute(30));
+/** An arrival day that the user has chosen, as a number of days from today. */
 const chosen = (days: number) => packDate(day(days));
 
 test.each([
-  ['set by the app, a later surgery', atOnce, 25, undefined, []],
-  ['set by the app in another time zone, a later surgery', fromEast, 25, undefined, []],
-  ['set by the app, another late one', atOnce, 0, now, []],
-  ['chosen, and still possible', chosen(5), 25, chosen(5), []],
-  ['chosen, and too late now', chosen(5), 4, chosen(5), ['shippingInstructions', 'loanerBankRequest']],
-  ['chosen, and over', chosen(-2), 25, chosen(-2), ['shippingInstructions', 'loanerBankRequest']],
-  ['chosen and over, the surgery not moved', chosen(-2), 10, chosen(-2), ['loanerBankRequest']],
-])('the arrival of kits when the surgery moves: %s', (_, arriveByDate, to, stored, asked) => {
+  ['clears "as soon as possible" if the surgery moves to a later day', atOnce, 25, undefined, []],
+  ['clears "as soon as possible" also if it was set in another time zone', atOnceInEast, 25, undefined, []],
+  ['sets "as soon as possible" again if the new surgery day is also too close', atOnce, 0, now, []],
+  ['accepts a chosen arrival day that is still before the surgery', chosen(5), 25, chosen(5), []],
+  [
+    'reports a chosen arrival day that is after the new surgery day',
+    chosen(5),
+    4,
+    chosen(5),
+    ['shippingInstructions', 'loanerBankRequest'],
+  ],
+  [
+    'reports a chosen arrival day that is over when the surgery moves',
+    chosen(-2),
+    25,
+    chosen(-2),
+    ['shippingInstructions', 'loanerBankRequest'],
+  ],
+  [
+    'reports an arrival day that is over only for the loaner bank if the surgery does not move',
+    chosen(-2),
+    10,
+    chosen(-2),
+    ['loanerBankRequest'],
+  ],
+])('%s', (_, arriveByDate, to, stored, reported) => {
   const openCase = sampleCase({
     surgeryDate: day(10),
     productSystems: [stem],
@@ -45,10 +71,10 @@ test.each([
   });
   moveSurgery(openCase, { surgeryDate: day(to) });
   expect(shippingToStore(openCase, 1)?.arriveByDate || undefined).toEqual(stored);
-  expect([...impossibleArrivals(openCase)].sort()).toEqual([...asked].sort());
+  expect([...impossibleArrivals(openCase)].sort()).toEqual([...reported].sort());
 });
 
-test('what the loaner bank has is not asked for again', () => {
+test('does not report the arrival day of a request that the loaner bank already has', () => {
   const request = { id: 3, productSystemIds: '12', arriveByDate: chosen(5) };
   expect(impossibleArrivals(sampleCase({ surgeryDate: day(1), loanerBankRequest: request }))).toEqual([]);
 });

@@ -17,7 +17,7 @@ afterEach(() => {
   isDialogOpen.mockReturnValue(false);
 });
 
-test('the overlay goes with the last piece of work that needs it', () => {
+test('removes the overlay when the last piece of work ends', () => {
   const uncover = cover();
   const uncoverSaving = cover('Saving');
   expect(drawLoadingOverlay).toHaveBeenLastCalledWith({ waitText: 'Saving', isDelayed: false });
@@ -30,7 +30,7 @@ test('the overlay goes with the last piece of work that needs it', () => {
   expect(errorAlert).not.toHaveBeenCalled();
 });
 
-test('new work starts the time anew; after a minute the overlay gives up', () => {
+test('removes the overlay and shows a message one minute after the newest work began', () => {
   cover();
   vi.advanceTimersByTime(50_000);
   expect(drawLoadingOverlay).toHaveBeenLastCalledWith({ waitText: undefined, isDelayed: true });
@@ -44,7 +44,7 @@ test('new work starts the time anew; after a minute the overlay gives up', () =>
   expect(errorAlert).toHaveBeenCalledExactlyOnceWith(2096, expect.stringContaining('has timed out'));
 });
 
-test('no time runs while the user thinks about a question', () => {
+test('keeps the overlay as long as a dialog waits for the user', () => {
   cover();
   isDialogOpen.mockReturnValue(true);
   vi.advanceTimersByTime(100_000);
@@ -54,7 +54,7 @@ test('no time runs while the user thinks about a question', () => {
   expect(errorAlert).toHaveBeenCalledOnce();
 });
 
-test('who has waited for a minute can go on, although the work has not ended', async () => {
+test('stops waiting after a minute, even if the work has not ended', async () => {
   const waited = underOverlay(() => new Promise<string>(() => undefined));
   vi.advanceTimersByTime(60_000);
   expect(await waited).toBeUndefined();

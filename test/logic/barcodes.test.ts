@@ -20,34 +20,38 @@ const separator = '\u001D';
 
 describe('GS1', () => {
   test.each([
-    ['GTIN, expiry, lot', `01${gtin}1726123110LOT-7`, { '01': gtin, '17': '261231', '10': 'LOT-7' }],
-    ['lot first, GTIN last', `10LOT-7|1726120001${gtin}`, { '10': 'LOT-7', '17': '261200', '01': gtin }],
+    ['GTIN, expiry date and lot', `01${gtin}1726123110LOT-7`, { '01': gtin, '17': '261231', '10': 'LOT-7' }],
     [
-      'character 29, also in front',
+      'the lot first and the GTIN last',
+      `10LOT-7|1726120001${gtin}`,
+      { '10': 'LOT-7', '17': '261200', '01': gtin },
+    ],
+    [
+      'character 29 between the fields and at the beginning',
       `${separator}10A1${separator}21S9${separator}`,
       { '10': 'A1', '21': 'S9' },
     ],
-    ['no field end: the rest is lot', '10A121S9', { '10': 'A121S9' }],
-    ['two scans', '10A1\r\n17261231\n', { '10': 'A1', '17': '261231' }],
-    ['a field twice', '10A1|10B2', { '10': 'B2' }],
-    ['catalog number and production date', '11250101240CAT/1', { '11': '250101', '240': 'CAT/1' }],
+    ['a lot without a separator at its end, which contains all that follows', '10A121S9', { '10': 'A121S9' }],
+    ['two scans in separate lines', '10A1\r\n17261231\n', { '10': 'A1', '17': '261231' }],
+    ['two lots, of which the last is used', '10A1|10B2', { '10': 'B2' }],
+    ['production date and catalog number', '11250101240CAT/1', { '11': '250101', '240': 'CAT/1' }],
     ['month, year and lot in one field', '220125ABCX', { '22': '0125ABCX', '17': '250100', '10': 'ABC' }],
-    ['only line ends', '\r\n', {}],
-  ])('%s', (_, text, expected) => {
+    ['nothing but line ends', '\r\n', {}],
+  ])('splits a text with %s', (_, text, expected) => {
     const catalog = '01' in expected ? { '240': gtin } : {};
     expect(Object.fromEntries(splitGS1(text, allAIs) ?? [['none', '']])).toEqual({ ...expected, ...catalog });
   });
 
   test.each([
     ['a lot of 21 characters', `10${'A'.repeat(21)}`],
-    ['a blank in the lot', '10A 1'],
+    ['a space in the lot', '10A 1'],
     ['an empty lot', '10|17261231'],
-    ['a short GTIN', '010038074000001'],
-    ['a rest', `01${gtin}X`],
-    ['a field end in front', `|01${gtin}`],
+    ['a GTIN of 13 digits', '010038074000001'],
+    ['a letter after the GTIN', `01${gtin}X`],
+    ['the separator "|" at its beginning', `|01${gtin}`],
     ['month 13', '221325ABCX'],
-    ['an identifier that is not listed', '3012'],
-  ])('%s makes the whole text no GS1', (_, text) => {
+    ['a field that the branch does not accept', '3012'],
+  ])('does not split a text with %s', (_, text) => {
     expect(splitGS1(text, allAIs)).toBeUndefined();
   });
 
@@ -55,7 +59,7 @@ describe('GS1', () => {
     [null, '240'],
     ['01', null],
     ['', ''],
-  ])('is off with the lists %j and %j', (gs1AI2s, gs1AI3s) => {
+  ])('is switched off if the branch accepts the fields %j and %j', (gs1AI2s, gs1AI3s) => {
     expect(splitGS1(`01${gtin}`, { gs1AI2s, gs1AI3s })).toBeUndefined();
   });
 });
@@ -68,7 +72,7 @@ test.each([
   ['240CAT-1', '10L2', 'CAT-1', 'L2'],
   ['240CAT-1', 'L2', '240CAT-1', 'L2'],
   [`01${gtin}`, '', gtin, ''],
-  // HIBC, each in a barcode of its own.
+  // HIBC, with the number and the lot in separate barcodes.
   ['+H123CAT7781C', '+25365LOT9LC', 'CAT778', 'LOT9'],
   ['*+H123CAT7781C*', '+$LOT9LC', 'CAT778', 'LOT9'],
   ['+H1', '+$$3261231LOT9LC', 'H1', 'LOT9'],
@@ -79,7 +83,7 @@ test.each([
   ['', '+$$7LOT9LC', '', 'LOT9LC'],
   ['', '+$$7LOT9L ', '', 'LOT9L'],
   ['', '+$', '', '+$'],
-  // HIBC, both in one; the lot field does not count.
+  // HIBC, with the number and the lot in one barcode. The text in the lot field is then ignored.
   ['+H123CAT7781/$$526365LOT9C', 'L2', 'CAT778', 'LOT'],
   ['+H123CAT7781/$$526365LOT9 ', 'L2', 'CAT778', 'LOT'],
   ['/$$526365LOT9C', 'L2', '/$$526365LOT9C', 'L2'],
@@ -88,11 +92,11 @@ test.each([
   ['+H123CAT7781/$LOT9/16D20261231C', '', 'CAT778', 'LOT9'],
   ['AB-1/25365X', '', 'AB-1/25365X', ''],
   ['AB-1/$2', '', 'AB-1/$2', ''],
-])('catalog %j and lot %j are %j and %j', (catalogText, lotText, catalog, lot) => {
+])('reads the catalog field %j and the lot field %j as %j and %j', (catalogText, lotText, catalog, lot) => {
   expect(parseAllBarcodes(catalogText, lotText, settings)).toEqual([catalog, lot]);
 });
 
-/** The check character of HIBC, by which every 43rd barcode ends with a blank. */
+/** Adds the check character of HIBC. One of the 43 possible characters is a space. */
 function withCheck(text: string): string {
   const characters = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ-. $/+%';
   const sum = [...text].reduce((total, character) => total + characters.indexOf(character), 0);
@@ -100,18 +104,18 @@ function withCheck(text: string): string {
 }
 
 test.each<[string, (lot: string) => [item: string, lot: string]]>([
-  ['+$', (lot) => ['', `+$${lot}`]],
-  ['a day', (lot) => ['', `+25365${lot}`]],
-  ['+$$ and a date', (lot) => ['', `+$$3261231${lot}`]],
-  ['/$', (lot) => [`/$${lot}`, '']],
-  ['/ and a day', (lot) => [`/25365${lot}`, '']],
-])('number and lot are whole whatever the check character is: %s', (_, form) => {
+  ['"+$"', (lot) => ['', `+$${lot}`]],
+  ['"+" and a day', (lot) => ['', `+25365${lot}`]],
+  ['"+$$" and a date', (lot) => ['', `+$$3261231${lot}`]],
+  ['"/$"', (lot) => [`/$${lot}`, '']],
+  ['"/" and a day', (lot) => [`/25365${lot}`, '']],
+])('reads the number and a lot after %s completely, whatever the check character is', (_, form) => {
   const ends = new Set<string>();
   for (let count = 100; count < 1100; count++) {
     const [number, lot] = [`C${count}`, `L${count * 7}`];
-    const [behind, second] = form(lot);
-    const first = withCheck(`+H123${number}1${behind}`);
-    // The check character of the first barcode links the second to it.
+    const [rest, second] = form(lot);
+    const first = withCheck(`+H123${number}1${rest}`);
+    // The second barcode repeats the check character of the first, to show that they belong together.
     const scans = { catalog: first, lot: second && withCheck(second + first.slice(-1)) };
     expect(readItem(scans, settings), JSON.stringify(scans)).toMatchObject({ catalog: number, lot });
     ends.add((scans.lot || first).slice(-1));
@@ -119,7 +123,7 @@ test.each<[string, (lot: string) => [item: string, lot: string]]>([
   expect(ends.size).toBe(43);
 });
 
-test('the parse method decides about long lots behind "+$"', () => {
+test('removes a date before a long lot after "+$" only with the parse method "Modification 001"', () => {
   const lot = (modification: 0 | 1, text: string) =>
     parseAllBarcodes('', text, { ...settings, modification })[1];
   expect([lot(0, '+$26365LOT4567LC'), lot(1, '+$26365LOT4567LC')]).toEqual(['26365LOT4567', 'LOT4567']);
@@ -131,7 +135,7 @@ test('the parse method decides about long lots behind "+$"', () => {
 
 const whole = `01${gtin}1726123110L2|21S3`;
 
-test('a first scan says whether its item is known, looked up, or needs the second', () => {
+test('recognises whether a scan contains a GTIN, a catalog number, a whole item, a lot, or something else', () => {
   const expirationDate = '261231';
   const serials = { ...settings, useSerialNumberAsLotCode: true };
   expect(readScan(whole, settings)).toEqual({ kind: 'GTIN', gtin, lot: 'L2', expirationDate });
@@ -158,7 +162,7 @@ test('a first scan says whether its item is known, looked up, or needs the secon
 const item = `01${gtin}`;
 
 test.each([
-  // What the scanner sends, number, lot, expiry date.
+  // Two texts from the scanner, and the number, lot and expiry date that the app reads from them.
   [item, '10L2|21S3', gtin, 'L2', ''],
   [item, '1726123110L2', gtin, 'L2', '261231'],
   [item, 'l2', gtin, 'l2', ''],
@@ -166,7 +170,7 @@ test.each([
   [`]d2${separator}${whole}`, '', gtin, 'L2', '261231'],
   [`]C1${item}`, ']C110L2', gtin, 'L2', ''],
   [']C0AB-1', ']C0L2', 'AB-1', 'L2', ''],
-  // They say that they are no GS1.
+  // "]C0" and "]A0" mean that the barcode is not GS1, although its digits look like GS1 fields.
   [']C02100-55', ']C0240115', '2100-55', '240115', ''],
   [']A0240-117', ']A010442', '240-117', '10442', ''],
   [`]C1${item}`, ']C010442', gtin, '10442', ''],
@@ -180,15 +184,18 @@ test.each([
   [']C1240AB-1', 'L2', 'AB-1', 'L2', ''],
   [']C110L2', '', '', 'L2', ''],
   [item, ']C117261231', gtin, '', '261231'],
-  // A field that the branch does not accept.
+  // Barcodes with field 30, a quantity, which the branch does not accept.
   [item, ']C110L2|305', gtin, '', ''],
   [']C1305', '', '', '', ''],
-])('scanned: %j, then %j', (first, second, number, lot, expirationDate) => {
-  const read = readItem({ catalog: first, lot: second }, settings);
-  expect([read.gtin || read.catalog, read.lot, read.expirationDate]).toEqual([number, lot, expirationDate]);
-});
+])(
+  'reads the scans %j and %j as number %j, lot %j and date %j',
+  (first, second, number, lot, expirationDate) => {
+    const read = readItem({ catalog: first, lot: second }, settings);
+    expect([read.gtin || read.catalog, read.lot, read.expirationDate]).toEqual([number, lot, expirationDate]);
+  },
+);
 
-test('what is typed stays as it is, unless only a scanner can have typed it', () => {
+test('does not change typed texts, except texts that only a scanner can have typed', () => {
   const read = (catalog: string, lot: string) => {
     const { gtin: scanned, ...typed } = readItem({ catalog, lot, typed: ['catalog', 'lot'] }, settings);
     return [scanned || typed.catalog, typed.lot];
@@ -206,12 +213,12 @@ test.each([
   ['+H123CAT7781/$LOT9C', true],
   ['240CAT-1|10L2', true],
   [']C1240CAT-1', true],
-  // A lot that is a date, and other lots.
+  // Lots. The first two are dates, but look like GS1 field 240.
   ['240115', false],
   [']C0240115', false],
   ['1726123110L2', false],
   ['+$LOT9LC', false],
   ['L2', false],
-])('%j names an item: %s', (text, expected) => {
+])('decides whether the scan %j names an item: %s', (text, expected) => {
   expect(namesItem(text, settings)).toBe(expected);
 });

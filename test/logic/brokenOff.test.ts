@@ -1,4 +1,4 @@
-/** What the app asks once more when a phone has put it to sleep before the answer came. */
+/** Tests which requests the app repeats if the phone has stopped the app before the answer arrived. */
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { methods } from '../../src/synchronization/methods.ts';
 import { type Client, openCompany } from './devserverClient.ts';
@@ -17,13 +17,16 @@ afterAll(() => company.close());
 
 test.each([
   ['getCaseNotes', 2],
-  // Forms are mailed each time that they are asked for.
+  // The server sends an e-mail at each request for a form, so these requests are not repeated.
   ['getCasePDF', 1],
   ['getCasePDFSEF', 1],
   ['updateCasePO', 1],
-] as const)('%s is sent %i times', async (service, times) => {
-  await company.dev('reset');
-  await company.dev('reply', { service, drop: 'before' });
-  await methods[service]({} as never);
-  expect((await company.requests()).map((request) => request.service)).toEqual(Array(times).fill(service));
-});
+] as const)(
+  'sends %s %i time(s) in total if the phone interrupts the first request',
+  async (service, times) => {
+    await company.dev('reset');
+    await company.dev('reply', { service, drop: 'before' });
+    await methods[service]({} as never);
+    expect((await company.requests()).map((request) => request.service)).toEqual(Array(times).fill(service));
+  },
+);

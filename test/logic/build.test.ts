@@ -8,8 +8,8 @@ import { dependencies } from '../../package.json';
 
 let folder = '';
 
-/** The app as it is released. */
-const release = () =>
+/** Builds the app as for a release. */
+const buildRelease = () =>
   build({
     mode: 'production',
     envDir: false,
@@ -35,15 +35,15 @@ beforeAll(async () => {
 });
 afterAll(() => rm(folder, { recursive: true }));
 
-// The tests themselves run with the settings of development.
+// Remove the development settings, with which the tests themselves run.
 beforeEach(() => {
   for (const name of Object.keys(process.env)) if (name.startsWith('VITE_')) vi.stubEnv(name, undefined);
 });
 afterEach(() => vi.unstubAllEnvs());
 
-test('a release has its own settings, the licences of others, and nothing of development or of the test servers', async () => {
+test('builds a release with its settings and all licences, but without the test servers and development tools', async () => {
   for (const [name, value] of Object.entries({ ...settings, ...testServers })) vi.stubEnv(name, value);
-  await release();
+  await buildRelease();
   const files = await readdir(folder, { recursive: true, withFileTypes: true });
   const texts = files
     .filter((file) => file.isFile())
@@ -52,20 +52,20 @@ test('a release has its own settings, the licences of others, and nothing of dev
   for (const own of [settings.VITE_PRODUCTION_PROXY, 'btnSignIn']) expect(code.includes(own), own).toBe(true);
   const foreign = ['maple', 'databaseConsole', ...Object.values(testServers)];
   expect(foreign.filter((text) => code.includes(text))).toEqual([]);
-  // Those of the workers too.
+  // The list must also contain the dependencies that only the workers use.
   const licences = await readFile(join(folder, 'licences.txt'), 'utf8');
   const unnamed = Object.keys(dependencies).filter((name) => !licences.includes(`\n${name} `));
   expect(unnamed).toEqual([]);
   expect(licences).toContain('GNU LESSER GENERAL PUBLIC LICENSE');
-  // By this mark a browser knows the encoding.
+  // With this character at the beginning, a browser recognises the encoding.
   expect(licences.startsWith('\uFEFF')).toBe(true);
 }, 60_000);
 
-test('without its settings, or with an address of the example, nothing is built', async () => {
+test('refuses to build if a setting is missing, or still has the address from the example', async () => {
   for (const [name, value] of Object.entries(settings)) vi.stubEnv(name, value);
   vi.stubEnv('VITE_DATABASE_PASSPHRASE', '');
   vi.stubEnv('VITE_IDENTITY_PROVIDER_ORIGIN', 'https://login.example.com');
-  await expect(release()).rejects.toThrow(
+  await expect(buildRelease()).rejects.toThrow(
     /^Set VITE_DATABASE_PASSPHRASE, VITE_IDENTITY_PROVIDER_ORIGIN before you build/,
   );
 });
@@ -74,7 +74,7 @@ test.each([
   ['24.12.0', '24.12.1'],
   ['24.12.9', '25.1.0'],
   ['24.12.0', '25.12.0'],
-])('the service workers of %s and %s never have one length', (former, next) => {
+])('gives the service workers of the releases %s and %s different lengths', (former, next) => {
   const length = (own: number, release: string) => own + missingLength(own, release);
   const lengths = (release: string) => [4000, 4123, 19000].map((own) => length(own, release));
   expect(lengths(next).filter((one) => lengths(former).includes(one))).toEqual([]);

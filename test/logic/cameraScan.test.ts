@@ -13,7 +13,7 @@ vi.mock(import('../../src/ui/camera/cameraView.ts'), async (original) => ({
 
 let entered: string[] = [];
 
-/** As an entry of a case. */
+/** Accepts every identified item, and adds it to `entered`. */
 async function submit(texts: EnteredTexts): Promise<ScanOutcome> {
   const found = await identify(texts, settings).catch((error) => error);
   if (found instanceof Error) return { result: 'refused', errors: [found as never] };
@@ -21,7 +21,7 @@ async function submit(texts: EnteredTexts): Promise<ScanOutcome> {
   return { result: 'written', item: found };
 }
 
-/** One after the other, each for a second. Then the user closes the view. */
+/** Shows the barcodes to the camera one after another, each for a second. Then the user closes the camera view. */
 async function show(codes: readonly Barcode[], scan = scanWithCamera): Promise<void> {
   vi.mocked(openCameraView).mockImplementationOnce(async ({ onPicture }) => {
     for (const [index, code] of codes.entries()) {
@@ -42,31 +42,36 @@ beforeEach(async () => {
 const gtin = '00012345600029';
 
 test.each<[string, Barcode, number, words: string]>([
-  ['an item that the catalog lacks', ['gs1-128', `(01)${gtin}`], 2053, gtin],
-  ['the same with its lot', ['gs1-128', `(01)${gtin}(10)L7`], 2053, gtin],
+  ['a GTIN that is not in the catalog', ['gs1-128', `(01)${gtin}`], 2053, gtin],
+  [
+    'a GTIN that is not in the catalog, in a barcode with its lot',
+    ['gs1-128', `(01)${gtin}(10)L7`],
+    2053,
+    gtin,
+  ],
   ['an item without its lot', item('VPK-F03'), 2027, 'VPK-F03 was not added'],
-  ['a plain number', plain('240-7'), 2027, '240-7'],
-])('scanning ends with a message about %s', async (_, code, number, words) => {
+  ['a number in a plain barcode', plain('240-7'), 2027, '240-7'],
+])('ends the scanning with a message about %s', async (_, code, number, words) => {
   await expect(show([code])).rejects.toMatchObject({ number, text: expect.stringContaining(words) });
   expect(entered).toEqual([]);
 });
 
-test("the maker's number is all that some labels say: it is entered at the end", async () => {
+test("enters a label that contains only the maker's number when the user closes the camera view", async () => {
   await show([['gs1-128', '(240)AB-1']]);
   expect(entered).toEqual(['AB-1/']);
 });
 
-test('a misread number, which is on no box, is passed over', async () => {
+test('ignores a GTIN with a wrong check digit, because it was misread', async () => {
   await show([['gs1-128', '(01)48005353100074(10)L7'], inOneLine('VPK-F03', 'LA')]);
   expect(entered).toEqual(['VPK-F03/LA']);
 });
 
-test('a barcode can hold number and lot in two lines', async () => {
+test('reads the number and the lot from two lines in one barcode', async () => {
   await show([['qrcode', 'AB-1\rL3']]);
   expect(entered).toEqual(['AB-1/L3']);
 });
 
-test('of all barcodes in sight only tags are taken as such', async () => {
+test('enters only barcodes that can be RFID tags when the user scans tags', async () => {
   await show(
     [inOneLine('VPK-F03', 'LA'), ['qrcode', '3034AB'], plain('x'), plain('901')],
     scanTagsWithCamera,
@@ -74,7 +79,7 @@ test('of all barcodes in sight only tags are taken as such', async () => {
   expect(entered).toEqual(['3034AB', '901']);
 });
 
-test('the first tap on a device says what to expect of the camera', async () => {
+test('shows the requirements for the camera, instead of the camera, at the first tap on a device', async () => {
   localEntries.removeItem('cameraWarning');
   await expect(show([])).rejects.toMatchObject({ number: 2026 });
   await show([]);

@@ -32,7 +32,7 @@ const kit = (id: number, caseKitInstanceStatusId: number) => ({
   caseKitInstanceStatusId,
 });
 
-test('finds the items of the kits of a case', async () => {
+test('finds and counts the items in the kits of a case', async () => {
   await assignedKits.saveMultiple(7, 5001, [kit(1, 1), kit(2, 7)]);
   await assignedKits.saveMultiple(7, 5002, [kit(1, 1)]);
   await KitItems.saveMultiple(7, [
@@ -58,7 +58,7 @@ test('finds the items of the kits of a case', async () => {
   expect((await KitItems.select(7, 2, 1, 1)).map(({ id }) => id)).toEqual([11, 12]);
 });
 
-test('a download keeps the strokes that were drawn on the device until another has signed', async () => {
+test('keeps the signature strokes that were drawn on the device until somebody else signs', async () => {
   await caseSignatures.insertSalesRepSignature(7, 5001, 'Ann', 'strokes');
   await expect(caseSignatures.insertAccountSignature(7, 5001, 'Bob', 'x')).rejects.toThrow('UNIQUE');
   await caseSignatures.saveSignaturePath(7, 5001, '/account', 'Bob', '/rep', 'Ann');
@@ -74,7 +74,7 @@ test('a download keeps the strokes that were drawn on the device until another h
   expect(await caseSignatures.select(8, 5001)).toBeNull();
 });
 
-test('shipping instructions that were emptied are stored as empty', async () => {
+test('stores cleared shipping instructions as empty texts, and the last of several instructions', async () => {
   await caseShippingInstructions.update(7, 1000, { attention: 'Ann' });
   await caseShippingInstructions.update(7, 1000, { attention: '', shipToAddressId: 0 });
   const stored = { attention: '', shipToAddressId: '', arriveByDate: '', shippingMethodId: '' };
@@ -83,7 +83,7 @@ test('shipping instructions that were emptied are stored as empty', async () => 
   expect(await caseShippingInstructions.select(7, 1000)).toMatchObject({ attention: 'Cem' });
 });
 
-test('a request that is changed on the device is no longer that of the server', async () => {
+test('treats a request to the loaner bank as not sent yet after it was changed on the device', async () => {
   const request = {
     branchId: 1,
     shipToAddressId: 2,
@@ -98,7 +98,7 @@ test('a request that is changed on the device is no longer that of the server', 
   expect(await loanerBankRequest.select(7, 5001)).toMatchObject({ ...request, attention: 'Bob', ...nothing });
   expect(await loanerBankRequest.select(7, 5002)).toEqual({});
 
-  // A download without one takes away what the office has withdrawn, and not what still waits.
+  // If the server has no request, a request that was not sent yet is kept, and an accepted request is deleted.
   await loanerBankRequest.replaceAccepted(7, 5001, undefined);
   expect(await loanerBankRequest.select(7, 5001)).toMatchObject({ attention: 'Bob' });
   await loanerBankRequest.save(7, { ...request, id: 9, caseId: 5001, loanerBankId: 4, caseStatusId: 1 });
@@ -106,7 +106,7 @@ test('a request that is changed on the device is no longer that of the server', 
   expect(await loanerBankRequest.select(7, 5001)).toEqual({});
 });
 
-test('each shipment stands once, with the name of its carrier', async () => {
+test('lists each shipment once, with the name of its carrier', async () => {
   const insert = (table: string, values: string) =>
     executeNonQuery('customer', `INSERT INTO ${table} (userId, id, branchId, name) VALUES ${values}`);
   await insert('shippingMethods', "(7, 1, 1, 'Ground'), (7, 1, 2, 'Ground')");
@@ -126,7 +126,7 @@ test('each shipment stands once, with the name of its carrier', async () => {
   ]);
 });
 
-test('a picture stays as long as its photo is listed', async () => {
+test('keeps the picture of a photo as long as the photo is listed', async () => {
   const photo = { category: 0, comments: null, data: '', imageSize: 5, parts: null, side: null, view: null };
   await casePhotoList.replaceAll(7, 5001, [
     { ...photo, photoID: 1 },

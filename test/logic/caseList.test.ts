@@ -18,7 +18,7 @@ async function addCases(): Promise<void> {
   await addCase(me, 5001, { ...at('05 08:00'), salesRepID: me, hospitalID: 2, patient: 'Zoe' });
   await addCase(me, 5002, { ...at('05 07:00'), salesRepID: 8, hospitalID: 1, patient: 'smith' });
   await addCase(me, 5003, { ...at('09 23:59'), salesRepID: 8, coverageRepId: me, procTypeID: 3 });
-  // None of these is to be seen.
+  // The list must not contain the following cases.
   await addCase(me, 5004, at('05 08:00'));
   await caseDetailFull.updateIsConfirmed(me, 5004, 0);
   await addCase(8, 5005, { ...at('05 08:00'), salesRepID: me, coverageRepId: me });
@@ -46,7 +46,7 @@ async function addCases(): Promise<void> {
   ]);
 }
 
-test('the query lists the cases of a view that match, in order', async () => {
+test('lists the cases that match the view, the search text and the days, in the chosen order', async () => {
   await emptyTables();
   await addCases();
   const ids = async (viewBy: string, filter = '', sortBy: SortKey = 'C_procDateTime', days: string[] = []) =>
@@ -60,7 +60,7 @@ test('the query lists the cases of a view that match, in order', async () => {
   expect([await ids('all', 'Elm & Sons'), await ids('all', 'elm sons')]).toEqual([[5001], [5001]]);
   expect(await ids('all', 'old knee')).toEqual([5003]);
   expect(await ids('all', `' OR 1 = 1 --`)).toEqual([]);
-  // Those without the name come first, capitals before small letters.
+  // Cases without a name are first. Names with a capital letter are before names with a small letter.
   expect(await ids('all', '', 'H_name')).toEqual([5003, 5001, 5002]);
   expect(await ids('all', '', 'C_patient')).toEqual([5003, 5001, 5002]);
   expect(await ids('all', '', 'C_procDateTime', ['2030-03-06', '2030-03-09T23:59'])).toEqual([5003]);
@@ -68,7 +68,7 @@ test('the query lists the cases of a view that match, in order', async () => {
   expect(first?.procedure).toBe('Total knee');
 });
 
-test('the list says what was used also in cases that wait to be sent, and of others what the server says', async () => {
+test('finds out on the device whether unsent cases have usage, and trusts the server for other cases', async () => {
   await emptyTables();
   const cases = [
     [5001, '*', 0, 1],
@@ -96,11 +96,11 @@ test.each([
   ['9||null,83||null', false],
   ['"9||null","83||"', false],
   ['"9||null","83||A1"', true],
-])('PO %j counts as received: %s', (po, expected) => {
+])('decides whether the PO %j has been received: %s', (po, expected) => {
   expect(hasPO(po)).toBe(expected);
 });
 
-test('the days move on without gap and overlap, also over a clock change', () => {
+test('moves to earlier and later days without a gap or an overlap, also when the clocks change', () => {
   vi.useFakeTimers({ now: new Date('2030-03-30T12:00'), toFake: ['Date'] });
   setUp.set({ ...defaultPreferences, caseRangeStart: 7, caseRangeEnd: 1 });
   const text = ({ start, end }: ReturnType<typeof caseWindow>) =>

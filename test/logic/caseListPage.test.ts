@@ -24,8 +24,8 @@ const listed: ListedCase = {
   branchName: 'North',
 };
 
-test('a row says what there is to know of a case, and marks what the server does not have', async () => {
-  // Everything is in sight.
+test('shows the important facts of each case in its row, and marks unsent cases', async () => {
+  // Report each element as visible, because the page draws a row only when the row becomes visible.
   vi.stubGlobal(
     'IntersectionObserver',
     class {
@@ -54,7 +54,7 @@ test('a row says what there is to know of a case, and marks what the server does
   expect(drawn(caseListPage, { cases: [] }).textContent).toContain('Nothing found to display');
 });
 
-test('days that are not loaded do not look free, wherever they lie', () => {
+test('shows which days are not loaded, so that they do not look like days without cases', () => {
   const busy = ['03', '05', '06', '09', '12'].map((day) => ({
     ...listed,
     procDateTime: packDate(`2030-03-${day} 07:30`),

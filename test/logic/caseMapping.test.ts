@@ -32,17 +32,21 @@ const line = (values: Partial<UsageReply>): UsageReply => ({
 });
 
 test.each([
-  ['of a kit', { usageTypeId: 1 }, { kitItemId: 900, externalQuantity: 0, warehouseId: 5 }],
-  ['in no kit', { usageTypeId: 1, catalog: 'A-2' }, { kitItemId: '', externalQuantity: 4 }],
-  ['of another letter case', { usageTypeId: 1, lotCode: 'l1' }, { kitItemId: '', externalQuantity: 4 }],
-  ['of kind 2', { usageTypeId: 2 }, { kitItemId: '', quantity: 1, externalInventoryLoc: 12, total: null }],
-  ['of kind 3', { usageTypeId: 3, replShipMethod: '' }, { kitItemId: 900, quantity: 1, warehouseId: '0' }],
-])('a usage line %s', (_, values, expected) => {
+  ['for an item in a kit', { usageTypeId: 1 }, { kitItemId: 900, externalQuantity: 0, warehouseId: 5 }],
+  ['for an item in no kit', { usageTypeId: 1, catalog: 'A-2' }, { kitItemId: '', externalQuantity: 4 }],
+  [
+    'for a lot that the kits contain only in capital letters',
+    { usageTypeId: 1, lotCode: 'l1' },
+    { kitItemId: '', externalQuantity: 4 },
+  ],
+  ['of type 2', { usageTypeId: 2 }, { kitItemId: '', quantity: 1, externalInventoryLoc: 12, total: null }],
+  ['of type 3', { usageTypeId: 3, replShipMethod: '' }, { kitItemId: 900, quantity: 1, warehouseId: '0' }],
+])('converts a usage line %s', (_, values, expected) => {
   const { rows } = mapUsage([line(values)], '900||A-1||L1,901||A-3||L3||more');
   expect(rows).toMatchObject([expected]);
 });
 
-test('prices have two decimals, in the rows and in the packed texts', () => {
+test('writes prices with two decimals into the rows and the packed texts', () => {
   const external = line({ id: 1, usageTypeId: 2, unitListPrice: 12.5, unitActualPrice: '', notes: null });
   const { rows, externalItems, usedItems } = mapUsage([external, line({ id: 2, usageTypeId: 1 })], '');
   expect(rows[0]).toMatchObject({ unitListPrice: '12.50', unitActualPrice: '0.00' });
@@ -52,7 +56,7 @@ test('prices have two decimals, in the rows and in the packed texts', () => {
   expect(usedItems.split(',')).toHaveLength(1);
 });
 
-test('a case is taken apart into its records', () => {
+test('converts a case from the server into the records of the local tables', () => {
   const entity: CaseReply['caseServiceEntityWS'] = {
     ...sample.caseServiceEntityWS,
     sex: 'Male',
@@ -84,20 +88,20 @@ test('a case is taken apart into its records', () => {
   expect(() => mapCase(incomplete, true)).toThrow();
 });
 
-/** Packed times of one day on the server's clock. */
+/** Returns the time of a change by the server's clock. The day is always the same. */
 const at = (hour: string) => `2030||03||05||${hour}||00||00`;
 
 test.each<[string, string, Partial<CaseSyncState> | undefined, 'fresh' | 'changed' | undefined]>([
-  ['is new', at('10'), undefined, 'fresh'],
-  ['has no date on the device', at('10'), { modifiedDate: '' }, 'changed'],
-  ['has changed', at('11'), {}, 'changed'],
-  ['has not changed', at('10'), {}, undefined],
-  ['has an earlier date on the server', at('09'), {}, 'changed'],
-  ['is to be downloaded although its date is the same', at('10'), { updateDetail: 1 }, 'changed'],
-  ['has no date on the server', '', {}, undefined],
-  ['has no full row', at('10'), { fullRowTime: null }, 'fresh'],
-  ['is unsent', at('11'), { isUnsent: 1 }, undefined],
-])('a case that %s', (_, timestamp, state, expected) => {
+  ['downloads a case that is not on the device', at('10'), undefined, 'fresh'],
+  ['downloads a case without a time of change on the device', at('10'), { modifiedDate: '' }, 'changed'],
+  ['downloads a case that has changed on the server', at('11'), {}, 'changed'],
+  ['does not download a case that has not changed', at('10'), {}, undefined],
+  ['downloads a case whose time of change is earlier on the server', at('09'), {}, 'changed'],
+  ['downloads an unchanged case that is marked for download', at('10'), { updateDetail: 1 }, 'changed'],
+  ['does not download a case without a time of change on the server', '', {}, undefined],
+  ['downloads a case without a full row', at('10'), { fullRowTime: null }, 'fresh'],
+  ['does not download an unsent case', at('11'), { isUnsent: 1 }, undefined],
+])('%s', (_, timestamp, state, expected) => {
   const known = { id: 5001, modifiedDate: at('10'), updateDetail: 0, isUnsent: 0 };
   const states = state ? [{ ...known, fullRowTime: Date.UTC(2031, 0), ...state } as CaseSyncState] : [];
   const header = { id: 5001, branchId: 1, procDateTime: packDate('2030-03-09') };

@@ -24,14 +24,14 @@ beforeEach(async () => {
   );
 });
 
-test('hands back rows by column, the rows changed and the last row id', async () => {
+test('returns the rows by column name, the number of changed rows and the last inserted id', async () => {
   const stored = await executeNonQuery('customer', insert, [7, 'screw', 1.5]);
   expect(stored).toEqual({ rows: [], rowsAffected: 1, insertId: 7 });
   const read = await executeNonQuery('customer', 'SELECT id, name AS label FROM parts');
   expect(read).toMatchObject({ rows: [{ id: 7, label: 'screw' }], rowsAffected: 0 });
 });
 
-test('binds whole numbers as integers, switches as 1 and 0, lists joined, a missing value as the default', async () => {
+test('stores whole numbers as integers, true as 1, a list as one text, and no value as the default', async () => {
   const values = [1733000000000, true, [3, 4, 5]];
   const rows: Record<string, SqlValue>[] = values.map((price) => ({ price }));
   await executeNonQueryMultiple('customer', insert, rows, [], ['id', 'name', 'price']);
@@ -42,7 +42,7 @@ test('binds whole numbers as integers, switches as 1 and 0, lists joined, a miss
   ]);
 });
 
-test('runs the calls of one database in the order in which they were made, a long list among them', async () => {
+test('runs the calls to one database in the order in which they were made, even after a long call', async () => {
   const rows = Array.from({ length: 20_000 }, (_, index) => ({ id: index + 1 }));
   void executeNonQuery('customer', insert, [1, 'before', null]);
   void executeNonQueryMultiple('customer', insert, rows, [], ['id'], [(row) => `part ${row.id}`, null]);
@@ -52,7 +52,7 @@ test('runs the calls of one database in the order in which they were made, a lon
   expect(await names()).toEqual(['part 1']);
 });
 
-test('keeps the old list when its replacement fails, and names the failing step', async () => {
+test('keeps the old list if storing the new list fails, and reports which step has failed', async () => {
   await executeNonQuery('customer', insert, [1, 'old', null]);
   const data = [{ id: 2 }, { id: 'not a number' }];
   const replaced = executeTransaction('customer', [
@@ -63,7 +63,7 @@ test('keeps the old list when its replacement fails, and names the failing step'
   expect(await names()).toEqual(['old']);
 });
 
-test('a full device stores nothing of a long list, and says so once', async () => {
+test('stores nothing of a long list if the device is full, and warns the user once', async () => {
   await executeNonQuery('customer', insert, [1, 'old', null]);
   await executeNonQuery('customer', 'PRAGMA max_page_count = 100');
   const rows = Array.from({ length: 50_000 }, (_, index) => ({ id: index + 2 }));
@@ -74,7 +74,7 @@ test('a full device stores nothing of a long list, and says so once', async () =
   expect(alert).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('no room left'));
 });
 
-test('stores every text as it is, also after one for which the engine takes more memory', async () => {
+test('stores every text unchanged, also after a text for which the engine needs more memory', async () => {
   const long = Buffer.alloc(17_000_000, 'x').toString();
   const texts = ['', 'Größe 3 ™', 'plain', long, 'after', '™ after'];
   const measured = 'INSERT INTO parts (id, name, price) VALUES (?, substr(?2, 1, 20), length(?2))';

@@ -33,7 +33,7 @@ const addNote = (noteId: number, caseId: number) =>
   ]);
 const notes = async () => (await executeReader('customer', 'SELECT noteId FROM caseNotes')).length;
 
-/** Fails the next `times` statements that contain `text`. */
+/** Makes the next `times` statements that contain `text` fail. */
 function failStatements(text: string, times: number): void {
   const real = engine.getMockImplementation() as typeof callEngine;
   let left = times;
@@ -46,7 +46,7 @@ function failStatements(text: string, times: number): void {
   }) as never);
 }
 
-/** A device on which this version has run, with one note stored for the selected customer. */
+/** Prepares a device on which this app version has run. One note is stored for the selected customer. */
 beforeEach(async () => {
   await startDatabases();
   await clearDatabase();
@@ -57,37 +57,40 @@ beforeEach(async () => {
   vi.mocked(errorAlert).mockClear();
 });
 
-test('keeps the data of this version and opens the selected customer', async () => {
+test('keeps the data if they are from this app version, and opens the database of the selected customer', async () => {
   await callEngine('openFile', 'customer', 'other');
   expect(await startDatabases()).toBe('ready');
   expect(await notes()).toBe(1);
 });
 
 test.each([
-  ['another version', "UPDATE appversion SET version = '24.11.0'"],
-  ['no version', 'DELETE FROM appversion'],
-  ['no version table', 'DROP TABLE appversion'],
-])('wipes everything but the list of customers when the device holds %s', async (_, change) => {
-  await customers.save('north-east');
-  setUp.set({ ...defaultPreferences, caseDownloads: 'all', appMode: 'offLine' });
-  localEntries.setItem('owedSignOutnorth', 'https://id.example/');
-  await executeNonQuery('default', change);
-  expect(await startDatabases()).toBe('wiped');
-  expect(await storedVersions()).toEqual([{ version }]);
-  expect(newVersion.isWithoutUser()).toBe(change.startsWith('UPDATE'));
-  localEntries.removeItem('newVersion');
-  expect(localEntries.keys()).toEqual(['owedSignOutnorth', 'setUp']);
-  expect(setUp.get()).toEqual({ ...defaultPreferences, appMode: 'offLine' });
-  expect(await callEngine('fileNames')).toEqual(['Trelvo']);
-  expect(await customers.select()).toContainEqual({ customer: 'north-east' });
-  await createCustomer('north-east');
-  expect(await notes()).toBe(0);
-});
+  ['another app version', "UPDATE appversion SET version = '24.11.0'"],
+  ['no app version', 'DELETE FROM appversion'],
+  ['no table for the app version', 'DROP TABLE appversion'],
+])(
+  'deletes all data except the customers, the app mode and the owed sign-outs if the device stores %s',
+  async (_, change) => {
+    await customers.save('north-east');
+    setUp.set({ ...defaultPreferences, caseDownloads: 'all', appMode: 'offLine' });
+    localEntries.setItem('owedSignOutnorth', 'https://id.example/');
+    await executeNonQuery('default', change);
+    expect(await startDatabases()).toBe('wiped');
+    expect(await storedVersions()).toEqual([{ version }]);
+    expect(newVersion.isWithoutUser()).toBe(change.startsWith('UPDATE'));
+    localEntries.removeItem('newVersion');
+    expect(localEntries.keys()).toEqual(['owedSignOutnorth', 'setUp']);
+    expect(setUp.get()).toEqual({ ...defaultPreferences, appMode: 'offLine' });
+    expect(await callEngine('fileNames')).toEqual(['Trelvo']);
+    expect(await customers.select()).toContainEqual({ customer: 'north-east' });
+    await createCustomer('north-east');
+    expect(await notes()).toBe(0);
+  },
+);
 
 test.each([
   [1, 'ready'],
   [2, 'unreadable'],
-])('after %i failed reads of the version the data are still there', async (times, outcome) => {
+])('keeps the data if the app version cannot be read (failed attempts: %i)', async (times, outcome) => {
   failStatements('appversion', times);
   expect(await startDatabases()).toBe(outcome);
   expect(await storedVersions()).toEqual([{ version }]);
@@ -97,11 +100,15 @@ test.each([
 const unfinishedLists = (columns: string) => `CREATE TABLE unfinishedLists (${columns})`;
 
 test.each([
-  ['another column', 'wiped', ["ALTER TABLE caseNotes ADD COLUMN colour TEXT DEFAULT ''"]],
-  ['another index', 'wiped', ['DROP INDEX usageByCase', 'CREATE INDEX usageByCase ON usage (caseId)']],
-  ['another table of those made when needed', 'wiped', [unfinishedLists('userId INTEGER')]],
+  ['an additional column', 'wiped', ["ALTER TABLE caseNotes ADD COLUMN colour TEXT DEFAULT ''"]],
+  ['a different index', 'wiped', ['DROP INDEX usageByCase', 'CREATE INDEX usageByCase ON usage (caseId)']],
   [
-    'other blanks and comments',
+    'a different version of a table that is created only when needed',
+    'wiped',
+    [unfinishedLists('userId INTEGER')],
+  ],
+  [
+    'different spaces and comments in a table definition',
     'ready',
     [
       unfinishedLists(`userId INTEGER NOT NULL, list TEXT NOT NULL, -- its table
@@ -110,11 +117,11 @@ test.each([
     ],
   ],
   [
-    'nothing in the place of a table and an index',
+    'a missing table and a missing index',
     'ready',
     ['DROP TABLE caseShipmentTracking', 'DROP INDEX usageByCase'],
   ],
-])('with %s under the same version number, the device is %s', async (_, outcome, changes) => {
+])('if a database of the same app version has %s, the start reports "%s"', async (_, outcome, changes) => {
   for (const sql of changes) await executeNonQuery('customer', sql);
   customers.selected('west');
   await createCustomer('west');
@@ -122,7 +129,7 @@ test.each([
   expect(await startDatabases()).toBe('ready');
 });
 
-test('looks into the files of all customers only until it knows that this build has made them', async () => {
+test('checks the tables of all customers only at the first start of a build', async () => {
   customers.selected('west');
   await createCustomer('west');
   const filesOpened = async () => {
@@ -139,7 +146,7 @@ test('looks into the files of all customers only until it knows that this build 
   expect(await startDatabases()).toBe('wiped');
 });
 
-/** Another version of the app had a column more and one less, and lacked a table. */
+/** Changes the tables as if another app version had created them: adds a column, and removes a column and a table. */
 async function makeTablesOld(): Promise<void> {
   await executeNonQuery('customer', 'ALTER TABLE caseHeaders ADD COLUMN colour TEXT');
   await executeNonQuery('customer', 'ALTER TABLE caseHeaders DROP COLUMN imageCount');
@@ -147,7 +154,7 @@ async function makeTablesOld(): Promise<void> {
 }
 
 test.each(['24.11.0', version])(
-  'an update from %s keeps what is unsent, of every customer and user, in the new tables',
+  'an update from version %s keeps the unsent work of all customers and users in the new tables',
   async (old) => {
     await addCase(7, 1000, { patient: 'new' });
     await addCase(8, 5001, { patient: 'changed', noSave: '*' });
@@ -193,7 +200,7 @@ const onlyWork: Record<keyof typeof unsentByItself, string> = {
 };
 
 test.each(Object.entries(onlyWork))(
-  'an update keeps a row of %s, though nothing else is unsent',
+  'an update keeps an unsent row of %s even if no other table has unsent work',
   async (table, row) => {
     await executeNonQuery('customer', `INSERT INTO ${table} ${row}`);
     await executeNonQuery('default', "UPDATE appversion SET version = '24.11.0'");
@@ -203,7 +210,7 @@ test.each(Object.entries(onlyWork))(
   },
 );
 
-test('a customer opened again keeps its rows; tables of another version are made anew', async () => {
+test('keeps all rows when a customer is opened, or only unsent rows if another version made the tables', async () => {
   await createCustomer('north-east');
   expect(await notes()).toBe(1);
   localEntries.setItem('north_eastVersionSchema', '24.11.0');
@@ -213,7 +220,7 @@ test('a customer opened again keeps its rows; tables of another version are made
   expect(await column('SELECT noteId FROM caseNotes')).toEqual([2]);
 });
 
-test('tables that could not be made are made at the next opening', async () => {
+test('creates the tables at the next opening if the first attempt has failed', async () => {
   failStatements('TABLE IF NOT EXISTS usage', 1);
   await createCustomer('south');
   expect(errorAlert).toHaveBeenCalledExactlyOnceWith(1014, 'disk I/O error');
@@ -222,7 +229,7 @@ test('tables that could not be made are made at the next opening', async () => {
   expect(errorAlert).toHaveBeenCalledOnce();
 });
 
-test('an update of the app spares unsent work in every table, and nothing else', async () => {
+test('an update of the app keeps the unsent rows of every table and deletes all others', async () => {
   const insert = (table: string, row: Record<string, string | number>) =>
     executeNonQuery(
       'customer',
@@ -275,7 +282,7 @@ test('an update of the app spares unsent work in every table, and nothing else',
   expect(await column('SELECT id FROM hospitals')).toEqual([]);
 });
 
-test('clearing with the session leaves nothing of any customer', async () => {
+test("deletes the databases of all customers, and the session's customer from the list of customers", async () => {
   currentSession.save({ ...currentSession.select(), customer: 'north-east' });
   await customers.save('north-east');
   await customers.save('west');

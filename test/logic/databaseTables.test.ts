@@ -31,7 +31,7 @@ beforeAll(async () => {
 
 beforeEach(() => executeNonQuery('customer', 'DELETE FROM hospitals'));
 
-test('a downloaded list takes the place of the old one, or leaves it when a record is incomplete', async () => {
+test('replaces the old list with the downloaded list, but keeps the old list if a record is incomplete', async () => {
   await hospitals.saveMultiple(7, [hospital(1), hospital(1, 2), hospital(2)]);
   await hospitals.saveMultiple(8, [hospital(9)]);
   expect(await hospitals.count(7)).toBe(2);
@@ -44,7 +44,7 @@ test('a downloaded list takes the place of the old one, or leaves it when a reco
   expect([await hospitals.count(7), await hospitals.count(8)]).toEqual([0, 1]);
 });
 
-test('finds rows by an id list that is longer than a statement takes values', async () => {
+test('finds rows by a list with more ids than a statement can have values', async () => {
   await hospitals.saveMultiple(7, [hospital(1), hospital(40_000), hospital(40_001), hospital(3, 2)]);
   const ids = Array.from({ length: 40_000 }, (_, index) => index + 1).join(',');
   const found = await hospitals.selectHospitalsByIds(ids, 7, [1]);
@@ -60,11 +60,11 @@ test.each([
   [12, ['12']],
   ['', []],
   [null, []],
-])('reads the id list %j', (ids, expected) => {
+])('reads the ids from %j', (ids, expected) => {
   expect(JSON.parse(idList(ids))).toEqual(expected);
 });
 
-test('a sign-in is recorded without its password, and lets the same user in without a network', async () => {
+test('stores a sign-in without the password, and accepts the same user and password without a network', async () => {
   const empty = Object.fromEntries(
     ['build', 'firstName', 'lastName', 'fullName', 'required', 'roles', 'salesRepIds'].map((key) => [
       key,
@@ -87,7 +87,7 @@ test('a sign-in is recorded without its password, and lets the same user in with
   await createCustomer('north');
 });
 
-test('a user is new to the device until the lists have come, and again after another user', async () => {
+test('treats a user as new until all lists are downloaded, and again after another user has signed in', async () => {
   const isFirstLogin = async (userId: number) => {
     await historyLogin.save(userId, 's');
     return historyLogin.isFirstLogin(userId);
@@ -98,7 +98,7 @@ test('a user is new to the device until the lists have come, and again after ano
   expect(await isFirstLogin(7)).toBe(true);
 });
 
-test('the preferences keep their stored form and what a change leaves out', () => {
+test('stores the preferences as one flag for each choice, and changes only the given preferences', () => {
   expect(setUp.get()).toBeUndefined();
   setUp.set({ ...defaultPreferences, caseDownloads: 'both', appMode: 'offLine', caseRangeEnd: 7 });
   setUp.change({ prefsChanged: true });
@@ -110,7 +110,7 @@ test('the preferences keep their stored form and what a change leaves out', () =
   expect(summarisePreferences(setUp.get() ?? defaultPreferences)).toBe('SR/CR, -0 +7, Off-line');
 });
 
-test('every table of the customer is there, in the given order', async () => {
+test('creates all tables of a customer in the defined order', async () => {
   const sql = "SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'";
   const names = (await executeReader('customer', sql)).map(({ name }) => name);
   expect([names.length, names[0], names.at(-1)]).toEqual([59, 'login', 'caseShipmentStatusCodes']);

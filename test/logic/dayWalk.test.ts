@@ -1,7 +1,10 @@
 /**
- * A representative's day on one phone. At any step the phone ends the app, its user is signed out, a colleague signs in on it,
- * the app is updated, or the network goes, and requests or answers are lost. Whatever he has entered is there in the end, once, unless he has
- * dropped it himself. `WALK_SEED=7 WALKS=300 WALK_STEPS=40 npx vitest run dayWalk` takes other ways.
+ * Simulates a representative's day on one phone as a random sequence of steps. At any step, the phone can end the app,
+ * the user can be signed out, another user can sign in, the app can be updated, or the network can fail. Requests and
+ * replies can be lost. In the end, the server must have each entry of the representative exactly once, except for the
+ * entries that the representative has dropped.
+ *
+ * To simulate other days, run `WALK_SEED=7 WALKS=300 WALK_STEPS=40 npx vitest run dayWalk`.
  */
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
@@ -36,7 +39,7 @@ vi.mock(import('../../src/database/connection.ts'), async (load) => {
   const connection = await load();
   return { ...connection, callEngine: vi.fn(connection.callEngine) as never };
 });
-// Node has no pictures.
+// Replace the functions that process pictures, because Node has no pictures.
 let pictures = 0;
 vi.mock(import('../../src/platform/pictures.ts'), async (load) => ({
   ...(await load()),
@@ -54,7 +57,7 @@ const services = [
   'updatePhoto',
 ] as const;
 
-/** What stands in a case for its user, saved or not. */
+/** The entries in a case. */
 interface Plan {
   readonly po: string;
   readonly notes: readonly string[];
@@ -63,9 +66,10 @@ interface Plan {
 const nothing: Plan = { po: '', notes: [], lots: [] };
 
 interface Planned {
-  /** The server's; nothing while a new case is nowhere else. */
+  /** The case on the server. Undefined if the case was created on the phone. */
   onServer: SurgicalCase | undefined;
   saved: Plan;
+  /** All entries that the user sees in the case, saved or not. */
   seen: Plan;
   photos: number;
 }
@@ -90,13 +94,13 @@ async function walk(seed: number) {
     return { onServer, saved: nothing, seen: nothing, photos: 0 };
   });
   const all = [...known];
-  /** The one that is open. */
+  /** The case that is open on the phone. */
   let at: Planned | undefined;
 
   const lotsOf = async (caseId: number) =>
     (await usage.selectUsagesByCaseId(me, caseId)).map(({ lotCode }) => lotCode ?? '').sort();
 
-  /** As its user reads it. */
+  /** Returns the entries that the user sees in the open case. `record.notes` contains only the unsaved note. */
   async function read(openCase: OpenCase, { saved }: Planned): Promise<Plan> {
     const { id, record } = openCase;
     return {
@@ -124,8 +128,8 @@ async function walk(seed: number) {
     for (const { text } of resumed?.waits ?? []) log.push(`  waits: ${text}`);
   }
 
-  /** The phone may end the app meanwhile. Then its user begins anew. */
-  async function mortally(work: () => Promise<unknown>): Promise<boolean> {
+  /** Runs the work, and sometimes closes the app before the work has ended. Returns true if the app was closed. */
+  async function maybeKilled(work: () => Promise<unknown>): Promise<boolean> {
     if (random() < 0.3) death.left = 1 + Math.floor(random() * 40);
     await work().catch((error) => log.push(`  ${error}`));
     const isDead = death.left <= 0;
@@ -136,11 +140,11 @@ async function walk(seed: number) {
   }
 
   async function signIn(): Promise<void> {
-    while (await mortally(() => takePhone(me)));
+    while (await maybeKilled(() => takePhone(me)));
     const openCase = currentCase.get();
     log.push(`  open: ${openCase?.id} ${openCase?.record.po}`);
     if (!at) return;
-    // What was scanned is an implant that somebody has: it stays, and is sent. So does what was removed stay away.
+    // The app sends added and removed units even if the user did not save the case, so they count as saved.
     at.saved = { ...at.saved, lots: at.seen.lots };
     const isUnsaved = JSON.stringify(at.seen) !== JSON.stringify(at.saved);
     if (isUnsaved && !openCase)
@@ -158,7 +162,7 @@ async function walk(seed: number) {
       setUp.set({ ...defaultPreferences, appMode });
     },
     async update() {
-      // Off line it takes cases away that only the server has.
+      // Do not update off line. An update deletes all sent cases, and they could not be downloaded again.
       if (setUp.get()?.appMode !== 'onLine') return;
       localEntries.setItem('northVersionSchema', '24.11.0');
       await createCustomer('north');
@@ -170,11 +174,11 @@ async function walk(seed: number) {
   };
 
   async function save(openCase: OpenCase, plan: Planned): Promise<void> {
-    const isDead = await mortally(async () => {
+    const isDead = await maybeKilled(async () => {
       const { result, notice } = await saveCase(openCase);
       log.push(`  ${result} ${notice?.text ?? ''}`);
     });
-    // What is not saved waits as it was.
+    // If the app was closed before the case was stored, the entries are still in `caseEntries`, as unsaved entries.
     const isStored = !isDead || !(await caseEntries.select(me, openCase.id));
     if (isStored) plan.saved = plan.seen;
     if (!isDead) at = undefined;
@@ -210,7 +214,7 @@ async function walk(seed: number) {
       if (openCase.id < 2000) return;
       const photo = await preparePhoto(openCase, new Blob());
       plan.photos++;
-      const isDead = await mortally(async () => photo && updatePhoto(photo));
+      const isDead = await maybeKilled(async () => photo && updatePhoto(photo));
       if (isDead) await signIn();
     },
     save,
@@ -259,7 +263,7 @@ async function walk(seed: number) {
     else await open();
     for (const service of services) await company.dev('reply', { service, times: 0 });
     if (random() < 0.3) {
-      // No phone ends an app in the moment of a touch.
+      // Wait until the last entry is stored, because a phone does not close an app at the moment of a touch.
       await executeReader('customer', 'SELECT 1');
       const interruption = pick(Object.keys(interruptions) as (keyof typeof interruptions)[]);
       log.push(interruption);
@@ -277,7 +281,7 @@ async function walk(seed: number) {
   return { all, log };
 }
 
-test('what a representative enters in a day is there in the end, however often he is interrupted', async () => {
+test('the server has everything that a representative has entered in a day with many interruptions', async () => {
   countSteps(callEngine);
   for (let seed = firstSeed; seed < firstSeed + walks; seed++) {
     await company.dev('reset');

@@ -1,4 +1,7 @@
-/** What the app saves must show in its next download, and the switches must do what tests rely on. */
+/**
+ * Tests the sample company itself. Data that the app has saved must be in the next download. The `/dev/` switches must
+ * work, because other tests use them.
+ */
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type Client, openClient } from './devserverClient.ts';
 
@@ -37,7 +40,7 @@ const newCase = {
   sex: 'F',
 };
 
-test('a saved case, its usage and its photo come back with the next download', async () => {
+test('returns a saved case with its usage and its photo in the next download', async () => {
   const saved = await client.call('updateCaseHeaderNewV2', newCase);
   expect(saved).toMatchObject({ errorCode: '', isConfirmed: 'true', accountSignatureUrl: '' });
   expect(saved.id).toBeGreaterThan(2000);
@@ -53,9 +56,9 @@ test('a saved case, its usage and its photo come back with the next download', a
     });
   const first = await sendUsage('1', saved.usageTimestamp);
   await sendUsage('2', first.usageTimestamp);
-  // The same user's other phone has not seen these.
+  // The server refuses this batch, because it comes from another phone, which has not downloaded the latest usage.
   expect(await sendUsage('2', first.usageTimestamp, 'S1007-2')).toMatchObject({ errorCode: '1' });
-  // The answer to the second batch was lost.
+  // The first phone sends the second batch again, as it does if the reply was lost.
   expect(await sendUsage('2', first.usageTimestamp)).toMatchObject({ errorCode: '0' });
   expect(await sendUsage('1', first.usageTimestamp)).toMatchObject({ errorCode: '1' });
   await client.call('cleanUpCaseOrders', { caseId });
@@ -88,7 +91,7 @@ test('a saved case, its usage and its photo come back with the next download', a
   expect(Buffer.from(await signature.arrayBuffer()).toString('base64')).toBe('iVBORw0KGgo+/w==');
 });
 
-test('a physician from the public registry becomes one of the company', async () => {
+test("adds a physician from the public registry to the company's list when a case with them is saved", async () => {
   const found = JSON.parse(
     await client.call('getNPIData', { path: 'https://registry.example/?last_name=Lee&state=OH' }),
   );
@@ -104,7 +107,7 @@ test('a physician from the public registry becomes one of the company', async ()
   expect(rep.physicianIds).toContain(saved.physicianID);
 });
 
-test('saved prices lock the case', async () => {
+test('locks a case when its prices are saved', async () => {
   const { cases } = client.company.sample;
   const used = [...cases.values()].find(({ usageStatus }) => usageStatus === 1);
   const caseId = String(used?.id);
@@ -116,7 +119,7 @@ test('saved prices lock the case', async () => {
   expect(refused).toMatchObject({ errorCode: 'cap edit', usageStatus: 3 });
 });
 
-test('ordered answers are given one after the other, then the real ones again', async () => {
+test('sends the answers that a test has ordered, one after the other, and then real answers again', async () => {
   const order = { service: 'getCaseCancelTypes' };
   await client.dev('reply', { ...order, times: 2, body: { faultstring: 'Closed' } });
   await client.dev('reply', { ...order, status: 500, text: 'no JSON' });
@@ -129,7 +132,7 @@ test('ordered answers are given one after the other, then the real ones again', 
   expect(await client.requests()).toHaveLength(5);
 });
 
-test('a lost answer can leave the case stored', async () => {
+test('stores a case if only the answer is lost, but not if the request is lost', async () => {
   const ids = async () => (await client.call('getCaseTimestamps', { salesRepID: '1007', ...day })).length;
   const before = await ids();
   await client.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'before' });
@@ -140,7 +143,7 @@ test('a lost answer can leave the case stored', async () => {
   expect(await ids()).toBe(before + 1);
 });
 
-test('the sample data can be changed and brought back', async () => {
+test('changes the sample data through the switches, and restores the original data', async () => {
   const timestamps = () => client.call('getCaseTimestamps', { salesRepID: '1007', ...day });
   const [first, second] = await timestamps();
   await client.dev('touchCase', { caseId: first.id });

@@ -1,16 +1,16 @@
-/** Talks to the sample company as the app does: every single value is sent as a text. */
+/** Sends requests to the sample company in the same form as the app, which sends each single value as a text. */
 import { vi } from 'vitest';
 import { type RunningCompany, type ServeOptions, serve } from '../../devserver/serve.ts';
 
 type Values = Record<string, string | readonly (string | number)[]>;
 
-/** A record of a reply, whose fields a test looks at one by one. */
-// biome-ignore lint/suspicious/noExplicitAny: the tests check what the types of the app would take on trust
+/** A reply of the server, or a part of a reply. */
+// biome-ignore lint/suspicious/noExplicitAny: the tests check the fields of a reply, so they must not rely on a type
 export type Reply = any;
 
 export interface Client extends RunningCompany {
   call(service: string, values?: Values): Promise<Reply>;
-  /** A request to one of the `/dev/` switches. */
+  /** Sends an order to one of the `/dev/` switches, for example to `/dev/reply`. */
   dev(name: string, order?: unknown): Promise<void>;
   requests(): Promise<{ service: string; parameters: Record<string, string> }[]>;
 }
@@ -47,7 +47,10 @@ export async function openClient(options: Partial<ServeOptions> = {}): Promise<C
   return client;
 }
 
-/** For the code of the app itself: its requests reach the company too. The tests' build names no server. */
+/**
+ * Starts a sample company to which the app's own code sends its requests. The URL of such a request is empty, because
+ * the tests are built without the address of a server.
+ */
 export async function openCompany(): Promise<Client> {
   const company = await openClient();
   const { fetch } = globalThis;

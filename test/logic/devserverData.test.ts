@@ -1,4 +1,7 @@
-/** The sample's lists must fit together as the app expects it: otherwise it downloads them again, or hides records. */
+/**
+ * Checks that the lists of the sample company are consistent. Otherwise, the app would download the lists again and
+ * again, or hide records.
+ */
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { SampleSize } from '../../devserver/data/sample.ts';
 import { CASE_STATUS_CODE } from '../../src/core/enums.ts';
@@ -19,12 +22,12 @@ function idsOf(records: readonly Reply[]): Set<number> {
   return new Set(records.map(({ id }) => id));
 }
 
-/** Records that the app would keep, which stores one per key. */
+/** Returns how many of the records the app stores. The app stores only one record for each key. */
 function stored(records: readonly Reply[], ...key: string[]): number {
   return new Set(records.map((record) => JSON.stringify(key.map((field) => record[field])))).size;
 }
 
-/** What `members` has and `all` lacks. */
+/** Returns the members that are missing in `all`. */
 function strangers(members: Iterable<unknown>, all: ReadonlySet<unknown>): unknown[] {
   return [...new Set(members)].filter((member) => !all.has(member));
 }
@@ -76,7 +79,7 @@ describe.each<SampleSize>(['small', 'large'])('the %s company', (size) => {
 
   const list = (name: string) => lists[name] ?? [];
 
-  test('counts what the app will have stored', async () => {
+  test('counts as many records as the app stores', async () => {
     const counts = await client.call('getDownloadCountsV4', { salesRepId: '0', ...window });
     expect(counts).toEqual({
       prodSysCats: stored(list('categories'), 'id'),
@@ -110,7 +113,7 @@ describe.each<SampleSize>(['small', 'large'])('the %s company', (size) => {
     });
   });
 
-  test('names in people and places only what its lists hold', () => {
+  test('has representatives, hospitals, warehouses and items that refer only to existing records', () => {
     const branchIds = new Set(list('branches').map(({ branchId }) => branchId));
     const addressIds = idsOf(list('addresses'));
     for (const rep of list('salesReps')) {
@@ -146,7 +149,7 @@ describe.each<SampleSize>(['small', 'large'])('the %s company', (size) => {
     ).toEqual([]);
   });
 
-  test('has cases whose people, kits, usage and shipments exist', () => {
+  test('has cases that refer only to existing people, kits, units and carriers', () => {
     const entities = cases.map(({ caseServiceEntityWS }) => caseServiceEntityWS);
     const repsOfBranches = new Set(list('salesReps').map((rep) => `${rep.salesRepID} ${rep.branchId}`));
     const kits = entities.flatMap(({ assignedKits }) => unpack(assignedKits));
@@ -200,7 +203,7 @@ describe.each<SampleSize>(['small', 'large'])('the %s company', (size) => {
         ),
       ).toEqual([]);
       expect(entity).toMatchObject({ isConfirmed: 1, errorCode: 0 });
-      // The app would turn such a case into a new one.
+      // The app would store a reconciled case with product systems as a new case.
       expect(entity.caseStatusID === 7 && entity.assignedProdSystems !== '').toBe(false);
       const isUntouched = [CASE_STATUS_CODE.NEW, CASE_STATUS_CODE.CANCELLED].includes(entity.caseStatusID);
       if (isUntouched) expect([caseUsageFull.length, entity.salesRepSignatureUrl]).toEqual([0, '']);

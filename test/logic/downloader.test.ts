@@ -1,4 +1,4 @@
-/** Runs of the download list against the sample company, from a device that is new to the user. */
+/** Downloads lists from the sample company to a device on which the user has never signed in. */
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { readLoginReply } from '../../src/bl/session/loginRecord.ts';
 import { openSession } from '../../src/bl/session/session.ts';
@@ -32,7 +32,7 @@ function chooseMode(mode: 'parallel' | 'oneByOne'): void {
   localEntries.setItem('parallelLoadingEnabled', '1');
 }
 
-/** A page that has just been opened. */
+/** Marks the lists that differ from the server, as the download page does when the user opens it. */
 async function open(): Promise<void> {
   downloadList.change(downloadList.marked, { isMarked: false });
   await compare();
@@ -57,24 +57,27 @@ beforeEach(async () => {
   localEntries.removeItem('lastSync');
 });
 
-test.each(['parallel', 'oneByOne'] as const)('downloads all that a new device lacks, %s', async (mode) => {
-  await emptyTables();
-  chooseMode(mode);
-  await open();
-  expect(downloadList.marked).toHaveLength(20);
-  const [first, second] = [run(), run()];
-  expect(await second).toBe('notStarted');
-  expect(await downloadStatus.isDownloadUnfinished(me)).toBe(true);
-  expect(await first).toBe('complete');
-  expect(onFailure).not.toHaveBeenCalled();
-  expect(downloadList.get('downloadItemKits').local).toMatch(/^[1-9]\d* \([1-9]\d*\)$/);
-  expect(await downloadStatus.isDownloadUnfinished(me)).toBe(false);
-  expect(Number(localEntries.getItem('lastSync'))).toBeGreaterThan(0);
-  await open();
-  expect(downloadList.marked).toEqual([]);
-});
+test.each(['parallel', 'oneByOne'] as const)(
+  'downloads all lists to a new device in the mode "%s"',
+  async (mode) => {
+    await emptyTables();
+    chooseMode(mode);
+    await open();
+    expect(downloadList.marked).toHaveLength(20);
+    const [first, second] = [run(), run()];
+    expect(await second).toBe('notStarted');
+    expect(await downloadStatus.isDownloadUnfinished(me)).toBe(true);
+    expect(await first).toBe('complete');
+    expect(onFailure).not.toHaveBeenCalled();
+    expect(downloadList.get('downloadItemKits').local).toMatch(/^[1-9]\d* \([1-9]\d*\)$/);
+    expect(await downloadStatus.isDownloadUnfinished(me)).toBe(false);
+    expect(Number(localEntries.getItem('lastSync'))).toBeGreaterThan(0);
+    await open();
+    expect(downloadList.marked).toEqual([]);
+  },
+);
 
-test('one by one, a failure ends the run; the lists that did not come are kept, and marked anew', async () => {
+test('ends a download "one by one" after a failure, and marks the missing lists again', async () => {
   chooseMode('oneByOne');
   const stored = await hospitals.select(me);
   await company.dev('reply', { service: 'getHospitalsV4', drop: true });
@@ -89,13 +92,13 @@ test('one by one, a failure ends the run; the lists that did not come are kept, 
 
   await open();
   expect(downloadList.marked).toEqual(ids.slice(1));
-  // All counts agree, and yet something is out of date.
+  // All counts agree with the server, but the procedures are still missing after the failure.
   expect(await run(['downloadItemHospitals'])).toBe('incomplete');
   expect(localEntries.getItem('lastSync')).toBeNull();
   expect(await run(['downloadItemProcedures'])).toBe('complete');
 });
 
-test('a list that never comes keeps the others away only once', async () => {
+test('downloads a list that has failed last, so that the other lists are not stopped again', async () => {
   chooseMode('oneByOne');
   await company.dev('reply', { service: 'getHospitalsV4', status: 500, times: 2 });
   const ids = ['downloadItemHospitals', 'downloadItemProcedures'];
@@ -104,7 +107,7 @@ test('a list that never comes keeps the others away only once', async () => {
   expect(states(...ids)).toEqual(['failed', 'done']);
 });
 
-test('side by side, the others go on, and the user hears of one failure', async () => {
+test('continues a parallel download after a failure, and reports only one failure', async () => {
   chooseMode('parallel');
   for (const service of ['getUserCatalogGtinsV4', 'getHospitalsV4']) {
     await company.dev('reply', { service, drop: true });
@@ -122,7 +125,7 @@ test('side by side, the others go on, and the user hears of one failure', async 
   expect(onFailure).toHaveBeenCalledOnce();
 });
 
-test('side by side, a label file is requested only when the browser can send it at once', async () => {
+test('requests a label file in a parallel download only when the browser can send the request at once', async () => {
   chooseMode('parallel');
   await open();
   const { fetch } = globalThis;
@@ -141,11 +144,11 @@ test('side by side, a label file is requested only when the browser can send it 
   });
   expect(await run(downloadItems.map(({ id }) => id))).toBe('complete');
   expect(openBefore.length).toBeGreaterThan(0);
-  // A browser sends six requests at a time.
+  // A browser sends at most six requests at the same time.
   expect(Math.max(...openBefore)).toBeLessThan(6);
 });
 
-test('a list that fails does not count as a sign of life from the server', async () => {
+test('reports a server as silent after 30 seconds, even if a list fails at this moment', async () => {
   const { fetch } = globalThis;
   onTestFinished(() => {
     vi.stubGlobal('fetch', fetch);
@@ -166,7 +169,7 @@ test('a list that fails does not count as a sign of life from the server', async
   expect(downloader.isSilent()).toBe(true);
 });
 
-test('a long list goes on where it was cut off, and begins anew when the numbers then differ', async () => {
+test('continues the interrupted download of a long list, and repeats all of it if the counts differ', async () => {
   await open();
   const batch = { hasMore: true, gtinWSes: [{ gtin: 'a', inventoryItemId: 1 }] };
   await company.dev('reply', { service: 'getUserCatalogGtinsV4', body: batch });
@@ -178,7 +181,7 @@ test('a long list goes on where it was cut off, and begins anew when the numbers
   expect(requests.map(({ parameters }) => parameters.batchNumber)).toEqual(['1', '2', '2', '1']);
 });
 
-test('a list that the server counts differently stays marked until both agree', async () => {
+test('keeps a list marked until the count on the device agrees with the count on the server', async () => {
   await company.dev('raiseCount', { field: 'coverageReps' });
   await open();
   expect(downloadList.marked).toEqual(['downloadItemCoverageReps']);
@@ -192,19 +195,19 @@ test('a list that the server counts differently stays marked until both agree', 
   expect(downloadList.isComparing).toBe(false);
 });
 
-test('a fresh download of the cases spares one that was made on the device', async () => {
+test('completes the download of the cases even if the device has a new, unsent case', async () => {
   await addCase(me, 1000, { noSave: '*' });
   await open();
   expect(downloadList.marked).toEqual([]);
   expect(await run(['downloadItemCases'])).toBe('complete');
 });
 
-test('unsent cases, which the server counts or not, leave the download complete', async () => {
+test('treats cases and kits as complete, whether or not the server counts the unsent cases', async () => {
   const [downloaded = 0] = (await caseHeaders.select(me)).map(({ id }) => id);
   await caseHeaders.updateNoSave(me, downloaded, downloaded, '*');
   const kit = { id: 1, name: 'Kit', locationId: 1, statusId: 1, caseKitInstanceStatusId: 1 };
   const item = { id: 1, kitId: 1, catNum: 'A', desc: '', lotCode: '', listPrice: 1, currencyCode: 'USD' };
-  // The second is a case of the server from other days than those asked for.
+  // Case 1000 is new. Case 9001 is on the server, but outside of the days that are downloaded.
   for (const id of [1000, 9001]) {
     await addCase(me, id, { noSave: '*' });
     await assignedKits.saveMultiple(me, id, [kit]);
@@ -218,7 +221,7 @@ test('unsent cases, which the server counts or not, leave the download complete'
   expect(downloadList.marked).toEqual(['downloadItemCases']);
 });
 
-test('off line there is nothing to compare with, but what did not come is known', async () => {
+test('marks the missing lists also off line, when there are no counts from the server', async () => {
   setUp.change({ appMode: 'offLine' });
   localEntries.setItem('unfinishedDownloads', JSON.stringify({ [`north/${me}`]: ['downloadItemCatalog'] }));
   expect(await compare()).toBe(false);
@@ -226,7 +229,7 @@ test('off line there is nothing to compare with, but what did not come is known'
   setUp.change({ appMode: 'onLine' });
 });
 
-test('the cases can be brought in line with a server that has none for these days', async () => {
+test('deletes the cases from the device if the server has no case of the user any more', async () => {
   for (const { id, noSave } of await caseHeaders.select(me)) {
     if (noSave === '*') await caseHeaders.updateNoSave(me, id, id, '');
   }

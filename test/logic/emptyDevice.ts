@@ -1,4 +1,4 @@
-/** For tests whose user works on line, on a device that holds nothing yet. */
+/** Prepares tests in which the user works on line, on a device without any data. */
 import { afterAll, beforeAll, beforeEach } from 'vitest';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
@@ -9,7 +9,7 @@ export let company: Client;
 
 export const me = 1007;
 
-/** Every test of the file begins with the same company. */
+/** Before each test of the file, restores the data of the sample company and empties the device. */
 export function startEmpty(): void {
   beforeAll(async () => {
     company = await openCompany();

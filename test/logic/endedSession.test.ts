@@ -15,16 +15,16 @@ const asked = vi.fn();
 onScreen.question.listen(asked);
 beforeEach(() => asked.mockClear());
 
-/** Whatever the app asks for in this session from now on. */
+/** Makes these services answer with `body` from now on, as if the session had ended on the server. */
 async function endSession(body: unknown): Promise<void> {
   const services = ['getCaseStatusCodes', 'getCaseService', 'getCaseTimestamps', 'updateCaseHeaderNewV2'];
   for (const service of services) await company.dev('reply', { service, body, times: 50 });
 }
 
-const answers = { 'a fault': { faultstring: 'Session' }, nothing: null, 'an empty list': [] };
+const answers = { 'an error': { faultstring: 'Session' }, null: null, 'an empty list': [] };
 
 test.each(Object.entries(answers))(
-  'a server that answers with %s in an ended session is believed nothing, and the unsent work waits',
+  'keeps all cases and the unsent work if the session has ended and the server answers with %s',
   async (_, body) => {
     const openCase = await download(findCase(({ usageStatus }) => usageStatus === 0));
     changeCase(openCase, { po: 'PO 9' });
@@ -48,7 +48,7 @@ test.each(Object.entries(answers))(
   },
 );
 
-test('a case whose checks meet an ended session is stored, and its user signs in again', async () => {
+test('stores the case and asks the user to sign in again if the session ends during a save', async () => {
   const openCase = await download(findCase(({ usageStatus }) => usageStatus === 0));
   await insertUsage(openCase, { ...unit, catalog: 'VPK-F01' });
   changeCase(openCase, { po: 'PO 9' });
@@ -62,7 +62,7 @@ test('a case whose checks meet an ended session is stored, and its user signs in
   ).toEqual(['PO 9']);
 });
 
-test('a server that refuses one request is no reason to sign in again', async () => {
+test('does not ask the user to sign in again if the server refuses a single request', async () => {
   const openCase = await download(findCase(({ usageStatus }) => usageStatus === 0));
   changeCase(openCase, { po: 'PO 9' });
   await company.dev('reply', { service: 'updateCaseHeaderNewV2', body: { faultstring: 'Busy' } });

@@ -4,7 +4,7 @@ import { html, render } from 'lit-html';
 import { expect, test } from 'vitest';
 import { markField, textField } from '../../src/ui/fields.ts';
 
-test('no page writes into a field, or reads one, but through the module for fields', () => {
+test('only ui/fields.ts binds the values and events of fields', () => {
   const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter((name) =>
     name.endsWith('.ts'),
   );
@@ -12,7 +12,7 @@ test('no page writes into a field, or reads one, but through the module for fiel
   expect(files.filter((name) => binding.test(readFileSync(`src/${name}`, 'utf8')))).toEqual(['ui/fields.ts']);
 });
 
-test('while somebody types, nothing replaces his text; then the field shows what the record has taken', async () => {
+test('keeps the text while the user types, and shows the value of the record afterwards', async () => {
   const taken: string[] = [];
   const draw = (value: string) =>
     render(html`<input ${textField({ value, onEnter: (text) => taken.push(text) })} />`, document.body);
@@ -43,9 +43,9 @@ test.each([
     [1, 2],
     [0, 1, 2],
   ],
-])('radio buttons that are used again under another name keep one mark in each group: %j, %j', (...lists) => {
+])('selects one radio button in each group when the groups %j are replaced by the groups %j', (...lists) => {
   for (const list of lists) {
-    // Of each group another one is marked.
+    // The number of the group decides which of its three buttons is selected.
     const group = (name: number) =>
       [0, 1, 2].map((place) =>
         markField({ group: `group${name}`, isOn: place === name % 3, onTap: () => {} }),

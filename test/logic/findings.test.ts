@@ -5,7 +5,7 @@ const width = 400;
 const height = 300;
 const bars = [0, 2, 3, 7, 8, 12, 13, 14, 19, 22, 23, 27, 30, 31, 35, 38];
 
-/** Equal codes at these places, 160 pixels wide and 40 high. */
+/** Draws a picture with equal barcodes at these places. Each barcode is 160 pixels wide and 40 pixels high. */
 function draw(places: readonly (readonly [left: number, top: number])[]) {
   const values = new Uint8Array(width * height).fill(230);
   for (const [left, top] of places) {
@@ -22,9 +22,9 @@ const line = (left: number, y: number, length = 156) => ({
   to: { x: left + length, y },
 });
 
-test('equal codes that a reader takes for one are found each at its own place', () => {
+test('returns equal barcodes separately, even if a reader reports them as one barcode', () => {
   const findings = new Findings();
-  // From the first to the last of three, and from one column to the next.
+  // Reader "a" finds the first and the third barcode, and a false line in the gap between the columns.
   findings.addReading('a', { text: 'L1', lines: [line(10, 20), line(10, 170), line(166, 25, 44)] });
   findings.addReading('b', { text: 'L1', lines: [line(10, 21), line(10, 95), line(10, 105), line(210, 30)] });
   const codes = findings.codes(
@@ -43,7 +43,7 @@ test('equal codes that a reader takes for one are found each at its own place', 
   ]);
 });
 
-test('a code is GS1 when one of the readers says so', () => {
+test('returns a barcode as GS1 if one of the readers reports the barcode as GS1', () => {
   const findings = new Findings();
   findings.addReading('a', { text: '10L1', lines: [line(10, 20)], isGS1: true });
   findings.addReading('b', { text: '10L1', lines: [line(10, 20)] });
@@ -51,10 +51,15 @@ test('a code is GS1 when one of the readers says so', () => {
 });
 
 test.each([
-  ['one reader at one size', 'L1', ['a', 'a'], 0],
-  ['two readers', 'L1', ['a', 'b'], 1],
-  ['two readers, but no GTIN', '010001234560001310L1', ['a', 'b'], 0],
-])('a line code counts when it is certain: %s', (_, text, sources, count) => {
+  ['ignores a barcode that only one reader has read, at only one size', 'L1', ['a', 'a'], 0],
+  ['returns a barcode that two readers have read', 'L1', ['a', 'b'], 1],
+  [
+    'ignores a barcode with a wrong check digit in the GTIN, even if two readers have read it',
+    '010001234560001310L1',
+    ['a', 'b'],
+    0,
+  ],
+])('%s', (_, text, sources, count) => {
   const findings = new Findings();
   for (const source of sources) findings.addReading(source, { text, lines: [line(10, 20)] });
   expect(findings.codes(draw([[10, 10]]))).toHaveLength(count);

@@ -11,10 +11,7 @@ import { usage } from '../../database/usage/usage.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { requestData } from '../download.ts';
 
-/**
- * Packs the lines for the check. Lines that the server has linked to a kit have the external quantity 0, and are left
- * out.
- */
+/** Packs lines for the check, except for those that the server has linked to a kit. Their external quantity is 0. */
 function packLinesToCheck(lines: readonly UsageLine[]): string[] {
   return lines.flatMap((line, index) => {
     const notes = plain(replaceBrokenJSON(line.notes ?? '').replaceAll('\n', '<br>'));

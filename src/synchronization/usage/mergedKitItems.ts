@@ -37,7 +37,7 @@ export function mergedKitItem(
   line: DownloadedUsage,
   { holders, takeFree }: KitItemsInUse,
 ): Partial<UsageRow> {
-  // The office has corrected the item, so only the kit item of the line is correct.
+  // The office has corrected the item, so the kit item of the line is correct.
   if (!isOwn(unit) && itemOf(unit) !== itemOf(line)) return {};
   const { rfid, catalog, lotCode, kitItemId, usageTypeId } = unit;
   const holder = Number(kitItemId) ? holders.get(Number(kitItemId)) : undefined;

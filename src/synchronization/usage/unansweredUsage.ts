@@ -55,7 +55,7 @@ export function findUnanswered(
 
   const found = new Set<UsageRow>();
   const doubtful: UsageRow[] = [];
-  // A colleague has changed the usage, but all new lines are equal to units of this device. So they may be the
+  // A colleague has changed the usage, but all new lines are equal to units of this device. So the lines may be the
   // colleague's.
   const mayBeColleagues = isOvertaken && firstOther < 0;
   const isColleagueAtWork = isOvertaken !== false || firstOther >= 0;
@@ -66,8 +66,8 @@ export function findUnanswered(
     const isProof = new Set(arrived.map(itemOf)).size !== 1;
     // Removed units are not missing: the user may have removed them before the upload that has arrived.
     const missing = group.filter((unit) => !isThere(unit) && !removed.includes(unit));
-    // Each upload also contains the units of earlier uploads. So if those are missing, it has not arrived either. A few
-    // missing units prove nothing: a colleague may have deleted them since.
+    // Each upload also contains the units of earlier uploads, so it cannot have arrived without them. But a colleague
+    // may have deleted a few units since.
     hasArrived &&= missing.length === 0 || (isProof && arrived.length > missing.length);
     hasArrived &&= isProof || !mayBeColleagues;
     if (hasArrived) for (const unit of arrived) found.add(unit);
@@ -77,7 +77,7 @@ export function findUnanswered(
     // unit, a colleague may have recorded it again.
     const isInDoubt = (unit: UsageRow) => similar.has(unit) && (!unit.rfid || removed.includes(unit));
     if (!isCertain) doubtful.push(...group.filter(isInDoubt));
-    // Somebody may have corrected the lots of missing units, but not of all units of an upload.
+    // A missing unit can be a line whose lot somebody has corrected. But nobody corrects the lots of a whole upload.
     if (arrived.length > 0 || group.length === 1) doubtful.push(...missing.filter(mayBeCorrected));
   }
   return { found: new Map([...similar].filter(([unit]) => found.has(unit))), doubtful };

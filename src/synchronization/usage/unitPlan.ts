@@ -18,7 +18,7 @@ export interface ServerLines {
   readonly all: readonly DownloadedUsage[];
   /** Lines that this device has sent or downloaded before. */
   readonly known: readonly DownloadedUsage[];
-  /** Lines that other users have added since. */
+  /** Lines that other users have added since the last download. */
   readonly foreign: readonly DownloadedUsage[];
 }
 
@@ -33,7 +33,6 @@ export interface UnitPlan
   readonly moved?: readonly MovedLine[];
 }
 
-/** Merges a unit with its line on the server. */
 function mergeUnit(unit: UsageRow, line: DownloadedUsage, kitItems: KitItemsInUse): UnitPlan {
   const { own, contested, isCapped } = judgeChoices(line, unit);
   const valuesOf = (choices: readonly Choice[]): ContestedValue[] =>
@@ -68,9 +67,9 @@ function planNewUnit(unit: UsageRow, { known, foreign }: ServerLines, kitItems: 
     return { ...merged, usedTwice: double.isCertain ? [] : [unit] };
   }
   if (double.link) return { added: [unit], links: [double.link] };
-  // A line that this device knows is never the same unit, but can have the same kit item.
+  // A known line is another unit of this device, but both can have the same kit item.
   const holder = findDouble(unit, known, kitItems);
-  // An untagged unit has no kit item if no equal one is free.
+  // Clear the kit item of an untagged unit if no equal kit item is free.
   const link = holder.line && !unit.rfid ? { id: unit.id, kitItemId: '' as const } : holder.link;
   return {
     added: [unit],

@@ -61,7 +61,7 @@ export interface UsagePlan {
   readonly links: readonly KitLink[];
 }
 
-/** True if number and lot are the same. Two RFID tags always belong to two physical items. */
+/** True if number and lot are the same, and not both have an RFID tag. Two tags belong to two physical items. */
 const isAlike = (line: DownloadedUsage, unit: UsageRow): boolean =>
   itemOf(line) === itemOf(unit) && !(line.rfid && unit.rfid);
 

@@ -80,9 +80,7 @@ function newTimestamp({ usageTimestamp, errorMessage }: UsageReply): string {
 }
 
 export interface SentLines {
-  /** The replies to the accepted batches. */
   readonly accepted: readonly UsageReply[];
-  /** The time stamp of the usage on the server. */
   readonly timestamp: string;
   /** The reply to the last batch, if the server has refused it. */
   readonly refused?: UsageReply;

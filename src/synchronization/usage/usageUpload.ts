@@ -34,7 +34,7 @@ import {
  */
 const sendingSessions = new Map<string, string>();
 
-/** Cases, by the same keys, with an upload that the server has not answered, but may still be processing. */
+/** The keys of cases with an upload that the server has not answered, but may still be processing. */
 const late = new Set<string>();
 
 const keyOf = ({ customer, userId }: Session, caseId: number) => `${customer}/${userId}/${caseId}`;
@@ -83,7 +83,7 @@ async function sendStored(session: SendingSession, caseId: number, stored: Store
   const { units, removed, timestamp } = stored;
   const key = keyOf(session, caseId);
   const lines = packUsage(units);
-  // The server recognises only the last batch again, so the session proves nothing if there are several batches.
+  // If several batches are repeated, the server recognises only the last one. So do not store their session.
   if (lines.length > usageBatchSize) sendingSessions.delete(key);
   else if (![...units, ...removed].some(isUnanswered)) sendingSessions.set(key, sessionId);
   await executeTransaction('customer', markAsSent(userId, caseId, units));
@@ -147,7 +147,7 @@ async function sendAll(session: SendingSession, caseId: number): Promise<Numbere
   // stamp, so that the server refuses the earlier one.
   if (late.delete(keyOf(session, caseId))) return (await sendAll(session, caseId)) ?? warning;
   if (!stored.units.some(isGivenAway)) return warning;
-  // Send prices of 0 again, now that the server has the units.
+  // The server has ignored new prices of 0. Send them again, now that the server has the units.
   await takeOverUsage(session, caseId, false);
   return (await sendRest(session, caseId)) ?? warning;
 }

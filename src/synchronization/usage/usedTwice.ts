@@ -1,7 +1,6 @@
 /**
- * Finds units that two users have recorded. Such units have the same RFID tag or the same kit item. But the same kit
- * item can also be a coincidence: if a kit contains several equal items, each device chooses one by itself. See
- * `kitLinks.ts`.
+ * Finds units that two users have recorded. They have the same RFID tag or the same kit item. But the same kit item can
+ * be a coincidence: if a kit contains equal items, each device chooses one by itself. See `kitLinks.ts`.
  */
 import { isSameRFID } from '../../core/text.ts';
 import type { DownloadedUsage, KitLink } from '../../database/usage/usage.ts';
@@ -14,7 +13,7 @@ export type MovedLine = readonly [line: DownloadedUsage, kitItemId: number];
 interface Double {
   /** The line that is the same physical item. Undefined if there is none. */
   readonly line?: DownloadedUsage;
-  /** True if both have the same RFID tag. Without a tag, they can be two equal items. */
+  /** True if the line and the unit have the same RFID tag. Without a tag, they can be two equal items. */
   readonly isCertain?: boolean;
   /** A new kit item for the unit, if only the kit item was the same, and an equal one is free. */
   readonly link?: KitLink;

@@ -1,4 +1,4 @@
-/** What a download still brings whose user has left a silent server, and gone on. */
+/** Tests replies to a download that the user has already given up, because the server was silent for too long. */
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { manualSync } from '../../src/bl/sync/caseSync.ts';
@@ -11,7 +11,10 @@ startEmpty();
 
 const download = (...ids: string[]) => downloader.download(ids, () => undefined);
 
-/** The server has answered, and the answer does not come before the end of what is done meanwhile. */
+/**
+ * Starts `run`, gives up this download, and runs `meanwhile`. The service's first reply to `run` reaches the app only
+ * when `meanwhile` has ended.
+ */
 async function overtake(service: string, run: () => Promise<unknown>, meanwhile: () => Promise<unknown>) {
   const { fetch } = globalThis;
   let isOver = () => {};
@@ -36,7 +39,7 @@ async function overtake(service: string, run: () => Promise<unknown>, meanwhile:
   vi.stubGlobal('fetch', fetch);
 }
 
-/** The office gives its user another case, and he asks for it. */
+/** Simulates that the office assigns another case to the user, who then taps Case Sync. */
 async function syncNewCase(one: SurgicalCase): Promise<void> {
   one.isHidden = false;
   await company.dev('touchCase', { caseId: one.id });
@@ -47,7 +50,7 @@ test.each([
   ['getCaseHeadersSchedule', () => download('downloadItemCases')],
   ['getKitItemsV4', () => download('downloadItemKits')],
   ['getKitItemsV4', manualSync],
-])('a case that has come since %s was asked stays, with its kits', async (service, run) => {
+])('keeps a case and its kits if they were downloaded before the late reply of %s', async (service, run) => {
   const added = company.company.sample.cases.get(2101) as SurgicalCase;
   added.isHidden = true;
   await compareCounts(() => true);
@@ -58,7 +61,7 @@ test.each([
   expect((await column(items)).length).toBeGreaterThan(0);
 });
 
-test('a list that was asked for twice is there once', async () => {
+test('stores a list only once if the first of two downloads ends last', async () => {
   await compareCounts(() => true);
   const run = () => download('downloadItemGtins');
   await overtake('getUserCatalogGtinsV4', run, run);

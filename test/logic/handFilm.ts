@@ -1,6 +1,7 @@
 /**
- * What a camera sees in the hand of somebody who holds one box after the other before it: leaning and shaking, with a
- * barcode in glare, among other boxes or beside those that he has put aside. The same film for each seed.
+ * Creates films of what a phone's camera sees while a user holds one box after the other in front of it. The phone
+ * leans and shakes, reflections hide barcodes, and other boxes can be in sight. The same seed always creates the same
+ * film.
  */
 import type { FoundCode } from '../../src/external/reader/findings.ts';
 import type { Corners, Point } from '../../src/external/reader/places.ts';
@@ -8,12 +9,12 @@ import { type Barcode, foundAt, inOneLine, item, lot, plain, whole } from '../la
 import type { Frame } from './labelFilm.ts';
 import { randomNumbers } from './randomNumbers.ts';
 
-/** A phone is held upright. */
+/** The size of a picture in pixels. Pictures are higher than wide, because users hold the phone upright. */
 export const size = { width: 720, height: 1280 };
 
 const numbers = ['F01', 'F02', 'F03', 'F04', 'F05', 'F06', 'T01', 'T02', 'T03'].map((end) => `VPK-${end}`);
 
-/** Row by row: what stands in one lies side by side. */
+/** The barcodes on a label, row by row. */
 type Print = readonly (readonly Barcode[])[];
 
 const prints: readonly ((number: string, lotCode: string) => Print)[] = [
@@ -38,15 +39,16 @@ const prints: readonly ((number: string, lotCode: string) => Print)[] = [
   (number, lotCode) => [[plain(number)], [plain(lotCode)], [plain('2099-05-26')]],
 ];
 
-/** A box on which the camera was held, and since when all of its label could have been read. */
+/** A box at which the user has pointed the camera. All times are in milliseconds. */
 export interface Shown {
   readonly unit: string;
   readonly start: number;
   readonly end: number;
+  /** The time at which all barcodes of the label had been readable. Infinity if one of them was never readable. */
   readonly wholeAt: number;
 }
 
-/** HIBC has no room for the sign in the number. */
+/** Removes the hyphen of the catalog number, because HIBC barcodes contain no hyphen: "VPK-F03" becomes "VPKF03". */
 export const unitName = (unit: string): string => unit.replace('-', '');
 
 const mapCorners = (
@@ -64,7 +66,11 @@ const moved = (code: FoundCode, x: number, y: number): FoundCode => ({
   corners: mapCorners(code.corners, (point) => ({ x: point.x + x, y: point.y + y })),
 });
 
-/** A reader goes through line codes row by row, and knows those rows alone that cross all of the bars. */
+/**
+ * Returns the barcode turned by the given angle. A reader scans the picture in horizontal rows, and reads a line
+ * barcode only in the rows that cross all of its bars. So the corners of a turned line barcode enclose only these rows.
+ * If there are no such rows, returns an empty list.
+ */
 function turned(code: FoundCode, degrees: number): FoundCode[] {
   const [sin, cos] = [Math.sin((degrees * Math.PI) / 180), Math.cos((degrees * Math.PI) / 180)];
   const corners = mapCorners(code.corners, ({ x, y }) => ({ x: x * cos - y * sin, y: x * sin + y * cos }));
@@ -88,28 +94,32 @@ function turned(code: FoundCode, degrees: number): FoundCode[] {
 const isInPicture = ({ corners }: FoundCode) =>
   Object.values(corners).every(({ x, y }) => Math.abs(x) < size.width / 2 && Math.abs(y) < size.height / 2);
 
-/** A blurred barcode can be read as another one, with a date that there is not. */
+/** Returns the barcode with an impossible expiry date, because readers can misread a blurred barcode. */
 const misread = (code: FoundCode): FoundCode => ({
   ...code,
   text: code.text.replace(/17300100(10L\d\d)\d/, '17302300$1'),
 });
 
-/** Places are measured from the middle of its barcodes. */
+/** The label of a box. All positions are measured from the middle of its barcodes. */
 interface Box {
   readonly codes: readonly FoundCode[];
-  /** Of the whole label, of which the barcodes are a part. */
+  /** The position and the size of the whole label. The barcodes cover only a part of the label. */
   readonly left: number;
   readonly top: number;
   readonly width: number;
   readonly height: number;
 }
 
-/** Where the barcodes stand on the label: 0 is the left or the upper edge, 1 the other. */
+/** Describes the size of a label, and where its barcodes are printed. */
 interface Layout {
+  /** 0 if the barcodes are at the left edge, 1 if they are at the right edge. */
   readonly across: number;
+  /** 0 if the barcodes are at the upper edge, 1 if they are at the lower edge. */
   readonly down: number;
   readonly margin: number;
+  /** The width of the label, divided by the height of a line barcode. */
   readonly width: number;
+  /** The height of the label, divided by its width. */
   readonly height: number;
 }
 
@@ -140,18 +150,18 @@ function lay(print: Print, bars: number, gap: number, layout: Layout): Box {
   };
 }
 
-/** With the upper left corner of the label there. */
+/** Returns the barcodes of the box, moved so that the upper left corner of its label is at the given point. */
 const putAt = ({ codes, left, top }: Box, x: number, y: number) =>
   codes.map((code) => moved(code, x - left, y - top));
 
 export interface Hand {
-  /** What is held in the middle of the picture. */
+  /** What the user keeps in the middle of the picture: the whole label, or its barcodes. */
   readonly aim: 'label' | 'barcode';
-  /** Milliseconds from one picture to the next, at least and at most. */
+  /** The usual time between two pictures, in milliseconds. Each film uses another time in this range. */
   readonly pauses: readonly [number, number];
 }
 
-/** Six boxes come into the middle one after the other. Places are measured from there. */
+/** Creates a film in which the user shows six boxes. All positions are measured from the middle of the picture. */
 export function makeFilm(seed: number, { aim, pauses }: Hand) {
   const random = randomNumbers(seed);
   const between = (from: number, to: number) => from + random() * (to - from);
@@ -162,11 +172,14 @@ export function makeFilm(seed: number, { aim, pauses }: Hand) {
   const pause = between(...pauses);
   const hiddenShare = pick([0, 0.1, 0.3]);
   const onlyPrint = random() < 0.5 ? pick(prints) : undefined;
-  // Most hold a phone nearly straight.
+  // The angle of the phone in degrees. Most angles are small, because most users hold a phone nearly straight.
   const lean = 8 * between(-1, 1) ** 3;
-  /** Where he puts the boxes that he has shown, or has the next ones, if that is within sight. */
+  /**
+   * The side of the picture on which the boxes lie that the user has shown already, or will show next. For example,
+   * [1, 0] is the right side. Undefined if these boxes are out of sight.
+   */
   const aside = pick([undefined, undefined, [-1, -1], [1, 0], [0, 1]] as const);
-  /** Most makers print them into a corner. */
+  /** The layout of all labels in the film. Most makers print the barcodes into a corner of the label. */
   const layout: Layout = {
     across: pick([0, 0.5, 1, 1]),
     down: pick([0, 0.5, 1, 1]),
@@ -174,7 +187,7 @@ export function makeFilm(seed: number, { aim, pauses }: Hand) {
     width: between(6, 12),
     height: between(0.4, 1),
   };
-  /** So close that one barcode fits into the picture. */
+  /** True if the camera is so close to the label that only one barcode fits into the picture. */
   const isClose = random() < 0.1;
   let now = 0;
 
@@ -185,7 +198,7 @@ export function makeFilm(seed: number, { aim, pauses }: Hand) {
     return { unit, print: (onlyPrint ?? pick(prints))(number, lotCode) };
   }
 
-  /** The other boxes in sight. */
+  /** Returns the barcodes of the other boxes that are in sight. */
   function layOthers(
     left: number,
     top: number,
@@ -256,7 +269,7 @@ export function makeFilm(seed: number, { aim, pauses }: Hand) {
 
     before = label;
     if (random() < 0.7) number = pick(numbers);
-    // Many a box is one of several equal ones.
+    // Sometimes show an equal box next, because users often have several equal boxes.
     if (random() < 0.85) label = print(number);
   }
   return { frames, shown, printed };

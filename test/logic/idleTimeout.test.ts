@@ -15,10 +15,10 @@ vi.mock(import('../../src/platform/userInput.ts'), () => ({
 }));
 
 test.each([
-  ['a minute before the end', -60_000, []],
-  // Whoever finds the phone touches it before the app has looked at the time.
-  ['after it', 1, [1050]],
-])('a touch %s of the session', async (_, late, numbers) => {
+  ['continues the session if the user touches the phone a minute before the session ends', -60_000, []],
+  // Somebody who finds the phone can touch the screen before the app has checked the time.
+  ['ends the session even if somebody touches the phone directly after the time has run out', 1, [1050]],
+])('%s', async (_, late, numbers) => {
   vi.useFakeTimers();
   const ended: number[] = [];
   onScreen.timedOut.listen((number) => ended.push(number));

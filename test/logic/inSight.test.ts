@@ -3,7 +3,7 @@ import { html, render } from 'lit-html';
 import { expect, test, vi } from 'vitest';
 import { inSight } from '../../src/ui/inSight.ts';
 
-test('what is scrolled out of sight is drawn no longer, unless the user is in it', async () => {
+test('removes rows that are scrolled out of sight, unless the focus is in one of them', async () => {
   let scroll: (isIntersecting: boolean) => void = () => undefined;
   vi.stubGlobal(
     'IntersectionObserver',

@@ -68,7 +68,7 @@ const local = () =>
     `SELECT h.id, h.noSave, f.isConfirmed FROM caseHeaders h JOIN caseDetailFull f ON f.id = h.id`,
   );
 
-test('a new case that is only checked is in no list, and is posted by its next save', async () => {
+test('leaves a new case out of all lists after a kit check, and posts the case at the next save', async () => {
   const openCase = await begin();
   expect(await saveCase(openCase, 'check')).toMatchObject({ result: 'sent' });
   const { id } = openCase;
@@ -77,9 +77,9 @@ test('a new case that is only checked is in no list, and is posted by its next s
   expect(await local()).toEqual([{ id, noSave: '', isConfirmed: 0 }]);
   expect(company.company.sample.cases.get(id)?.isConfirmed).toBe(false);
 
-  // No list of the server's shows it to anybody.
+  // Hide the case on the server, because the server leaves a case out of all lists until the case is posted.
   await company.dev('dropCase', { caseId: id });
-  // On a full device it stays what it is.
+  // If the device is full, the save fails, and the case is still a new case.
   await executeNonQuery(
     'customer',
     "CREATE TRIGGER fullDevice BEFORE UPDATE ON caseHeaders BEGIN SELECT raise(ABORT, 'full'); END",
@@ -88,7 +88,7 @@ test('a new case that is only checked is in no list, and is posted by its next s
   await executeNonQuery('customer', 'DROP TRIGGER fullDevice');
   expect(isNewCase(openCase)).toBe(true);
 
-  // Off line, too, it is an ordinary case from the moment on in which it is stored.
+  // A save off line makes the case an ordinary unsent case.
   setUp.set({ ...defaultPreferences, appMode: 'offLine' });
   await saveCase(openCase);
   expect(await local()).toEqual([{ id, noSave: '*', isConfirmed: 1 }]);
@@ -98,7 +98,7 @@ test('a new case that is only checked is in no list, and is posted by its next s
   expect(company.company.sample.cases.get(id)?.isConfirmed).toBe(true);
 });
 
-test('the loaner bank is asked, and the note sent, with the posting of a case, not with its check, and only once', async () => {
+test('sends the loaner bank request and the note once, with the first save instead of the kit check', async () => {
   const loanerBankRequest = {
     productSystemIds: '401',
     shipToAddressId: 11,
@@ -129,7 +129,7 @@ test('the loaner bank is asked, and the note sent, with the posting of a case, n
   expect(requests.filter(({ service }) => service === 'addLoanerBankRequest')).toHaveLength(1);
 });
 
-test('a case whose check cannot be sent is still to be saved: no sync posts it, and it goes with its user', async () => {
+test('a sync does not post a case after a failed kit check, and the case is deleted if the user drops it', async () => {
   const openCase = await begin();
   const { size } = company.company.sample.cases;
   await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'before' });
@@ -146,7 +146,7 @@ test('a case whose check cannot be sent is still to be saved: no sync posts it, 
   expect(await local()).toEqual([]);
 });
 
-test('a case is not posted while an earlier check of it may still arrive, and take it out of all lists', async () => {
+test('does not post a case while an earlier kit check can still reach the server and hide the case', async () => {
   const openCase = await begin();
   await saveCase(openCase, 'check');
   await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'before' });
@@ -158,7 +158,7 @@ test('a case is not posted while an earlier check of it may still arrive, and ta
   expect(company.company.sample.cases.get(openCase.id)?.isConfirmed).toBe(true);
 });
 
-test('each system with too few kits is named, and the server proposes another time', async () => {
+test('returns the product systems with too few kits, and another time that the server proposes', async () => {
   const openCase = await begin();
   await referenceDownloads.productSystems('north', me, currentSession.select().sessionId);
   await saveCase(openCase, 'check');
@@ -186,14 +186,24 @@ test('each system with too few kits is named, and the server proposes another ti
 });
 
 test.each<[string, Partial<CaseRecord>, Partial<OpenCase>, boolean]>([
-  ['a new loaner case with its systems', {}, {}, true],
-  ['no systems', { productSystems: [] }, {}, false],
-  ['no time', { surgeryTime: '' }, {}, false],
-  ['a time that is over', { surgeryDate: '2020-01-01' }, {}, false],
-  ['kits are assigned', { caseStatusID: 2 }, {}, false],
-  ['a procedure without the check', {}, { isMobileAvailabilityCheckAllowed: false }, false],
-  ['switched off', {}, { settings: { ...customerSettings(), availabilityCheckEnabled: 0 } }, false],
-])('the check is offered: %s', (_, record, values, isOffered) => {
+  ['offers the kit check for a new loaner case with product systems', {}, {}, true],
+  ['does not offer the kit check without product systems', { productSystems: [] }, {}, false],
+  ['does not offer the kit check without a time of the surgery', { surgeryTime: '' }, {}, false],
+  ['does not offer the kit check after the surgery', { surgeryDate: '2020-01-01' }, {}, false],
+  ['does not offer the kit check if kits are already assigned', { caseStatusID: 2 }, {}, false],
+  [
+    'does not offer the kit check if the procedure does not allow it',
+    {},
+    { isMobileAvailabilityCheckAllowed: false },
+    false,
+  ],
+  [
+    'does not offer the kit check if the company has switched it off',
+    {},
+    { settings: { ...customerSettings(), availabilityCheckEnabled: 0 } },
+    false,
+  ],
+])('%s', (_, record, values, isOffered) => {
   const whole = { surgeryDate: tomorrow, productSystems: [system(401, 1)], ...record };
   expect(canCheckKits(sampleCase(whole, { isMobileAvailabilityCheckAllowed: true, ...values }))).toBe(
     isOffered,
@@ -202,7 +212,7 @@ test.each<[string, Partial<CaseRecord>, Partial<OpenCase>, boolean]>([
 
 const nobody = { number: '', first_name: '', last_name: '', city: '', state: '' };
 
-test('the registry is asked through the server, and whoever has no full name is left out', async () => {
+test('searches the public registry through the server, and ignores physicians without a full name', async () => {
   const found = await searchRegistry({ ...nobody, last_name: ' Lee ' });
   expect(found?.map(({ fullName }) => fullName)).toEqual(['Lee, Ann', 'Lee, Wren', 'Leeuwenhoek, Anneliese']);
   const [request] = await company.requests();
@@ -222,7 +232,7 @@ test('the registry is asked through the server, and whoever has no full name is 
   await expect(searchRegistry(nobody)).rejects.toThrow();
 });
 
-test('a physician from the registry gets one number from the server, also for the next case', async () => {
+test('uses the same id from the server for a physician from the registry in all cases', async () => {
   const openCase = await begin();
   const [lee] = (await searchRegistry({ ...nobody, first_name: 'Wren' })) ?? [];
   if (!lee) throw new Error('The registry has nobody.');

@@ -1,4 +1,7 @@
-/** Plays a film of labels to the live view's logic, without camera and pictures. */
+/**
+ * Plays a film of labels to the logic of the camera view. A film is a list of found barcodes, so that no camera and no
+ * pictures are needed.
+ */
 
 import { createCatalog, createGtin } from '../../devserver/data/catalog.ts';
 import { createLabelWatch } from '../../src/bl/scans/labelWatch.ts';
@@ -41,8 +44,8 @@ export interface Frame {
 }
 
 /**
- * Gives each entry with the time at which it was made, and what the user is told at the end. He says whether number and
- * lot are on one box.
+ * Returns the added units with the times at which they were added, the questions to the user, and everything that the
+ * user was told. `isOnOneBox` is the user's answer if the app asks whether an item and a lot are on the same box.
  */
 export async function play(
   pictures: readonly Frame[],

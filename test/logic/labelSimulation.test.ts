@@ -1,6 +1,6 @@
 /**
- * Films of boxes at random. `FILMS=1000 npx vitest run labelSimulation` plays more of them, and tells what went wrong in
- * which.
+ * Plays random films of boxes that users hold in front of the camera. To play more films and to print all mistakes, run
+ * `FILMS=1000 npx vitest run labelSimulation`.
  */
 import { beforeAll, expect, test } from 'vitest';
 import { type Hand, makeFilm, size, unitName } from './handFilm.ts';
@@ -8,17 +8,18 @@ import { fillCatalog, play, settings } from './labelFilm.ts';
 
 beforeAll(fillCatalog);
 
-/** Whoever holds a label still for so long waits in vain. */
+/** A label is late if it is not added within this time after all its barcodes were readable. In milliseconds. */
 const patience = 2000;
+/** The time in which the app must then tell the user why a late label is not added. */
 const timeToTell = 500;
 
 const hands: readonly (Hand & { readonly name: string })[] = [
-  { name: 'labels in the middle', aim: 'label', pauses: [70, 220] },
-  { name: 'barcodes in the middle', aim: 'barcode', pauses: [70, 220] },
-  { name: 'labels before a phone that delivers two pictures a second', aim: 'label', pauses: [400, 550] },
+  { name: 'the label in the middle', aim: 'label', pauses: [70, 220] },
+  { name: 'the barcodes in the middle', aim: 'barcode', pauses: [70, 220] },
+  { name: 'only two pictures a second', aim: 'label', pauses: [400, 550] },
 ];
 
-test.each(hands)('what is held before the camera counts as it is: $name', async ({ name, ...hand }) => {
+test.each(hands)('adds the boxes that the user shows to the camera: $name', async ({ name, ...hand }) => {
   const films = Number(process.env.FILMS ?? 30);
   const totals = { shown: 0, entered: 0, wrongLot: 0, neighbour: 0, doubled: 0, late: 0, silent: 0 };
   const faults: string[] = [];
@@ -47,6 +48,7 @@ test.each(hands)('what is held before the camera counts as it is: $name', async 
     }
   }
   if (process.env.FILMS) console.log(name, totals, faults.join('\n'));
-  // Whoever holds a label badly waits, and is told. Nothing else may come of it.
+  // If the user holds the phone badly, a label may be late, or the label of another box may be added. But the app must
+  // tell the user why a label is late, and must never add a wrong lot or a box twice.
   else expect(faults.filter((fault) => /^(wrongLot|doubled|silent)/.test(fault))).toEqual([]);
 });

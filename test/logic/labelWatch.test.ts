@@ -6,7 +6,7 @@ import { type Frame, fillCatalog, play, settings, size } from './labelFilm.ts';
 
 beforeAll(fillCatalog);
 
-/** One below the other, in columns: the first of them in the middle of the picture. */
+/** The positions of up to six labels. The first position is in the middle of the picture. */
 const places = [
   [560, 300],
   [500, 20],
@@ -25,15 +25,17 @@ function lay(labels: readonly Label[]): FoundCode[] {
 
 type Sight = readonly [milliseconds: number, codes: readonly FoundCode[]];
 
-/** Ten pictures a second. */
+/** Creates a film with ten pictures a second. */
 const film = (...sights: readonly Sight[]): Frame[] =>
   sights
     .flatMap(([time, codes]) => Array.from({ length: time / 100 }, () => codes))
     .map((codes, index) => ({ now: index * 100, codes }));
 
-test.each(showings)(
-  'before the camera: $name',
-  async ({ sights, units, missed = '', isSerialLot = false }) => {
+const namedShowings = showings.map((showing) => [showing.name, showing] as const);
+
+test.each(namedShowings)(
+  'adds the right units from the live camera: %s',
+  async (_, { sights, units, missed = '', isSerialLot = false }) => {
     const pictures = film(...sights.map((labels) => [2500, lay(labels)] as const));
     const shown = await play(pictures, { ...settings, useSerialNumberAsLotCode: isSerialLot });
     expect(shown.entries.map(({ unit }) => unit)).toEqual(units);
@@ -42,12 +44,15 @@ test.each(showings)(
   },
 );
 
-test.each(showings)('on a sheet: $name', async ({ sights, units, onSheet = units, isSerialLot = false }) => {
-  const own = { ...settings, useSerialNumberAsLotCode: isSerialLot };
-  const { entries, leftOut } = await groupCatalogLotcode(lay(sights.flat()), 60, own);
-  const found = [...entries.map(({ catalog, lotCode }) => `${catalog}/${lotCode}`), ...leftOut];
-  expect(found.toSorted()).toEqual(onSheet.toSorted());
-});
+test.each(namedShowings)(
+  'finds the right units on a sheet of stickers: %s',
+  async (_, { sights, units, onSheet = units, isSerialLot = false }) => {
+    const own = { ...settings, useSerialNumberAsLotCode: isSerialLot };
+    const { entries, leftOut } = await groupCatalogLotcode(lay(sights.flat()), 60, own);
+    const found = [...entries.map(({ catalog, lotCode }) => `${catalog}/${lotCode}`), ...leftOut];
+    expect(found.toSorted()).toEqual(onSheet.toSorted());
+  },
+);
 
 const label = lay([[item('VPK-F03'), lot('LA')]]);
 const [itemAlone = [], lotAlone = []] = label.map((code) => [code]);
@@ -59,13 +64,13 @@ const otherLotAlone = next.slice(1);
 const third = lay([[], [], [whole('VPK-F01', 'LC')]]);
 const misread = lay([[['gs1datamatrix', `(01)${gtinOf('VPK-F03')}(17)302300(10)L`]]]);
 
-/** Side by side, before a phone that leans by 7 degrees. */
+/** An item and its lot side by side, as seen by a phone that leans by 7 degrees. */
 const askew = [foundAt(item('VPK-F03'), 330, 340), foundAt(lot('LA'), 665, 302)];
 
 test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: string]>([
-  ['once, as long as it is in sight', [[5000, code]], ['VPK-F03/LA']],
+  ['adds a label only once while it stays in sight', [[5000, code]], ['VPK-F03/LA']],
   [
-    'once, hidden for a moment',
+    'adds a label only once if it is hidden for a moment',
     [
       [500, code],
       [1200, []],
@@ -74,7 +79,7 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
     ['VPK-F03/LA'],
   ],
   [
-    'again after it was out of sight',
+    'adds a label again after it was out of sight',
     [
       [500, code],
       [1900, []],
@@ -83,7 +88,7 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
     ['VPK-F03/LA', 'VPK-F03/LA'],
   ],
   [
-    'not by a single picture',
+    'does not add a label that only one picture shows',
     [
       [100, code],
       [2000, []],
@@ -91,7 +96,7 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
     [],
   ],
   [
-    'once, though half of it is hidden for long',
+    'adds a label only once if half of it is hidden for a long time',
     [
       [500, label],
       [3000, itemAlone],
@@ -100,7 +105,7 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
     ['VPK-F03/LA'],
   ],
   [
-    'with a lot that comes into sight alone',
+    'adds an item with the lot that the camera shows directly after the item',
     [
       [500, itemAlone],
       [800, lotAlone],
@@ -108,7 +113,7 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
     ['VPK-F03/LA'],
   ],
   [
-    'with no lot that was beside it',
+    'does not add an item with the lot of another label that was beside the item',
     [
       [500, [...itemAlone, ...otherLot]],
       [2500, otherLotAlone],
@@ -117,7 +122,7 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
     'VPK-F03',
   ],
   [
-    'with no lot of the next one, whose number is in glare',
+    'does not add an item with the lot of the next label, whose number is hidden by a reflection',
     [
       [1500, itemAlone],
       [700, []],
@@ -128,7 +133,7 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
     'VPK-F03',
   ],
   [
-    'with no lot in another kind of barcode',
+    'does not add an item from a GS1 barcode with a lot from a plain barcode',
     [
       [500, itemAlone],
       [2500, lay([[plain('LA')]])],
@@ -137,18 +142,18 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
     'VPK-F03',
   ],
   [
-    'with no text for its number beside one of the catalog',
+    'does not use a plain text as a catalog number beside a number that is in the catalog',
     [[2500, lay([[plain('VPK-F03'), plain('2099-05-26'), plain('LR'), plain('PO3867383')]])]],
     [],
   ],
-  ['with its lot beside it, though the phone leans', [[500, askew]], ['VPK-F03/LA']],
+  ['adds an item with the lot beside it even if the phone leans', [[500, askew]], ['VPK-F03/LA']],
   [
-    'with no lot that is as near to the next item',
+    'does not add an item with a lot that is equally near to another item',
     [[2500, lay([[item('VPK-F07'), lot('LB'), item('VPK-F03')]])]],
     [],
   ],
   [
-    'and so does another box of the article, though only one barcode fits into the picture',
+    'adds two boxes of the same item even if only one barcode fits into the picture',
     [
       [500, itemAlone],
       [500, lotAlone],
@@ -159,7 +164,7 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
     ['VPK-F03/LA', 'VPK-F03/LB'],
   ],
   [
-    'not again at the edge, where another one is in glare',
+    'does not add a label again at the edge of the picture, because a reflection can hide another label',
     [
       [500, code],
       [1900, []],
@@ -168,7 +173,7 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
     ['VPK-F03/LA'],
   ],
   [
-    'and none that lies on the table, once the one before it is taken away',
+    'does not add a label on the table that appears when the user takes a box away',
     [
       [2000, code],
       [1500, [foundAt(whole('VPK-F01', 'LC'), 605, 95)]],
@@ -177,7 +182,7 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
     ['VPK-F03/LA', 'VPK-F06/LB'],
   ],
   [
-    'once it is not misread any more: a date that there is not',
+    'adds a label with a misread date only when the date is read correctly',
     [
       [500, misread],
       [500, code],
@@ -185,14 +190,14 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
     ['VPK-F03/LA'],
   ],
   [
-    'as soon as its lot can be read',
+    'adds a label as soon as its lot can be read',
     [
       [3000, [...itemAlone, ...otherLot]],
       [500, label],
     ],
     ['VPK-F03/LA'],
   ],
-])('a label counts %s', async (_, sights, units, missed = '') => {
+])('%s', async (_, sights, units, missed = '') => {
   const shown = await play(film(...sights));
   expect(shown.entries.map(({ unit }) => unit)).toEqual(units);
   expect(shown.missed.map((words) => words.split(' ')[0]).join()).toBe(missed);
@@ -200,7 +205,7 @@ test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: 
 
 test.each<[string, sights: readonly Sight[]]>([
   [
-    'after a pause',
+    'appears after a pause',
     [
       [1500, itemAlone],
       [1500, []],
@@ -208,20 +213,20 @@ test.each<[string, sights: readonly Sight[]]>([
     ],
   ],
   [
-    'that stands far from its number',
+    'is far from the catalog number',
     [
       [1500, [...itemAlone, ...otherLot]],
       [2500, otherLotAlone],
     ],
   ],
   [
-    'far from its number, beside the label of another box',
+    'is far from the catalog number and beside the label of another box',
     [
       [1500, [...itemAlone, ...otherLot, ...third]],
       [2500, [...otherLotAlone, ...third]],
     ],
   ],
-])('the user says whether a lot is on the same box that comes %s', async (_, sights) => {
+])('asks the user whether an item and a lot are on the same box if the lot %s', async (_, sights) => {
   for (const isOnOneBox of [true, false]) {
     const { entries, asked, missed } = await play(film(...sights), settings, size, isOnOneBox);
     expect(asked).toEqual(['VPK-F03/LB']);
@@ -231,19 +236,15 @@ test.each<[string, sights: readonly Sight[]]>([
 
 test.each<[string, sight: readonly FoundCode[], words: string]>([
   [
-    'several away from the middle',
+    'several labels are in sight, but none is in the middle',
     lay([[], [whole('VPK-F01', 'LA')], [whole('VPK-F03', 'LB')]]),
     'Several labels',
   ],
-  ['one at the edge', lay([[], [], [whole('VPK-F03', 'LB')]]), 'into the ring'],
-  ['one whose date cannot be', misread, 'cannot be read'],
-  [
-    'one whose lot stands far from its number',
-    [...itemAlone, ...otherLot],
-    'VPK-F03: Now hold the ring over',
-  ],
-])('the user is told why no label is taken: %s', async (_, sight, words) => {
-  // Not every picture can be read.
+  ['the label is at the edge', lay([[], [], [whole('VPK-F03', 'LB')]]), 'into the ring'],
+  ['the date on the label is impossible', misread, 'cannot be read'],
+  ['the lot is far from the catalog number', [...itemAlone, ...otherLot], 'VPK-F03: Now hold the ring over'],
+])('tells the user why no label is added: %s', async (_, sight, words) => {
+  // Every third picture is empty, because readers find no barcode in some pictures.
   const flickering = Array.from({ length: 9 }, (): Sight[] => [
     [200, sight],
     [100, []],
@@ -252,13 +253,13 @@ test.each<[string, sight: readonly FoundCode[], words: string]>([
   expect([entries, reasons.join()]).toEqual([[], expect.stringContaining(words)]);
 });
 
-test('on a phone that delivers two pictures a second an equal label counts as soon as on others', async () => {
+test('adds an equal label after the same time on a phone that delivers only two pictures a second', async () => {
   const sights = [code, code, [], [], [], code, code];
   const { entries } = await play(sights.map((codes, index) => ({ now: index * 500, codes })));
   expect(entries).toHaveLength(2);
 });
 
-test('until an equal label counts, the user is told to take away the one that was counted', async () => {
+test('tells the user to take the added label away until an equal label can be added', async () => {
   const { entries, words } = await play(film([500, code], [500, []], [1500, code], [2000, []], [500, code]));
   expect(entries).toHaveLength(2);
   const toldAt = words.filter(({ text }) => text.includes('VPK-F03 is added')).map(({ now }) => now);

@@ -5,7 +5,7 @@ import { message } from '../../src/core/messages.ts';
 
 afterEach(() => activateBundle(''));
 
-test('before any bundle, and for what a bundle lacks, the texts are English', () => {
+test('uses the English labels before a bundle is loaded, and if the bundle lacks a label', () => {
   expect(hasLabels()).toBe(false);
   expect(label('lbl_cancel')).toBe('Cancel');
   expect(message('msgVersionRequired')).toContain('newest mobile version');
@@ -14,7 +14,7 @@ test('before any bundle, and for what a bundle lacks, the texts are English', ()
   expect(message('msgVersionRequired')).toContain('newest app version');
 });
 
-test('reads escapes and drops what is no label', () => {
+test('reads escaped characters in a bundle, and ignores lines without a valid label', () => {
   activateBundle(
     '\uFEFF# lbl_off=1\r\n\r\n lbl_a = Case \\#\\u00e9<br/>\\: \\n\r\nlbl_b=1=2\n=x\nlbl_c=\nlbl.d_01=ok',
   );
@@ -29,7 +29,7 @@ test('reads escapes and drops what is no label', () => {
   ]);
 });
 
-test('the English bundle fills the messages with their values', () => {
+test('inserts the values into the messages of the English bundle', () => {
   activateBundle(readFileSync('src/bundle/ApplicationResources_en.properties', 'utf8'));
   expect(message('trelvoMsgId')).toBe('Trelvo Message ID\n');
   expect(message('msgInvalidCatalogLotCodeList', 'AB-1', 'L9')).toBe(
@@ -43,8 +43,8 @@ const sources = import.meta.glob<string>('../../src/**/*.ts', {
   eager: true,
 });
 
-// A misspelled key would open an empty question.
-test('every text that the app asks for is there in English', () => {
+// If a key is misspelled, the app shows an empty text.
+test('the English bundle has every label that the code uses', () => {
   const asked = /abel\(\s*'([^']+)'|'(msg[A-Z]\w+)'|\b(?:name|title|heading|[a-z]+Text): '((?:lbl|a)_\w+)'/g;
   const keys = Object.values(sources).flatMap((source) =>
     [...source.matchAll(asked)].map((found) => found.slice(1).join('')),

@@ -10,7 +10,7 @@ import { methods } from '../../src/synchronization/methods.ts';
 
 const base = 'https://north.example.com/resource/properties/';
 const english = '# All\nlbl_a=Doctor\nlbl_b = Case \\: \\#1\nlbl_c=1=2\n';
-/** What the customer's server holds by locale: a text, a status other than 200, or no network. */
+/** The server's answer for each locale: the text of a label file, an HTTP status, or the error of a lost connection. */
 let files: Record<string, string | number | Error>;
 let asked: string[];
 const labelsMissing = vi.fn();
@@ -50,7 +50,7 @@ afterEach(() => {
   labelsMissing.mockClear();
 });
 
-test('merges the files of the locale, and asks the server only once', async () => {
+test('merges the label files of the locale, and downloads them only once', async () => {
   await signIn('en', 'US', 'PZK');
   await languages.loadLabelsInto_i18n();
   expect(asked).toEqual(['en', 'en_US', 'en_US_PZK']);
@@ -66,17 +66,20 @@ test.each([
   { locale: ['en', '', 'PZK'], files: ['en'], key: 'en_PZK' },
   { locale: ['en', 'MX', ''], files: ['en', 'en_MX'], key: 'en_MX' },
   { locale: ['', '', ''], files: ['en'], key: undefined },
-] as const)('the locale $locale needs the files $files', async ({ locale, files: expected, key }) => {
-  await signIn(...(locale as [string, string, string]));
-  await languages.loadLabelsInto_i18n();
-  expect(asked).toEqual(expected);
-  expect(label('lbl_a')).toBe('Doctor');
-  expect(localEntries.keys().filter((name) => name.startsWith('en') || name === '')).toEqual(
-    key ? [key] : [],
-  );
-});
+] as const)(
+  'downloads the label files $files for the locale $locale',
+  async ({ locale, files: expected, key }) => {
+    await signIn(...(locale as [string, string, string]));
+    await languages.loadLabelsInto_i18n();
+    expect(asked).toEqual(expected);
+    expect(label('lbl_a')).toBe('Doctor');
+    expect(localEntries.keys().filter((name) => name.startsWith('en') || name === '')).toEqual(
+      key ? [key] : [],
+    );
+  },
+);
 
-test('without labels for the locale the user is told, and the sign-in page begins anew', async () => {
+test('tells the user if the locale has no labels, and asks for the customer again', async () => {
   files.en = '# nothing\n';
   await signIn('en', 'US');
   await expect(languages.loadLabelsInto_i18n()).rejects.toMatchObject({
@@ -88,7 +91,7 @@ test('without labels for the locale the user is told, and the sign-in page begin
 });
 
 test.each([new TypeError('no network'), 503])(
-  'a fresh load that fails with %s leaves the old labels',
+  'keeps the old labels if the download of new labels fails with %s',
   async (failure) => {
     await signIn('en', 'US');
     localEntries.setItem('en_US', 'lbl_a=Old\n');
@@ -99,7 +102,7 @@ test.each([new TypeError('no network'), 503])(
   },
 );
 
-test('the language update takes the locale that the server names by now', async () => {
+test('updates the labels to the language that the server now has for the user', async () => {
   await signIn('de');
   const rep7 = { customer: 'north', userName: 'Rep7', password: 'pw' };
   const answer = vi.spyOn(methods, 'login');

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { lastRequest } from '../../src/ui/reports/lastRequest.ts';
 
-test('a late answer does not take the place of what was asked for since', async () => {
+test('ignores the late answer to an earlier request', async () => {
   const ask = lastRequest();
   const show = vi.fn();
   let answer = (_month: string): void => undefined;

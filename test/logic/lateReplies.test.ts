@@ -1,4 +1,4 @@
-/** Replies that come when their user has gone, and somebody of another customer has signed in. */
+/** Tests replies that arrive after the user has left and a user of another customer has signed in. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { locationInventory } from '../../src/bl/lists/locationInventory.ts';
@@ -16,7 +16,7 @@ import { download, me, session, setUpDevice } from './nextDevice.ts';
 let company: Client;
 let withPhotos: SurgicalCase;
 
-/** What happens while an answer is on its way. */
+/** Runs after the server has answered a request, and before the app receives the answer. */
 let meanwhile: () => Promise<unknown> = async () => undefined;
 
 beforeAll(async () => {
@@ -43,11 +43,12 @@ beforeEach(async () => {
 
 const user = () => [session().customer, me, session().sessionId] as const;
 const requests: readonly (readonly [string, () => Promise<unknown>])[] = [
-  // Texts, which no table holds.
+  // Leave out the labels, because they are not stored in a table.
   ...downloadItems
     .filter(({ id }) => id !== 'downloadLanguage')
     .map((item) => [item.id, () => item.download(...user())] as const),
-  // The list asks for some of these together, and does not wait for the others when one fails.
+  // Test each of these downloads alone. The download list runs some of them together, and does not wait for all of them
+  // if one fails.
   ...Object.entries(settingsDownloads).map(([name, one]) => [name, () => one(...user())] as const),
   ['a case', () => caseDetailService(...user(), undefined, withPhotos.id)],
   ['a list of photos', () => casePhotoListByCaseId(session(), withPhotos.id)],
@@ -55,12 +56,15 @@ const requests: readonly (readonly [string, () => Promise<unknown>])[] = [
   ['the stock of a location', () => locationInventory.downloadInventory(1)],
 ];
 
-test.each(requests)('%s of one customer does not get into the database of another', async (_, request) => {
-  await callEngine('removeFile', 'south');
-  const change = vi.fn(() => createCustomer('south'));
-  meanwhile = change;
-  await request().catch(() => undefined);
-  expect(change).toHaveBeenCalled();
-  const filled = customerTableNames.map((table) => column(`SELECT '${table}' FROM ${table} LIMIT 1`));
-  expect((await Promise.all(filled)).flat()).toEqual([]);
-});
+test.each(requests)(
+  'does not store a late reply in the database of another customer: %s',
+  async (_, request) => {
+    await callEngine('removeFile', 'south');
+    const change = vi.fn(() => createCustomer('south'));
+    meanwhile = change;
+    await request().catch(() => undefined);
+    expect(change).toHaveBeenCalled();
+    const filled = customerTableNames.map((table) => column(`SELECT '${table}' FROM ${table} LIMIT 1`));
+    expect((await Promise.all(filled)).flat()).toEqual([]);
+  },
+);

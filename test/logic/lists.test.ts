@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { sortByKeyDesc } from '../../src/core/lists.ts';
 
-test('sorts from A to Z by the language, with a missing name first', () => {
+test('sorts names in the order of the language, with missing names first', () => {
   const rows = [{ name: 'Zo\u00eb' }, { name: '\u00c4rzte' }, { name: null }, { name: 'berlin' }];
   expect(sortByKeyDesc(rows, 'name', 'de').map(({ name }) => name)).toEqual([
     null,

@@ -1,14 +1,17 @@
-/** What holds for every page of the app, whichever is added. The app is served as single modules, to reach them all. */
+/**
+ * Tests rules that every page of the app must follow, also pages that are added later. The app is served as single
+ * modules, so that the tests can import the list of pages.
+ */
 import type { Page } from '@playwright/test';
 import axe from 'axe-core';
 import { expect, expectPage, signInWithData, test } from './fixtures.ts';
 import { longWords } from './longWords.ts';
 
 test.use({ baseURL: process.env.TRELVO_SOURCE_URL ?? '' });
-// There are many.
+// Allow ten minutes, because each test opens all pages of the app.
 test.describe.configure({ timeout: 600_000 });
 
-/** Of the page that is shown: what keeps people from using it. */
+/** Returns the serious accessibility faults of the current page. Runs in the browser. */
 async function findBarriers(): Promise<string[]> {
   const { axe: checker } = window as unknown as { axe: typeof axe };
   const { violations } = await checker.run('.page.current', { resultTypes: ['violations'] });
@@ -17,14 +20,14 @@ async function findBarriers(): Promise<string[]> {
     .flatMap(({ help, nodes }) => nodes.map((node) => `${help}: ${node.html}`));
 }
 
-/** Visits one page after the other, with a case open for those that show one. */
-async function visitAll(page: Page, look: (id: string) => Promise<void>): Promise<void> {
+/** Opens one page after the other and calls `check` for each. Case 2101 is open, because many pages show a case. */
+async function visitAll(page: Page, check: (id: string) => Promise<void>): Promise<void> {
   await signInWithData(page);
-  // Without an answer no page leads away by itself.
+  // Leave all requests unanswered, because some pages open another page after an answer.
   await page.route('**/proxy', () => undefined);
   const ids = await page.evaluate(async () => {
     const { screens } = await import('../../src/ui/screens.ts');
-    // Those of the people who build the app are no part of it.
+    // Skip the database inspector, which only developers see.
     return screens.map(({ id }) => id).filter((id) => !id.startsWith('database'));
   });
   for (const id of ids) {
@@ -35,22 +38,25 @@ async function visitAll(page: Page, look: (id: string) => Promise<void>): Promis
       pageFramework.goToLeft(`#${target}`);
     }, id);
     await expectPage(page, id);
-    await look(id);
+    await check(id);
   }
 }
 
-test('a screen reader and weak eyes can use every page', async ({ page }) => {
+test('keeps every page usable with a screen reader and with weak eyesight', async ({ page }) => {
   await page.addInitScript(axe.source);
   await visitAll(page, async (id) => expect.soft(await page.evaluate(findBarriers), id).toEqual([]));
 });
 
 interface Faults {
+  /** Words that are split between two lines. */
   readonly brokenWords: string[];
+  /** Elements that extend beyond the right edge of the screen. */
   readonly outside: string[];
+  /** Buttons, links and fields that are too small for a finger. */
   readonly smallTargets: string[];
 }
 
-/** Of the page that is shown. */
+/** Returns the layout faults of the current page. Runs in the browser. */
 function findFaults(): Faults {
   const shown = document.querySelector('.page.current') ?? document.body;
   const seen = [...shown.querySelectorAll<HTMLElement>('*')].filter((element) => element.checkVisibility());
@@ -80,7 +86,9 @@ function findFaults(): Faults {
   return { brokenWords, outside, smallTargets: controls.filter(isSmall).map(name) };
 }
 
-test('long words, large letters and the smallest phone break no page', async ({ page }) => {
+test('lays out every page correctly with long words, with large letters and on the smallest phone', async ({
+  page,
+}) => {
   const browser = await page.context().newCDPSession(page);
   await visitAll(page, async (id) => {
     await page.evaluate(async (bundle) => {
@@ -98,7 +106,7 @@ test('long words, large letters and the smallest phone break no page', async ({ 
       const { brokenWords, ...faults } = await page.evaluate(findFaults);
       const message = `${id}, ${width}px wide, letters of ${scale * 100} %`;
       expect.soft(faults, message).toEqual({ outside: [], smallTargets: [] });
-      // The longest words have no room on the smallest phone at that size.
+      // Allow split words for large letters on the smallest phone: the longest words do not fit into one line there.
       if (width > 320 || scale === 1) expect.soft(brokenWords, message).toEqual([]);
     }
   });

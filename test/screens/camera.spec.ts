@@ -1,4 +1,4 @@
-/** Used items scanned with the phone's camera, and from one picture of their stickers. */
+/** Tests how the app records used units with the phone's camera, and from one picture of their stickers. */
 import type { Page } from '@playwright/test';
 import { createCatalog } from '../../devserver/data/catalog.ts';
 import { type Barcode, item, lot, showings, whole } from '../labels.ts';
@@ -29,19 +29,19 @@ const catalog = createCatalog(400).map(({ catNum }) => catNum);
 const number = (index: number) => catalog.at(index - 30) ?? '';
 const lotAlone = (text: string): Barcode => ['gs1-128', `(10)${text}`];
 
-async function lots(page: Page): Promise<string[]> {
+async function recordedLots(page: Page): Promise<string[]> {
   const texts = await page.locator('#ulUsageCatalogs .itemText').allTextContents();
   return texts.flatMap((text) => /\b(CAM\d)\b/.exec(text)?.[1] ?? []).sort();
 }
 
-test('takes one item after another, with two codes in sight, and goes on after a pause', async ({
+test('records one unit after another with the camera, also after the app was in the background', async ({
   page,
   context,
 }) => {
   await signInWithData(page);
   await openScanPage(page);
   const before = Number(await cartCount(page).textContent());
-  // The hand scanner cannot read the lot of this one.
+  // Scan only the catalog number. The user then opens the camera, because the hand scanner cannot read the lot.
   await scan(page, number(1));
   await page.locator('#usage_newEntry_Camera_Cat').click();
   await expect(dialog(page)).toContainText('2026');
@@ -53,7 +53,8 @@ test('takes one item after another, with two codes in sight, and goes on after a
   await show([[item(number(1)), lot('CAM1')]]);
   await expect(answers).toHaveCount(1);
   await expect(view.locator('.answers')).toContainText(`${number(1)} is added. To add another`);
-  // The lot lies above, and that of the item before is still in sight. Who has missed that one has to come closer.
+  // The lot CAM2 is above its catalog number, and the lot of the unit before is still in view. The app cannot know
+  // which lot belongs to the number. So the app tells the user what to do, and waits until only one lot is in view.
   const upper = [lotAlone('CAM2'), item(number(2))];
   await show([upper, [lot('CAM1')]]);
   await expect(view.locator('.reason')).toContainText(number(2));
@@ -71,7 +72,7 @@ test('takes one item after another, with two codes in sight, and goes on after a
   await setHidden(page, false);
   await show([[whole(number(5), 'CAM5')]]);
   await expect(answers).toHaveCount(5);
-  // What comes so late can be the lot of the next box.
+  // A lot that appears a second after the number can be on the next box, so the app asks the user.
   await show([[item(number(6))]]);
   await expect(view.locator('#cameraPrompt')).toContainText(number(6));
   await show([]);
@@ -85,11 +86,11 @@ test('takes one item after another, with two codes in sight, and goes on after a
   await page.locator('#btnCameraClose').click();
   await expect(view).toHaveCount(0);
   await expect(page.locator('#txtUsageCatalog')).toHaveValue('');
-  expect(await lots(page)).toEqual(['CAM1', 'CAM2', 'CAM3', 'CAM4', 'CAM5', 'CAM6']);
+  expect(await recordedLots(page)).toEqual(['CAM1', 'CAM2', 'CAM3', 'CAM4', 'CAM5', 'CAM6']);
   await expect(cartCount(page)).toHaveText(String(before + 6));
 });
 
-test('takes of each label its own item and lot', async ({ page }) => {
+test('never combines the catalog number of one label with the lot of another label', async ({ page }) => {
   test.slow();
   await signInWithData(page);
   await page.evaluate(() => localStorage.setItem('cameraWarning', '1'));
@@ -100,7 +101,7 @@ test('takes of each label its own item and lot', async ({ page }) => {
   const shown = showings.filter(({ isSerialLot }) => !isSerialLot);
   const taken: string[] = [];
   for (const { sights, units, missed } of shown) {
-    // What is missed is the first.
+    // If the app cannot add a label, this label is in the first view.
     if (missed) {
       await show(sights[0] ?? []);
       await expect(page.locator('dialog.camera .reason')).toContainText(missed);
@@ -115,7 +116,10 @@ test('takes of each label its own item and lot', async ({ page }) => {
   for (const { missed } of shown) if (missed) await expect(dialog(page)).toContainText(missed);
 });
 
-/** Four equal screws whose labels say all in a second barcode too, one item that nobody has in his catalog, and an RFID. */
+/**
+ * Draws a sheet with four equal stickers of a screw, a sticker of an item that is not in the catalog, and an RFID tag as
+ * a QR code. The stickers of the screw repeat the catalog number and the lot in a third barcode.
+ */
 async function sheet(): Promise<string> {
   const draw = async (...label: readonly Barcode[]) =>
     `<div>${(await Promise.all(label.map((code) => barcode(...code)))).join('')}</div>`;
@@ -127,7 +131,7 @@ async function sheet(): Promise<string> {
 test.describe('without a network', () => {
   test.use({ serviceWorkers: 'allow' });
 
-  test('one picture of a sheet, held upside down, records every sticker', async ({
+  test('records every sticker of a sheet from one picture, even if the picture is upside down', async ({
     page,
     browser,
     context,
@@ -137,7 +141,7 @@ test.describe('without a network', () => {
     await page.waitForFunction(() => navigator.serviceWorker.controller);
     await context.setOffline(true);
     await openApp(page);
-    // Some releases of Chromium tell a new page that there is a network.
+    // Cut the network again, because some releases of Chromium tell a new page that there is a network.
     await context.setOffline(false);
     await context.setOffline(true);
     await enter(page);

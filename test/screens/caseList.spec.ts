@@ -1,4 +1,4 @@
-/** The case list with its days, its views and its search, and the week calendar. */
+/** Tests the case list with its days, views and search, and the week calendar. */
 import type { Page } from '@playwright/test';
 import dayjs from 'dayjs';
 import { answer, chooseDay, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
@@ -23,9 +23,9 @@ async function search(page: Page, text: string): Promise<void> {
   await expect(page.locator('#txt_search')).toHaveCount(0);
 }
 
-test("the day's cases stand there, and a few letters find one", async ({ page }) => {
+test("shows today's cases, and only the matching cases during a search", async ({ page }) => {
   await openCaseList(page);
-  // Until noon those of yesterday lie above.
+  // Before noon, the list also contains the cases of yesterday.
   const count = dayjs().hour() < 12 ? 7 : 5;
   await expect(rows(page)).toHaveCount(count);
   await expect(page.locator('[data-case="2105"]')).toContainText('Returned');
@@ -37,12 +37,12 @@ test("the day's cases stand there, and a few letters find one", async ({ page })
   await expect(rows(page)).toHaveCount(count);
 });
 
-test('a search, a case of it and the way back leave the list where it was; another order begins anew', async ({
+test('returns to the same place in the case list after a search, and to the top after sorting', async ({
   page,
 }) => {
   await page.setViewportSize({ width: 390, height: 480 });
   await openCaseList(page);
-  // At once, while the list may still be on its way to the day that it begins with.
+  // Scroll at once, while the list may still be scrolling to today's cases by itself.
   const last = rows(page).last();
   await expect(last).toBeAttached();
   await page.mouse.move(200, 240);
@@ -63,7 +63,10 @@ test('a search, a case of it and the way back leave the list where it was; anoth
   await expect(rows(page).first()).toBeInViewport({ ratio: 0.9 });
 });
 
-test('other days are reached by pulling, by keys and by a date range', async ({ page, company }) => {
+test('shows other days if the user pulls the list, presses a key or enters a date range', async ({
+  page,
+  company,
+}) => {
   await openCaseList(page);
   const lastDay = page.locator('.dateEnd');
   await expect(lastDay).toHaveText('All local cases');
@@ -105,7 +108,7 @@ test('other days are reached by pulling, by keys and by a date range', async ({ 
   await expect(rows(page)).toHaveCount(3);
 });
 
-test("another representative's cases come with his view, and a refresh leaves them there", async ({
+test('shows the cases of another representative if the user selects their name, also after a refresh', async ({
   page,
   company,
 }) => {
@@ -117,7 +120,7 @@ test("another representative's cases come with his view, and a refresh leaves th
   await page.locator('#H_name').check();
   await page.locator('#backBtnSortCaseBy').click();
   await expectPage(page, 'caseView');
-  // Of the days on the page, and of those of the preferences.
+  // First, the list shows the days to which the user has moved. "Today" returns to the days of the preferences.
   await expect(rows(page)).toHaveCount(1);
   await page.locator('#jumpToToday').click();
   await expect(rows(page)).toHaveCount(2);
@@ -125,13 +128,13 @@ test("another representative's cases come with his view, and a refresh leaves th
   const asked = async () => (await company.requests('getCaseTimestamps')).length;
   const before = await asked();
   await page.locator('#btnRefreshCaseView').click();
-  // For the user's own cases, and for those of the view.
+  // One request is for the user's own cases, and the other for those of the selected representative.
   await expect.poll(asked).toBe(before + 2);
   await expect(page.locator('#mainBackground')).toHaveCount(0);
   await expect(rows(page)).toHaveCount(2);
 });
 
-test('the calendar begins with two weeks and then loads each week that is shown', async ({
+test('loads two weeks when the user opens the calendar, and then each week that the user moves to', async ({
   page,
   company,
 }) => {

@@ -1,4 +1,4 @@
-/** What a case asks the company for, from an empty selection to the server, and nothing of it in the next case. */
+/** Tests how the user requests kits and items for a new case, and what the app sends to the server. */
 import type { Page } from '@playwright/test';
 import dayjs from 'dayjs';
 import { answer, chooseDay, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
@@ -26,7 +26,7 @@ async function beginHip(page: Page): Promise<void> {
 const back = (page: Page) => page.locator('.page.current .back').click();
 const count = (page: Page) => page.locator('#lblCaseDetailListProductSystemCategory');
 
-test('a card, a change of it, loose items and a loaner request reach the server; the next case has none of them', async ({
+test('sends the requested kits, items and loaner kits, and begins the next case without any requests', async ({
   page,
   company,
 }) => {
@@ -95,7 +95,7 @@ test('a card, a change of it, loose items and a loaner request reach the server;
   await expect(page.locator('#txtAttention')).toHaveValue('');
 });
 
-test('kits that would come after the surgery are not ordered before their user has chosen another day', async ({
+test('asks for another arrival day before it posts a case whose kits would arrive after the surgery', async ({
   page,
   company,
 }) => {
@@ -116,7 +116,7 @@ test('kits that would come after the surgery are not ordered before their user h
   expect(sent?.parameters.arriveByDate).toBe(date.subtract(4, 'day').format('YYYY||MM||DD||00||00'));
 });
 
-/** One system, to an address that the next hospital does not have. */
+/** Requests one product system from a loaner bank, and ships it to an address that only this hospital has. */
 async function askLoanerBank(page: Page): Promise<void> {
   await page.locator('#caseDetailListProductSystemCategory').click();
   await page.locator('#productCategory302').click();
@@ -140,7 +140,7 @@ async function post(page: Page): Promise<void> {
   await page.locator('#btnCaseDetailListSaveAndViewCases').click();
 }
 
-test('a surgery that moves to another house takes the former address out, and the loaner bank gets the next one', async ({
+test('clears the address of a loaner request if the user changes the hospital, and asks for a new address', async ({
   page,
   company,
 }) => {
@@ -164,7 +164,7 @@ test('a surgery that moves to another house takes the former address out, and th
   expect(request?.parameters).toMatchObject({ attention: 'Ruth', productSystemIds: '411' });
 });
 
-test('whoever gives up his loaner request at Save reads so before the case goes without it', async ({
+test('tells the user that a cancelled loaner request is not sent, before the case can be posted', async ({
   page,
   company,
 }) => {

@@ -1,4 +1,4 @@
-/** A case is opened from the list, changed, and saved or left. */
+/** Tests how the user opens a case from the list, changes it, and saves or leaves it. */
 import type { Page } from '@playwright/test';
 import { dialog, expect, expectPage, loseNetwork, signInWithData, test } from './fixtures.ts';
 
@@ -24,7 +24,10 @@ test.beforeEach(async ({ page }) => {
   await expectPage(page, 'caseView');
 });
 
-test('a new status, PO and note reach the server, and come back from it', async ({ page, company }) => {
+test('sends a new status, PO and note, and then shows the note among the earlier notes', async ({
+  page,
+  company,
+}) => {
   await openCase(page, 2104);
   await enterPO(page, 'PO 77');
   await page.locator('#caseDetailListNotes').click();
@@ -53,7 +56,7 @@ test('a new status, PO and note reach the server, and come back from it', async 
   await expect(page.locator('#txtCaseDetailListNotes')).toHaveValue('');
 });
 
-test('a case is cancelled with a reason, or not at all', async ({ page }) => {
+test('cancels a case only if the user chooses a reason', async ({ page }) => {
   await openCase(page, 2104);
   const status = page.locator('#lblCaseDetailListStatus');
   const before = await status.textContent();
@@ -75,7 +78,9 @@ test('a case is cancelled with a reason, or not at all', async ({ page }) => {
   await expect(status).toContainText('Cancel');
 });
 
-test('a case that asks for kits is no consignment case, and says which ones', async ({ page }) => {
+test('refuses the status "Consignment" for a case that requests kits, and names the kits', async ({
+  page,
+}) => {
   await openCase(page, 2103);
   await page.locator('#caseDetailListStatus').click();
   await page.locator('#caseStatus7').click();
@@ -86,7 +91,7 @@ test('a case that asks for kits is no consignment case, and says which ones', as
   await expect(header(page)).not.toContainText('*');
 });
 
-test('who leaves a changed case is asked, and finds it later as it was', async ({ page }) => {
+test('asks before the user leaves a changed case, and then discards the changes', async ({ page }) => {
   await openCase(page, 2101);
   const po = await page.locator('#txtCaseDetailListPO').inputValue();
   await enterPO(page, 'PO 78');
@@ -103,7 +108,7 @@ test('who leaves a changed case is asked, and finds it later as it was', async (
   await expectPage(page, 'caseView');
 });
 
-test('a case that is saved off line waits on the device, marked', async ({ page, context }) => {
+test('stores a case that is saved without a network, and marks it as unsent', async ({ page, context }) => {
   await openCase(page, 2101);
   await context.setOffline(true);
   await enterPO(page, 'PO 79');
@@ -116,10 +121,7 @@ test('a case that is saved off line waits on the device, marked', async ({ page,
   await expect(page.locator('#txtCaseDetailListPO')).toHaveValue('PO 79');
 });
 
-test('a sign-out ends the questions about deleted cases, and the next user hears none', async ({
-  page,
-  company,
-}) => {
+test('closes all questions about deleted cases when the user is signed out', async ({ page, company }) => {
   const caseIds = [2101, 2103];
   await company.reply({ service: 'updateCaseHeaderNewV2', status: 500, times: caseIds.length });
   for (const caseId of caseIds) {
@@ -137,7 +139,7 @@ test('a sign-out ends the questions about deleted cases, and the next user hears
   await expect(dialog(page)).toHaveCount(0);
 });
 
-test('after a minute its user is led out of a case that is still being sent, and can go on in it at once', async ({
+test('closes a case if sending takes longer than a minute, and lets the user open and change it at once', async ({
   page,
   company,
 }) => {
@@ -155,7 +157,7 @@ test('after a minute its user is led out of a case that is still being sent, and
   await page.locator('[data-case="2101"]').click();
   await expectPage(page, 'caseDetailList');
   await expect(header(page)).toContainText('2101 *');
-  // Its user need not hear that he has ended the send.
+  // Opening the case stops the sending, but the user does not need a message about this.
   await expect(dialog(page)).toHaveCount(0);
   await page.clock.resume();
   await enterPO(page, 'PO 81');

@@ -1,9 +1,9 @@
-/** Photos, forms, kits and shipments of a case. */
+/** Tests the photos, forms, kits and shipments of a case. */
 import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { answer, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
 
-/** Shipped today, with a large kit and three shipments. */
+/** The id of a case that was shipped today, with a large kit and three shipments. */
 const shipped = 2101;
 
 const photoFile = {
@@ -28,7 +28,10 @@ async function openCase(page: Page): Promise<void> {
   await expectPage(page, 'caseDetailList');
 }
 
-test('a photo that could not be sent is sent later, looked at and deleted', async ({ page, company }) => {
+test('keeps a photo that could not be sent, and lets the user send, rotate and delete it', async ({
+  page,
+  company,
+}) => {
   await openCase(page);
   await page.locator('#lnkCaseDetailListImaging').click();
   await expectPage(page, 'caseDetailList_imaging');
@@ -43,7 +46,7 @@ test('a photo that could not be sent is sent later, looked at and deleted', asyn
   await page.locator('#btnSendImg').click();
   await expect(dialog(page)).toContainText('Upload photo successful.');
   await answer(page, 'OK');
-  // It is the server's by now.
+  // The photo now has an id from the server.
   await expect(page.locator('.photos [dataid] img')).toHaveCount(1);
   await expect(thumbnails).toHaveCount(1);
 
@@ -62,14 +65,17 @@ test('a photo that could not be sent is sent later, looked at and deleted', asyn
   await expect(thumbnails).toHaveCount(0);
 });
 
-test('a photo that arrives late leaves those of the case that is open by then', async ({ page, company }) => {
+test('does not show a photo in another case that the user has opened during the upload', async ({
+  page,
+  company,
+}) => {
   await openCase(page);
   await page.locator('#lnkCaseDetailListImaging').click();
   await expectPage(page, 'caseDetailList_imaging');
   await company.reply({ service: 'updatePhoto', delay: 5 });
   await choosePhoto(page);
   await expect.poll(() => company.requests('updatePhoto')).toHaveLength(1);
-  // It is there as soon as it is taken, and nobody has to wait for its upload.
+  // The app shows a new photo at once, so that the user does not have to wait for the upload.
   await expect(page.locator('.photos').getByText('Not sent')).toBeVisible();
   await page.locator('#btnCaseDetailListImagingBack').click();
   await page.locator('#btnCaseDetailListBack').click();
@@ -80,7 +86,7 @@ test('a photo that arrives late leaves those of the case that is open by then', 
   await expect(dialog(page)).toContainText('Case #2101: Upload photo successful.');
   await answer(page, 'OK');
 
-  // One that the server keeps comes back from the device.
+  // If the server refuses to delete a photo, the app shows the photo again.
   await company.reply({ service: 'postDeletePhoto', status: 500 });
   await thumbnails.click();
   await page.locator('#btnDeleteImg').click();
@@ -89,7 +95,7 @@ test('a photo that arrives late leaves those of the case that is open by then', 
   await expect(thumbnails).toHaveCount(1);
 });
 
-test('photos come one by one, and the user hears when the server does not give them', async ({
+test('shows each photo as soon as it is downloaded, and tells the user if the server sends no list', async ({
   page,
   company,
 }) => {
@@ -106,7 +112,7 @@ test('photos come one by one, and the user hears when the server does not give t
     await answer(page, 'OK');
     await expect(tiles).toHaveCount(count);
   }
-  // Those of the next case take their place on the device.
+  // Open another case. Its photos replace the stored ones, so that the app has to download the first ones again.
   await back.click();
   await page.locator('#btnCaseDetailListBack').click();
   await page.locator('[data-case="2105"]').click();
@@ -122,7 +128,10 @@ test('photos come one by one, and the user hears when the server does not give t
   await expect(tiles.locator('img')).toHaveCount(2);
 });
 
-test('the user chooses whose form it is, and who gets it', async ({ page, company }) => {
+test('creates a form for the company and the e-mail addresses that the user has chosen', async ({
+  page,
+  company,
+}) => {
   await company.change('settings', { businessUnitIOEnabled: true });
   await openCase(page);
   await page.locator('#btnPDFSalesOrderForm').click();
@@ -142,7 +151,7 @@ test('the user chooses whose form it is, and who gets it', async ({ page, compan
   expect(String(email).split('; ').filter(Boolean)).toHaveLength(count - 1);
 });
 
-test('a case with changes has no form before it is saved', async ({ page, company }) => {
+test('refuses to create a form for a case with unsaved changes', async ({ page, company }) => {
   await openCase(page);
   await page.locator('#txtCaseDetailListPO').fill('PO 80');
   await page.locator('#btnPDFSurgeryEntryForm').click();
@@ -150,7 +159,9 @@ test('a case with changes has no form before it is saved', async ({ page, compan
   expect(await company.requests('getCasePDFSEF')).toEqual([]);
 });
 
-test('a large kit is read page by page, and a shipment called back leads nowhere', async ({ page }) => {
+test('shows the items of a large kit page by page, and a message for a cancelled shipment', async ({
+  page,
+}) => {
   await openCase(page);
   await page.locator('#caseDetailListAssignedKits').click();
   await page.locator('#ulCaseDetailListAssignedKits button').first().click();

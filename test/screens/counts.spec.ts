@@ -1,4 +1,4 @@
-/** The stock of a place: scanned at the speed of a hand scanner, mended, and committed, every unit once. */
+/** Tests how the user counts the stock of a warehouse with a hand scanner, corrects the count, and commits it. */
 import type { Page } from '@playwright/test';
 import {
   answer,
@@ -25,7 +25,7 @@ const commitButton = (page: Page) => page.getByRole('button', { name: 'Commit', 
 const toast = (page: Page, hasText: string) => page.locator('.toast', { hasText });
 const commit = (page: Page) => commitButton(page).click();
 
-/** The lots that the server was sent and has not refused, each as often as it was sent. */
+/** Returns the lots of all units that the app has sent. A lot that was sent twice is listed twice. */
 async function sentLots(company: CompanyControl): Promise<(string | undefined)[]> {
   const requests = await company.requests('postInventoryCountWarehouse');
   return requests.flatMap(({ parameters }) =>
@@ -38,7 +38,7 @@ test.beforeEach(async ({ page }) => {
   await signInWithData(page);
 });
 
-test('a count outlives the app between two requests, and every unit arrives once', async ({
+test('keeps a count if the app is closed between two requests, and sends every unit once', async ({
   page,
   context,
   company,
@@ -81,7 +81,7 @@ test('a count outlives the app between two requests, and every unit arrives once
   await expect(dialog(again)).toContainText('The server has it');
 });
 
-test('a newcomer who has counted a shelf learns that only Commit sends it', async ({ page }) => {
+test('tells a user who has not committed a count that only Commit sends it', async ({ page }) => {
   await openCount(page);
   await scan(page, barcode(1, 'L1'));
   await expect(total(page)).toHaveText('1');
@@ -98,7 +98,7 @@ test('a newcomer who has counted a shelf learns that only Commit sends it', asyn
   await expect(hint).toHaveCount(0);
 });
 
-test('a scan that is left over calls for a look at the lots before it', async ({ page }) => {
+test('names the earlier lots that the user must check if a lot has no catalog number', async ({ page }) => {
   await page.evaluate(() => localStorage.setItem('lotIsScannedFirst', 'true'));
   await openCount(page);
   const [first = '', second = ''] = items.map(({ catNum }) => catNum);
@@ -113,7 +113,7 @@ test('a scan that is left over calls for a look at the lots before it', async ({
   await expect(dialog(page)).toContainText(/LOT4 was not added.*LOT1.*LOT3/s);
 });
 
-test('what cannot be counted stays in sight, and the scanner goes on during a commit', async ({
+test('keeps showing refused scans, and accepts scans while a count is being committed', async ({
   page,
   company,
 }) => {
@@ -125,7 +125,7 @@ test('what cannot be counted stays in sight, and the scanner goes on during a co
   await scan(page, 'TOO-LONG-FOR-A-NUMBER-1');
   await scan(page, 'L1');
   await expect(page.locator('.refusal').first()).toContainText('TOO-LONG');
-  // Also for whoever was elsewhere meanwhile.
+  // The refused scan is still shown if the user leaves the page and returns.
   await page.getByRole('button', { name: 'Back', exact: true }).click();
   await page.locator('#inventoryCountWarehouse .row').first().click();
   await expect(page.locator('.refusal').first()).toContainText('TOO-LONG');
@@ -139,7 +139,7 @@ test('what cannot be counted stays in sight, and the scanner goes on during a co
   await commit(page);
   await expect(commitButton(page)).toBeDisabled();
   await scan(page, barcode(3));
-  // The result comes up in the middle of a scan, which goes on.
+  // The result of the commit appears in the middle of a scan, and must not interrupt it.
   await page.keyboard.type(barcode(4).slice(0, 20));
   await expect(toast(page, ': 1')).toBeVisible();
   await expect(failure).toHaveCount(0);
@@ -151,7 +151,7 @@ test('what cannot be counted stays in sight, and the scanner goes on during a co
   const body = { status: 3, createdDate: '2030-05-01T10:00:00Z' };
   await company.reply({ service: 'getInventoryCountStatus', body, delay: 2 });
   await commit(page);
-  // Here it gets only the Enter.
+  // The question appears before the Enter that ends this scan. The Enter must not answer the question.
   await page.keyboard.type(barcode(5));
   await expect(dialog(page)).toContainText('2030');
   await page.keyboard.press('Enter');
@@ -161,10 +161,10 @@ test('what cannot be counted stays in sight, and the scanner goes on during a co
   await expect(total(page)).toHaveText('2');
 });
 
-test.describe('without stored settings', () => {
+test.describe('if the customer counts the stock of hospitals', () => {
   test.use({ baseURL: process.env.TRELVO_SOURCE_URL ?? '' });
 
-  test('the stock of a hospital is counted', async ({ page }) => {
+  test('adds up equal units, and lets the user correct, commit and delete them', async ({ page }) => {
     await page.evaluate(async () => {
       const { app } = await import('../../src/bl/settings/app.ts');
       app.customerSettings.inventoryScanWarehouse = false;

@@ -1,6 +1,7 @@
+/** Tests how the app opens its encrypted databases in a real browser. */
 import { type BrowserContext, expect, type Page, test } from '@playwright/test';
 
-/** A page of the app's address that runs nothing, so that each test opens the databases itself. */
+/** Opens an empty page at the app's address, so that each test opens the databases itself. */
 async function emptyPage(context: BrowserContext): Promise<Page> {
   await context.route('**/empty', (route) =>
     route.fulfill({ contentType: 'text/html', body: '<title>-</title>' }),
@@ -10,7 +11,7 @@ async function emptyPage(context: BrowserContext): Promise<Page> {
   return page;
 }
 
-/** What the databases hold after the page that wrote them has gone. */
+/** Opens the database, and returns the number of notes and the text of one of them. */
 async function countNotes(page: Page): Promise<unknown> {
   return page.evaluate(async () => {
     const { createCustomer } = await import('../../src/database/customerDatabase.ts');
@@ -24,13 +25,13 @@ async function countNotes(page: Page): Promise<unknown> {
   });
 }
 
-/** Stores one note, then starts on 30,000 more and leaves them unfinished. */
+/** Stores one note. Then starts to store 100,000 notes in one transaction, and returns before the transaction ends. */
 async function writeUntilHalfway(page: Page): Promise<void> {
   await page.evaluate(async () => {
     const { createCustomer } = await import('../../src/database/customerDatabase.ts');
     const { executeNonQuery, executeNonQueryMultiple } = await import('../../src/database/commands.ts');
     await createCustomer('north');
-    // What the engine can keep in memory would never get into the files.
+    // Make the cache small, so that SQLite writes a part of the unfinished transaction into the files.
     await executeNonQuery('customer', 'PRAGMA cache_size = -2000');
     const insert = 'INSERT OR REPLACE INTO caseNotes (userId, noteId, caseId, notes) VALUES (7, ?, 1, ?)';
     await executeNonQueryMultiple('customer', insert, [{ noteId: 1 }], [], ['noteId'], ['kept secret']);
@@ -45,7 +46,7 @@ async function writeUntilHalfway(page: Page): Promise<void> {
   });
 }
 
-test('a page closed in the middle of a long list leaves nothing of it, and no file can be read', async ({
+test('stores nothing of a list if the page is closed halfway, and writes only encrypted files', async ({
   context,
 }) => {
   const page = await emptyPage(context);
@@ -75,7 +76,7 @@ test('a page closed in the middle of a long list leaves nothing of it, and no fi
 const start = (page: Page) =>
   page.evaluate(async () => (await import('../../src/database/start.ts')).startDatabases());
 
-test('another passphrase harms no data, not even those of a page that was closed at work', async ({
+test('keeps the data while a build with another passphrase runs, also after an interrupted transaction', async ({
   context,
 }) => {
   const first = await emptyPage(context);
@@ -100,7 +101,7 @@ test('another passphrase harms no data, not even those of a page that was closed
   expect(await countNotes(await emptyPage(context))).toEqual({ notes: 1, text: 'kept secret' });
 });
 
-test('a second tab leaves the data alone, and has them once the first is closed', async ({ context }) => {
+test('does not open the databases in a second tab until the first tab is closed', async ({ context }) => {
   const first = await emptyPage(context);
   expect(await start(first)).toBe('wiped');
   const second = await emptyPage(context);
@@ -110,7 +111,7 @@ test('a second tab leaves the data alone, and has them once the first is closed'
   expect(await start(second)).toBe('ready');
 });
 
-test('of two tabs that start together, one has the data and the other knows why not', async ({ context }) => {
+test('opens the databases in only one of two tabs that start together', async ({ context }) => {
   const tabs = [await emptyPage(context), await emptyPage(context)];
   const outcomes = await Promise.all(tabs.map(start));
   expect(outcomes.sort()).toEqual(['openElsewhere', 'wiped']);
@@ -123,7 +124,9 @@ async function beginWorkerWith(context: BrowserContext, code: string): Promise<v
   });
 }
 
-test('a private window says that it is one', async ({ context }) => {
+test('tells the user if the databases cannot be opened because the window is private', async ({
+  context,
+}) => {
   const refuse = `navigator.storage.getDirectory = () => Promise.reject(new DOMException('No.', 'UnknownError'));`;
   await beginWorkerWith(context, refuse);
   const page = await emptyPage(context);
@@ -131,7 +134,10 @@ test('a private window says that it is one', async ({ context }) => {
   await expect(page.getByRole('alertdialog')).toContainText('private window');
 });
 
-/** Lets a test take the files away from the worker that has them, as a phone does with an app in the background. */
+/**
+ * Code that runs in the database worker. It lets a test close the worker's files, as a phone does while the app is in
+ * the background. The test sends the name of the first operation that fails.
+ */
 const losingFiles = `
   new BroadcastChannel('lose files').onmessage = ({ data }) => {
     const files = FileSystemSyncAccessHandle.prototype;
@@ -146,7 +152,7 @@ const losingFiles = `
   };
 `;
 
-test('files that are lost in the background are opened anew, and nothing is stored twice', async ({
+test('opens the files again if the phone has closed them in the background, and stores nothing twice', async ({
   context,
 }) => {
   await beginWorkerWith(context, losingFiles);
@@ -164,7 +170,7 @@ test('files that are lost in the background are opened anew, and nothing is stor
       (await executeReader('customer', 'SELECT count(*) AS count FROM usage'))[0]?.count;
     await createCustomer('north');
     const counts: unknown[] = [];
-    // With the last, all of the transaction is in the file, and the engine does not know.
+    // If "flush" fails, the file already contains the whole transaction, but SQLite reports an error.
     for (const from of ['read', 'write', 'flush']) {
       await loseFiles(from);
       await callEngine('run', 'customer', 'PRAGMA shrink_memory', []);

@@ -1,6 +1,6 @@
 /**
- * What the app has left on a device: its entries in local storage, and the files in which its databases lie. Taken
- * once, it spares each test the sign-in and the download.
+ * Copies all data of the app from one device to another: the entries in local storage and the database files. Copying is
+ * faster than a sign-in with its download in each test.
  */
 import type { Page } from '@playwright/test';
 
@@ -14,7 +14,10 @@ export interface DeviceState {
   readonly files: readonly StoredFile[];
 }
 
-/** Opens the app's address without the app, which holds its files as long as it runs. Both of the others need that. */
+/**
+ * Opens a file at the app's address instead of the app. Call this before `readDeviceState` and `writeDeviceState`,
+ * because no other page can use the database files while the app runs.
+ */
 export async function leaveApp(page: Page): Promise<void> {
   await page.goto('/build_trigger/build.json');
 }
@@ -35,9 +38,9 @@ export async function readDeviceState(page: Page): Promise<DeviceState> {
   });
 }
 
-/** On a device where the app has not been yet. */
+/** Writes the data to a device on which the app has not run yet. */
 export async function writeDeviceState(page: Page, { entries, files }: DeviceState): Promise<void> {
-  // The page asks for the bytes, since a value that is handed over takes many times as long.
+  // Let the page download the bytes, because passing them to `evaluate` takes many times as long.
   const address = '**/files/*';
   await page.route(address, (route) => {
     const index = Number(route.request().url().split('/').at(-1));

@@ -1,4 +1,4 @@
-/** What stands in a field belongs to one case, unit, warehouse or report, however it came there and was left. */
+/** Tests that a text that was entered for one case, unit, warehouse or PO never appears in the fields of the next one. */
 import type { Locator, Page } from '@playwright/test';
 import { answer, type CompanyControl, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
 import { barcode, scan } from './handScanner.ts';
@@ -20,41 +20,44 @@ async function paste(field: Locator, text: string): Promise<void> {
   }, text);
 }
 
-/** As a phone does that knows the user's answers. */
+/** Fills in a text as the autofill of a phone does. */
 const fillIn = (field: Locator, text: string) =>
   field.evaluate((element, known) => {
     (element as HTMLInputElement).value = known;
     element.dispatchEvent(new Event('change', { bubbles: true }));
   }, text);
 
-const ways = [
+const waysToEnter = [
   (field: Locator, text: string) => field.fill(text),
-  // The filter takes the stroke away.
+  // The app removes the "/".
   (field: Locator, text: string) => paste(field, `/${text}`),
   fillIn,
 ];
 
-/** Enters a mark of its own into each field of the page, each time in another way, and gives the marks. */
-async function mark(page: Page, first: number): Promise<string[]> {
-  const marks: string[] = [];
+/**
+ * Enters a different text into each field of the page, and returns the texts. `first` is the number in the first text.
+ * It also decides whether a text is typed, pasted or filled in by the phone.
+ */
+async function enterTexts(page: Page, first: number): Promise<string[]> {
+  const texts: string[] = [];
   for (const [place, field] of (await fields(page).all()).entries()) {
     if (!(await field.isEnabled())) continue;
     const isNumber = ['numeric', 'decimal'].includes((await field.getAttribute('inputmode')) ?? '');
     const text = isNumber ? `${first + place}` : `MARK${first + place}`;
-    await ways[(first + place) % ways.length]?.(field, text);
-    marks.push(text);
+    await waysToEnter[(first + place) % waysToEnter.length]?.(field, text);
+    texts.push(text);
   }
-  return marks;
+  return texts;
 }
 
 const valuesOf = (page: Page) =>
   fields(page).evaluateAll((all) => all.map((one) => (one as HTMLInputElement).value));
 
-async function expectNoTrace(page: Page, marks: readonly string[]): Promise<void> {
+async function expectNoTrace(page: Page, texts: readonly string[]): Promise<void> {
   await expect(page.locator('.page.current')).not.toContainText('MARK');
   const values = await valuesOf(page);
   expect(values.length).toBeGreaterThan(0);
-  for (const value of values) expect(marks).not.toContain(value.replace(/\.00$/, ''));
+  for (const value of values) expect(texts).not.toContain(value.replace(/\.00$/, ''));
 }
 
 const sent = async (company: CompanyControl) => JSON.stringify(await company.requests());
@@ -64,52 +67,55 @@ test.beforeEach(async ({ page }) => {
   await signInWithData(page);
 });
 
-/** The pages of a case on which something is typed, each with the row that leads to it and the way back. */
+/** The pages of a case that have fields: the id of the row that opens the page, and of its Back button. */
 const casePages = [
   ['caseDetailListNotes', 'btnCaseDetailListNotesBack'],
   ['caseDetailListCaseIdenifier', 'btnCaseIdentifierBack'],
   ['caseDetailListPricing', 'backBtnCaseDetailList_pricing'],
 ] as const;
 
-test('nothing of a case reaches the next one', async ({ page, company }) => {
+test('shows no text of one case in the next case, and sends no text that the user has discarded', async ({
+  page,
+  company,
+}) => {
   const open = async (caseId: number) => {
     await page.locator(`[data-case="${caseId}"]`).click();
     await expect(page.locator('#caseDetailList .caseBar')).toContainText(String(caseId));
   };
-  // The case's own page has fields too, and stays until the other one is ready.
+  // Wait for the new page. Until it is ready, the case page stays visible, and has fields too.
   const openPage = async (row: string) => {
     await page.locator(`#${row}`).click();
     await expect(page.locator('.page.current')).not.toHaveId('caseDetailList');
     await expect(fields(page)).not.toHaveCount(0);
   };
   await page.locator('#btnCaseView').click();
-  const marks: string[] = [];
+  const texts: string[] = [];
   for (const round of [0, 1, 2]) {
     await open(2104);
     for (const [place, [row, back]] of casePages.entries()) {
       await openPage(row);
-      const entered = await mark(page, 700 + 20 * place + round);
-      marks.push(...entered);
+      const entered = await enterTexts(page, 700 + 20 * place + round);
+      texts.push(...entered);
       await page.locator(`#${back}`).click();
       await expectPage(page, 'caseDetailList');
       await openPage(row);
-      // The case itself has them.
+      // The page still shows the texts for this case.
       const values = (await valuesOf(page)).map((value) => value.replace(/\.00$/, ''));
       expect(values).toEqual(entered);
       await page.locator(`#${back}`).click();
       await expectPage(page, 'caseDetailList');
     }
-    marks.push(...(await mark(page, 790 + round)));
+    texts.push(...(await enterTexts(page, 790 + round)));
     await page.locator('#btnCaseDetailListBack').click();
     await expect(dialog(page)).toContainText('Any changes will be lost');
     await answer(page, 'OK');
     await expectPage(page, 'caseView');
 
     await open(2105);
-    await expectNoTrace(page, marks);
+    await expectNoTrace(page, texts);
     for (const [row, back] of casePages) {
       await openPage(row);
-      await expectNoTrace(page, marks);
+      await expectNoTrace(page, texts);
       await page.locator(`#${back}`).click();
       await expectPage(page, 'caseDetailList');
     }
@@ -120,7 +126,7 @@ test('nothing of a case reaches the next one', async ({ page, company }) => {
   expect(await sent(company)).not.toContain('MARK');
 });
 
-test('nothing of a unit reaches the next one', async ({ page }) => {
+test('shows no text of one used unit on the page of the next unit', async ({ page }) => {
   await openUsage(page, 2105);
   await page.locator('#lnkUsageCart').click();
   const tagged = page.locator('#ulUsageList li').first();
@@ -131,28 +137,28 @@ test('nothing of a unit reaches the next one', async ({ page }) => {
   };
   for (const round of [0, 1, 2]) {
     await open(untagged);
-    const marks = await mark(page, 700 + round);
+    const texts = await enterTexts(page, 700 + round);
     await page.locator('#lnkUsageNotes').click();
     await expectPage(page, 'caseDetailList_usage_addItems_catalog_notes');
-    marks.push(...(await mark(page, 710 + round)));
+    texts.push(...(await enterTexts(page, 710 + round)));
     await page.locator('#btnBackUsageNotes').click();
-    await expect(page.locator('#lblUsageNotes')).toContainText(marks.at(-1) ?? '');
+    await expect(page.locator('#lblUsageNotes')).toContainText(texts.at(-1) ?? '');
     await page.locator('#btnBackAddItem').click();
     await open(tagged);
-    await expectNoTrace(page, marks);
+    await expectNoTrace(page, texts);
     await page.locator('#lnkUsageNotes').click();
-    await expectNoTrace(page, marks);
+    await expectNoTrace(page, texts);
     await page.locator('#btnBackUsageNotes').click();
     await page.locator('#btnBackAddItem').click();
   }
 });
 
-test('nothing of a warehouse reaches the next one', async ({ page }) => {
+test('shows the notes of a warehouse count only for this warehouse', async ({ page }) => {
   await page.locator('#btnInventoryCount').click();
   const openNotes = async (place: number) => {
     await page.locator('#inventoryCountWarehouse .row').nth(place).click();
     await expectPage(page, 'inventoryCountWarehouse_newEntry');
-    // Notes go with units.
+    // Scan a unit first, because the notes of an empty count cannot be edited.
     await scan(page, barcode(place));
     await expect(page.locator('.page.current .total output')).not.toHaveText('0');
     await page.locator('#lnkInventoryCountNotes').click();
@@ -165,33 +171,36 @@ test('nothing of a warehouse reaches the next one', async ({ page }) => {
   };
   for (const round of [0, 1, 2]) {
     await openNotes(0);
-    const marks = await mark(page, 700 + round);
+    const texts = await enterTexts(page, 700 + round);
     await leave();
     await openNotes(1);
-    await expectNoTrace(page, marks);
+    await expectNoTrace(page, texts);
     await leave();
     await openNotes(0);
-    expect(await valuesOf(page)).toEqual(marks);
+    expect(await valuesOf(page)).toEqual(texts);
     await leave();
   }
 });
 
-test('nothing of a row of the PO report reaches the next one', async ({ page, company }) => {
+test('shows no PO that was typed for one case in the PO field of the next case', async ({
+  page,
+  company,
+}) => {
   await page.locator('#btnOpenPO').click();
   const rows = page.locator('#caseViewPOReportList .case');
   for (const round of [0, 1, 2]) {
     await rows.nth(0).click();
-    const marks = await mark(page, 700 + round);
+    const texts = await enterTexts(page, 700 + round);
     await rows.nth(1).click();
     await answer(page, 'OK');
     await expect(fields(page)).toHaveCount(1);
-    await expectNoTrace(page, marks);
+    await expectNoTrace(page, texts);
     await rows.nth(1).click();
   }
   expect(await sent(company)).not.toContain('MARK');
 });
 
-test('an amount that is refused keeps its page open, and the first digit of a quick one counts', async ({
+test('stays on the page if a price is refused, and keeps the first digit of a quickly typed price', async ({
   page,
 }) => {
   await page.locator('#btnCaseView').click();
@@ -210,7 +219,7 @@ test('an amount that is refused keeps its page open, and the first digit of a qu
   await expect(price).toHaveValue(before);
 
   await price.blur();
-  // Faster than any finger.
+  // Type the first digit in the same moment in which the field gets the focus, before the app selects the old price.
   await price.evaluate((field) => {
     (field as HTMLInputElement).select();
     document.execCommand('insertText', false, '1');
@@ -220,7 +229,9 @@ test('an amount that is refused keeps its page open, and the first digit of a qu
   await expect(price).toHaveValue('1250');
 });
 
-test('a sign without which a PO is another one is not left out in silence', async ({ page }) => {
+test('tells the user if it removes "/" or "&" from a PO, because this changes the number', async ({
+  page,
+}) => {
   await page.locator('#btnCaseView').click();
   await page.locator('[data-case="2104"]').click();
   const field = page.locator('#txtCaseDetailListPO');

@@ -1,4 +1,4 @@
-/** What the office, a sync or the next user does while a case lies on the device. */
+/** Tests what happens to a case on this device if the office, a colleague or a sync changes the case meanwhile. */
 
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
@@ -43,7 +43,7 @@ import {
 } from './nextDevice.ts';
 
 vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
-// Only a browser can draw.
+// The pictures of signatures can only be drawn in a browser.
 vi.mock(import('../../src/platform/signaturePicture.ts'), () => ({
   signaturePicture: async () => 'cGljdHVyZQ==',
 }));
@@ -52,7 +52,7 @@ startAnew();
 
 type Unit = SurgicalCase['usage'][0];
 
-test('each company has the PO that was entered for it, here or by the office', async () => {
+test("sends a company's PO, and keeps the PO that the office has entered for another company", async () => {
   vi.spyOn(settings, 'selectManufacturerBusinessIO').mockResolvedValue(true);
   const onServer = findCase(({ statusId }) => statusId === 1);
   onServer.companyOrders = new Map([9, 12].map((id) => [id, '']));
@@ -64,7 +64,7 @@ test('each company has the PO that was entered for it, here or by the office', a
   vi.restoreAllMocks();
 });
 
-test('a PO of a company whose only implant a colleague has taken out is named with that reason', async () => {
+test('reports a PO that cannot be saved because a colleague has removed the only used item of its company', async () => {
   vi.spyOn(settings, 'selectManufacturerBusinessIO').mockResolvedValue(true);
   const onServer = findCase(({ statusId }) => statusId === 1);
   onServer.companyOrders = new Map([9, 12].map((id) => [id, '']));
@@ -79,7 +79,7 @@ test('a PO of a company whose only implant a colleague has taken out is named wi
 test.each([
   ['each company', true],
   ['the case', false],
-])('a PO that was typed before %s got one of its own is named', async (_, isByCompany) => {
+])('reports a PO that cannot be saved because POs are now entered for %s', async (_, isByCompany) => {
   const enter = async (businessUnitIOEnabled: boolean) => {
     await company.dev('settings', { businessUnitIOEnabled });
     await settingsDownloads.defaultManufacturer('north', me, session().sessionId);
@@ -105,11 +105,11 @@ test.each([
   expect([result, notice?.text]).toEqual(['sent', expect.stringContaining('PO MINE was not saved')]);
   expect(onServer.notes.at(-1)?.text).toBe('Call me');
   expect((await open(onServer)).record.po).toBe(isByCompany ? pack() : '');
-  // The other cases take the new form as well.
+  // The other cases are marked for download, because their POs change in the same way.
   expect(await column('SELECT id FROM caseHeaders WHERE updateDetail = 1')).toContain(other.id);
 });
 
-test('a case that the company has deleted goes, with unsent work once its user has agreed, who is asked once', async () => {
+test('removes a case that the company has deleted, and asks the user once before it removes unsent work', async () => {
   const [first, second, third] = [...company.company.sample.cases.values()].filter(
     ({ salesRepId }) => salesRepId === me,
   ) as [SurgicalCase, SurgicalCase, SurgicalCase];
@@ -124,7 +124,8 @@ test('a case that the company has deleted goes, with unsent work once its user h
   const asked = vi.fn();
   onScreen.question.listen(asked);
 
-  // What a list names is there, though the server sends nothing of it. Silence, and what is no answer, say nothing.
+  // A case that the server lists still exists, even if the server sends no details of it. The app does not conclude
+  // from a lost or unreadable answer that a case is deleted, either.
   await company.dev('reply', { service: 'getCaseService', times: 2, body: [] });
   await loadingCaseFromTheServer('refresh');
   const headers = () => column('SELECT id FROM caseHeaders ORDER BY id');
@@ -157,7 +158,7 @@ test('a case that the company has deleted goes, with unsent work once its user h
   expect(asked).toHaveBeenCalledTimes(3);
 });
 
-test('an interrupted case stays closed while its user is asked whether it is to go', async () => {
+test('does not open an interrupted case while the user is asked whether to remove it', async () => {
   const onServer = findCase(({ usage }) => usage.length > 0);
   await insertUsage(await download(onServer), { ...unit, catalog: 'vpk-f01', lotCode: 'MINE' });
   currentCase.close();
@@ -171,7 +172,7 @@ test('an interrupted case stays closed while its user is asked whether it is to 
   await vi.waitFor(async () => expect(await column('SELECT lotCode FROM usage')).not.toContain('MINE'));
 });
 
-test('behind a note of its user the office can plan a whole case anew', async () => {
+test("keeps the office's new plan for a case if the user has only added a note", async () => {
   const onServer = findCase(({ statusId }) => statusId === 1);
   const openCase = await download(onServer);
   const isOther = (one: SurgicalCase) => one.statusId === 1 && one.hospitalId !== onServer.hospitalId;
@@ -184,7 +185,7 @@ test('behind a note of its user the office can plan a whole case anew', async ()
   expect(onServer).toEqual({ ...onServer, ...planned });
 });
 
-test('a note that looks like those of the server is sent all the same', async () => {
+test('sends a note that contains "||", which separates the fields of stored notes', async () => {
   const onServer = findCase(({ statusId }) => statusId === 1);
   const openCase = await download(onServer);
   changeCase(openCase, { notes: 'left||right' });
@@ -192,7 +193,7 @@ test('a note that looks like those of the server is sent all the same', async ()
   expect(onServer.notes.at(-1)?.text).toBe('left| |right');
 });
 
-test('a sync that sends one case changes nothing in another that lies open', async () => {
+test('does not change the open case when a sync sends another case', async () => {
   const [first, second] = [1, 2].map((statusId) => findCase((one) => one.statusId === statusId));
   const sent = await download(first as SurgicalCase);
   changeCase(sent, { notes: 'Of the first' });
@@ -205,7 +206,7 @@ test('a sync that sends one case changes nothing in another that lies open', asy
   expect(openCase).toEqual(before);
 });
 
-test('a case that is being opened is not shown to whoever signs in next', async () => {
+test('does not show a case to the next user if that user signs in while the case is being opened', async () => {
   const { id } = await download(findCase(({ statusId }) => statusId === 1));
   const opening = readCase(id);
   const before = session();
@@ -214,7 +215,7 @@ test('a case that is being opened is not shown to whoever signs in next', async 
   currentSession.save(before);
 });
 
-test('what the company does for a case is on the device', async () => {
+test('downloads the shipments and the assigned kits of a case', async () => {
   const onServer = findCase(({ shipments, kits }) => shipments.length > 0 && kits.length > 0);
   const openCase = await download(onServer);
   const shipped = (await getShipmentTracking(openCase)).map(({ trackingNumber }) => trackingNumber);
@@ -223,7 +224,7 @@ test('what the company does for a case is on the device', async () => {
   expect(kits.sort()).toEqual(onServer.kits.map(({ name }) => name).sort());
 });
 
-test('a request that the loaner bank has withdrawn is not made again by a later save', async () => {
+test('does not send a request to the loaner bank again after the loaner bank has withdrawn it', async () => {
   const onServer = findCase((one) => one.statusId === 1 && one.loanerBankRequest !== undefined);
   const openCase = await download(onServer);
   onServer.loanerBankRequest = undefined;
@@ -232,7 +233,7 @@ test('a request that the loaner bank has withdrawn is not made again by a later 
   expect(onServer.loanerBankRequest).toBeUndefined();
 });
 
-test('what is entered while the open case is fetched anew stays', async () => {
+test('keeps what the user enters while the open case is downloaded again', async () => {
   const openCase = await download(findCase(({ statusId }) => statusId === 1));
   const renewal = renewOpenCase(openCase);
   changeCase(openCase, { po: 'typed' });
@@ -240,20 +241,23 @@ test('what is entered while the open case is fetched anew stays', async () => {
   expect(currentCase.get()?.record.po).toBe('typed');
 });
 
-/** A case whose first three units are each of another item, and have no tag. */
+/** Downloads a case with at least three used units. The first three are different items, with the lots LOT0 to LOT2. */
 async function downloadUsed() {
   const onServer = findCase(({ usageStatus, usage }) => usageStatus === 1 && usage.length > 2);
   onServer.usage = onServer.usage.map((line, place) => ({ ...line, lotCode: `LOT${place}` }));
   return { onServer, openCase: await download(onServer) };
 }
 
-/** A colleague's save: whoever has not seen it must not write over it. */
-function record(onServer: SurgicalCase, usage: SurgicalCase['usage']): void {
+/**
+ * Replaces the usage on the server, as a colleague's save does. By the new time stamp, a phone recognises that its own
+ * version of the usage is outdated.
+ */
+function saveAsColleague(onServer: SurgicalCase, usage: SurgicalCase['usage']): void {
   Object.assign(onServer, { usage, usageTimestamp: '1' });
 }
 
 test.each(['onLine', 'offLine'] as const)(
-  'prices agreed %s lie over the units as a colleague has left them, and what he deleted is named',
+  "saves new prices (%s) without undoing a colleague's changes, and reports a unit that the colleague has deleted",
   async (appMode) => {
     const { onServer, openCase } = await downloadUsed();
     const units = (await usage.selectUsagesByCaseId(me, openCase.id)).filter(({ lotCode }) =>
@@ -265,9 +269,9 @@ test.each(['onLine', 'offLine'] as const)(
       units.map(({ id }) => ({ id, ...agreed })),
     );
     const [deleted, corrected, sentAnew, ...others] = onServer.usage as [Unit, Unit, Unit, ...Unit[]];
-    record(onServer, [
+    saveAsColleague(onServer, [
       { ...corrected, lotCode: 'RIGHT', notes: 'His note', shipTo: 3922 },
-      // From a phone that did not know the line's id.
+      // The colleague's phone did not know the id of this unit, so the server has stored the unit with a new id.
       { ...sentAnew, id: company.company.sample.nextId() },
       ...others,
     ]);
@@ -288,18 +292,32 @@ test.each(['onLine', 'offLine'] as const)(
 );
 
 test.each([
-  ['a cap has set since', 'stays as it is', undefined, { price: 5, priceException: 48_300_033 }, 5, 'capped'],
   [
-    'the office has changed as well',
-    "is the user's",
+    'keeps a price that the server has capped',
+    'and reports it',
+    undefined,
+    { price: 5, priceException: 48_300_033 },
+    5,
+    'capped',
+  ],
+  [
+    "replaces the office's price with the user's",
+    'and reports the replaced price',
     undefined,
     { price: 55, priceException: 811 },
     7.25,
     '55.00',
   ],
-  ['arrived without an answer', 'is the later one', 'after', { price: 55, priceException: 811 }, 55, '55.00'],
-  ['never arrived', 'is sent again', 'before', {}, 7.25, undefined],
-] as const)('a price that %s %s, and its user is told', async (_, __, drop, ofOffice, price, told) => {
+  [
+    "keeps the office's newer price if the answer to the user's price was lost",
+    'and reports it',
+    'after',
+    { price: 55, priceException: 811 },
+    55,
+    '55.00',
+  ],
+  ["sends the user's price again if it has not arrived", 'without a message', 'before', {}, 7.25, undefined],
+] as const)('%s, %s', async (_, __, drop, ofOffice, price, told) => {
   for (const usageTimestamp of [undefined, '1']) {
     await company.dev('reset');
     await takeNextDevice();
@@ -316,7 +334,7 @@ test.each([
       await company.dev('reply', { service, drop: 'before', times: 25 });
       await saveCase(openCase);
     }
-    // The office can also correct a price without a new stamp of the usage.
+    // The office can correct a price with or without changing the time stamp of the usage.
     Object.assign(
       onServer,
       usageTimestamp && { usageTimestamp, lastUsageBatch: { key: 'office', start: 0 } },
@@ -329,13 +347,13 @@ test.each([
   }
 });
 
-test('a price agreed before the app was updated leaves the lot as a colleague has corrected it', async () => {
+test("keeps a colleague's corrected lot when a price is sent that was entered before an update of the app", async () => {
   const { onServer, openCase } = await downloadUsed();
   const [unit] = await usage.selectUsagesByCaseId(me, openCase.id);
   const agreed = { sellingPrice: 7.25, notes: '', code: { id: 811, name: '' } };
   await updatePricingUsageItems(openCase, [{ id: unit?.id ?? 0, ...agreed }]);
   await executeNonQuery('customer', 'UPDATE usage SET serverValues = NULL');
-  record(
+  saveAsColleague(
     onServer,
     onServer.usage.map((line) => ({ ...line, lotCode: 'RIGHT' })),
   );
@@ -344,10 +362,10 @@ test('a price agreed before the app was updated leaves the lot as a colleague ha
   expect(onServer.usage).toContainEqual(expect.objectContaining({ price: 7.25, priceException: 811 }));
 });
 
-test('a unit that is changed before the id is known under which the server has it is deleted for all', async () => {
+test('does not restore a unit that a colleague has deleted, even if the user changed it before its id was known', async () => {
   const { onServer, openCase } = await downloadUsed();
   await insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode: 'NEW' });
-  // The case is asked for before it is sent, and afterwards.
+  // Answer the download before the upload, but not the download after it, which contains the new id.
   await company.dev('reply', { service: 'getCaseService' });
   await company.dev('reply', { service: 'getCaseService', drop: 'before' });
   await saveCase(openCase);
@@ -360,10 +378,10 @@ test('a unit that is changed before the id is known under which the server has i
   };
   await changeLine(openCase, line, { ...places, quantity: 1, notes: 'Left knee' });
   await company.dev('reply', { service: 'getCaseService', times: 0 });
-  // A refused case that had some would wait for ever.
+  // The unit must not count as one that only this device has. Otherwise, the case would keep its mark if it was refused.
   expect(await usage.hasOwn(me, openCase.id)).toBe(false);
 
-  record(
+  saveAsColleague(
     onServer,
     onServer.usage.filter(({ lotCode }) => lotCode !== 'NEW'),
   );
@@ -372,12 +390,12 @@ test('a unit that is changed before the id is known under which the server has i
   expect(onServer.usage.map(({ lotCode }) => lotCode)).not.toContain('NEW');
 });
 
-test('a unit whose id has not come yet keeps it with the next save, so that a removal on another phone finds it', async () => {
+test('does not change the id of a unit on the server if the case is saved again before the device knows the id', async () => {
   const { onServer, openCase } = await downloadUsed();
   const enter = (lotCode: string) => insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode });
   const idOfFirst = () => onServer.usage.find(({ lotCode }) => lotCode === 'FIRST')?.id;
   await enter('FIRST');
-  // The case is asked for before it is sent, and afterwards.
+  // Answer the download before the upload, but not the download after it, which contains the new id.
   await company.dev('reply', { service: 'getCaseService' });
   await company.dev('reply', { service: 'getCaseService', drop: 'before' });
   await saveCase(openCase);
@@ -389,14 +407,14 @@ test('a unit whose id has not come yet keeps it with the next save, so that a re
 });
 
 test.each([
-  ['a tag', 'is one unit, at the price that a colleague has agreed on', 1],
-  ['a tag in hexadecimal digits', 'is one unit, at the price that a colleague has agreed on', 1],
-  ['a kit item', 'is one unit, at the price that a colleague has agreed on', 1],
-  ['one of two kit items alike', 'leaves the other to the colleague', 2],
-  ['a kit item in a lost upload', 'is one unit, at the price that a colleague has agreed on', 1],
-  ['one of two kit items alike in a lost upload', 'leaves the other to the colleague', 2],
-  ['a tag of two kit items alike', 'leaves the other to the colleague, who has read none', 2],
-])('%s that is recorded on two phones %s', async (what, _, count) => {
+  ['a tag', "one unit with the colleague's price", 1],
+  ['a tag in hexadecimal digits', "one unit with the colleague's price", 1],
+  ['a kit item', "one unit with the colleague's price", 1],
+  ['one of two kit items alike', 'two units', 2],
+  ['a kit item in a lost upload', "one unit with the colleague's price", 1],
+  ['one of two kit items alike in a lost upload', 'two units', 2],
+  ['a tag of two kit items alike', 'two units, because the colleague has scanned no tag', 2],
+])('if the user and a colleague record %s, stores %s', async (what, _, count) => {
   const onServer = findCase(({ usage, kits }) => usage.length === 0 && kits.length > 0);
   const hasTag = what.startsWith('a tag');
   const [kit] = onServer.kits as [SurgicalCase['kits'][0]];
@@ -418,9 +436,9 @@ test.each([
 
   const [like] = findCase(({ usage }) => usage.length > 0).usage as [Unit];
   const theirs = { id: company.company.sample.nextId(), price: 55, priceException: 811 };
-  const hisTag = what.endsWith('alike') ? '' : rfid;
-  const ofKit = { catalog: item.catNum, lotCode, rfid: hisTag, kitItemId: id, type: 1 } as const;
-  record(onServer, [{ ...like, ...ofKit, ...theirs, notes: '' }]);
+  const theirTag = what.endsWith('alike') ? '' : rfid;
+  const ofKit = { catalog: item.catNum, lotCode, rfid: theirTag, kitItemId: id, type: 1 } as const;
+  saveAsColleague(onServer, [{ ...like, ...ofKit, ...theirs, notes: '' }]);
   const { result, notice } = await saveCase(openCase);
   const isInDoubt = !hasTag || count === 2;
   expect([result, notice?.text.includes(`${item.catNum}, ${lotCode}`)]).toEqual([
@@ -432,13 +450,13 @@ test.each([
   expect(onServer.usage).toContainEqual(expect.objectContaining({ notes: 'Left knee', type: 1 }));
   expect(new Set(onServer.usage.map(({ kitItemId }) => kitItemId)).size).toBe(count);
 
-  // The user reads that they may have been two, or one.
+  // The message has asked the user to add the unit again if two were used. A unit that is added now is counted.
   await insertUsage(openCase, { ...unit, catalog: item.catNum, lotCode });
   expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: undefined });
   expect(onServer.usage).toHaveLength(count + 1);
 });
 
-test('a price agreed for a tag that a colleague has deleted is not that of another tag of the same lot', async () => {
+test('does not use the price of a deleted unit for another unit of the same lot with another tag', async () => {
   const { onServer } = await downloadUsed();
   const [first, ...others] = onServer.usage as [Unit, ...Unit[]];
   onServer.usage = [{ ...first, rfid: '901' }, ...others];
@@ -447,7 +465,7 @@ test('a price agreed for a tag that a colleague has deleted is not that of anoth
   const agreed = { sellingPrice: 7.25, notes: '', code: { id: 811, name: '' } };
   await updatePricingUsageItems(openCase, [{ id: priced?.id ?? 0, ...agreed }]);
   const another = { ...first, id: company.company.sample.nextId(), rfid: '902' };
-  record(onServer, [another, ...others]);
+  saveAsColleague(onServer, [another, ...others]);
   const { notice } = await saveCase(openCase);
   expect(notice?.text).toContain(`${first.catalog}, LOT0`);
   expect(onServer.usage.map(({ rfid, price }) => [rfid, price])).toEqual(
@@ -455,7 +473,7 @@ test('a price agreed for a tag that a colleague has deleted is not that of anoth
   );
 });
 
-test('going back takes away a unit that was scanned after a sync has sent another of the same lot', async () => {
+test('removes an unsaved unit when the user discards the changes, but not an equal unit that a sync has sent', async () => {
   const { openCase } = await downloadUsed();
   const scan = () => insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode: 'TWIN' });
   await scan();
@@ -470,7 +488,7 @@ test('going back takes away a unit that was scanned after a sync has sent anothe
 });
 
 test.each(['removed', 'priced'])(
-  'a unit without a tag that is %s before its id has come is not taken for a tagged one of the same lot',
+  'does not confuse a unit without a tag, which is %s before its id is known, with an equal unit that has a tag',
   async (what) => {
     const { onServer, openCase } = await downloadUsed();
     const entry = { ...unit, catalog: 'vpk-f01', lotCode: 'TWIN' };
@@ -479,7 +497,7 @@ test.each(['removed', 'priced'])(
     await company.dev('reply', { service: 'getCaseService', drop: 'before' });
     await saveCase(openCase);
     const twins = () => onServer.usage.filter(({ lotCode }) => lotCode === 'TWIN');
-    // The server keeps no order.
+    // The server returns the units in any order.
     onServer.usage.sort((one, other) => other.rfid.length - one.rfid.length);
     const units = await usage.selectUsagesByCaseId(me, openCase.id);
     const id = units.find(({ lotCode, rfid }) => lotCode === 'TWIN' && !rfid)?.id ?? 0;
@@ -496,7 +514,7 @@ test.each(['removed', 'priced'])(
   },
 );
 
-test("a unit whose answer was lost is not laid over a colleague's, who has used another of the same kit items", async () => {
+test("does not replace a colleague's unit, which has an equal kit item, when a unit is sent again after a lost answer", async () => {
   const onServer = findCase(({ usage, kits }) => usage.length === 0 && kits.length > 0);
   const [kit] = onServer.kits as [SurgicalCase['kits'][0]];
   const kitItem = kit.items.find(({ rfid }) => !rfid) as (typeof kit.items)[0];
@@ -511,7 +529,7 @@ test("a unit whose answer was lost is not laid over a colleague's, who has used 
   const [mine] = onServer.usage as [Unit];
   const other = mine.kitItemId === alike.id ? kitItem : alike;
   const theirs = { id: company.company.sample.nextId(), kitItemId: other.id, price: 55, priceException: 811 };
-  record(onServer, [{ ...mine, ...theirs, notes: '' }, mine]);
+  saveAsColleague(onServer, [{ ...mine, ...theirs, notes: '' }, mine]);
   onServer.lastUsageBatch = { key: 'colleague', start: 0 };
   await saveCase(openCase);
   expect(onServer.usage).toHaveLength(2);
@@ -524,8 +542,8 @@ test("a unit whose answer was lost is not laid over a colleague's, who has used 
 test.each([
   ['after another has signed for the same side', 'sent', 'because Bob has already signed', 'Bob'],
   ['while another signs for the other side', 'sent', undefined, 'Ann'],
-  ['while the usage is passed on', 'refused', 'report them:\nSignature: Ann', undefined],
-])('whoever signs %s is told what became of it', async (when, result, told, signee) => {
+  ['while the office reorders the used items', 'refused', 'report them:\nSignature: Ann', undefined],
+])('saves or reports a signature that was drawn %s', async (when, result, told, signee) => {
   const onServer = findCase(({ usageStatus, accountSignature }) => usageStatus === 1 && !accountSignature);
   onServer.salesRepSignature = undefined;
   const openCase = await download(onServer);
@@ -547,10 +565,10 @@ test.each([
 
 test.each([
   ['1', 'You can still enter it in the Open PO Report.'],
-  // Technical representatives cannot open that.
+  // Technical representatives cannot open the Open PO Report.
   ['8', 'Please hand it to your office.'],
 ])(
-  'what waits off line while the usage is passed on is named (role %s), and then gives way to what the server has',
+  "reports unsent changes if the used items are reordered meanwhile, and restores the server's values (role %s)",
   async (roles, wayOut) => {
     vi.spyOn(login, 'select').mockResolvedValue({ roles });
     const { onServer, openCase } = await downloadUsed();
@@ -581,8 +599,8 @@ test.each([
   },
 );
 
-/** As in a week of the calendar, which brings no more than the headers. */
-test('the list shows a case in the same way before and after its details have come', async () => {
+// For a week of the calendar, the app downloads only the headers of the cases.
+test('stores the same values for the case list when only the headers and when the full cases are downloaded', async () => {
   const days = ['2000-01-01', '2099-12-31'] as const;
   await caseHeaders('north', me, session().sessionId, 'mine', ...days);
   const read = () =>

@@ -78,7 +78,7 @@ const systems = ({ record }: OpenCase) =>
 const items = ({ record }: OpenCase) =>
   record.requestedItems.map(({ inventoryItemId, qty }) => [inventoryItemId, qty].join(' '));
 
-test('the usual card fills a new case as soon as its physician is chosen, and a stored case keeps its own', async () => {
+test('fills a new case, but not a stored case, from the usual preference card of the chosen physician', async () => {
   const usual = {
     productSystemId: '12||2||9~~15||1~~16||1||9~~12||3||77',
     inventoryItems: '501||2~~502',
@@ -88,7 +88,7 @@ test('the usual card fills a new case as soon as its physician is chosen, and a 
   const nobody = { physician: { id: '', name: '' } };
   const created = opened(nobody, { id: 0 });
   await choosePhysician(created, { id: 4, name: 'Dr. Quist' });
-  // One system is not the representative's, one has a category that is not the procedure's.
+  // The representative cannot request system 16, and category 77 does not belong to the procedure.
   expect(systems(created)).toEqual(['12 9 2', '15 9 1']);
   expect(items(created)).toEqual(['501 2']);
   expect(created.record.notes).toBe('Left');
@@ -110,33 +110,46 @@ test('the usual card fills a new case as soon as its physician is chosen, and a 
 test.each([
   ['0', null, '', true],
   ['66', '0', 'Knee', false],
-])('a stored case with the card %s', async (physicianPreferenceId, isAllowed, name, isCheckOffered) => {
-  await physiciansPreference.savePhysician(7, card({}));
-  await physiciansPreference.savePhysician(7, card({ physicianPreferenceId: 66, preferenceName: 'Knee' }));
-  await executeNonQuery('customer', 'UPDATE procedures SET isMobileAvailabilityCheckAllowed = ?', [
-    isAllowed,
-  ]);
-  await addCase(7, 5001, { physicianID: 4, procTypeID: 5, physicianPreferenceId });
-  const stored = await readCase(5001);
-  expect(stored?.record.preference.name).toBe(name);
-  expect(stored?.isMobileAvailabilityCheckAllowed).toBe(isCheckOffered);
-});
+])(
+  'reads a stored case with the preference card %j and the setting %j for kit checks',
+  async (physicianPreferenceId, isAllowed, name, isCheckOffered) => {
+    await physiciansPreference.savePhysician(7, card({}));
+    await physiciansPreference.savePhysician(7, card({ physicianPreferenceId: 66, preferenceName: 'Knee' }));
+    await executeNonQuery('customer', 'UPDATE procedures SET isMobileAvailabilityCheckAllowed = ?', [
+      isAllowed,
+    ]);
+    await addCase(7, 5001, { physicianID: 4, procTypeID: 5, physicianPreferenceId });
+    const stored = await readCase(5001);
+    expect(stored?.record.preference.name).toBe(name);
+    expect(stored?.isMobileAvailabilityCheckAllowed).toBe(isCheckOffered);
+  },
+);
 
-/** What the user is told. */
-const told = vi.spyOn(onScreen.notice, 'raise');
-const texts = () => told.mock.calls.map(([error]) => error.text);
+const notify = vi.spyOn(onScreen.notice, 'raise');
+/** Returns the messages that the user has seen. */
+const texts = () => notify.mock.calls.map(([error]) => error.text);
 
 test.each([
-  ['untouched', 'LATEX ALLERGY\nLeft side\nTourniquet off', 'LATEX ALLERGY\nRight', []],
-  ['replaced', 'LATEX ALLERGY\nCall the office', 'LATEX ALLERGY\nCall the office\nRight', []],
   [
-    'written on',
+    "replaces the note of the former physician's preference card",
+    'LATEX ALLERGY\nLeft side\nTourniquet off',
+    'LATEX ALLERGY\nRight',
+    [],
+  ],
+  [
+    "keeps the text that the user has written instead of the card's note",
+    'LATEX ALLERGY\nCall the office',
+    'LATEX ALLERGY\nCall the office\nRight',
+    [],
+  ],
+  [
+    "keeps and reports a line of the card's note that the user has edited",
     'LATEX ALLERGY\nLeft side\nTourniquet off. Call Ann!',
     'LATEX ALLERGY\nTourniquet off. Call Ann!\nRight',
     ['Tourniquet off. Call Ann!'],
   ],
-  ['without room for the next', 'x'.repeat(296), 'x'.repeat(296), ['Right']],
-])("a card's note, %s, when another surgeon is chosen", async (_, written, left, named) => {
+  ["reports the new card's note if there is no room for it", 'x'.repeat(296), 'x'.repeat(296), ['Right']],
+])('%s, when the user chooses another physician', async (_, written, left, named) => {
   await physiciansPreference.savePhysician(
     7,
     card({ productSystemId: '12||2||9', note: 'Left side\nTourniquet off' }),
@@ -146,13 +159,13 @@ test.each([
   await choosePhysician(created, { id: 4, name: 'Dr. Quist' });
   expect(created.record.notes).toBe('LATEX ALLERGY\nLeft side\nTourniquet off');
   changeCase(created, { notes: written });
-  told.mockClear();
+  notify.mockClear();
   await choosePhysician(created, { id: 44, name: 'Dr. Lee' });
   expect(created.record.notes).toBe(left);
   expect(texts()).toEqual(named.map((name) => expect.stringContaining(`\n${name}`)));
 });
 
-test("a card's note that waits in a stored case goes with the next procedure", async () => {
+test("removes the preference card's note from an unsent case when the user chooses another procedure", async () => {
   await physiciansPreference.savePhysician(7, card({ productSystemId: '12||2||9', note: 'Left' }));
   await addCase(7, 5001, { physicianID: 4, procTypeID: 5, noSave: '*', notes: 'LATEX ALLERGY&#10;Left' });
   const stored = (await readCase(5001)) as OpenCase;
@@ -163,10 +176,14 @@ test("a card's note that waits in a stored case goes with the next procedure", a
 const screw = { id: 501, catNum: '700001', description: '' } as CatalogItem;
 
 test.each([
-  ['the first', undefined, ['501 1']],
-  ['another', (openCase: OpenCase) => choosePhysician(openCase, { id: 44, name: 'Dr. Lee' }), []],
+  ['keeps an item that was requested before any physician was chosen', undefined, ['501 1']],
   [
-    'one after the last was emptied',
+    'removes an item that was requested for another physician',
+    (openCase: OpenCase) => choosePhysician(openCase, { id: 44, name: 'Dr. Lee' }),
+    [],
+  ],
+  [
+    'removes an item that was requested for a physician who has been cleared since',
     async (openCase: OpenCase) => {
       await choosePhysician(openCase, { id: 44, name: 'Dr. Lee' });
       addItem(openCase, screw);
@@ -174,17 +191,17 @@ test.each([
     },
     [],
   ],
-])('an item that was asked for before its surgeon, who is %s', async (_, before, left) => {
+])('%s, when the user chooses a physician', async (_, before, left) => {
   const created = opened({ physician: noChoice, procedure: noChoice }, { id: 0 });
   await before?.(created);
   if (created.record.requestedItems.length === 0) addItem(created, screw);
-  told.mockClear();
+  notify.mockClear();
   await choosePhysician(created, { id: 4, name: 'Dr. Quist' });
   expect(items(created)).toEqual(left);
   expect(texts()).toEqual(left.length > 0 ? [] : [expect.stringContaining('700001')]);
 });
 
-test('an answer for a physician who is no longer in the case is dropped', async () => {
+test('ignores the preference card of a physician who was replaced while the card was being read', async () => {
   await physiciansPreference.savePhysician(7, card({ productSystemId: '12||2||9', note: 'Left' }));
   const created = opened({ physician: { id: '', name: '' } }, { id: 0 });
   await Promise.all([
@@ -194,7 +211,7 @@ test('an answer for a physician who is no longer in the case is dropped', async 
   expect([systems(created), created.record.notes]).toEqual([[], '']);
 });
 
-test('what was chosen by hand before the card came stays', async () => {
+test('keeps a product system that the user chose while the preference card was being read', async () => {
   await physiciansPreference.savePhysician(7, card({ productSystemId: '15||1||9', note: 'Left' }));
   const created = opened({ physician: { id: '', name: '' } }, { id: 0 });
   const choice = choosePhysician(created, { id: 4, name: 'Dr. Quist' });
@@ -203,13 +220,13 @@ test('what was chosen by hand before the card came stays', async () => {
   expect([systems(created), created.record.notes]).toEqual([['12 9 1'], '']);
 });
 
-test('another representative has to choose the procedure before its product systems', async () => {
+test('offers no product systems after a change of the representative, until a procedure is chosen', async () => {
   const openCase = opened({ salesRep: { id: 7, name: 'Maya' } }, { productSystemCategoryIds: [8, 9] });
   await chooseSalesRep(openCase, { id: 8, name: 'Noor' });
   expect(await readCategories(openCase)).toEqual([]);
 });
 
-test('a card that is chosen takes the place of all kits and items; a change by hand ends it', async () => {
+test('replaces all systems and items with those of the chosen preference card, until the user changes them', async () => {
   await physiciansPreference.savePhysician(
     7,
     card({ physicianPreferenceId: 901, productSystemId: '15||1||9' }),
@@ -224,17 +241,17 @@ test('a card that is chosen takes the place of all kits and items; a change by h
     { id: 902, name: 'Here' },
     { id: 901, name: 'Usual' },
   ]);
-  told.mockClear();
+  notify.mockClear();
   await chooseCard(openCase, { id: 901, name: 'Usual' });
   expect([systems(openCase), openCase.record.notes]).toEqual([['15 9 1'], 'Mine']);
   const here = { id: 902, name: 'Here' };
   await chooseCard(openCase, here);
   expect([systems(openCase), items(openCase), openCase.record.preference.id]).toEqual([[], ['501 1'], 902]);
-  // What was chosen by hand is named, and not what came with the last card.
+  // The messages name only the system that was chosen by hand, and not the system of the former card.
   expect(texts()).toEqual([expect.stringMatching(/:\nStem \u00D72$/)]);
   setItemQuantity(openCase, 501, 4);
   expect([items(openCase), openCase.record.preference.id]).toEqual([['501 4'], '']);
-  // The physician has no usual card here.
+  // Choose the physician's usual card. This physician has none, so nothing is requested any more.
   await chooseCard(openCase, noChoice);
   expect(items(openCase)).toEqual([]);
   expect(texts().at(-1)).toMatch(/ \u00D74$/);
@@ -246,7 +263,7 @@ test('a card that is chosen takes the place of all kits and items; a change by h
   expect(await listCards(openCase)).toEqual([{ id: 901, name: 'Usual' }]);
 });
 
-test('one system stands under two categories; the loaner bank is not asked for one that has left the case', () => {
+test('lists a system in two categories, and requests it from the loaner bank until it is removed from both', () => {
   const request = { productSystemIds: '12||15', attention: 'Ruth' };
   const cup = { ...stem, id: '15', name: 'Cup' };
   const openCase = opened({ productSystems: [stem, cup], loanerBankRequest: request });
@@ -268,7 +285,7 @@ test('one system stands under two categories; the loaner bank is not asked for o
   expect(asked(sent)).toEqual([12]);
 });
 
-test('the user must complete the shipping of a request, unless the request is not sent or was sent before', () => {
+test('requires the shipping details of a request to the loaner bank, unless the next save does not send it', () => {
   setUp.set({ ...defaultPreferences, appMode: 'onLine' });
   const openCase = opened({ productSystems: [stem], loanerBankRequest: { productSystemIds: '12||' } });
   expect(lacksShipping(openCase)).toBe(true);
@@ -283,7 +300,7 @@ test('the user must complete the shipping of a request, unless the request is no
   expect(lacksShipping(opened({ loanerBankRequest: { id: 1, productSystemIds: '12' } }))).toBe(false);
 });
 
-test('an item is one entry, however often it is taken, and gone without a unit', () => {
+test('lists an item once if the user adds it twice, and removes it if its quantity is 0', () => {
   const openCase = opened();
   const item = { id: 501, catNum: 'A', description: '' } as CatalogItem;
   addItem(openCase, item);
@@ -299,22 +316,25 @@ test.each([
   ['All', 'Here', false],
   ['Single', 'usual', false],
   ['No', 'Usual', false],
-] as const)('for "%s", the name "%s" is taken: %s', async (createPreference, newPreferenceName, isTaken) => {
-  await physiciansPreference.savePhysician(7, card({ physicianPreferenceId: 901 }));
-  await physiciansPreference.savePhysician(
-    7,
-    card({ physicianPreferenceId: 902, preferenceName: 'Here', hospitalId: 3 }),
-  );
-  const check = validatePreferenceName(opened({ createPreference, newPreferenceName }));
-  if (isTaken) await expect(check).rejects.toMatchObject({ number: 1033 });
-  else await check;
-});
+] as const)(
+  'finds out for a new preference card (%s) whether the name "%s" is already used: %s',
+  async (createPreference, newPreferenceName, isTaken) => {
+    await physiciansPreference.savePhysician(7, card({ physicianPreferenceId: 901 }));
+    await physiciansPreference.savePhysician(
+      7,
+      card({ physicianPreferenceId: 902, preferenceName: 'Here', hospitalId: 3 }),
+    );
+    const check = validatePreferenceName(opened({ createPreference, newPreferenceName }));
+    if (isTaken) await expect(check).rejects.toMatchObject({ number: 1033 });
+    else await check;
+  },
+);
 
-test('another procedure brings its card to a stored case, too, and the user hears what he had asked for', async () => {
+test('applies the preference card of another procedure also to a stored case, and reports the removed systems', async () => {
   await physiciansPreference.savePhysician(7, card({ productSystemId: '12||2||9' }));
   const cup = { ...stem, id: '15', name: 'Cup' };
   const openCase = opened({ procedure: { id: 6, name: 'Knee' }, notes: 'Mine', productSystems: [cup, stem] });
-  told.mockClear();
+  notify.mockClear();
   await chooseProcedure(openCase, {
     id: 5,
     name: 'Hip',

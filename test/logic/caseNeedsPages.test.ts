@@ -8,7 +8,7 @@ import { sampleCase } from './openCaseSample.ts';
 
 const stem = { id: '12', name: 'Stem', categoryId: 9, categoryName: 'Hip', quantity: 2 };
 
-test('from the day on which kits are assigned, the systems can only be looked at', () => {
+test('shows the product systems without any buttons once kits are assigned', () => {
   const category = { userId: 7, id: 9, name: 'Hip', productSystemIDs: '12,15' };
   const shown = (caseStatusID: number) =>
     drawn(productsPage, {
@@ -19,7 +19,7 @@ test('from the day on which kits are assigned, the systems can only be looked at
   expect([shown(1), shown(2)]).toEqual([5, 0]);
 });
 
-test('the categories of the procedure before are not offered, however late those of this one come', () => {
+test('offers only the categories of the current procedure, even if the page still has those of the former one', () => {
   const category = (id: number) => ({ userId: 7, id, name: `Category ${id}`, productSystemIDs: '' });
   const shown = drawn(categoriesPage, {
     openCase: sampleCase({}, { productSystemCategoryIds: [9] }),
@@ -30,7 +30,7 @@ test('the categories of the procedure before are not offered, however late those
   ]);
 });
 
-test('a customer without a loaner bank sees the systems alone', () => {
+test('shows the shipping details for the loaner bank only if the company allows requests to it', () => {
   const { settings } = sampleCase();
   const hasRequest = (mobileLoanerBankRequests: boolean) =>
     drawn(loanerBankPage, {

@@ -29,12 +29,12 @@ function caseDetail(
     openCase,
     page,
     row: (id: string) => text(page.querySelector(`#${id}`)),
-    /** Whether a tap opens something. */
+    /** Returns true if the user can tap the row. */
     opens: (id: string) => page.querySelector(`#${id}`)?.tagName === 'BUTTON',
   };
 }
 
-test('an unsaved case says so in its header, and its Save button stands out', () => {
+test('marks an unsaved case in its header, and highlights its Save button', () => {
   const head = ({ page }: ReturnType<typeof caseDetail>) => [
     text(page.querySelector('.caseBar strong')),
     page.querySelector('#btnCaseDetailListSaveCaseView')?.className,
@@ -43,7 +43,7 @@ test('an unsaved case says so in its header, and its Save button stands out', ()
   expect(head(caseDetail({}, { isUnsaved: true }))).toEqual(['Case # 5001 *', 'primary']);
 });
 
-test('what is missing has a red name, and is asked for in words once the case was to be saved', () => {
+test('marks missing fields, and asks for them in words after the user has tried to save the case', () => {
   const hospital = { id: '', name: '' };
   const { page, row } = caseDetail({ hospital });
   expect([...page.querySelectorAll('.missing')].map(text)).toEqual(['Hospital']);
@@ -60,7 +60,7 @@ test('what is missing has a red name, and is asked for in words once the case wa
   expect(caseDetail({}, { settings: wanting }).row('caseDetailListCaseIdenifier')).toBe('Case Identifier');
 });
 
-test('rows that do not apply are left out', () => {
+test('leaves out rows that do not apply to the case', () => {
   const ids = [
     'caseDetailListUsage',
     'txtCaseDetailListPO',
@@ -82,7 +82,7 @@ test('rows that do not apply are left out', () => {
   ]);
 });
 
-test('a consignment case shows the items that its card has ordered', () => {
+test('shows the items that the preference card of a consignment case has requested', () => {
   const item = { caseId: 0, inventoryItemId: 3, catNum: 'AB', qty: 2, description: '', businessUnitId: null };
   const shown = (caseStatusID: number, ...requestedItems: (typeof item)[]) =>
     caseDetail({ caseStatusID, requestedItems }, { id: 0 }).row('caseDetailListRequestedItems');
@@ -90,7 +90,7 @@ test('a consignment case shows the items that its card has ordered', () => {
   expect([shown(status.RECONCILED), shown(status.NEW, item)]).toEqual([undefined, undefined]);
 });
 
-test('companies have a PO each, and the case then has none of its own', () => {
+test('shows a PO field for each company instead of one for the case', () => {
   const { openCase, page } = caseDetail(
     { po: '"9||1","83||null"' },
     {},
@@ -108,14 +108,14 @@ test('companies have a PO each, and the case then has none of its own', () => {
   ]);
   expect(text(page.querySelector('label[for=PO83]'))).toBe('PO Number - Trauma');
 
-  // No PO reaches into that of the next company, nor loses its end.
+  // Characters that separate the stored POs are removed from the text that the user types.
   const field = page.querySelector('#PO83') as HTMLInputElement;
   field.value = 'A~1||"B"';
   for (const event of ['input', 'change']) field.dispatchEvent(new Event(event));
   expect([field.value, openCase.record.po]).toEqual(['A1|B', '"9||1","83||A1|B"']);
 });
 
-test('usage keeps a case from being cancelled', () => {
+test('does not offer to cancel a case that has usage', () => {
   pickLists.caseStatusCodes = [1, 7, 9].map((id) => ({ id, name: String(id) }));
   const offered = (hasUsage: boolean) =>
     [...drawn(caseStatusPage, { openCase: sampleCase(), hasUsage }).querySelectorAll('li')].map(text);
@@ -125,7 +125,7 @@ test('usage keeps a case from being cancelled', () => {
   ]);
 });
 
-test('a user who may not write notes can still read them', () => {
+test('shows the former notes to a user who is not allowed to write notes', () => {
   const openCase = sampleCase({}, { permissions: new Set([permission.NOTES]) });
   const history = [{ text: 'one\ntwo', author: 'Maya', date: '2030-03-05', time: '08:00' }];
   const page = drawn(caseNotesPage, { openCase, history });

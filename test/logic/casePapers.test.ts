@@ -39,7 +39,7 @@ import { sampleCase } from './openCaseSample.ts';
 
 const jpeg = btoa('a new photo');
 
-// Node has no pictures.
+// Node cannot compress pictures.
 vi.mock(import('../../src/platform/pictures.ts'), async (load) => ({
   ...(await load()),
   compressUntilSizeAndResolutionLimit: async () => jpeg,
@@ -72,7 +72,7 @@ async function take() {
   return photo;
 }
 
-test('a photo whose answer was lost is not stored twice', async () => {
+test('does not store a photo twice on the server if the answer to the first upload was lost', async () => {
   const before = photos().length;
   const photo = await take();
   await company.dev('reply', { service: 'updatePhoto', drop: 'after' });
@@ -83,7 +83,7 @@ test('a photo whose answer was lost is not stored twice', async () => {
   expect([photos().length, waitingPhotos(openCase)]).toEqual([before + 1, []]);
 });
 
-test('a photo whose answer was lost stands there once, and its picture does not come back', async () => {
+test('shows a photo once if the answer to its upload was lost, and does not download its picture', async () => {
   const photo = await take();
   await company.dev('reply', { service: 'updatePhoto', drop: 'after' });
   await expect(updatePhoto(photo)).rejects.toMatchObject({ number: 1006 });
@@ -94,7 +94,7 @@ test('a photo whose answer was lost stands there once, and its picture does not 
   expect(await company.requests()).toEqual([]);
 });
 
-test('a picture that was chosen twice stays when the one that was not sent is deleted', async () => {
+test('keeps a sent photo when the user deletes an unsent photo with the same picture', async () => {
   const before = photos().length;
   const [first, second] = [await take(), await take()];
   await company.dev('reply', { service: 'updatePhoto', drop: true });
@@ -106,9 +106,9 @@ test('a picture that was chosen twice stays when the one that was not sent is de
 });
 
 test.each([
-  ['on its way', { delay: 0.2 }],
-  ['whose answer was lost', { drop: 'after', delay: 0.2 }],
-])('a photo %s that is deleted is not on the server afterwards', async (_, reply) => {
+  ['while it is being sent', { delay: 0.2 }],
+  ['while it is being sent, and the answer is then lost', { drop: 'after', delay: 0.2 }],
+])('removes a photo from the server if the user deletes the photo %s', async (_, reply) => {
   const before = photos().length;
   const photo = await take();
   await company.dev('reply', { service: 'updatePhoto', ...reply });
@@ -119,7 +119,7 @@ test.each([
   expect([photos().length, waitingPhotos(openCase)]).toEqual([before, []]);
 });
 
-test('a photo that the server may have waits until it can be deleted there', async () => {
+test('shows a deleted photo again if the server may have it, but cannot delete it now', async () => {
   const photo = await take();
   await company.dev('reply', { service: 'updatePhoto', drop: 'after' });
   await expect(updatePhoto(photo)).rejects.toMatchObject({ number: 1006 });
@@ -131,16 +131,16 @@ test('a photo that the server may have waits until it can be deleted there', asy
   expect([photos().length, waitingPhotos(openCase)]).toEqual([before - 1, []]);
 });
 
-test('a photo that waits is shown in its case alone, to its own user', async () => {
+test('shows an unsent photo only in its case, and only to its own user', async () => {
   const photo = await take();
   const seen = (changes: Partial<typeof openCase>) => waitingPhotos({ ...openCase, ...changes });
   expect([seen({}), seen({ id: 2102 }), seen({ userId: 1008 })]).toEqual([[photo], [], []]);
-  // Another customer's users and cases have the same numbers.
+  // Users and cases of another company can have the same ids.
   currentSession.save({ ...currentSession.select(), customer: 'south' });
   expect(seen({})).toEqual([]);
 });
 
-test('a photo that is chosen after somebody else has signed in waits for its own user', async () => {
+test('keeps a photo for its own user if somebody else signs in before the photo is ready', async () => {
   const earlier = waitingPhotos(openCase).length;
   currentSession.save({ ...currentSession.select(), userId: 1008, sessionId: 'S1008-2' });
   expect(await preparePhoto(openCase, new Blob())).toBeUndefined();
@@ -148,9 +148,9 @@ test('a photo that is chosen after somebody else has signed in waits for its own
 });
 
 test.each([
-  ['arrives', {}, 0],
-  ['fails', { status: 500 }, 1],
-])('nobody else hears that a photo %s', async (_, reply, left) => {
+  ['was sent', {}, 0],
+  ['was not sent', { status: 500 }, 1],
+])('does not tell the next user that a photo of the former user %s', async (_, reply, left) => {
   const photo = await take();
   const earlier = waitingPhotos(openCase).length;
   await company.dev('reply', { service: 'updatePhoto', delay: 0.2, ...reply });
@@ -163,7 +163,7 @@ test.each([
   expect(waitingPhotos(openCase)).toHaveLength(earlier - 1 + left);
 });
 
-test('what was left by an app that the phone has ended goes with the next sync, once', async () => {
+test('sends a photo once with the next sync if the phone has closed the app before', async () => {
   const before = photos().length;
   const size = atob(jpeg).length;
   const leave = () => table.add(1007, { caseId, thumbnail: 'small', size }, jpeg);
@@ -171,7 +171,7 @@ test('what was left by an app that the phone has ended goes with the next sync, 
   await sendWaitingPhotos(currentSession.select());
   await imagingFromTheServer(openCase);
   expect([photos().length, await table.select(1007)]).toEqual([before + 1, []]);
-  // Its answer was lost with the app.
+  // This time, the server already has the photo, but the app was closed before the answer arrived.
   const id = await leave();
   const others = JSON.stringify(
     photos()
@@ -184,14 +184,14 @@ test('what was left by an app that the phone has ended goes with the next sync, 
   expect([photos().length, await table.select(1007)]).toEqual([before + 1, []]);
 });
 
-test('a photo that waited when the app was updated goes with the first download', async () => {
+test('sends a photo that was taken before an update of the app when the cases are downloaded', async () => {
   const before = photos().length;
   await table.add(1007, { caseId, thumbnail: 'small', size: 9 }, jpeg);
   await composedDownloads.cases('north', 1007, currentSession.select().sessionId, undefined);
   await vi.waitFor(() => expect(photos()).toHaveLength(before + 1));
 });
 
-test('a photo that went with a reset takes no other with it, into another case', async () => {
+test('sends a new photo to the right case after a reset has deleted an earlier photo', async () => {
   const session = currentSession.select();
   const startAfresh = async () => {
     await startDatabases();
@@ -206,14 +206,14 @@ test('a photo that went with a reset takes no other with it, into another case',
   const next = 2103;
   await addCase(1007, next);
   const before = photos().length;
-  // As the first sign-in afterwards.
+  // The app does this at the first sign-in after the reset.
   await loadWaitingPhotos(currentSession.select());
   await preparePhoto({ ...openCase, id: next }, new Blob());
   await sendWaitingPhotos(currentSession.select());
   expect([photos().length, photos(next).length]).toEqual([before, 1]);
 });
 
-test('photos that come late do not take the place of those of the next case', async () => {
+test("does not replace the photos of a case with another case's photos that arrive late", async () => {
   const next = { ...openCase, id: 2102 };
   const picture = Buffer.from(jpeg, 'base64');
   company.company.sample.cases.get(next.id)?.photos.push({ id: 77, picture, category: 0, comments: '' });
@@ -231,26 +231,29 @@ test.each<[string, ReplyOrder, string]>([
   ['without a connection', { service: 'getCasePhotoList', drop: true }, noConnection],
   ['over a connection that breaks', { service: 'updatePhoto', drop: true }, noConnection],
   ['in a guest network', { service: 'updatePhoto', text: '<html>Welcome</html>' }, noConnection],
-  ['to a server with a fault', { service: 'getCasePhotoList', status: 500 }, unexpected],
+  ['to a server that fails', { service: 'getCasePhotoList', status: 500 }, unexpected],
   ['to a server that cannot store it', { service: 'updatePhoto', status: 500 }, unexpected],
   [
-    'to a server that says why it refuses it',
+    'to a server that refuses it with a reason',
     { service: 'updatePhoto', body: { faultstring: 'Disk full' } },
     'Update Photo sync to server: Disk full\n\n2037',
   ],
-])('the user learns why a photo was not sent %s, and the next Case Sync sends it', async (_, reply, why) => {
-  const before = photos().length;
-  const photo = await take();
-  await company.dev('reply', reply);
-  await expect(updatePhoto(photo)).rejects.toMatchObject({
-    number: 1006,
-    text: `There was a problem saving the image to the server: ${why}`,
-  });
-  await loadingCaseFromTheServer('refresh');
-  await vi.waitFor(() => expect(photos()).toHaveLength(before + 1));
-});
+])(
+  'tells the user why a photo was not sent %s, and sends it with the next Case Sync',
+  async (_, reply, why) => {
+    const before = photos().length;
+    const photo = await take();
+    await company.dev('reply', reply);
+    await expect(updatePhoto(photo)).rejects.toMatchObject({
+      number: 1006,
+      text: `There was a problem saving the image to the server: ${why}`,
+    });
+    await loadingCaseFromTheServer('refresh');
+    await vi.waitFor(() => expect(photos()).toHaveLength(before + 1));
+  },
+);
 
-test('a photo that the device cannot store is sent while the app is open, and its user learns that', async () => {
+test('sends a photo that the device cannot store, and asks the user to keep the app open until then', async () => {
   const before = photos().length;
   vi.spyOn(table, 'add').mockRejectedValueOnce(new Error('No room.'));
   const photo = await take();
@@ -263,7 +266,7 @@ test('a photo that the device cannot store is sent while the app is open, and it
   expect([photos().length, waitingPhotos(openCase)]).toEqual([before + 1, []]);
 });
 
-test('a photo that is taken in an ended session waits until its user has signed in again', async () => {
+test('keeps a photo until the user signs in again if the session has ended', async () => {
   const photo = await take();
   for (const service of ['getCasePhotoList', 'getCaseStatusCodes']) {
     await company.dev('reply', { service, body: { faultstring: 'Session' } });
@@ -272,7 +275,7 @@ test('a photo that is taken in an ended session waits until its user has signed 
   expect(waitingPhotos(openCase)).toEqual([photo]);
 });
 
-test('photos wait for a server that is silent, but not for a photo that breaks the connection', async () => {
+test('stops sending photos if the server does not answer, but continues after a single photo that fails', async () => {
   const before = photos().length;
   const [first] = [await take(), await take(), await take()];
   const sendAll = async () => {
@@ -288,7 +291,7 @@ test('photos wait for a server that is silent, but not for a photo that breaks t
   expect(first.isSent).toBe(false);
 });
 
-test('a photo that was refused can be sent again', async () => {
+test('sends a refused photo when the user tries again, and only once after two taps', async () => {
   const before = photos().length;
   const photo = await take();
   await company.dev('reply', { service: 'updatePhoto', body: { faultstring: 'Disk full' } });
@@ -298,7 +301,7 @@ test('a photo that was refused can be sent again', async () => {
   expect(await caseHeaders.selectImageCount(1007, caseId)).toBe(before + 1);
 });
 
-test('a photo leaves the device once the server has deleted it', async () => {
+test('deletes a photo on the device only after the server has deleted it', async () => {
   await updatePhoto(await take());
   await imagingFromTheServer(openCase);
   const ids = await getPhotoListAll(openCase);
@@ -311,7 +314,7 @@ test('a photo leaves the device once the server has deleted it', async () => {
   expect(await caseHeaders.selectImageCount(1007, caseId)).toBe(photos().length);
 });
 
-test('a form comes as PDF, and nobody asks for one off line', async () => {
+test('downloads a form as a PDF file, and refuses to do so off line', async () => {
   const nobody = { companyIds: [], emailIds: [] };
   const { name, content } = await requestForm(openCase, 'SurgeryEntryForm', nobody);
   expect([name, atob(content.split(',')[1] ?? '').slice(0, 4)]).toEqual([
@@ -322,7 +325,7 @@ test('a form comes as PDF, and nobody asks for one off line', async () => {
   await expect(requestForm(openCase, 'SalesOrderForm', nobody)).rejects.toMatchObject({ number: 2007 });
 });
 
-test('a kit is turned over page by page, and ends with its last item', async () => {
+test('shows the items of a kit page by page, and stops at the last page', async () => {
   const items = Array.from({ length: 51 }, (_, id) => ({
     id,
     kitId: 1,
@@ -370,11 +373,11 @@ test.each([
   [{ trackingNumber: '' }, undefined],
   [{ trackingURL: null }, undefined],
   [{ trackingURL: 'file:///etc/' }, undefined],
-])('a shipment with %j is followed at %s', (values, link) => {
+])('returns the tracking link of a shipment with %j: %s', (values, link) => {
   expect(trackingLink({ ...shipment, ...values })).toBe(link);
 });
 
-test('a picture stays on the stage, and what lies under the fingers stays there', () => {
+test('zooms a picture around the point between the fingers, and does not let it leave the screen', () => {
   const [picture, stage] = [
     { width: 400, height: 200 },
     { width: 200, height: 200 },

@@ -14,7 +14,7 @@ import { caseWindow } from '../../src/synchronization/case/caseWindow.ts';
 import { removeUnlisted } from '../../src/synchronization/case/removeUnlisted.ts';
 import { addCase } from './caseSample.ts';
 
-/** Afternoon in Tokyo, and in no country near a day on which the clocks change. */
+/** The afternoon in Tokyo. No country changes its clocks around this day. */
 const now = new Date('2026-05-12T05:00Z');
 vi.useFakeTimers({ toFake: ['Date'], now });
 
@@ -22,7 +22,7 @@ const me = 7;
 const today = dayjs().startOf('day');
 const at = (days: number, minutes = 0) => packDate(today.add(days, 'day').add(minutes, 'minute'));
 
-/** A case with one kit of one item; the kit's item has the kit's id. */
+/** Stores a case with one kit, which contains one item. The item has the same id as the kit. */
 async function store(
   id: number,
   procDateTime: string,
@@ -65,7 +65,7 @@ beforeEach(async () => {
   currentSession.save({ ...currentSession.select(), customer: 'north', userId: me });
 });
 
-test('the window keeps whole days, unsent cases, and the items of a kit that is needed again', async () => {
+test('keeps the cases of the chosen days and unsent cases, with the items of their kits', async () => {
   setUp.set({ ...defaultPreferences, caseRangeStart: 1, caseRangeEnd: 2 });
   await store(2001, at(-1, -1), 51);
   await store(2002, at(-1), 52);
@@ -73,9 +73,9 @@ test('the window keeps whole days, unsent cases, and the items of a kit that is 
   await store(2004, at(3), 54);
   await store(2005, at(9), 55, '*');
   await store(1500, at(9), 56);
-  // Kit 52 also goes to a case of next week.
+  // Kit 52 is also assigned to this case of next week, which is deleted.
   await store(2006, at(7), 52);
-  // Another user of the device looks after his own cases.
+  // The cases of another user are not deleted.
   await store(2007, at(7), 57, '', 8);
 
   await casePurge.removeOldCases();
@@ -88,7 +88,7 @@ test('the window keeps whole days, unsent cases, and the items of a kit that is 
   });
 });
 
-test('cases of the night before stay until noon, and those with unsaved entries until these are saved', async () => {
+test("keeps last night's cases until noon, and cases with unsaved entries until the entries are saved", async () => {
   setUp.set(defaultPreferences);
   await store(2001, at(0, 22 * 60), 51);
   await store(2002, at(0, 23 * 60), 52);
@@ -104,7 +104,7 @@ test('cases of the night before stay until noon, and those with unsaved entries 
   expect(await purgeAt(12)).toEqual([]);
 });
 
-test('no deletion touches the case that has been opened by then, and work without a case is refused', async () => {
+test('keeps a case that is opened while a deletion waits, and refuses to mark a case that was deleted', async () => {
   setUp.set(defaultPreferences);
   for (const id of [2001, 2002, 2003]) await store(id, at(9), id);
   const deletions = [removeUnlisted('north', me, [2001, 2002], [2003]), casePurge.removeOldCases()];
@@ -120,7 +120,7 @@ test('no deletion touches the case that has been opened by then, and work withou
   );
 });
 
-test('a device that has changed its time zone keeps the cases of its day, and lists them', async () => {
+test("keeps and lists today's cases after the device has changed its time zone", async () => {
   setUp.set(defaultPreferences);
   const zone = process.env.TZ;
   try {

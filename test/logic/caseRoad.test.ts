@@ -1,6 +1,6 @@
 /**
- * The whole road of what a user enters: into the tables, to the server, and onto the next device that gets the case
- * from there. Nothing here knows columns, or the fields of a request, so what is forgotten anywhere on the road shows.
+ * Follows each entry in a case into the tables, to the server, and from there to the user's next device. These tests do
+ * not name any columns or fields of requests. So they also fail if a new field was forgotten in one of these places.
  */
 import { expect, test } from 'vitest';
 import type { CatalogItem as SampleItem } from '../../devserver/data/catalog.ts';
@@ -34,7 +34,7 @@ import {
 
 startAnew();
 
-/** One that the case does not have. */
+/** Returns an entry of the list with another id. */
 const other = <One extends { readonly id: unknown }>(
   all: readonly One[],
   { id }: { readonly id: unknown },
@@ -63,7 +63,7 @@ async function enterProcedure(openCase: OpenCase): Promise<void> {
   await chooseProcedure(openCase, other(all, present));
 }
 
-/** One of another branch, which has other people and procedures. */
+/** Chooses a hospital of another branch. This clears the physician and the procedure, so they are chosen again. */
 async function enterHospital(openCase: OpenCase): Promise<void> {
   const all = await hospital.getHospitals(openCase.record.salesRep.id);
   const found = all.find(({ branchId }) => branchId !== openCase.branch.id);
@@ -79,7 +79,7 @@ const shipment = {
   arriveByDate: '2031||05||01||00||00',
 };
 
-/** How each field is entered. Those without an entry are the server's. */
+/** The functions that change each field of a case. Undefined for fields that are not tested here. */
 const entries: { readonly [Field in keyof CaseRecord]: Entry | undefined } = {
   caseStatusID: typed({ caseStatusID: 9 }),
   caseCanceledCode: typed({ caseStatusID: 9, caseCanceledCode: 5 }),
@@ -137,7 +137,10 @@ const entries: { readonly [Field in keyof CaseRecord]: Entry | undefined } = {
   shippingInstructions: typed({ shippingInstructions: shipment }),
 };
 
-/** Ids are numbers or texts, and nothing is written in many ways. */
+/**
+ * Prepares a record for a comparison. All values become texts, and all kinds of empty values become "none", because the
+ * tables and the server store them in different ways.
+ */
 const plain = (record: object) =>
   JSON.parse(
     JSON.stringify(record, (_, value) => {
@@ -147,7 +150,7 @@ const plain = (record: object) =>
   );
 
 test.each(Object.entries(entries).filter(([, entry]) => entry))(
-  'a change of %s alone is stored, and seen on the next device as it was entered',
+  'stores a change of %s, sends it, and shows it on the next device as it was entered',
   async (field, enter) => {
     const onServer = findCase((one) => one.statusId === 1 && !one.loanerBankRequest);
     const openCase = await download(onServer);
@@ -165,13 +168,13 @@ test.each(Object.entries(entries).filter(([, entry]) => entry))(
     expect(await sendMarked()).toBeUndefined();
     const { notes, caseCanceledCode } = entered;
     expect(plain(onServer)).toMatchObject(plain({ cancelTypeId: caseCanceledCode }));
-    // A later save takes nothing back.
+    // A later save must not undo the change.
     const again = await open(openCase);
     changeCase(again, { notes: 'Another' });
     await saveCase(again);
 
     await takeNextDevice();
-    // The server keeps the reason to itself, and the notes with all others.
+    // The server does not return the reason of a cancellation. It returns the new note only in the list of all notes.
     const record = { ...entered, notes: '', caseCanceledCode: '' };
     const next = await download(onServer);
     expect(plain(next)).toMatchObject(plain({ record, branch }));

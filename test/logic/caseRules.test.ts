@@ -20,30 +20,34 @@ const fields = [
 const locked = (openCase: OpenCase) => fields.filter((field) => lockedFields(openCase).has(field));
 
 test.each([
-  ['New', sampleCase(), []],
+  ['nothing in a new case', sampleCase(), []],
   [
-    'Kits Assigned: the surgery stands, the people can change',
+    'the date and the procedure once kits are assigned',
     sampleCase({ caseStatusID: status.KITS_ASSIGNED }),
     ['surgeryDate', 'procedure'],
   ],
-  ['Shipped', sampleCase({ caseStatusID: status.SHIPPED }), ['surgeryDate', 'hospital', 'procedure']],
-  ['Consignment', sampleCase({ caseStatusID: status.RECONCILED }), []],
   [
-    'Consignment with usage',
+    'the date, the hospital and the procedure once kits are shipped',
+    sampleCase({ caseStatusID: status.SHIPPED }),
+    ['surgeryDate', 'hospital', 'procedure'],
+  ],
+  ['nothing in a consignment case', sampleCase({ caseStatusID: status.RECONCILED }), []],
+  [
+    'the hospital and the procedure in a consignment case with usage',
     sampleCase({ caseStatusID: status.RECONCILED }, { usageStatus: 1 }),
     ['hospital', 'procedure'],
   ],
   [
-    'usage reordered: all but the PO',
+    'all fields except the PO once the used items are reordered',
     sampleCase({}, { usageStatus: 2 }),
     fields.filter((field) => field !== 'po'),
   ],
-  ['Cancelled', sampleCase({ caseStatusID: status.CANCELLED }), fields],
-])('%s', (_, openCase, expected) => {
+  ['all fields in a cancelled case', sampleCase({ caseStatusID: status.CANCELLED }), fields],
+])('locks %s', (_, openCase, expected) => {
   expect(locked(openCase)).toEqual(expected);
 });
 
-test('a new status locks the surgery until it is saved', () => {
+test('locks the fields about the surgery after a change of the status, until the case is saved', () => {
   const openCase = sampleCase();
   changeCase(openCase, { caseStatusID: status.RECONCILED });
   expect(locked(openCase)).toEqual(['caseStatus', 'surgeryDate', 'hospital', 'procedure', 'notes']);
@@ -51,7 +55,7 @@ test('a new status locks the surgery until it is saved', () => {
   expect(locked(openCase)).toEqual(fields);
 });
 
-test('permissions lock fields of stored cases, and two of them also those of new ones', () => {
+test("locks fields by the user's permissions, of which only two apply to new cases", () => {
   const permissions = new Set([
     permission.NOTES,
     permission.HOSPITAL,
@@ -63,13 +67,13 @@ test('permissions lock fields of stored cases, and two of them also those of new
   expect([...inNewCase].sort()).toEqual(['caseIdentifier', 'coverageRep', 'manufRevised']);
 });
 
-test('the statuses to choose from, without Cancelled once something was used', () => {
+test('offers the statuses that can follow the current one, and "Cancelled" only without usage', () => {
   expect(offeredStatuses(sampleCase(), false)).toEqual([status.NEW, status.RECONCILED, status.CANCELLED]);
   expect(offeredStatuses(sampleCase({ caseStatusID: status.SHIPPED }), true)).toEqual([status.SHIPPED]);
   expect(offeredStatuses(sampleCase({}, { id: 0 }), false)).toEqual([status.NEW]);
 });
 
-test('usage is entered for consignment cases that are reconciled, and for loaner cases that are not', () => {
+test('accepts usage for consignment cases that are reconciled, and for loaner cases that are not', () => {
   const reconciled = { caseStatusID: status.RECONCILED };
   expect(takesUsage(sampleCase(reconciled))).toBe(true);
   expect(takesUsage(sampleCase(reconciled, { assignedProdSystems: '1||A||2||1' }))).toBe(false);
@@ -77,13 +81,13 @@ test('usage is entered for consignment cases that are reconciled, and for loaner
   expect(takesUsage(sampleCase())).toBe(true);
 });
 
-test('the first missing field is the one that is asked for, and none that its user cannot enter', () => {
+test('asks for the first missing field, but not for fields that are locked', () => {
   const missing = { surgeryTime: '', physician: { id: '', name: '' }, hospital: { id: '', name: '' } };
   expect(() => requireFields(sampleCase(missing))).toThrow('Please select Surgery Time. (1031)');
   requireFields(sampleCase({ ...missing, caseStatusID: status.SHIPPED }));
 });
 
-test('a branch wants answers from the second after its activation on', () => {
+test('requires answers before usage only for surgeries after the time that the branch has set', () => {
   app.userSettings.caseIdentifierEnabled = true;
   const { settings } = sampleCase();
   const wanting = (activation: string, values: Partial<OpenCase> = {}) =>
@@ -115,7 +119,7 @@ test('a branch wants answers from the second after its activation on', () => {
   expect(missingForUsage(wanting('2030-03-05'))).toEqual(['manufacturerCaseId']);
 });
 
-test('POs of companies are one packed text', () => {
+test('reads and changes the POs of several companies in one packed text', () => {
   const packed = '"9||1","83||null"';
   expect(readCompanyPOs(packed)).toEqual([
     { companyId: '9', po: '1' },

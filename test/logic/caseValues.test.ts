@@ -7,11 +7,11 @@ const knee = { id: 11, name: 'Knee', categoryId: 5, categoryName: 'Knees', quant
 const stored = '9||11||5||1~~11||Knee, long||5||1';
 
 test.each([
-  ['none, as before', [], [], stored],
-  ['the last one taken away', [], [knee], ''],
-  ['one that the server knows', [knee], [knee], '11||Knee, long||5||2'],
-  ['one whose id is the name of another', [{ ...knee, id: 12 }], [], '12||null||5||2'],
-])('the product systems of a case: %s', (_, now, before, text) => {
+  ["keeps the server's product systems if the page has never shown any", [], [], stored],
+  ['stores an empty text if the user has removed the last product system', [], [knee], ''],
+  ["stores a product system with the server's description", [knee], [knee], '11||Knee, long||5||2'],
+  ['stores "null" as the description of a new product system', [{ ...knee, id: 12 }], [], '12||null||5||2'],
+])('%s', (_, now, before, text) => {
   const { record: original } = sampleCase({ productSystems: before });
   const openCase = sampleCase({ productSystems: now }, { original, assignedProdSystems: stored });
   expect(packProductSystems(openCase)).toBe(text);
@@ -23,7 +23,7 @@ test.each([
   [7, '', '80||TEMP-1', 1],
   [4, stored, '80||TEMP-1', 4],
 ])(
-  'a case of status %i with the systems "%s" is stored as new or as it is',
+  'stores a case of status %i with the systems "%s" and the kits "%s" with status %i',
   (caseStatusID, assignedProdSystems, assignedKits, to) => {
     expect(storedStatus({ caseStatusID, assignedProdSystems, assignedKits })).toBe(to);
   },

@@ -1,7 +1,7 @@
 /**
- * Keeps the app's own files on the device, so that it opens without a network. Each version has a store of its own,
- * and the oldest answers. The browser starts a new service worker as soon as the app has been closed, perhaps in a
- * cellar; the app itself stays with the old version until `platform/versions.ts` removes that.
+ * Stores the app's files on the device, so that the app opens without a network. Each version has its own cache, and
+ * requests are answered from the oldest one. The app changes to a newer version when `platform/versions.ts` deletes the
+ * older cache.
  */
 import { beginStart, startPage, wholeVersions } from './platform/versions.ts';
 
@@ -15,7 +15,7 @@ interface FetchEvent extends WorkerEvent {
 }
 
 interface ServiceWorkerScope {
-  /** The build puts the list of files here. `integrity` is the digest of what it made. */
+  /** The list of the app's files, which the build inserts here. `integrity` is the digest of a file. */
   readonly __WB_MANIFEST: readonly { readonly url: string; readonly integrity: string }[];
   readonly clients: {
     claim(): Promise<void>;
@@ -38,7 +38,7 @@ declare const self: ServiceWorkerScope;
 
 const files = self.__WB_MANIFEST;
 
-/** Two versions have the same name only if all their files are alike. */
+/** Returns a digest of all files, so that two versions with equal files have the same name. */
 async function versionName(): Promise<string> {
   const list = new TextEncoder().encode(JSON.stringify(files));
   const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', list));
@@ -46,10 +46,12 @@ async function versionName(): Promise<string> {
 }
 
 /**
- * While a release is being uploaded, a web server may answer with its start page for a file that is still missing, or
- * with the file of before. The browser refuses what is not the file that was built, and the next start tries again. Each
- * try has an address that nobody has asked for: where the files of all releases have the same time, the start page has
- * not changed for the server, nor for any store on the way.
+ * Stores all files of the version, or none. While a release is being uploaded, a web server may send an old file, or
+ * the start page instead of a missing file. The browser detects such files by their digest. The next start then tries
+ * again.
+ *
+ * The current time is added to each address. Otherwise a server or a cache may answer that the start page has not
+ * changed, because the files of all releases can have the same date.
  */
 async function store(version: string): Promise<void> {
   const cache = await caches.open(version);
@@ -57,20 +59,20 @@ async function store(version: string): Promise<void> {
   const add = async (name: string, { integrity }: (typeof files)[number]) => {
     const response = await fetch(`${name}?${attempt}`, { cache: 'reload', integrity });
     if (!response.ok) throw new Error(`${name}: ${response.status}`);
-    // Under its own address again.
+    // Store the file under its address without the time.
     await cache.put(name, new Response(response.body, response));
   };
   try {
     await Promise.all(files.filter(({ url }) => url !== 'index.html').map((file) => add(file.url, file)));
     for (const file of files) if (file.url === 'index.html') await add(startPage, file);
   } catch (error) {
-    // On a full device half a version would only take the room that the user's data need.
+    // Delete the incomplete version, because the user's data may need the space.
     await caches.delete(version);
     throw error;
   }
 }
 
-/** Beside the version that runs, only the server's present one stays, which may also be an earlier one again. */
+/** Stores the web server's current version. Deletes all other versions except the running one. */
 async function keepPresentVersion(): Promise<void> {
   const present = await versionName();
   if (!(await wholeVersions()).includes(present)) await store(present);
@@ -80,23 +82,23 @@ async function keepPresentVersion(): Promise<void> {
   }
 }
 
-/** Web servers have the start page at both. */
+/** Web servers deliver the start page at both addresses. */
 const startAddresses = [startPage, './index.html'].map((page) => new URL(page, location.href).pathname);
 
 async function answer(request: Request): Promise<Response> {
   const isPage = request.mode === 'navigate';
   if (isPage && !startAddresses.includes(new URL(request.url).pathname)) return fetch(request);
-  // Without room for its note the app opens all the same.
+  // `beginStart` counts the starts of a version. If that fails, for example on a full device, open the app anyway.
   if (isPage) await beginStart().catch(() => undefined);
   const stored = await caches.match(isPage ? startPage : request, { ignoreSearch: true, ignoreVary: true });
-  // A web server may lead from its root to the start page, but the browser opens no page that was stored on such a way.
+  // Browsers refuse a stored page that is marked as redirected by the web server, so return a copy without this mark.
   if (stored?.redirected) return new Response(stored.body, stored);
   return stored ?? fetch(request);
 }
 
 self.addEventListener('install', (event) => event.waitUntil(keepPresentVersion()));
 
-// What the first visit loads later must be there without a network too.
+// Also answer requests of the page that is already open, because it may load more files without a network.
 self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()));
 
 self.addEventListener('fetch', (event) => {
@@ -104,7 +106,7 @@ self.addEventListener('fetch', (event) => {
   if (method === 'GET' && new URL(url).origin === location.origin) event.respondWith(answer(event.request));
 });
 
-/** Back into the app, or into a new one if the phone has closed that. */
+/** Shows the app's window, or opens a new one if the phone has closed the app. */
 async function returnToApp(): Promise<void> {
   const [open] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
   await (open?.focus() ?? self.clients.openWindow(startPage));

@@ -1,7 +1,6 @@
 /**
- * What all pages share: the filters on what is typed, the selection of a number when its field is entered, and
- * links that never lead away from the app. One set of handlers on the document also serves fields that a screen
- * draws later.
+ * Handlers for all pages. They filter typed text, select the number in a field that gets the focus, and open links
+ * outside of the app. They are attached to the document, so that they also work for fields that are drawn later.
  */
 import {
   filterScanField,
@@ -31,7 +30,10 @@ function typedField(event: Event): Field | undefined {
 
 const takesScans = (field: Field) => field.hasAttribute('data-takes-scans');
 
-/** Without the sign behind a digit a PO, or a fraction, is another one. Nobody misses the others that are left out. */
+/**
+ * Filters the text of usual fields. Tells the user if a sign after a digit is removed, because "4500/77" then becomes
+ * another number. Other signs are removed without a message.
+ */
 function filterEntry(text: string): string {
   const [, sign] = /\d(["&+/=\\])/.exec(text) ?? [];
   if (sign) toastMsg.showMsg(message('msgEntryNotPossible', sign));
@@ -47,17 +49,17 @@ const filterValue = (field: Field) => filterText(field, filterFor(field));
 
 let announcing = false;
 
-/** Tells the screen of a change that the browser does not report. */
+/** Raises an "input" event, because browsers raise it only for changes by the user. */
 function announceInput(field: Field): void {
   announcing = true;
   field.dispatchEvent(new Event('input', { bubbles: true }));
   announcing = false;
 }
 
-/** Runs before the screen's own handlers, so that they never see what is removed. */
+/** Runs before the handlers of the page, so that they get the filtered text. */
 function onInput(event: Event): void {
   const field = typedField(event);
-  // A word that a keyboard is still composing is filtered once it is complete.
+  // Some keyboards compose a word step by step, for example for Japanese. Such a word is filtered when it is complete.
   if (field && !announcing && !(event as InputEvent).isComposing) filterValue(field);
 }
 
@@ -66,7 +68,7 @@ function onCompositionEnd(event: Event): void {
   if (field && filterValue(field)) announceInput(field);
 }
 
-/** A pasted text that needs filtering takes the place of the whole content of its field. */
+/** If pasted text must be filtered, it replaces the whole content of the field. */
 function onPaste(event: ClipboardEvent): void {
   const field = typedField(event);
   if (!(field instanceof HTMLInputElement) || field.readOnly || field.disabled) return;
@@ -80,29 +82,32 @@ function onPaste(event: ClipboardEvent): void {
 }
 
 /**
- * A scanner types the separator of a barcode as Ctrl+], or as a key without a name. Browsers report the key, but put
- * no such character into a field; without it, a lot would run on into the serial number behind it.
+ * Enters the separator of a barcode. A scanner types it as Ctrl+], or as a key without a name, and browsers enter no
+ * character for such keys. Without the separator, the lot would include the serial number after it.
  */
 function onSeparatorKey(event: KeyboardEvent): void {
   const field = typedField(event);
   const isSeparator = event.charCode === groupSeparator.charCodeAt(0) || (event.ctrlKey && event.key === ']');
   if (!field || !isSeparator || !takesScans(field)) return;
-  // Else the press that follows the key would add a second one.
+  // Otherwise the "keypress" event of the same key would enter a second separator.
   event.preventDefault();
   field.setRangeText(groupSeparator, field.selectionStart ?? 0, field.selectionEnd ?? 0, 'end');
   announceInput(field);
 }
 
-/** A tap on a quantity or a price is nearly always meant to replace it, but never what has been typed since. */
+/** Selects the number when its field gets the focus, because users usually replace it. Keeps newly typed text. */
 function onFocus({ target }: FocusEvent): void {
   if (!(target instanceof HTMLInputElement) || !numberKeys.has(target.inputMode)) return;
   const { value } = target;
   const select = () => target === document.activeElement && target.value === value && target.select();
-  // The tap itself sets the caret, on some phones late.
+  // Select twice, because the tap sets the caret after this event, on some phones with a delay.
   for (const delay of [0, 100]) setTimeout(select, delay);
 }
 
-/** A phone takes its keyboard away with the focus alone, and the keyboard may lie over what the user wants next. */
+/**
+ * Removes the focus after Enter in the last field of a form. This closes a phone's keyboard, which may cover the next
+ * button.
+ */
 function leaveField({ key, target }: KeyboardEvent): void {
   const isLast = target instanceof HTMLInputElement && ['done', 'search'].includes(target.enterKeyHint);
   if (key === 'Enter' && isLast) target.blur();
@@ -113,7 +118,7 @@ function onClick(event: MouseEvent): void {
   if (link && !link.getAttribute('href')?.startsWith('#')) openExternal(event, link);
 }
 
-/** Called once, after the screens' own handlers are attached. */
+/** Called once, after all pages have attached their own handlers. */
 export function setupCommonHandlers(): void {
   document.addEventListener('input', onInput, { capture: true });
   document.addEventListener('compositionend', onCompositionEnd, { capture: true });
@@ -122,7 +127,7 @@ export function setupCommonHandlers(): void {
   keepArrowsFromChoosing();
   document.addEventListener('keydown', onSeparatorKey);
   document.addEventListener('keypress', onSeparatorKey);
-  // Only then has a form got the key.
+  // Use "keypress". At "keydown", the field would lose the focus before the browser submits its form.
   document.addEventListener('keypress', leaveField);
   document.addEventListener('focusin', onFocus);
   keepSecondTaps();

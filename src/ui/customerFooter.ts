@@ -1,4 +1,4 @@
-/** The foot of the pages on which a user is signed in names the customer whose data they show. */
+/** The footer for signed-in users shows the customer code, such as "north". */
 import { html } from 'lit-html';
 import { currentSession } from '../database/session/currentSession.ts';
 

@@ -1,6 +1,6 @@
 import { localEntries } from '../platform/localStorage.ts';
 
-/** The customer's own logo, stored as base64 when the customer has one, takes the place of ours. */
+/** Shows the customer's logo on all pages, or Trelvo's logo if the customer has none. */
 export function showCustomerLogo(): void {
   const logo = localEntries.getItem('logo');
   const { style } = document.documentElement;

@@ -1,4 +1,4 @@
-/** A calendar, months and a clock over the page, in the user's language and format. One tap chooses and closes them. */
+/** Dialogs in which the user chooses a day, a month or a time with one tap. */
 import './dateTimePickers.css';
 import dayjs, { type Dayjs } from 'dayjs';
 import { html, render, type TemplateResult } from 'lit-html';
@@ -10,7 +10,7 @@ import { icons } from './icons.ts';
 const dayForm = 'YYYY-MM-DD';
 const monthForm = 'YYYY-MM';
 
-/** Each button that chooses has the chosen text for its value. Gives nothing when the user has chosen none. */
+/** Creates a dialog. `draw` shows its buttons. `answer` returns the pressed button's value; undefined after Cancel. */
 function openPicker(id: string, title: string) {
   const dialog = document.createElement('dialog');
   dialog.id = id;
@@ -27,18 +27,18 @@ function openPicker(id: string, title: string) {
   return { draw, answer };
 }
 
-/** The first and the last that can be chosen. */
+/** The first and the last value that the user can choose. */
 export interface Limits {
   readonly first: string;
   readonly last: string;
 }
 
-/** Days are "YYYY-MM-DD". Without one the calendar opens on this month. */
+/** Shows a calendar. Days are "YYYY-MM-DD". If `day` is empty, the calendar shows the current month. */
 export function pickDay(title: string, day: string, limits?: Limits): Promise<string | undefined> {
   const { draw, answer } = openPicker('dayPicker', title);
   const today = dayjs().format(dayForm);
   const showMonth = (month: Dayjs): void => {
-    // The week begins on the day that is usual in the user's language.
+    // The first day of the week depends on the language, for example Sunday in English.
     const weekStart = month.startOf('week');
     const dayButton = (date: Dayjs) => {
       const value = date.format(dayForm);
@@ -67,7 +67,7 @@ export function pickDay(title: string, day: string, limits?: Limits): Promise<st
   return answer();
 }
 
-/** Months are "YYYY-MM". */
+/** Shows the months of a year. Months are "YYYY-MM". */
 export function pickMonth(title: string, month: string, limits: Limits): Promise<string | undefined> {
   const { draw, answer } = openPicker('monthPicker', title);
   const showYear = (year: Dayjs): void => {
@@ -99,7 +99,10 @@ const halfHours = Array.from(
   (_, index) => `${String(Math.floor(index / 2)).padStart(2, '0')}:${index % 2 ? '30' : '00'}`,
 );
 
-/** Times are "HH:mm". A surgery that has none yet most likely begins in the morning. */
+/**
+ * Shows the half hours of a day. Times are "HH:mm". Without a time, 07:00 is highlighted, because most surgeries begin
+ * in the morning.
+ */
 export function pickTime(title: string, time: string): Promise<string | undefined> {
   const { draw, answer } = openPicker('timePicker', title);
   const start = halfHours.includes(time) ? time : '07:00';

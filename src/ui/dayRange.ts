@@ -1,11 +1,11 @@
-/** Two rows in which the user chooses the first and the last of some days. */
+/** Two rows for choosing the first and the last day of a range. */
 import { html, type TemplateResult } from 'lit-html';
 import { showDate } from '../core/dates.ts';
 import { label } from '../core/labels.ts';
 import { type Limits, pickDay } from './dateTimePickers.ts';
 import { idLabel, tapRow } from './rows.ts';
 
-/** Both as "YYYY-MM-DD", or empty. */
+/** Both days are "YYYY-MM-DD", or empty. */
 export interface DayRange {
   starts: string;
   ends: string;
@@ -34,7 +34,7 @@ export function dayRangeRows(rows: DayRangeRows): TemplateResult {
       },
     });
   const { starts, ends } = range;
-  // The range keeps at least the day that was just chosen.
+  // If the chosen day is outside of the range, the range becomes that day.
   const startAt = (day: string) => (day > ends ? { starts: day, ends: day } : { starts: day, ends });
   const endAt = (day: string) => (day < starts ? { starts: day, ends: day } : { starts, ends: day });
   return html`

@@ -1,7 +1,7 @@
 /**
- * The one way in which a text, a box or a choice stands on a page. It shows what its record holds, whatever the browser
- * has kept of the record before, and hands over every change, however it came: typed, pasted, filtered, filled in by the
- * phone, or scanned.
+ * Connects text fields, checkboxes and radio buttons with the record of their page. A field always shows the value from
+ * the record. It reports every change by the user, whether the text was typed, pasted, scanned, or filled in by the
+ * phone.
  */
 import { html, noChange, type TemplateResult } from 'lit-html';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
@@ -14,22 +14,28 @@ import { noteUnsaved } from './unsaved.ts';
 
 export type Field = HTMLInputElement | HTMLTextAreaElement;
 
-interface Text {
+export interface FieldText {
   readonly value: string;
-  /** What remains of a text while it is typed. */
+  /** Removes characters from the text while the user types. */
   readonly filter?: ((text: string) => string) | undefined;
-  /** What the field shows, key by key. */
+  /** Called with the text of the field after each key. */
   readonly onType?: ((text: string) => unknown) | undefined;
   /**
-   * For a text that counts when its user leaves the field, or presses something. Until then nothing replaces it. Without
-   * this the record follows each key.
+   * Called with the changed text when the user leaves the field or presses a button. Until then, the record does not
+   * change, and drawing the page does not replace the typed text.
    */
   readonly onEnter?: (text: string) => unknown;
-  /** The form in which a text is entered. Nothing refuses it: the field shows its value again. */
+  /**
+   * Returns the text in its final form, for example "2.50" for "2.5". Returns undefined if the text is invalid. Then
+   * the field shows its former value again.
+   */
   readonly read?: (text: string) => string | undefined;
 }
 
-/** The caret stays behind the text that stood before it; e-mail fields do not tell where theirs is. */
+/**
+ * Filters the text of a field. Returns true if that has changed the text. The caret stays behind the same character,
+ * except in e-mail fields, where browsers do not report its position.
+ */
 export function filterText(field: Field, filter: (text: string) => string): boolean {
   const filtered = filter(field.value);
   if (filtered === field.value) return false;
@@ -40,10 +46,10 @@ export function filterText(field: Field, filter: (text: string) => string): bool
   return true;
 }
 
-/** The field whose text was refused since the user last pressed anything. */
+/** The field with an invalid text, until the user presses the next key or button. */
 let refused: Field | undefined;
 
-/** The user sees and hears it. */
+/** Tells the user with a toast and a sound that the text is invalid. */
 function refuse(field: Field, text: string): void {
   refused = field;
   playBeside('audio/beep-invalid.mp3');
@@ -54,16 +60,19 @@ const texts = new WeakMap<Element, TextDirective>();
 
 class TextDirective extends Directive {
   private field: Field | undefined;
-  private text: Text = { value: '' };
-  /** What the record held when the field was last brought up to date, and how the field says it. */
+  private text: FieldText = { value: '' };
+  /**
+   * The value from the record that the field shows. `written` is the text that the browser has made of this value, for
+   * example without line breaks.
+   */
   private recorded: string | undefined;
   private written = '';
 
-  render(_text: Text): unknown {
+  render(_text: FieldText): unknown {
     return noChange;
   }
 
-  override update({ element }: ElementPart, [text]: [Text]): unknown {
+  override update({ element }: ElementPart, [text]: [FieldText]): unknown {
     this.field ??= this.attach(element as Field);
     this.text = text;
     const isTyping = text.onEnter && this.isChanged && element === document.activeElement;
@@ -77,11 +86,12 @@ class TextDirective extends Directive {
 
   private attach(field: Field): Field {
     texts.set(field, this);
-    // A browser would note down what was typed, for the next visit or the next user. It may be a patient, or a secret.
+    // Browsers must not store and suggest typed texts, because they can be names of patients.
     field.autocomplete = 'off';
     const onInput = (event: Event) => {
       const { filter } = this.text;
-      // A word that a keyboard is still composing is filtered once it is complete.
+      // Some keyboards compose a word step by step, for example for Japanese. Such a word is filtered when it is
+      // complete.
       if (filter && !(event as InputEvent).isComposing) filterText(field, filter);
       if (!this.text.onEnter) this.handOver();
       else this.text.onType?.(field.value);
@@ -99,13 +109,16 @@ class TextDirective extends Directive {
 
   private write(value: string): void {
     if (!this.field) return;
-    // The caret stays where it is.
+    // Writing an equal text would move the caret.
     if (this.field.value !== value) this.field.value = value;
     this.recorded = value;
     this.written = this.field.value;
   }
 
-  /** `isLeft`: otherwise the user may type on, and nothing is refused yet. */
+  /**
+   * Reports the text if the user has changed it. `isLeft`: false if the user may still be typing, so that an invalid
+   * text is not refused yet.
+   */
   handOver(isLeft = true): void {
     const { field, text } = this;
     if (!field || !this.isChanged) return;
@@ -121,7 +134,7 @@ class TextDirective extends Directive {
     this.write(entered ?? value);
     onType?.(field.value);
     if (entered === undefined) refuse(field, typed);
-    // The record may take something else, or nothing.
+    // Show the record's value afterwards, because `onEnter` may have stored something else.
     else if (entered !== value)
       void tryCatch(() => onEnter(entered)).then(() => this.isChanged || this.show());
   }
@@ -130,12 +143,12 @@ class TextDirective extends Directive {
 /** For an input or a textarea: `<input id="…" ${textField({ value, onType })} />`. */
 export const textField = directive(TextDirective);
 
-/** Hands over what is being typed, as if its user had left the field. */
+/** Reports the text that is being typed, as if the user had left the field. */
 export function settleText(): void {
   if (document.activeElement) texts.get(document.activeElement)?.handOver();
 }
 
-/** The phone may end an app that is hidden. */
+/** Stores typed text when the user leaves the app, because the phone may then end the app. */
 export function keepTyped(): void {
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState !== 'hidden') return;
@@ -145,10 +158,10 @@ export function keepTyped(): void {
 }
 
 interface Mark {
-  /** The same for all radio buttons of which one is chosen. */
+  /** The group of a radio button. The user chooses one button of each group. */
   readonly group?: string;
   readonly isOn: boolean;
-  /** A tap on a radio button chooses it, also when it was chosen already. */
+  /** Called at each tap, even if the radio button was already chosen. */
   readonly onTap: (isOn: boolean) => unknown;
 }
 
@@ -166,8 +179,8 @@ class MarkDirective extends Directive {
     this.button ??= this.attach(element as HTMLInputElement);
     this.mark = mark;
     const { group = '' } = mark;
-    // A browser leaves one of a group marked. A button that goes on to another group must first have left its own, and
-    // come into the other one as it is to be there.
+    // A browser unchecks the other buttons of a group. So a button that changes its group leaves the old group first,
+    // then shows its new state, and then joins the new group.
     if (this.button.name !== group) this.button.name = '';
     this.show();
     if (this.button.name !== group) this.button.name = group;
@@ -187,7 +200,7 @@ class MarkDirective extends Directive {
     if (this.button) this.button.checked = this.mark.isOn;
   }
 
-  /** The tap has moved the mark, and the record may not have followed. */
+  /** Shows the state from the record on all buttons of the group, because the page can refuse a choice. */
   private showGroup(): void {
     this.show();
     const { group } = this.mark;
@@ -202,12 +215,12 @@ interface NumberWheel {
   readonly id: string;
   readonly name: string;
   readonly value: number;
-  /** The choices begin with 1. */
+  /** The highest number. The lowest is 1. */
   readonly most: number;
   readonly onChoose: (value: number) => unknown;
 }
 
-/** Phones show the choices of such a field as a wheel. */
+/** Lets the user choose a number from a list, which phones show as a wheel. */
 export function numberWheel({ id, name, value, most, onChoose }: NumberWheel): TemplateResult {
   const choices = Array.from({ length: Math.max(most, value) }, (_, index) => index + 1);
   const choose = ({ target }: Event) => tryCatch(() => onChoose(Number((target as HTMLSelectElement).value)));
@@ -217,8 +230,8 @@ export function numberWheel({ id, name, value, most, onChoose }: NumberWheel): T
 }
 
 /**
- * A phone need not take the focus out of a field when a button is pressed. And a button that was pressed right behind a
- * text that was refused would save or leave without it: the user first sees what stands there now.
+ * Reports typed text before a button is pressed, because on some phones the field keeps the focus. If the text is
+ * invalid, the button is not pressed. Otherwise it could save the former value, which the user has not seen yet.
  */
 function settleBeforeClick(event: MouseEvent): void {
   if (event.target !== document.activeElement) settleText();

@@ -1,4 +1,4 @@
-/** Drawings on buttons and rows: lines of one width on a field of 24 by 24. */
+/** The icons. They are drawn with lines of equal width in a square of 24 by 24. */
 import { html, type SVGTemplateResult, svg, type TemplateResult } from 'lit-html';
 
 const drawn = (

@@ -1,20 +1,20 @@
 /**
- * Draws the parts of a long list only while they are in sight, or nearly so. Outside a part is empty and keeps its
- * room, so a list of thousands of rows costs no more than one of a few dozen.
+ * Draws the parts of a long list only while they are visible or nearly visible. Other parts are empty and keep their
+ * height. So a list of thousands of rows is as fast as a list of a few dozen.
  */
 import { noChange, nothing, render } from 'lit-html';
 import { AsyncDirective, directive } from 'lit-html/async-directive.js';
 import type { ElementPart } from 'lit-html/directive.js';
 
-/** Drawn ahead of the finger, above and below. */
+/** Parts are drawn when they are this close to the visible area. */
 const margin = '800px 0px';
 
-/** What a row takes in parts of each class, as far as is known. */
+/** The average height of a row in pixels, for each class name that a part of a list can have. */
 const rowHeights = new Map<string, number>();
 
 /**
- * What stands in the place of rows that are not drawn. As a height of the part itself it would keep the browser from
- * holding on to what the user looks at while the rows above get their true heights.
+ * Returns an empty element with the height of the missing rows. If the part itself had a fixed height, the browser
+ * would not keep the visible rows in place while rows above them change their height.
  */
 function room({ tagName }: HTMLElement, height: number): HTMLElement {
   const element = document.createElement(tagName === 'UL' ? 'li' : 'div');
@@ -28,12 +28,12 @@ const observers = new WeakMap<Element, IntersectionObserver>();
 
 function follow(entries: readonly IntersectionObserverEntry[]): void {
   for (const { target, isIntersecting, boundingClientRect } of entries) {
-    // A page that is not shown has no measures, and comes back as it was.
+    // Parts of a hidden page have no size. They stay as they are until the page opens again.
     if (boundingClientRect.width > 0) parts.get(target)?.move(isIntersecting, boundingClientRect.height);
   }
 }
 
-/** The margin counts only for an observer that belongs to the scrolling element. */
+/** Returns the observer of the surrounding scrolling element. `rootMargin` does not work with another root. */
 function observerOf(element: Element): IntersectionObserver | undefined {
   const root = element.closest('.content');
   if (!root) return undefined;
@@ -71,7 +71,8 @@ class InSight extends AsyncDirective {
 
   move(isInSight: boolean, height: number): void {
     if (!this.element || isInSight === this.isDrawn) return;
-    // Whoever scrolls by keys would get no further without the focus, and what is being typed would lose its field.
+    // Keep the rows of a part that has the focus. Without the focus, arrow keys would not scroll, and a field would
+    // disappear while the user types.
     if (!isInSight && this.element.contains(document.activeElement)) return;
     this.isDrawn = isInSight;
     if (!isInSight) rowHeights.set(this.element.className, height / this.count);
@@ -82,7 +83,7 @@ class InSight extends AsyncDirective {
     const { element } = this;
     if (!element) return;
     parts.set(element, this);
-    // It is not in the document before the whole page is drawn.
+    // Wait until the page is drawn, because the element is not in the document before.
     queueMicrotask(() => {
       this.observer = observerOf(element);
       this.observer?.observe(element);
@@ -94,5 +95,8 @@ class InSight extends AsyncDirective {
   }
 }
 
-/** For the element that holds so many rows and nothing else: `<ul ${inSight(rows.length, () => rows.map(row))}></ul>`. */
+/**
+ * Draws the rows of an element only while it is visible: `<ul ${inSight(rows.length, () => rows.map(row))}></ul>`. The
+ * element must have no other content.
+ */
 export const inSight = directive(InSight);

@@ -1,6 +1,6 @@
 /**
- * What comes up by itself while the user is at work, and wants no answer. Where the next scan may come at any moment it
- * is a line on the page: a dialog would turn away every scan until somebody looks at the phone.
+ * Shows messages that can appear at any time, for example that a case was not saved. Usually they are dialogs. On pages
+ * for scanning they are lines, because a dialog would refuse the next scans.
  */
 import { interruptedVisit } from '../bl/case/interruptedVisit.ts';
 import { oneNotice, unreadNotices } from '../bl/unreadNotices.ts';
@@ -12,23 +12,23 @@ import { toastMsg } from '../core/toastMsg.ts';
 import type { UnreadNotice } from '../database/case/unreadNotices.ts';
 import { currentSession, isSameUser, type User } from '../database/session/currentSession.ts';
 
-/** `onRead`: its user has taken the line away. */
+/** Shows a line on the page. `onRead` is called when the user has tapped the line to remove it. */
 export type ShowLine = (told: string | NumberedError, onRead?: () => unknown) => unknown;
 
 let showLine: ShowLine | undefined;
 
-/** Called by each page that comes in. */
+/** Sets how the open page shows messages. Without `show`, the page uses dialogs. */
 export function setNoticeLine(show: ShowLine | undefined): void {
   showLine = show;
 }
 
-/** Resolves when the user has read it, or need not. Whoever needs to know of a line, too, that it was read says so. */
+/** Shows an error or a message. Resolves when the user has closed the dialog, or at once for a line. */
 export async function notify(error: unknown, onRead?: () => unknown): Promise<void> {
   if (showLine && error instanceof NumberedError) showLine(error, onRead);
   else if (await showError(error)) await onRead?.();
 }
 
-/** Where the page has no line for it, the text goes away by itself. */
+/** Shows a text as a line, or as a toast if the page has no lines. The user does not have to confirm it. */
 export function tellInPassing(text: string): void {
   if (showLine) showLine(text);
   else toastMsg.showMsg(text);
@@ -42,17 +42,20 @@ function withSubject(subject: string, error: unknown): unknown {
 const isAtWork = (user: User): boolean =>
   isSameUser(currentSession.select(), user) && pageFramework.currentPage !== 'login';
 
-/** For what its user must read. Whoever is about to be signed in has no work yet. */
+/**
+ * Shows a notice about the work of `owner`, and stores it until that user has read it. By default, this is the current
+ * user. On the sign-in page nobody is at work, so the notice is then only shown. `subject` names the case or count.
+ */
 export async function tellOfWork(notice: NumberedError, owner?: User, subject = ''): Promise<void> {
   const user = owner ?? currentSession.select();
   if (!owner && pageFramework.currentPage === 'login') return notify(notice);
   await unreadNotices.keep(user, notice).catch(log);
-  // At home he reads all at once.
+  // Only store the notice if its user is not at work, or if the home page is about to show all stored notices.
   if (!isAtWork(user) || interruptedVisit.isToResume()) return;
   await notify(withSubject(subject, notice), () => unreadNotices.remove(user, notice).catch(log));
 }
 
-/** What the user has not read before he was signed out, with what there is to say now. */
+/** Shows all stored notices of the user and `others` in one message. */
 export async function showUnread(others: readonly UnreadNotice[]): Promise<void> {
   const user = currentSession.select();
   const notice = oneNotice([...(await unreadNotices.read(user)), ...others]);
@@ -60,16 +63,16 @@ export async function showUnread(others: readonly UnreadNotice[]): Promise<void>
 }
 
 interface News {
-  /** Whoever has signed in since hears nothing of it, nor does a page on which nobody is signed in. */
+  /** True if the user who started the work is still signed in. */
   readonly isForPresentUser: () => boolean;
   readonly notify: (error: unknown) => Promise<void>;
-  /** For what became of the user's work: it waits until he has read it. */
+  /** Shows a notice about the result, and stores it until the user has read it. */
   readonly tellOfWork: (notice: NumberedError) => Promise<void>;
 }
 
 /**
- * For work that may end when its user has gone on: its news, failures among them, then says what it is about, if there
- * is anything to name. Gives nothing when the work fails.
+ * Runs work during which the user may go to another page. Its messages and errors then begin with `subject`, for
+ * example "Case # 2104". Returns undefined if the work fails.
  */
 export async function withNews<T>(
   subject: () => string,

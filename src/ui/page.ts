@@ -1,10 +1,11 @@
 /**
- * What every page is made of. A page holds one record with all that it shows, and `view` draws the whole page from it.
- * A handler changes the record and draws; nothing on the page is ever read back, but what is being typed.
- * `ui/session/customerSelect.ts` is the page to copy. Most of a page is tested by what it draws
- * (`test/logic/sessionPages.test.ts`), its way through the app by a journey in the browser.
+ * A page has one record with everything that it shows, and `view` draws the whole page from that record. Handlers
+ * change the record and draw the page again. Only text that is being typed is ever read from the page.
  *
- * At a sign-out every page forgets its record; what a module keeps beside it goes with `onScreen.signedOut`.
+ * Copy `ui/session/customerSelect.ts` for a new page. Most tests check what a page draws for a record
+ * (`test/logic/sessionPages.test.ts`). Tests in the browser check the way through several pages.
+ *
+ * At sign-out, all records are reset. Data that a module stores elsewhere must be deleted at `onScreen.signedOut`.
  */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import type { Unfinished } from '../bl/case/unfinishedWork.ts';
@@ -18,19 +19,22 @@ import { namePage, noteUnsaved } from './unsaved.ts';
 
 interface Description<Shown> {
   readonly id: string;
-  /** As the page begins when the app starts. */
+  /** The record at the start of the app. */
   readonly record: NoInfer<Shown>;
   readonly view: (record: Readonly<NoInfer<Shown>>) => TemplateResult;
-  /** Brings the record up to date before the page is drawn. What comes later, from a table or the server, draws anew. */
+  /** Called when the page opens. Updates the record. If data arrive later, the page must be drawn again. */
   readonly arrive?: () => unknown;
-  /** The page stands still and can be used. */
+  /** Called when the page has opened and its animation has ended. */
   readonly shown?: () => unknown;
   readonly leave?: () => unknown;
-  /** The user is entering something that would be lost with the page. Those of a case need not say so. */
+  /** True if the user would lose an entry by leaving the page. Not needed for the pages of a case. */
   readonly isEntering?: (record: Readonly<NoInfer<Shown>>) => boolean;
-  /** Names what the user has entered and only a button of the page saves, for when he is signed out before. */
+  /**
+   * Describes entries that only a button of the page saves. If the user is signed out before, the next sign-in shows
+   * the description.
+   */
   readonly unsaved?: (record: Readonly<NoInfer<Shown>>) => Unfinished | undefined;
-  /** Adds a line for what comes up by itself, on a page where no dialog may stand in the way of the next scan. */
+  /** Shows a message as a line, on a page where a dialog would refuse the next scan. */
   readonly notice?: ShowLine;
 }
 
@@ -38,16 +42,18 @@ export interface Page<Shown = unknown> {
   readonly id: string;
   readonly record: Shown;
   view(record: Readonly<Shown>): TemplateResult;
-  /** Does nothing while another page is shown: each draws itself when it comes in. */
+  /** Does nothing while another page is open, because each page is drawn when it opens. */
   draw(): void;
-  /** Changes the record and draws. */
+  /** Changes the record and draws the page. */
   change(values: Partial<Shown>): void;
   isEntering(): boolean;
-  /** Makes the page's element and attaches its handlers. Called once. */
+  /** Creates the element of the page. Called once. */
   setUp(pages: HTMLElement): void;
 }
 
-/** A strip at the end of a list is no way to its rows. */
+/**
+ * Elements that get the focus with Tab. The strips beside a list are left out, because they do not lead to its rows.
+ */
 const focusable = 'button:not(.pullStrip), input, select, textarea, a[href]';
 
 export function page<Shown extends object>(description: Description<Shown>): Page<Shown> {
@@ -61,17 +67,17 @@ export function page<Shown extends object>(description: Description<Shown>): Pag
     if (!element || !isShown) return;
     render(view(record), element);
     noteUnsaved();
-    // The page takes the focus when it comes in, and a screen reader then says its title.
+    // Screen readers read the title out when the page opens and gets the focus.
     const title = element.querySelector('h1');
     if (title) title.id = `${id}_title`;
-    // What holds nothing to press can be scrolled by keys only once it has the focus itself.
+    // Content without buttons and fields gets the focus itself, so that the keyboard can scroll it.
     for (const content of element.querySelectorAll<HTMLElement>('.content')) {
       if (content.querySelector(focusable)) content.removeAttribute('tabindex');
       else content.tabIndex = 0;
     }
   }
 
-  /** The next user may be another one. */
+  /** Deletes the user's data at sign-out, because another user may be next. */
   function forget(): void {
     if (!element || isShown) return;
     Object.assign(record, start);
@@ -119,14 +125,14 @@ interface HeaderParts {
   readonly title: unknown;
   /** The button that leaves the page. */
   readonly back?: { readonly id: string; readonly onTap: () => unknown; readonly text?: string } | undefined;
-  /** What stands at the right. */
+  /** The button at the right of the title. */
   readonly action?: TemplateResult | undefined;
 }
 
-/** With more letters a title has no room between two buttons. */
+/** A title with more characters does not fit between two buttons, and gets its own line. */
 const longTitle = 24;
 
-/** The strip above the bar shows the customer's logo when the customer has one. */
+/** The logo, and below it a bar with the title and the buttons. */
 export function pageHeader({ title, back, action }: HeaderParts): TemplateResult {
   return html`<header>
     <div class="background"><div class="trelvologo"></div></div>

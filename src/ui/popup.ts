@@ -1,4 +1,4 @@
-/** A question that takes more than a button to answer: a small form over the page, with a record of its own. */
+/** A dialog with a small form. Like a page, it is drawn from a record. */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { showDialog } from '../core/dialogs.ts';
 import { label } from '../core/labels.ts';
@@ -8,22 +8,25 @@ interface Popup<Shown> {
   readonly id: string;
   readonly title: unknown;
   readonly record: Shown;
-  /** `change` changes the record and draws. */
+  /** `change` changes the record and draws the popup again. */
   readonly view: (record: Readonly<Shown>, change: (values: Partial<Shown>) => void) => TemplateResult;
   readonly okId: string;
-  /** Key of its label, where the button says something else than "OK". */
+  /** The key of the button's label, if it is not "OK". */
   readonly okText?: string;
-  /** Left out where the popup is only closed. */
+  /** Undefined if the popup has no Cancel button. */
   readonly cancelId?: string;
-  /** Key of its label, where the button says something else than "Cancel". */
+  /** The key of the button's label, if it is not "Cancel". */
   readonly cancelText?: string;
-  /** OK waits until this holds. */
+  /** The OK button is disabled while this returns false. */
   readonly isReady?: (record: Readonly<Shown>) => boolean;
-  /** Names what only OK saves, for when its user is signed out before. */
+  /**
+   * Describes what the user has entered but not confirmed with OK. It is shown at the next sign-in if the user is
+   * signed out before.
+   */
   readonly unsaved?: (record: Readonly<Shown>) => string | undefined;
 }
 
-/** Gives the record as it stands at OK; nothing when the user leaves it at that. */
+/** Returns the record after OK, or undefined if the user closes the popup in another way. */
 export async function popup<Shown extends object>(description: Popup<Shown>): Promise<Shown | undefined> {
   const { id, title, record, view, isReady, unsaved } = description;
   const { okId, okText = 'lbl_OK', cancelId, cancelText = 'lbl_cancel' } = description;

@@ -1,12 +1,11 @@
 /**
- * The keys that work on radio buttons. With an arrow key, a browser chooses the next radio button of the group. In this
- * app a choice can change the case and close the page. So an arrow key only moves the focus, and the user chooses with
- * Enter or the space bar.
+ * In browsers, an arrow key chooses the next radio button. In this app, a choice often changes the case and closes the
+ * page. So arrow keys only move the focus here, and Enter or the space bar chooses.
  */
 
 const steps: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 };
 
-/** Returns the radio buttons of the group that can be chosen, in the order of the page. */
+/** Returns the enabled radio buttons of the same group, in the order of the page. */
 function groupOf({ name }: HTMLInputElement): readonly HTMLInputElement[] {
   const buttons = document.querySelectorAll<HTMLInputElement>('input[type="radio"]:enabled');
   return [...buttons].filter((button) => button.name === name);

@@ -1,9 +1,9 @@
-/** The rows of which most pages are made, and the texts that carry their label's key as class or id. */
+/** Markup for the rows of most pages, and for labels whose element has the label's key as class or id. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { readAmount } from '../core/amounts.ts';
 import { tryCatch } from '../core/dialogs.ts';
 import { label } from '../core/labels.ts';
-import { markField, textField } from './fields.ts';
+import { type FieldText, markField, textField } from './fields.ts';
 
 export const classLabel = (key: string): TemplateResult => html`<span class=${key}>${label(key)}</span>`;
 export const idLabel = (key: string): TemplateResult => html`<span id=${key}>${label(key)}</span>`;
@@ -13,9 +13,9 @@ interface TapRow {
   readonly name: unknown;
   readonly value?: unknown;
   readonly valueId?: string;
-  /** "next" leads to another page, "danger" destroys something; others do their work here. */
+  /** "next" if a tap opens another page, "danger" if it deletes something. */
   readonly kind?: 'next' | 'danger';
-  /** Shown, but not for use now. */
+  /** True if the row is visible but disabled. */
   readonly isGreyed?: boolean;
   readonly onTap: () => unknown;
 }
@@ -24,7 +24,7 @@ interface ValueRow extends Pick<TapRow, 'name' | 'value' | 'valueId'> {
   readonly id?: string;
 }
 
-/** Only tells something. */
+/** A row that only shows a value. */
 export const valueRow = ({ id, name, value, valueId }: ValueRow): TemplateResult =>
   html`<li id=${id ?? nothing} class="row">${name}<span id=${valueId ?? nothing} class="value">${value}</span></li>`;
 
@@ -54,14 +54,14 @@ export const switchRow = ({ id, name, isOn, isGreyed, onTurn }: SwitchRow): Temp
 
 interface ChoiceRow {
   readonly id: string;
-  /** The same for all rows of which one is chosen. */
+  /** The group of the row. The user chooses one row of each group. */
   readonly group: string;
   readonly name: unknown;
   readonly isChosen: boolean;
   readonly onChoose: () => unknown;
 }
 
-/** Stands in a `choiceList`, or another list with the role "radiogroup". */
+/** A row with a radio button. The surrounding list must be a `choiceList`, or have the role "radiogroup". */
 export function choiceRow({ id, group, name, isChosen, onChoose }: ChoiceRow): TemplateResult {
   return html`<li id="${id}Li" role="none">
     <label class="row">${name}<span class="value"></span>
@@ -70,7 +70,7 @@ export function choiceRow({ id, group, name, isChosen, onChoose }: ChoiceRow): T
   </li>`;
 }
 
-/** Rows of which one is chosen, under the label of that key. */
+/** A list from which the user chooses one row. `heading` is the key of the label above the list. */
 export const choiceList = (
   heading: string,
   id: string,
@@ -80,40 +80,33 @@ export const choiceList = (
   <ul id=${id} class="list" role="radiogroup" aria-labelledby=${heading}>${rows}</ul>
 `;
 
-interface FieldRow {
+interface FieldRow extends Pick<FieldText, 'value' | 'filter' | 'onType' | 'read'> {
   readonly id: string;
   readonly name: string;
-  readonly value: string;
   readonly maxLength?: number;
-  /** An empty field is no answer: it shows its value again. */
+  /** True if the field must not be empty. If the user empties it, it shows its former value again. */
   readonly isRequired?: boolean;
   readonly isNumber?: boolean;
-  /** The keys that a phone offers, where they do not follow from the rest. */
+  /** The keyboard of the phone. By default, it has digits for a number, and otherwise letters. */
   readonly keys?: 'decimal';
-  /** The form in which an entered text stands. Nothing refuses it: the field shows its value again. */
-  readonly read?: (text: string) => string | undefined;
-  /** It keeps the characters of barcodes. */
+  /** True if the user can scan barcodes into the field. */
   readonly takesScans?: boolean;
-  /** What remains of a text while it is typed. */
-  readonly filter?: (text: string) => string;
   readonly isLocked?: boolean;
-  /** What the field shows, key by key. */
-  readonly onType?: (text: string) => unknown;
-  /** The user has left the field. */
+  /** Called with the changed text when the user leaves the field. */
   readonly onChange: (value: string) => unknown;
 }
 
-/** Takes a short text, which stands where other rows have their values. */
+/** A row with a text field in the place of the value. */
 export function fieldRow(row: FieldRow): TemplateResult {
   const { id, name, value, maxLength, isRequired, isNumber, filter, isLocked, onType, onChange } = row;
   const read = (typed: string) => {
     const text = typed.trim();
     if (isRequired && text === '') return value;
-    // Without its point "2.5" would be 25. A longer number is a barcode.
+    // Refuse other characters instead of removing them, because "2.5" would become "25". A longer number is a barcode.
     const isOther = isNumber && (/\D/.test(text) || text.length > (maxLength ?? text.length));
     return isOther ? undefined : row.read ? row.read(text) : text;
   };
-  // Cut short, a scanned barcode would be a number like any other.
+  // The browser must not cut a scanned barcode, because the rest would look like a valid number.
   const cutAt = isNumber ? nothing : (maxLength ?? nothing);
   return html`<li class="row">
     <label for=${id}>${name}</label>
@@ -127,11 +120,11 @@ export function fieldRow(row: FieldRow): TemplateResult {
 interface AmountRow extends Pick<FieldRow, 'id' | 'name' | 'isRequired' | 'isLocked' | 'onType'> {
   readonly value: number | undefined;
   readonly most?: number;
-  /** The user has left the field. Nothing when it is empty. */
+  /** Called when the user leaves the field, with undefined if it is empty. */
   readonly onChange: (amount: number | undefined) => unknown;
 }
 
-/** Takes an amount of money. */
+/** A row with a field for an amount of money. */
 export const amountRow = ({ value, most = Infinity, onChange, ...row }: AmountRow): TemplateResult =>
   fieldRow({
     ...row,
@@ -144,11 +137,11 @@ export const amountRow = ({ value, most = Infinity, onChange, ...row }: AmountRo
     onChange: (text) => onChange(readAmount(text)),
   });
 
-/** What a list says that has no rows. */
+/** The text in a list without rows, by default "Nothing found to display". */
 export const emptyRow = (rows: readonly unknown[], key = 'lbl_nothing_found_to_display') =>
   rows.length === 0 ? html`<li class="empty">${label(key)}</li>` : nothing;
 
-/** What is typed narrows the list below it at once. */
+/** A search field. The list below it is filtered after each key. */
 export const searchField = (id: string, search: string, onType: (text: string) => void): TemplateResult =>
   html`<input id=${id} class="search" type="search" autocorrect="off" spellcheck="false"
     enterkeyhint="search" placeholder=${label('txt_narrow_result')} aria-label=${label('txt_narrow_result')}

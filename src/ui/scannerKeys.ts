@@ -1,29 +1,30 @@
 /**
- * A hand scanner types like a keyboard: the text of the barcode, then Enter. Such an Enter would press whatever button
- * has the focus, or answer a question that has come up in the meantime. So a scan reaches text fields only, and who
- * scans where there is none hears it. An Enter that no text went before is a person's, and works as everywhere. A field
- * for barcodes has the attribute `data-takes-scans`, with the value "always" where it takes them wherever the focus is, and
- * gets the event `textbegin` before the first character.
+ * Keeps hand scanners from pressing buttons. A scanner works like a keyboard: it types the text of a barcode, and then
+ * Enter. That Enter would press the button with the focus, or answer a new question. So Enter and the space bar press
+ * nothing if they follow a typed character. If no field gets the scan, the user hears the refusal sound.
+ *
+ * Fields for barcodes have the attribute `data-takes-scans`. With the value "always", a field gets every scan, even if
+ * a button has the focus. Such fields get the event `textbegin` before the first character.
  */
 import { areFieldsCovered } from '../core/dialogs.ts';
 import { playBeside } from '../platform/sounds.ts';
 
-/** Takes what is scanned while the focus is on none of the page's fields. */
+/** The field that gets a scan while no field has the focus. */
 const scanField = '.page.current input[data-takes-scans="always"]';
 
 const textFields = 'textarea, input:not([type="checkbox"], [type="radio"])';
 
-/** Milliseconds. Some scanners send a second Enter behind the text. No user presses Enter again so soon. */
+/** Milliseconds. Some scanners type a second Enter within this time. It presses nothing. */
 const secondEnterTime = 100;
 
-/** True from the first character of a text until Enter, or until the user goes on with a tap, Tab or an arrow key. */
+/** True from the first character of a text until Enter. A tap, Tab or an arrow key also ends the text. */
 let isTyping = false;
-/** When the last key was pressed, if that was the Enter behind a text, on the clock of `event.timeStamp`. */
+/** The time of the last key (`event.timeStamp`), if that was the Enter after a text. */
 let endedAt = Number.NEGATIVE_INFINITY;
 
-/** Where the present text was begun, if that is a field for barcodes, and what stood there before. */
+/** The field for barcodes in which the current text began, and what the field contained before. */
 let begun: { readonly field: HTMLInputElement; readonly before: string } | undefined;
-/** A dialog has come up since and has got a part of the text, or its Enter. */
+/** True if a dialog has opened during the text, and has received some of its keys. */
 let isCut = false;
 
 function beginText(field: Element | null): void {
@@ -33,7 +34,7 @@ function beginText(field: Element | null): void {
   isCut = false;
 }
 
-/** The next scan would be written behind what the field has got of this one. */
+/** Removes an incomplete scan from its field. Otherwise the next scan would be added to it. */
 function dropCutText(): void {
   if (!begun || !isCut) return;
   begun.field.value = begun.before;
@@ -46,7 +47,7 @@ function onKeyDown(event: KeyboardEvent): void {
   const isCovered = areFieldsCovered();
   const isEnter = key === 'Enter';
   const isCharacter = key.length === 1 && !ctrlKey && !metaKey && !altKey;
-  // No barcode begins with a space. So a space that begins no text is a user who presses a button.
+  // No barcode begins with a space. So a space on a button, before any other character, is a press by the user.
   const isText = isCharacter && (isTyping || isInField || key !== ' ');
   const isSecondEnter = isEnter && timeStamp - endedAt < secondEnterTime;
   const wouldPress = isInField ? isEnter && isCovered : isEnter || key === ' ';
@@ -59,12 +60,12 @@ function onKeyDown(event: KeyboardEvent): void {
       dropCutText();
     }
   } else if (isText && !isInField && !isCovered) {
-    // The character then goes to the field.
+    // The browser then enters the character into this field.
     document.querySelector<HTMLInputElement>(scanField)?.focus();
   }
   if (isText && !isTyping) beginText(document.activeElement);
   endedAt = isEnter && isTyping ? timeStamp : Number.NEGATIVE_INFINITY;
-  // With Alt, an arrow key can be a part of a separator's code.
+  // Ignore arrow keys with Alt, because scanners type some characters as Alt and keys of the number pad.
   const hasGoneOn = key === 'Tab' || (key.startsWith('Arrow') && !altKey && !isInField);
   if (isText || isEnter || hasGoneOn) isTyping = isText;
 }

@@ -1,4 +1,4 @@
-/** Every page of the app. A new one takes its place here. */
+/** All pages of the app. Add new pages to `screens`. */
 import { assignedKitsPage, kitContentsPage } from './case/assignedKits.ts';
 import { caseCalendarPage } from './case/caseCalendar.ts';
 import { caseDateRangePage } from './case/caseDateRange.ts';
@@ -62,7 +62,7 @@ import { stockLocationsPage, stockPicker } from './usage/stockPicker.ts';
 import { usageHubPage } from './usage/usageHub.ts';
 import { usageLocationsPage } from './usage/usageLocations.ts';
 
-// The bundler must see the setting itself here, or released builds carry these pages.
+// Read the setting directly here. Otherwise the bundler adds these pages to released builds.
 const developmentPages: readonly Page[] =
   import.meta.env.VITE_DEVELOPMENT === 'true' ? (await import('./database/inspector.ts')).databasePages : [];
 

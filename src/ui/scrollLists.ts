@@ -1,9 +1,8 @@
 /**
- * The scrolling lists of the pages. The browser scrolls them; this adds what long lists share: a strip above and
- * below the rows, which loads the previous or next part when the user drags the list by it past its end, or taps it.
+ * Lists with a strip above and below the rows. The strips load the previous or next part of the list. The user taps a
+ * strip, or holds it and drags the list past its end.
  *
- * A page with such a list draws its rows with `withPullStrips` inside the wrapper, and says once with
- * `setPullActions` what a pull does.
+ * A page draws its rows with `withPullStrips`, and sets with `setPullActions` what the strips load.
  */
 import './scrollLists.css';
 import { html, type TemplateResult } from 'lit-html';
@@ -17,7 +16,7 @@ interface PullActions {
   pullUpAction(wrapperId: string): void | Promise<void>;
 }
 
-/** Label keys of a strip: at rest, when a release loads, and when it was dragged back. */
+/** The keys of a strip's labels: before a drag, when a release would load, and after the strip was dragged back. */
 interface StripLabels {
   readonly idle: string;
   readonly flip: string;
@@ -33,7 +32,7 @@ const dayLabels: Record<Side, StripLabels> = {
   up: { idle: 'pullUpToLoadNextDay', flip: 'releaseToRefresh', back: 'pullUpToLoadMore' },
 };
 
-/** The ends of the strips' ids, by wrapper: `pullDownCase` and `pullUpCase` belong to the case list. */
+/** The last part of the strips' ids. For example, the strips of the case list are `pullDownCase` and `pullUpCase`. */
 const stripNames = {
   caseViewScrollWrapper: 'Case',
   caseDetailList_usage_assignedKitsScrollWrapper: '',
@@ -49,12 +48,12 @@ export type PullListId = keyof typeof stripNames;
 type StripState = 'idle' | 'flip' | 'back' | 'loading';
 export type Strips = Readonly<Record<Side, StripState>>;
 
-/** How far past its end a list must be dragged. */
+/** Pixels by which a list must be dragged past its end. */
 const threshold = 5;
 
 /**
- * What the strips show after a drag. The offset is 0 at the top of the list, positive past it, and lowest at the
- * bottom. Only the strip that is held can flip.
+ * Returns the states of the strips during a drag. `offset` is 0 at the top of the list, positive if the list is dragged
+ * down past its top, and `lowest` at the bottom. Only the strip under the finger (`held`) can change to "flip".
  */
 export function dragStrips(strips: Strips, held: Side | undefined, offset: number, lowest: number): Strips {
   if (offset > threshold && strips.down !== 'flip') {
@@ -85,7 +84,7 @@ function stripText(wrapperId: PullListId, side: Side): string {
 
 const stripClass = (state: StripState) => `pullStrip ${state === 'flip' || state === 'loading' ? state : ''}`;
 
-/** Keeps the strips on the page in step without drawing the rows again. */
+/** Updates the strips without drawing the rows again. */
 function setStrips(wrapperId: PullListId, strips: Strips): void {
   states.set(wrapperId, strips);
   for (const side of ['down', 'up'] as const) {
@@ -110,10 +109,10 @@ async function load(wrapperId: PullListId, side: Side): Promise<void> {
   }
 }
 
-/** A drag ends in a click as well. */
+/** True if the last touch was a drag. The click that follows a drag is ignored. */
 let isDrag = false;
 
-/** Follows the finger that holds a strip, within the list as well as past its ends. */
+/** Moves the list with the finger that holds a strip, even past the ends of the list. */
 function startDrag(wrapperId: PullListId, side: Side, event: PointerEvent): void {
   const strip = event.currentTarget as HTMLElement;
   const wrapper = document.getElementById(wrapperId);
@@ -131,7 +130,7 @@ function startDrag(wrapperId: PullListId, side: Side, event: PointerEvent): void
     if (Math.abs(clientY - event.clientY) > threshold) isDrag = true;
     const before = stripsOf(wrapperId);
     const after = dragStrips(before, held, offset, lowest);
-    // One touch flips a strip once.
+    // Each touch can change a strip to "flip" only once.
     if (after[side] === 'flip') held = undefined;
     if (after !== before) setStrips(wrapperId, after);
     wrapper.style.setProperty('--pulled-down', `${Math.max(0, offset)}px`);
@@ -152,7 +151,7 @@ function startDrag(wrapperId: PullListId, side: Side, event: PointerEvent): void
 }
 
 function pullStrip(wrapperId: PullListId, side: Side): TemplateResult {
-  // A press of a key is a click that no pointer has begun.
+  // Always react to a key (`detail` is 0), because `isDrag` is about the last touch.
   const tap = ({ detail }: MouseEvent) => (detail === 0 || !isDrag) && load(wrapperId, side);
   return html`<button
     id=${stripId(wrapperId, side)}
@@ -166,7 +165,7 @@ function pullStrip(wrapperId: PullListId, side: Side): TemplateResult {
   </button>`;
 }
 
-/** The content of a pull list's wrapper. Nothing may be left to load before its first page, or behind an empty one. */
+/** Returns the content of the wrapper. A strip is left out if there is nothing to load on its side. */
 export function withPullStrips(
   wrapperId: PullListId,
   rows: unknown,
@@ -175,12 +174,12 @@ export function withPullStrips(
   return html`${hasPrevious ? pullStrip(wrapperId, 'down') : ''}${rows}${hasNext ? pullStrip(wrapperId, 'up') : ''}`;
 }
 
-/** What a pull loads. The strip shows that it loads until the action has settled. */
+/** Sets what the strips load. They show "Loading" until the action has settled. */
 export function setPullActions(wrapperId: PullListId, pullActions: PullActions): void {
   actions.set(wrapperId, pullActions);
 }
 
-/** Scrolls the list of that wrapper; does nothing while the page has none. */
+/** Scrolls the list in a wrapper. */
 export function scrollList(wrapperId: string) {
   const behavior = (smooth: boolean) => (smooth ? 'smooth' : 'instant');
   return {

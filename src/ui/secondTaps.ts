@@ -1,24 +1,27 @@
 /**
- * The second tap of a double tap is meant for what the first one met. Otherwise it leaves the page that has just come
- * in, answers the question that has just been asked, or opens a field. A finger counts only a moment after a page or a
- * dialog has come in. A test that taps waits for that, one that clicks need not.
+ * Ignores the second tap of a double tap if the first tap has opened a page or a dialog. Otherwise the second tap could
+ * press a button that the user has not seen yet. So a finger has no effect for a moment after a page or dialog has
+ * opened. Tests that use `tap()` must wait for that moment, tests that use `click()` need not.
  */
 import { inFront } from '../core/inFront.ts';
 
-/** In milliseconds. Nobody finds a button sooner on what has just come in. */
+/** Milliseconds. No user finds a button on a new page sooner. */
 const findingTime = 350;
 
 let isMouse = false;
 let clicked: Element | null = null;
 
-/** A mouse counts its clicks, at the pace that its user has set; every touch says that it is the first. */
+/**
+ * True if the click was meant for the former page or dialog. Browsers count the fast clicks of a mouse in `detail`, but
+ * not the taps of a finger. So taps are judged by their time.
+ */
 function isForLast({ detail, timeStamp }: MouseEvent, surface: Element | null): boolean {
   return isMouse ? detail > 1 && surface !== clicked : timeStamp - inFront.since < findingTime;
 }
 
 function ignoreSecondTap(event: MouseEvent): void {
   const surface = event.target instanceof Element ? event.target.closest('.page, dialog') : null;
-  // Keys press buttons too, and the app itself.
+  // Presses by keys or by the app itself have the `detail` 0, and always count.
   if (event.detail > 0 && isForLast(event, surface)) {
     event.preventDefault();
     event.stopPropagation();
@@ -30,7 +33,7 @@ function ignoreSecondTap(event: MouseEvent): void {
 export function keepSecondTaps(): void {
   const capture = { capture: true };
   document.addEventListener('pointerdown', ({ pointerType }) => (isMouse = pointerType === 'mouse'), capture);
-  // The first of the two gives a field the focus.
+  // Also ignore "mousedown", because it already gives the focus to a field.
   document.addEventListener('mousedown', ignoreSecondTap, capture);
   document.addEventListener('click', ignoreSecondTap, capture);
 }

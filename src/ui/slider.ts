@@ -1,4 +1,4 @@
-/** Chooses a number by dragging, and shows it. */
+/** Lets the user choose a number with a slider. */
 import { html, type TemplateResult } from 'lit-html';
 import { textField } from './fields.ts';
 

@@ -5,7 +5,7 @@ import { tryCatch } from '../core/dialogs.ts';
 export interface Stepper {
   readonly id?: string;
   readonly quantity: number;
-  /** Nothing can be taken away. Unless it is said, that holds for a quantity of one. */
+  /** True if the quantity cannot be decreased. The default is true for a quantity of 1. */
   readonly isLeast?: boolean;
   readonly lessId: string;
   readonly moreId: string;

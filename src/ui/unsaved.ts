@@ -1,8 +1,11 @@
-/** What stands on the pages and popups that are open, and only a button there saves. Its name outlives the visit. */
+/**
+ * Describes what the user has entered on the open pages and popups, but not saved. The descriptions are stored, and
+ * shown at the next sign-in if the user is signed out before saving.
+ */
 import { type Unfinished, unfinishedWork } from '../bl/case/unfinishedWork.ts';
 import { pageFramework } from '../core/pageFramework.ts';
 
-/** Gives nothing while all is saved. */
+/** Returns undefined if everything is saved. */
 type Unsaved = () => Unfinished | undefined;
 
 const ofPages = new Map<string, Unsaved>();
@@ -12,7 +15,7 @@ export function namePage(id: string, unsaved: Unsaved): void {
   ofPages.set(id, unsaved);
 }
 
-/** Until the function that it gives is called. */
+/** Adds a popup. Call the returned function when the popup closes. */
 export function namePopup(unsaved: Unsaved): () => void {
   ofPopups.add(unsaved);
   return () => {
@@ -21,7 +24,10 @@ export function namePopup(unsaved: Unsaved): () => void {
   };
 }
 
-/** Whenever something is drawn. Those pages count as well from which the one that is shown was opened. */
+/**
+ * Stores the descriptions. Called whenever a page or a popup is drawn. Also covers the pages to which the user can go
+ * back.
+ */
 export function noteUnsaved(): void {
   const pages = pageFramework.openPages.flatMap((id) => ofPages.get(id) ?? []);
   unfinishedWork.note([...pages, ...ofPopups].flatMap((unsaved) => unsaved() ?? []));

@@ -1,4 +1,4 @@
-/** Pages that show what is stored on the device. Only development builds have them. */
+/** Pages that show the data stored on the device. Only development builds contain them. */
 import { html } from 'lit-html';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { getLocalStorage, getTables } from '../../database/inspector.ts';

@@ -1,7 +1,4 @@
-/**
- * The home page: the menu from which every other screen opens, and to which they return. Each arrival closes the
- * case that was open.
- */
+/** The home page shows the menu. Whenever it opens, it closes the case that was open. */
 import './home.css';
 import { html } from 'lit-html';
 import { interruptedVisit } from '../../bl/case/interruptedVisit.ts';
@@ -59,7 +56,7 @@ async function leaveApp(): Promise<void> {
   pageFramework.goToLeft('#login');
 }
 
-/** Dates follow the user's first branch again, whichever branch the last case belonged to. */
+/** Selects the date format of the user's first branch. The last case may have used another format. */
 async function applyDateTimeFormats(): Promise<void> {
   const { userId, isoDateTimeFormat } = await settings.getCustomerSettings();
   if (userId !== null) selectDateTimeFormats(isoDateTimeFormat);
@@ -74,13 +71,13 @@ function arrive(): void {
   }
   currentCase.close();
   homePage.change({ user: account.fullName || userName });
-  // The cases on the device are those of the preferences from here on.
+  // The cases on the device now match the sign-in preferences.
   setUp.change({ prefsChanged: false });
   loadListCaseView().catch(log);
   const formats = applyDateTimeFormats().catch(log);
   const isStillHere = pageFramework.thisVisit();
   const resume = async () => {
-    // The case has its own.
+    // Wait for the user's date format, because the interrupted case then selects its own.
     await formats;
     const resumed = await interruptedVisit.resume(isStillHere);
     if (!resumed) return;
@@ -95,6 +92,6 @@ export const homePage: Page<Home> = page({
   record: { user: '' },
   view,
   arrive,
-  // What led here is over. Otherwise Back on a later page could end in the sync of a sign-in.
+  // Otherwise Back on a later page could return to the pages of the sign-in.
   shown: pageFramework.forgetHistory,
 });

@@ -1,7 +1,4 @@
-/**
- * The rows of the home menu, in their order on the page. A new screen adds its row here: id, name, icon, what a tap
- * does, and for whom it is grey.
- */
+/** The rows of the home menu, in the order of the page. Add a row here for a new page. */
 import type { TemplateResult } from 'lit-html';
 import { isOnline } from '../../bl/connectivity.ts';
 import { account } from '../../bl/session/account.ts';
@@ -20,10 +17,10 @@ import { icons } from '../icons.ts';
 
 interface HomeRow {
   readonly id: string;
-  /** Key of its label. */
+  /** The key of the row's label. */
   readonly name: string;
   readonly icon: TemplateResult;
-  /** Shown, but not for this user. Asked whenever the page is drawn. */
+  /** Returns true if the row is disabled for this user. Called at each drawing. */
   readonly isGreyed?: () => boolean;
   readonly onTap: () => void;
 }
@@ -52,7 +49,7 @@ function openInventoryCount(): void {
   pageFramework.goToLeft(inventoryScanWarehouse ? '#inventoryCountWarehouse' : '#inventoryCount');
 }
 
-/** The reports are the server's, and nothing of them is kept. */
+/** Returns a tap handler for a report. Off line, it shows the error `offLineNumber`, because reports are not stored. */
 function openReport(offLineNumber: number, choosePage: () => string | Promise<string>) {
   return () =>
     tryCatch(async () => {

@@ -1,4 +1,4 @@
-/** Leads to the photos of a case that stands in a report. The device often lacks it, as its surgery was weeks ago. */
+/** Opens the photos of a case in a report. Downloads the case first, because the device may have deleted it. */
 import { downloadCase } from '../../bl/case/downloadCase.ts';
 import { currentCase } from '../../bl/case/openCase.ts';
 import { readCase } from '../../bl/case/openStoredCase.ts';
@@ -16,7 +16,7 @@ export const addImageToCase = (caseId: Id): Promise<void> =>
     await downloadCase(caseId);
     if (!isStillHere()) return;
     const openCase = await failingWith([1021, 'msgProblemInLoadingCaseData'], async () => {
-      // Nothing of it is entered here, so nothing has to be taken back when the user goes on.
+      // Do not use `openStoredCase`, which prepares to undo changes. Here the user cannot change the case.
       const stored = await readCase(caseId);
       if (!stored) throw new Error(`Case ${caseId} is not on this device.`);
       currentCase.set(stored);

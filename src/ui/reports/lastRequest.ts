@@ -1,8 +1,11 @@
-/** For a page that asks the server for what it shows, and whose user can ask anew before there is an answer. */
+/** For pages on which the user can send a new request before the last one was answered. */
 import { underOverlay } from '../../core/background.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 
-/** Only the answer to the last request is shown, or its failure, and neither once the user has left the page. */
+/**
+ * Returns a function that sends a request and shows its answer. Ignores the answer, or the error, if the user has sent
+ * a newer request or has left the page.
+ */
 export function lastRequest() {
   let last: unknown;
   return async <T>(request: () => Promise<T>, show: (answer: T) => void): Promise<void> => {

@@ -1,4 +1,7 @@
-/** The cases whose hospital still owes a PO, on two pages: by case, and by order where companies have POs of their own. */
+/**
+ * The reports about cases without a PO. One page lists the cases. The other page lists the orders of each case, for
+ * hospitals that give each order its own PO.
+ */
 import '../case/caseList.css';
 import '../case/caseRows.css';
 import './reports.css';
@@ -33,16 +36,19 @@ import { addImageToCase } from './addImageToCase.ts';
 import { lastRequest } from './lastRequest.ts';
 import { reportRep } from './reportRep.ts';
 
-/** The server adds the prices of a case whatever their currencies: the sum of several is no amount. */
+/**
+ * Returns the price of the case. If its units have several currencies, the server's sum is meaningless, so only the
+ * currencies are returned.
+ */
 const caseValue = ({ currencyCodes = '', dollarValue }: OpenPO) =>
   currencyCodes.includes(',') ? currencyCodes : `${currencyCodes} ${dollarValue}`;
 
 interface OpenPOReport extends DayRange {
-  /** Nothing until the server has answered. */
+  /** Undefined until the server has answered. */
   rows: readonly OpenPO[] | undefined;
-  /** The one into which a PO is being entered. */
+  /** The row into which the user is entering a PO. */
   openRow: OpenPO | undefined;
-  /** What stands in its field. */
+  /** The PO that the user has typed so far. */
   po: string;
 }
 
@@ -55,18 +61,21 @@ interface Description {
 }
 
 const maxLength = 50;
-/** Milliseconds. The overlay gives way later, without a word about the PO. An answer that comes after them still counts. */
+/**
+ * Milliseconds after which the user is told that the PO was not saved. The overlay's own time limit is longer, and its
+ * message does not mention the PO. If the server accepts the PO later, the report is still updated.
+ */
 const patience = 40_000;
 const dayForm = 'YYYY-MM-DD';
 
 const monthsAgo = (months: number) => dayjs(addMonths(new Date(), -months)).format(dayForm);
 
-/** A range in this report has its own strokes. */
+/** Returns the day with slashes, for example "Dec/28/2026". */
 const showRangeDay = (day: string) => showDate(day).replaceAll('-', '/');
 
 const caseText = ({ caseId }: OpenPO) => `${label('lbl_case_number')}${caseId}`;
 
-/** In a list that was fetched anew too. */
+/** Compares the ids, because each download creates new row objects. */
 const isSame = (one: OpenPO, other: OpenPO | undefined) =>
   one.caseId === other?.caseId &&
   one.orderId === other.orderId &&
@@ -75,7 +84,9 @@ const isSame = (one: OpenPO, other: OpenPO | undefined) =>
 function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<OpenPOReport> {
   const ask = lastRequest();
 
-  /** Opens a row, or none. False when the user would rather go on with the PO that he has typed. */
+  /**
+   * Opens a row of the report, or only closes the open row. Returns false if the user wants to keep the PO typed there.
+   */
   async function openInstead(openRow?: OpenPO): Promise<boolean> {
     const isTyped = self.record.po !== '';
     if (isTyped && !(await confirmDestruction(2087, message('msgErrorPriceUpdateNotSaved')))) return false;
@@ -93,7 +104,7 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
     await request();
   }
 
-  /** The row into which a PO is being entered stays open. */
+  /** Downloads the report. The row into which the user is entering a PO stays open. */
   function request(): Promise<void> {
     const { starts, ends } = self.record;
     self.change({ rows: undefined });
@@ -109,7 +120,7 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
   async function savePO(row: OpenPO, po: string): Promise<void> {
     const order = kind === 'byOrder' ? `, ${label('txt_order_number')} ${row.orderId}` : '';
     const about = (text: string) => `${caseText(row)}${order} ${text}`;
-    // The rest would be taken for another field.
+    // Refuse "||", because the server would read the text after it as another field.
     if (po.includes('||')) throw new NumberedError(2090, about('A PO cannot contain "||".'));
     await withNews(
       () => caseText(row),
@@ -119,7 +130,7 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
           if (!(await updateCasePO(kind, row, po))) throw new Error('The PO was not accepted.');
           const { rows, openRow, po: typed } = self.record;
           const isOpen = isSame(row, openRow);
-          // The answer has come late, and the user is entering another one.
+          // Keep the row, because the user is already typing another PO there.
           if (isOpen && typed.trim() !== po) return;
           self.change({
             rows: rows?.filter((other) => !isSame(other, row)),
@@ -176,7 +187,7 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
     </li>`;
   }
 
-  /** Some rows at a time: a large company owes hundreds. */
+  /** Draws only the visible rows, because there can be hundreds. */
   const list = (rows: readonly OpenPO[], record: Readonly<OpenPOReport>) =>
     rows.length === 0
       ? html`<ul class="list">${emptyRow(rows)}</ul>`
@@ -213,9 +224,10 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
     isEntering: ({ po }) => po !== '',
     unsaved: ({ openRow, po }) => (openRow && po ? `${caseText(openRow)}: ${label('lbl_po')}` : undefined),
     arrive() {
-      // A case whose photos were opened here may belong to a branch that writes dates in another way.
+      // Select the user's date format again, because the last case may have changed it.
       selectDateTimeFormats(app.customerSettings.isoDateTimeFormat);
-      // Whoever comes back from the photos of a case goes on with its PO.
+      // Reset the page only if the user comes from the home page. After a look at the photos of a case, a typed PO must
+      // still be there.
       if (pageFramework.currentPage === 'home') {
         self.change({ starts: monthsAgo(1), ends: monthsAgo(0), openRow: undefined, po: '' });
       }

@@ -1,4 +1,4 @@
-/** What is new in each version of the apps: a list of the versions, and a PDF for each. */
+/** Lists the versions of the mobile app and the web app, and opens their release notes as PDFs. */
 import { html, type TemplateResult } from 'lit-html';
 import { unableToMake } from '../../bl/case/caseForms.ts';
 import { getReleaseNotes, getVersionPDF, type Release } from '../../bl/reports/releaseNotes.ts';
@@ -13,7 +13,7 @@ import { tapRow } from '../rows.ts';
 import { lastRequest } from './lastRequest.ts';
 
 interface ReleaseNotes {
-  /** Those of the last visit until the server has answered. */
+  /** Until the server answers, these are the releases of the last visit. */
   releases: readonly Release[];
 }
 

@@ -1,4 +1,4 @@
-/** What the representative has sold in a month, as one picture of the server's. */
+/** Shows what the user has sold in a month, as a picture from the server. */
 import '../case/caseList.css';
 import '../case/photos.css';
 import './reports.css';
@@ -16,15 +16,15 @@ import { lastRequest } from './lastRequest.ts';
 import { reportRep } from './reportRep.ts';
 
 interface SalesReport {
-  /** "YYYY-MM" */
+  /** The chosen month, for example "2026-12". */
   month: string;
-  /** A PNG in base64; empty when there is nothing to show, and nothing until the server has answered. */
+  /** A PNG in base64. Empty if nothing was sold, undefined until the server has answered. */
   picture: string | undefined;
 }
 
 const thisMonth = () => dayjs().format('YYYY-MM');
 
-/** From January of last year to December of the next. */
+/** The user can choose a month from January of last year to December of next year. */
 function limits() {
   const year = dayjs().year();
   return { first: `${year - 1}-01`, last: `${year + 1}-12` };
@@ -52,7 +52,7 @@ function request(): Promise<void> {
   salesReportPage.change({ picture: undefined });
   return ask(
     () => salesReportRequest(month),
-    // The user may have chosen another month meanwhile.
+    // Ignore the answer if the user has chosen another month since.
     (picture) => month === salesReportPage.record.month && salesReportPage.change({ picture }),
   );
 }

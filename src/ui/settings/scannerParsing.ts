@@ -1,4 +1,4 @@
-/** How scanned texts are understood, and whether whole sticker sheets are scanned too. */
+/** Lets the user choose how HIBC barcodes are read, and whether whole sticker sheets can be scanned. */
 import { html, nothing } from 'lit-html';
 import { scannerOptions } from '../../bl/scans/scannerOptions.ts';
 import { app } from '../../bl/settings/app.ts';

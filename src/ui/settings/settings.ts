@@ -1,4 +1,4 @@
-/** The settings page: the account, ways to bring this device up to date, and the sign-in preferences. */
+/** The settings page: the account, updates of the data on this device, and the sign-in preferences. */
 import { html } from 'lit-html';
 import { account } from '../../bl/session/account.ts';
 import { showLabels } from '../../bl/session/languages.ts';
@@ -26,7 +26,7 @@ import { parseMethodName } from './scannerParsing.ts';
 interface Settings {
   customer: string;
   userName: string;
-  /** Only a sign-in on line tells where the customer's users set their passwords. */
+  /** The address for resetting the password. Empty after an off-line sign-in. */
   resetPasswordURL: string;
   preferences: Preferences;
 }
@@ -138,7 +138,7 @@ export const settingsPage: Page<Settings> = page({
   record: { customer: '', userName: '', resetPasswordURL: '', preferences: defaultPreferences },
   view,
   arrive() {
-    // The next sign-in begins with Case Sync, which only the user can take away, and only here and there.
+    // The next sign-in begins with a Case Sync, unless the user switches it off here or on the sign-in page.
     caseSyncChoice.isOn = true;
     showRecords();
   },

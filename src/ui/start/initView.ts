@@ -1,7 +1,4 @@
-/**
- * Sets up the screens: their pages once in a run, and at every start, a reset included, what the sign-in page shows
- * of the last one.
- */
+/** Creates the pages once, and shows the sign-in page at each start and after each reset. */
 import { parallelDownload } from '../../bl/session/signInPreferences.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { setUp } from '../../database/session/setUp.ts';
@@ -10,7 +7,7 @@ import { showCustomerLogo } from '../customerLogo.ts';
 import { screens } from '../screens.ts';
 import { loginPage, showLatestUser } from '../session/login.ts';
 
-/** Every start begins with today's cases; the next sign-in on line then refreshes what is stored. */
+/** Resets the range of days, so that the next sign-in downloads only the cases of today. */
 function setCaseViewRangeDefault(): void {
   setUp.change({ caseRangeStart: 0, caseRangeEnd: 0, prefsChanged: true });
 }

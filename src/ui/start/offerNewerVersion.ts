@@ -1,4 +1,4 @@
-/** Asks whether the app may change to the version that waits on the device. */
+/** Asks the user whether the app may change to the newer version that is stored on the device. */
 import { hasNewerVersion, type OutdatedVersion, takeNewerVersion } from '../../bl/session/newerVersion.ts';
 import { underOverlay } from '../../core/background.ts';
 import { ask, showError } from '../../core/dialogs.ts';
@@ -16,7 +16,7 @@ export async function offerNewerVersion(refusal?: OutdatedVersion): Promise<void
     await underOverlay(takeNewerVersion);
 }
 
-/** For whoever is refused, in either mode. Where no other version is there yet, he reads how to get it. */
+/** Called when the server requires a newer version. Offers that version, or downloads it if it is not stored yet. */
 export async function replaceOutdated(refusal: OutdatedVersion): Promise<void> {
   if (await hasNewerVersion()) return offerNewerVersion(refusal);
   fetchNewestVersion().catch(log);

@@ -1,7 +1,4 @@
-/**
- * Shown in place of the app in a second tab: only one can hold the local databases. It touches nothing that is
- * stored.
- */
+/** Shown instead of the app in a second tab, because only one tab can open the local databases. */
 import { html, render } from 'lit-html';
 
 export function showOpenElsewhere(pages: HTMLElement): void {

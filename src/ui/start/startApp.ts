@@ -1,7 +1,4 @@
-/**
- * From the opened document to the sign-in page. The local databases are opened behind the splash, and only then are the
- * screens set up, since they show what is stored.
- */
+/** Starts the app. While the splash is visible, the databases are opened, and then the pages are created from them. */
 import { currentCase } from '../../bl/case/openCase.ts';
 import { checkConnection, onNetworkLost } from '../../bl/connectivity.ts';
 import { onScreen } from '../../bl/onScreen.ts';
@@ -31,7 +28,7 @@ const fadeTime = 800;
 
 const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
-/** There is nothing to see before the app is ready, which may outlast the splash's own time. */
+/** Shows the splash for at least `splashTime`, and until the app is ready. */
 async function showSplash(ready: Promise<void>): Promise<void> {
   const splash = document.getElementById('splash');
   await Promise.allSettled([ready, wait(splashTime)]);
@@ -45,16 +42,16 @@ async function showBuildNumber(): Promise<void> {
   toastMsg.showVersionNumber((await build.json()) as { buildNumber: string });
 }
 
-/** On the page, or on one from which it was opened. */
+/** True if there is an unsaved entry on the current page, or on a page to which the user can go back. */
 const isEntering = () =>
   screens.some((screen) => pageFramework.openPages.includes(screen.id) && screen.isEntering());
 
 /**
- * Without a network nothing on the screen can be trusted to be the server's word; off line is a choice. But whoever is at
- * a case or a count, or is entering something else, stays there: it can all be saved on the device.
+ * Signs the user out when the network is lost, because the pages may show outdated data. Users who are working on a
+ * case or a count, or entering something else, stay signed in. Their work can be saved on the device.
  */
 function endWithoutNetwork(): void {
-  // Whoever is about to sign in loses nothing, and hears of it there. A message would take the focus from his password.
+  // Do nothing on the sign-in page, because a message would take the focus away from the password field.
   if (!idleTimeout.enabled) return;
   const text = message('msg.device.offline');
   if (currentCase.get() || isEntering()) {
@@ -64,7 +61,7 @@ function endWithoutNetwork(): void {
   returnToSignIn(2097, text);
 }
 
-/** Runs at each start, and again after a reset; every handler replaces the one of the run before. */
+/** Runs at each start and after each reset. Event handlers that are set here replace the former ones. */
 async function onDeviceReady(pages: HTMLElement): Promise<void> {
   const onDevice = device.platform !== 'PC';
   swallowBackKey();
@@ -81,17 +78,17 @@ async function onDeviceReady(pages: HTMLElement): Promise<void> {
     return;
   }
   watchClock();
-  // Not before the databases are open: then no other tab is at work with the files of this version.
+  // Check this only when the databases are open. Then no other tab uses this version of the app, and it may be deleted.
   const isNewerReady = await isNewerVersionReady().catch(log);
   showLabels();
-  // First, so that nobody is signed in meanwhile.
+  // Ask before the user can sign in, because the app reloads if the user agrees.
   if (isNewerReady) void offerNewerVersion();
   initView(pages);
   if (!onDevice) showBuildNumber().catch(log);
 }
 
 export async function startApp(pages: HTMLElement): Promise<void> {
-  // A reload never resumes on an inner page, whose data is gone.
+  // After a reload, begin at the sign-in page, because the data of the other pages are lost.
   if (location.hash && location.hash !== '#login') {
     location.replace(location.pathname + location.search);
     return;

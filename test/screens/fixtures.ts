@@ -1,7 +1,7 @@
 /**
- * What every browser test needs: a sample company of its own as on its first day, the built app on a phone, and the
- * ways there that are no matter of the test. Import `test` and `expect` from here. `signInWithData` is the quick way to
- * the home page; `signIn` and the steps below it are for tests of the first sign-in itself.
+ * Prepares the browser tests: each test has a sample company with the original data, and the built app on a phone.
+ * Import `test` and `expect` from here. Most tests begin with `signInWithData`, which opens the home page fastest. Use
+ * `signIn`, or its single steps, only to test the first sign-in itself.
  */
 import { type Browser, test as base, expect, type Page } from '@playwright/test';
 import type { Dayjs } from 'dayjs';
@@ -12,11 +12,11 @@ import { type DeviceState, leaveApp, readDeviceState, writeDeviceState } from '.
 export { expect };
 
 export interface CompanyControl {
-  /** What the app has sent, in that order; of one service when it is named. */
+  /** Returns the requests that the app has sent, the oldest first. `service` selects the requests to one service. */
   requests(service?: string): Promise<RecordedRequest[]>;
-  /** How the next requests of a service are answered. */
+  /** Sets how the company answers the next requests to one service. */
   reply(order: ReplyOrder): Promise<void>;
-  /** One of the switches that change what the company knows, such as "user" or "settings". */
+  /** Changes the company's data. `name` is a switch from `devserver/devSwitches.ts`, such as "user" or "settings". */
   change(name: string, order: Record<string, unknown>): Promise<void>;
 }
 
@@ -25,7 +25,7 @@ async function post(url: string, order: object = {}): Promise<void> {
   if (!response.ok) throw new Error(`${url}: ${await response.text()}`);
 }
 
-/** The splash keeps nobody waiting. */
+/** Hides the splash, so that a test does not have to wait until the splash disappears. */
 async function hideSplash(page: Page): Promise<void> {
   await page.addInitScript(() => {
     const style = new CSSStyleSheet();
@@ -63,7 +63,7 @@ export const test = base.extend<{ company: CompanyControl }, { server: RunningCo
     { auto: true },
   ],
 
-  /** Whatever the page's own rules forbid it would be missing in the built app. */
+  /** Fails the test if the page loads or runs anything that its Content Security Policy forbids. */
   page: async ({ page }, use) => {
     const violations: string[] = [];
     page.on('console', (message) => {
@@ -75,7 +75,7 @@ export const test = base.extend<{ company: CompanyControl }, { server: RunningCo
   },
 });
 
-/** The app as it opens. It shows the preferences as soon as it can be used. */
+/** Opens the app, and waits until the sign-in page shows the preferences. The app can be used from then on. */
 export async function openApp(page: Page): Promise<void> {
   await page.goto('/');
   await expect(page.locator('#preferenceSelections')).not.toBeEmpty();
@@ -105,7 +105,10 @@ export async function enter(page: Page, userName = 'rep7', password = 'Secret12'
   await page.locator('#btnSignIn').click();
 }
 
-/** The first sign-in of a user on a device, which asks for all lists. Here none comes, so that no test waits for it. */
+/**
+ * Signs in a user for the first time on a device. The server refuses the download of the lists that follows, so that the
+ * test does not have to wait for it.
+ */
 export async function enterFirst(page: Page, userName?: string): Promise<void> {
   await post(new URL('/dev/reply', page.url()).href, { service: 'getDownloadCountsV4', status: 500 });
   await enter(page, userName);
@@ -115,14 +118,14 @@ export async function enterFirst(page: Page, userName?: string): Promise<void> {
   await expectPage(page, 'home');
 }
 
-/** From a new device to the home page. The device has the user, but no lists and no cases. */
+/** Opens the app on a new device, and signs a user in. The device has no lists and no cases afterwards. */
 export async function signIn(page: Page, userName?: string): Promise<void> {
   await openApp(page);
   await chooseCustomer(page);
   await enterFirst(page, userName);
 }
 
-/** From a new device to the home page, with everything that the server has now. */
+/** Opens the app on a new device, signs a user in, and waits until all lists and cases are downloaded. */
 export async function signInAndDownload(page: Page, userName?: string): Promise<void> {
   await openApp(page);
   await chooseCustomer(page);
@@ -130,7 +133,10 @@ export async function signInAndDownload(page: Page, userName?: string): Promise<
   await expectHomeAfterDownload(page);
 }
 
-/** The user's first sign-in, with its download. The company is one of its own: no test has changed it. */
+/**
+ * Signs a user in on a new device, downloads all lists and cases, and returns the data of this device. Uses a new sample
+ * company, because the test may have changed its own company already. `origin`: the address of the test's company.
+ */
 async function prepareDevice(browser: Browser, userName: string, origin: string): Promise<DeviceState> {
   const company = await serve({ port: 0, root: process.env.TRELVO_PAGE ?? '', origin });
   const { userAgent = '', viewport = null } = base.info().project.use;
@@ -139,7 +145,7 @@ async function prepareDevice(browser: Browser, userName: string, origin: string)
     viewport,
     baseURL: company.url,
     serviceWorkers: 'block',
-    // The labels have the address of the company for which the device is made, not of the one that fills it.
+    // Allow the page to load labels from `origin`. Otherwise its Content Security Policy forbids another address.
     bypassCSP: true,
   });
   try {
@@ -154,14 +160,14 @@ async function prepareDevice(browser: Browser, userName: string, origin: string)
   }
 }
 
-/** By user. Made once in each worker. */
+/** The data of a device for each user name. Each worker prepares them once. */
 const devices = new Map<string, Promise<DeviceState>>();
 
-/** To the home page of a user who works with the device every day: it has everything that the server has. */
+/** Signs a user in on a device that already has all lists and cases of the server. */
 export async function signInWithData(page: Page, userName = 'rep7'): Promise<void> {
   await leaveApp(page);
   const browser = page.context().browser();
-  if (!browser) throw new Error('The page belongs to no browser that can be asked for a second device.');
+  if (!browser) throw new Error('The page belongs to no browser in which a second device can be opened.');
   const device = devices.get(userName) ?? prepareDevice(browser, userName, new URL(page.url()).origin);
   devices.set(userName, device);
   await writeDeviceState(page, await device);
@@ -170,14 +176,14 @@ export async function signInWithData(page: Page, userName = 'rep7'): Promise<voi
   await expectPage(page, 'home');
 }
 
-/** The message or question that lies on top. */
+/** The topmost message or question. */
 export const dialog = (page: Page) => page.getByRole('alertdialog').last();
 
 export async function answer(page: Page, button: 'OK' | 'Cancel' | 'Yes' | 'No'): Promise<void> {
   await dialog(page).getByRole('button', { name: button, exact: true }).click();
 }
 
-/** Takes the network away from a user at work, until the app says so and leads to the sign-in page. */
+/** Cuts the network of a signed-in user. Waits until the app has reported this and shows the sign-in page. */
 export async function loseNetwork(page: Page): Promise<void> {
   await page.clock.install();
   await page.context().setOffline(true);
@@ -187,7 +193,7 @@ export async function loseNetwork(page: Page): Promise<void> {
   await expectPage(page, 'login');
 }
 
-/** In the calendar that is open, on the month of a day that has passed or is near. */
+/** Taps a day in the open calendar. The day must be in the month that is shown, or in the month before or after it. */
 export async function chooseDay(page: Page, day: Dayjs): Promise<void> {
   const picker = page.locator('#dayPicker');
   const month = day.format('MMMM YYYY');
@@ -197,7 +203,7 @@ export async function chooseDay(page: Page, day: Dayjs): Promise<void> {
   await picker.locator(`[value="${day.format('YYYY-MM-DD')}"]`).click();
 }
 
-/** Puts the app into the phone's background, or brings it back. */
+/** Simulates that the user leaves the app (`isHidden`), or returns to it. */
 export async function setHidden(page: Page, isHidden: boolean): Promise<void> {
   await page.evaluate(
     (state) => {
@@ -208,20 +214,20 @@ export async function setHidden(page: Page, isHidden: boolean): Promise<void> {
   );
 }
 
-/** A phone ends only apps that nobody sees, and not in the moment of a touch. */
+/** Simulates that the phone closes the app. A phone does this only some time after the user has left the app. */
 export async function endApp(page: Page): Promise<void> {
   await setHidden(page, true);
   await page.waitForTimeout(1000);
   await page.reload();
 }
 
-/** As a phone does, which tells the page alone how much it leaves: that height is given. */
+/** Simulates that the phone opens its keyboard. Returns the height above the keyboard, in pixels. */
 export async function openKeyboard(page: Page): Promise<number> {
-  const seen = 480;
+  const visible = 480;
   await page.evaluate((height) => {
     const view = window.visualViewport as VisualViewport;
     Object.defineProperty(view, 'height', { get: () => height });
     view.dispatchEvent(new Event('resize'));
-  }, seen);
-  return seen;
+  }, visible);
+  return visible;
 }

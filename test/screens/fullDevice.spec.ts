@@ -1,16 +1,16 @@
-/** A phone without any storage left. */
+/** Tests the app on a phone without free storage. */
 import type { Page } from '@playwright/test';
 import { answer, chooseCustomer, dialog, enter, enterFirst, expect, expectPage, test } from './fixtures.ts';
 
-/** How much the app may store, in bytes; without a number, what the browser gives everybody. */
+/** Limits how much the app may store, in bytes. Without a number, the normal limit of the browser applies again. */
 async function setRoom(page: Page, quotaSize?: number): Promise<void> {
   const { origin } = new URL(page.url());
   const browser = await page.context().newCDPSession(page);
   await browser.send('Storage.overrideQuotaForOrigin', { origin, ...(quotaSize && { quotaSize }) });
 }
 
-test('a sign-in that cannot be stored costs nobody his unsent work', async ({ page }) => {
-  // Served as single modules, the app lets the test reach its database.
+test('keeps unsent work if the device has no room to store a sign-in', async ({ page }) => {
+  // Open the app as single modules, so that the test can import the module of a table.
   await page.goto(process.env.TRELVO_SOURCE_URL ?? '');
   await expect(page.locator('#preferenceSelections')).not.toBeEmpty();
   await chooseCustomer(page);

@@ -1,13 +1,13 @@
-/** Once for all browser tests: builds the app, and serves its source for those that open single modules. */
+/** Runs once before all browser tests. Builds the app, and serves its source for the tests that import single modules. */
 import { rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { build, createServer } from 'vite';
 
 export default async function globalSetup(): Promise<() => Promise<void>> {
-  // A folder of its own, so that two runs in one checkout do not meet.
+  // Use another folder in each run, so that two runs in the same checkout do not overwrite each other's files.
   const folder = resolve('node_modules/.cache', `trelvo-test-${process.pid}`);
   const page = join(folder, 'page');
-  // A raw key. Deriving one from a passphrase takes as long as all the rest of a start.
+  // Use a raw key. Deriving a key from a passphrase takes as long as everything else that the app does at its start.
   process.env.VITE_DATABASE_PASSPHRASE = `raw:${'2a'.repeat(32)}`;
   await build({
     mode: 'development',

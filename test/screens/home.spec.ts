@@ -14,7 +14,10 @@ import {
 
 const loadingPage = 'loadingCaseFromTheServer';
 
-test('a sign-in loads what has changed, and says what it is about', async ({ page, company }) => {
+test('downloads only what has changed at a sign-in, and shows what it is loading', async ({
+  page,
+  company,
+}) => {
   await signInWithData(page);
   await expect(page.locator('#homeUser')).toHaveText('Maya Vandermeulen');
   await expect(page.locator('#home .customerFooter')).toHaveText('north');
@@ -35,7 +38,7 @@ test('a sign-in loads what has changed, and says what it is about', async ({ pag
   expect(services).not.toContain('getHospitalsV4');
 });
 
-test('Case Sync at home fetches what the server has changed meanwhile', async ({ page, company }) => {
+test('downloads changed cases when the user taps Case Sync on the home page', async ({ page, company }) => {
   await signInWithData(page);
   expect(await company.requests('getCaseService')).toHaveLength(0);
   await company.change('touchCase', { caseId: 2101 });
@@ -51,7 +54,7 @@ test('Case Sync at home fetches what the server has changed meanwhile', async ({
   await expectPage(page, 'home');
 });
 
-test('a download that was cut off is taken up at the next sign-in', async ({ page, company }) => {
+test('continues an interrupted download at the next sign-in', async ({ page, company }) => {
   await openApp(page);
   await chooseCustomer(page);
   await company.reply({ service: 'getUserCatalogV4', delay: 5 });
@@ -64,7 +67,7 @@ test('a download that was cut off is taken up at the next sign-in', async ({ pag
   await expectHomeAfterDownload(page);
 });
 
-test('who loses the network while his cases are loaded goes home with those that he has', async ({
+test('opens the home page with the stored cases if the network is lost while cases are loading', async ({
   page,
   context,
   company,
@@ -85,7 +88,7 @@ test('who loses the network while his cases are loaded goes home with those that
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test('1113: without the list of representatives the cases come all the same, and home tells of it', async ({
+test('downloads the cases and shows message 1113 if the list of representatives cannot be loaded', async ({
   page,
   company,
 }) => {
@@ -99,7 +102,7 @@ test('1113: without the list of representatives the cases come all the same, and
   expect(await company.requests('getCaseTimestamps')).toHaveLength(before + 1);
 });
 
-test('a server that is silent for long does not hold the user', async ({ page, company }) => {
+test('lets the user leave Case Sync if the server does not answer', async ({ page, company }) => {
   await page.clock.install();
   await signIn(page);
   await company.reply({ service: 'getSalesRepsV4', delay: 20 });
@@ -112,7 +115,9 @@ test('a server that is silent for long does not hold the user', async ({ page, c
   await expectPage(page, 'home');
 });
 
-test('half an hour after the loading page the user is signed out', async ({ page }) => {
+test('signs out a user who has not touched the app for half an hour since the loading page', async ({
+  page,
+}) => {
   await page.clock.install();
   await signInWithData(page);
   await page.locator('#btnLogout').click();

@@ -1,15 +1,15 @@
-/** A thumb that taps twice, and a network that comes and goes. */
+/** Tests double taps, and a network that is lost several times. */
 import type { Locator, Page } from '@playwright/test';
 import { dialog, expect, expectPage, signIn, test } from './fixtures.ts';
 
-/** As the browser reports the later tap of a double tap, without depending on how fast the test runs. */
+/** Sends the second click of a double click, so that the test does not depend on the speed of the machine. */
 async function tapAgain(page: Page, control: Locator): Promise<void> {
   await control.hover();
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });
 }
 
-test('a second tap neither leaves the page nor answers the question that the first has opened', async ({
+test('ignores the second tap of a double tap if the first tap has opened a page or a question', async ({
   page,
 }) => {
   await signIn(page);
@@ -21,13 +21,13 @@ test('a second tap neither leaves the page nor answers the question that the fir
   await page.locator('#lnkSettingsResetEverythingThenReboot').click();
   await tapAgain(page, dialog(page).getByRole('button', { name: 'OK' }));
   await expect(dialog(page)).toContainText('2000');
-  // Nor does Enter delete anything.
+  // Enter closes the question, but deletes nothing.
   await page.keyboard.press('Enter');
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
   await expectPage(page, 'settings');
 });
 
-test('a finger is too quick only for what has just come in', async ({ page }) => {
+test('ignores taps only in the first moment after a page or a question has appeared', async ({ page }) => {
   await signIn(page);
   await page.clock.install();
   await page.clock.pauseAt(Date.now() + 60_000);
@@ -57,7 +57,10 @@ test('a finger is too quick only for what has just come in', async ({ page }) =>
   await expect(parallel).toBeChecked({ checked: isOn });
 });
 
-test('a lost network is told once, and takes away what was asked', async ({ page, context }) => {
+test('shows one message if the network is lost several times, and closes an open question', async ({
+  page,
+  context,
+}) => {
   await page.clock.install();
   await signIn(page);
   await page.locator('#btnSettings').click();

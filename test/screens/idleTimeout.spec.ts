@@ -2,7 +2,7 @@ import { dialog, expect, expectPage, setHidden, signIn, test } from './fixtures.
 
 const minute = 60_000;
 
-test('half an hour without a touch leads back to the sign-in page', async ({ page }) => {
+test('signs the user out after half an hour without a touch', async ({ page }) => {
   await page.clock.install();
   await signIn(page);
   await page.clock.runFor(20 * minute);
@@ -15,7 +15,9 @@ test('half an hour without a touch leads back to the sign-in page', async ({ pag
   await expect(page.locator('#txtPassword')).toHaveValue('');
 });
 
-test('a clock that is put forward signs nobody out who works on', async ({ page }) => {
+test('does not sign out a user who keeps working after the clock of the phone was set forward', async ({
+  page,
+}) => {
   await page.clock.install();
   await signIn(page);
   await page.clock.setSystemTime(await page.evaluate((time) => Date.now() + time, 31 * minute));
@@ -26,11 +28,16 @@ test('a clock that is put forward signs nobody out who works on', async ({ page 
   await expectPage(page, 'home');
 });
 
-for (const { what, harmless, final } of [
-  { what: 'half an hour in the background, where no timer runs,', harmless: 5, final: 45 },
-  { what: 'a clock that is turned back in the background', harmless: -1, final: -24 * 60 },
+// How many minutes the clock changes while the app is in the background. After `harmless`, the user stays signed in.
+for (const { when, harmless, final } of [
+  { when: 'the app was in the background for more than half an hour', harmless: 5, final: 45 },
+  {
+    when: 'the clock was set back by a day while the app was in the background',
+    harmless: -1,
+    final: -24 * 60,
+  },
 ]) {
-  test(`${what} ends the session`, async ({ page }) => {
+  test(`signs the user out if ${when}`, async ({ page }) => {
     await page.clock.install();
     await signIn(page);
     for (const minutes of [harmless, final]) {

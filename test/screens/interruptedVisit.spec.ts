@@ -1,4 +1,7 @@
-/** Nobody has touched the app for half an hour, with a case open. */
+/**
+ * Tests what the app keeps if the user is interrupted while a case is open: because the app was not touched for half an
+ * hour, or because the phone has closed it.
+ */
 import type { Page } from '@playwright/test';
 import { answer, dialog, endApp, enter, expect, expectPage, signInWithData, test } from './fixtures.ts';
 import { scan } from './handScanner.ts';
@@ -26,11 +29,11 @@ test.beforeEach(async ({ page }) => {
   await signInWithData(page);
 });
 
-test('the same user finds the case as he left it, and saves it', async ({ page, company }) => {
+test('opens the case again after the next sign-in, with all unsaved entries', async ({ page, company }) => {
   await openCase(page, 2105);
   await page.locator('#caseDetailListUsage').click();
   await page.locator('#lnkUsageCart').click();
-  // Until the lines have been read, there is one that says that there are none.
+  // Count only the rows with a button. Until the units are loaded, the list has a row that says that there are none.
   const lines = page.locator('#ulUsageList li:has(button)');
   await expect(lines).not.toHaveCount(0);
   const count = await lines.count();
@@ -40,7 +43,7 @@ test('the same user finds the case as he left it, and saves it', async ({ page, 
   await expect(lines).toHaveCount(count - 1);
   await page.locator('.page.current .btnBackToCase').click();
   await expectPage(page, 'caseDetailList');
-  // He is still in the field.
+  // The PO field still has the focus when the user is signed out.
   await po(page).fill('PO 77');
   await timeOut(page);
 
@@ -48,7 +51,7 @@ test('the same user finds the case as he left it, and saves it', async ({ page, 
   await expectPage(page, 'caseDetailList');
   await expect(header(page)).toContainText('2105 *');
   await expect(po(page)).toHaveValue('PO 77');
-  // The interruption has saved the removal, and the sign-in has sent it.
+  // The app has saved the removal of the unit before the sign-out, and has sent it at the next sign-in.
   const [sentUsage] = await company.requests('updateCaseUsageItemsV2');
   expect(sentUsage?.parameters.usageItems).toHaveLength(units - 1);
   await page.locator('#btnCaseDetailListBack').click();
@@ -68,7 +71,7 @@ test('the same user finds the case as he left it, and saves it', async ({ page, 
   await expect.poll(sentPO).toBe('PO 77');
 });
 
-test('a new case comes back whole', async ({ page }) => {
+test('restores a new case that was never saved', async ({ page }) => {
   await page.locator('#btnCaseView').click();
   await page.locator('#btnPostCase').click();
   await page.locator('#lbl_consignment').click();
@@ -83,7 +86,10 @@ test('a new case comes back whole', async ({ page }) => {
   await expect(page.locator('#lblCaseDetailListHospital')).toHaveText(hospital ?? '');
 });
 
-test('a late answer says of which case it is', async ({ page, company }) => {
+test('names the case if the message about its save appears after the user has opened another case', async ({
+  page,
+  company,
+}) => {
   await openCase(page, 2101);
   await po(page).fill('PO 79');
   await company.reply({ service: 'updateCaseHeaderNewV2', delay: 8, status: 500 });
@@ -97,7 +103,7 @@ test('a late answer says of which case it is', async ({ page, company }) => {
   await answer(page, 'OK');
 });
 
-test('nothing of a search outlives the sign-out', async ({ page }) => {
+test('removes the search text from the case list when the user is signed out', async ({ page }) => {
   await page.locator('#btnCaseView').click();
   await page.locator('#btnSearch').click();
   await page.locator('#txt_search').fill('Doe');
@@ -112,7 +118,7 @@ test('nothing of a search outlives the sign-out', async ({ page }) => {
   await expect(page.locator('.searchInput')).toHaveCount(0);
 });
 
-test('somebody else finds nothing of it, and the first user finds it all', async ({ page }) => {
+test('shows unsaved entries only to the user who has made them', async ({ page }) => {
   await openCase(page, 2104);
   await po(page).fill('PO 78');
   await timeOut(page);
@@ -126,7 +132,9 @@ test('somebody else finds nothing of it, and the first user finds it all', async
   await expect(po(page)).toHaveValue('PO 78');
 });
 
-test('what was entered, and what was only drawn, outlives an app that the phone ends', async ({ page }) => {
+test('restores a typed PO, and names a signature that was not accepted, if the phone has closed the app', async ({
+  page,
+}) => {
   await openCase(page, 2103);
   await po(page).fill('PO 80');
   await page.locator('#caseDetailListUsage').click();
@@ -147,7 +155,7 @@ test('what was entered, and what was only drawn, outlives an app that the phone 
   await expect(po(page)).toHaveValue('PO 80');
 });
 
-test('what was not read before a time-out is read after the next sign-in, once', async ({
+test('shows a message once more after the next sign-in if the user was signed out before reading it', async ({
   page,
   company,
 }) => {
@@ -168,7 +176,7 @@ test('what was not read before a time-out is read after the next sign-in, once',
   await expect(dialog(page)).toHaveCount(0);
 });
 
-test('a scan that was refused is named, and its user looks whether he has entered the item since', async ({
+test('names a refused scan after the next sign-in, and asks the user to check the list of used units', async ({
   page,
 }) => {
   await openScanPage(page, 2103);
@@ -184,9 +192,7 @@ test('a scan that was refused is named, and its user looks whether he has entere
   await expectPage(page, 'caseDetailList');
 });
 
-test('an item that was neither entered nor refused when the phone ends the app is named', async ({
-  page,
-}) => {
+test('names an item that the user was still entering when the phone closed the app', async ({ page }) => {
   await openScanPage(page, 2103);
   await scan(page, 'VPK-F01');
   await page.locator('#txtUsageLotCode').pressSequentially('L7');
@@ -196,7 +202,7 @@ test('an item that was neither entered nor refused when the phone ends the app i
 });
 
 const unfinished: Record<string, [enter: (page: Page) => Promise<unknown>, name: string]> = {
-  'a price on the page of its unit': [
+  'an unsaved price of a used unit': [
     async (page) => {
       await page.locator('#caseDetailListPricing').click();
       await page.locator('#ulPricingUsageItemsList button').first().click();
@@ -204,7 +210,7 @@ const unfinished: Record<string, [enter: (page: Page) => Promise<unknown>, name:
     },
     'Case #2105: Pricing, OPK-I04',
   ],
-  'a number in a popup': [
+  'an unsaved number in a popup': [
     async (page) => {
       await page.locator('#caseDetailListManufCaseIdName').click();
       await page.locator('#txt_externalCaseId').fill('EXT-7');
@@ -214,7 +220,7 @@ const unfinished: Record<string, [enter: (page: Page) => Promise<unknown>, name:
 };
 
 for (const [what, [enterIt, name]] of Object.entries(unfinished)) {
-  test(`${what} that nobody had saved is named`, async ({ page }) => {
+  test(`names ${what} after the next sign-in`, async ({ page }) => {
     await openCase(page, 2105);
     await enterIt(page);
     await timeOut(page);

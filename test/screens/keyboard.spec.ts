@@ -1,4 +1,4 @@
-/** The app on a computer, where the user works with the keyboard. */
+/** Tests the app on a computer, where the user works with the keyboard. */
 import dayjs from 'dayjs';
 import { answer, chooseDay, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
 
@@ -8,7 +8,9 @@ test.beforeEach(async ({ page }) => {
   await expectPage(page, 'caseView');
 });
 
-test('in the lists of a case, an arrow key moves the focus, and Enter or space chooses', async ({ page }) => {
+test('moves only the focus with an arrow key in the lists of a case, and chooses with Enter or space', async ({
+  page,
+}) => {
   await page.locator('[data-case="2104"]').press('Enter');
   await expectPage(page, 'caseDetailList');
   const choices = page.locator('.page.current').getByRole('radio');
@@ -42,7 +44,7 @@ test('in the lists of a case, an arrow key moves the focus, and Enter or space c
   }
 });
 
-test('the focus stays on a case that has moved to another day', async ({ page }) => {
+test('keeps the focus on a case that has moved to another day in the case list', async ({ page }) => {
   const row = page.locator('#caseView [data-case="2104"]');
   await row.press('Enter');
   await expectPage(page, 'caseDetailList');

@@ -1,16 +1,18 @@
-/** What the sign-in found out about the user, for the pages that show or respect it. */
+/** Data about the signed-in user that the pages need. They are set at each sign-in. */
 import type { Id } from '../../core/id.ts';
 import { isSalesRep, type LoginRecord } from '../../database/session/login.ts';
 
 export const account = {
-  /** Stands on the home page. */
+  /** The name that the home page shows. */
   fullName: '',
   isSalesRep: false,
-  /** By it the user sees the sign of a currency, or its code. */
+  /**
+   * The user's country. It decides how prices show their currency: as a sign such as "$", or as a code such as "USD".
+   */
   country: '',
-  /** Branches whose hospitals the user sees. */
+  /** The ids of the user's branches. The user sees only hospitals of these branches. */
   branches: [] as readonly Id[],
-  /** The customer's page on which the user sets a new password; empty when the server named none. */
+  /** The address of the page on which the user sets a new password. Empty if the server has not sent an address. */
   resetPasswordURL: '',
 
   set({ fullName, country, roles, localizationURL }: LoginRecord): void {

@@ -1,11 +1,11 @@
-/** One try to sign in, as its steps hand it on. */
+/** Describes one attempt to sign in. All functions that take part in the sign-in receive this object. */
 import type { User } from '../../database/session/currentSession.ts';
 
 export interface Attempt {
-  /** Aborted when the attempt no longer counts. */
+  /** Aborted if the attempt is cancelled. Answers that arrive later are ignored. */
   readonly signal: AbortSignal;
-  /** Puts a question to the user, who may say no. The screen knows how. */
+  /** Shows a question with this message number. Resolves with true if the user answers "Yes". */
   readonly ask: (number: number, text: string) => Promise<boolean>;
-  /** Whoever worked on this device before: his data are there. */
+  /** The user who was signed in before this attempt. Only this user can continue off line if the server fails. */
   readonly lastUser: User;
 }

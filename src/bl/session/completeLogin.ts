@@ -1,6 +1,6 @@
 /**
- * What follows once the server has accepted a user: the login record and the settings of the branches are stored,
- * the session is opened, and the branch's rules for passwords are applied.
+ * Completes a sign-in after the server has accepted the user: stores the login record and the settings of the user's
+ * branches, opens the session, and checks whether the password fulfils the rules of the branch.
  */
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
@@ -36,16 +36,19 @@ export type LoginOutcome =
   | 'signedIn'
   /** Signed in without the server. */
   | 'offLine'
-  /** Signed in, and the user wants all local data brought up to date first. */
+  /** Signed in, but the user wants to download all lists again first. */
   | 'updateLocalDatabase'
-  /** The user has been told why. */
+  /** Not signed in. The user has already seen the reason. */
   | 'refused';
 
+/** Seconds after a complete download until the user is asked to download all lists again. */
 const reminderAfter = 7 * 86_400;
-/** Milliseconds. Off line, the stored settings do as well. */
+/**
+ * Milliseconds to wait for the settings. Off line, the app does not wait long, because it can use the stored settings.
+ */
 const settingsTimeLimits = { onLine: 30_000, offLine: 5000 };
 
-/** Technical representatives have no cases of their own. */
+/** Technical representatives have no cases of their own, so this changes a preference that includes only own cases. */
 function chooseCasesForRole(record: LoginRecord): void {
   const scope = setUp.get()?.caseDownloads;
   if (admittedRole(record) === 'techRep' && scope !== 'all' && scope !== 'coverageRep') {
@@ -54,8 +57,9 @@ function chooseCasesForRole(record: LoginRecord): void {
 }
 
 /**
- * Without a login record nothing on this device can be trusted to be this user's. New tables mend a database that is at
- * fault, and keep what is unsent. A device without room would lose everything by them and gain nothing.
+ * Called if the login record cannot be stored. Without this record, the user cannot work. If the database is faulty,
+ * the app restarts and creates new tables, which keep only unsent work. If the device is full, new tables would not
+ * help, so the data stay as they are.
  */
 async function startOver(error: unknown): Promise<'refused'> {
   caseSyncChoice.requireAnew();
@@ -76,7 +80,10 @@ async function downloadSettings({ customer, userId, sessionId }: LoginRecord) {
   });
 }
 
-/** The settings of the user's first branch; `offLine` when he goes on with those that the device has. */
+/**
+ * Downloads the settings, and returns those of the user's first branch. Returns `offLine` if the download fails and the
+ * user continues with the stored settings.
+ */
 async function refreshSettings(
   record: LoginRecord,
   attempt: Attempt,
@@ -105,7 +112,7 @@ function reportDevice({ customer, sessionId }: LoginRecord): void {
   });
 }
 
-/** The user goes to the customer's own page for a new password, and signs in with that from the beginning. */
+/** Signs the user out, and opens the page of the company on which the user sets a new password. */
 function resetPassword(): void {
   logOut();
   currentSession.reset();
@@ -120,7 +127,10 @@ const passwordQuestions = {
   expiresSoon: { number: 2077, text: 'msgResetPassword' },
 };
 
-/** Only a password that is still good for some days lets the user go on. */
+/**
+ * Asks whether the user wants to set a new password now. A user who declines is signed in only if the password is
+ * strong and has not expired yet.
+ */
 async function askForPassword(
   state: keyof typeof passwordQuestions,
   { userId, sessionId }: LoginRecord,
@@ -151,7 +161,7 @@ async function remindOfSync(ask: Attempt['ask']): Promise<LoginOutcome> {
   return 'signedIn';
 }
 
-/** `outOfDate`: the app is too old. The user is known from now on, but does not get in. */
+/** `outOfDate`: true if the app is too old. The user's data are stored nevertheless, but the user is not signed in. */
 export async function completeLogin(
   record: LoginRecord,
   credentials: Credentials,
@@ -169,14 +179,14 @@ export async function completeLogin(
   attempt.signal.throwIfAborted();
   openSession(record, credentials.userName, outOfDate);
   setAppSettings().catch(log);
-  // Without the server nobody can choose another password, nor bring the lists up to date.
+  // Off line, do not ask for a new password or for a download, because both need the server.
   if (branch === 'offLine') return 'offLine';
   reportDevice(record);
 
   const state = passwordState(record, credentials, branch);
   if (state !== 'valid') return askForPassword(state, record, attempt.ask);
   if (!outOfDate) return remindOfSync(attempt.ask);
-  // The next sign-in is still this user's first, and downloads everything.
+  // Do not count this sign-in. If it was the user's first, the next sign-in must still download all lists.
   await historyLogin.removeLatestSession(record.userId, record.sessionId);
   return 'refused';
 }

@@ -1,4 +1,4 @@
-/** Who signs in, and what the server and the device get to know of it. */
+/** The data with which a user signs in, in the formats that the server and the device need. */
 import { buildSettings } from '../../core/buildSettings.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
@@ -10,13 +10,17 @@ import { methods } from '../../synchronization/methods.ts';
 export interface Credentials {
   readonly customer: string;
   readonly userName: string;
-  /** Never stored or logged; the device keeps digests. */
+  /** The password as typed. Never store or log the password. The device stores only a digest. */
   readonly password: string;
-  /** The customer's own sign-on page has said who the user is. */
+  /** True if the user has signed in on the company's own sign-on page. Then there is no real password. */
   readonly isSignedOn?: boolean;
 }
 
-/** The placeholder can be read in the app's files. With a line break before it nobody can type it. */
+/**
+ * Returns the credentials of a user who has signed in on the company's own sign-on page. Their password is a
+ * placeholder, which anybody can read in the app's files. The line break before it ensures that nobody can type this
+ * password.
+ */
 export const signedOnUser = (customer: string, userName: string): Credentials => ({
   customer,
   userName,
@@ -24,7 +28,7 @@ export const signedOnUser = (customer: string, userName: string): Credentials =>
   isSignedOn: true,
 });
 
-/** The server tells the app's users by this from those of its other clients. */
+/** Adds the suffix by which the server recognises that the user signs in with this app. */
 export const suffixed = (userName: string) => `${userName}~1027`;
 
 export function requestLogin(
@@ -37,13 +41,16 @@ export function requestLogin(
   return methods.login({ customer, username, password, platform, independent: 'F' }, timeLimit);
 }
 
-/** By these the device knows the sign-in again. */
+/** Returns the values that the device compares to check a later sign-in without the server. */
 export function signInValues({ customer, userName, password, isSignedOn }: Credentials): string[] {
   const user = [customer, suffixed(userName)];
   return isSignedOn ? [...user, device.platform] : [...user, password, device.platform, 'F'];
 }
 
-/** Names the customer too: a mistyped code is refused in the same way as a wrong password. */
+/**
+ * Returns the message for a refused sign-in. The message contains the customer code, because the server refuses a wrong
+ * code in the same way as a wrong password.
+ */
 export function refusal({ customer }: Credentials, number: number): NumberedError {
   return new NumberedError(number, `${message('msgLoginFailure')}\n\n${label('lbl_customer')}: ${customer}`);
 }

@@ -1,4 +1,4 @@
-/** The customers from which the user chooses before signing in. */
+/** The customers that the user can choose on this device. A customer must be chosen before signing in. */
 import { customers } from '../../database/session/customers.ts';
 import { manualDownload } from '../../database/sync/manualDownload.ts';
 import { localEntries } from '../../platform/localStorage.ts';
@@ -8,13 +8,18 @@ export const customerSelect = {
   newCustomer: customers.save,
   removeSelectedCustomer: customers.deleteCust,
 
-  /** An empty text clears the choice. Another customer has another logo, or none. */
+  /**
+   * Selects a customer, or none if the text is empty. Also deletes the stored logo, which belongs to the old customer.
+   */
   selectedCustomer(customer: string): void {
     if (customer !== customers.getSelected()) localEntries.removeItem('logo');
     customers.selected(customer);
   },
 
-  /** A download that the user had started by hand belongs to the sign-in before, so it is forgotten here. */
+  /**
+   * Returns the selected customer, or an empty text. Also forgets that the user of the last sign-in has opened the
+   * download list from the settings.
+   */
   getSelectedCustomer(): string {
     manualDownload.set(false);
     return customers.getSelected();

@@ -1,6 +1,6 @@
 /**
- * Signs the user out of an app that nobody touches. A phone stops all timers of an app in the background, so the
- * time is looked at again when the app comes back.
+ * Signs the user out of an app that nobody touches. A phone stops all timers of an app in the background, so the time
+ * is looked at again when the app comes back.
  */
 import { log } from '../../core/log.ts';
 import { type Stopwatch, startStopwatch } from '../../platform/stopwatch.ts';

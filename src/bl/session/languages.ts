@@ -1,7 +1,8 @@
 /**
- * Brings the label bundle of the signed-in user to the device. A bundle is made of up to three files of the
- * customer's server: the language's, the country's and the customer's own; a later one replaces texts of an earlier
- * one. It is kept under its locale, so that the server is asked once for each locale.
+ * Downloads the labels of the signed-in user. They come from up to three files: one for the language, one for the
+ * country, and one for the customer. If several files contain a label, the last of these files counts. The merged
+ * labels are called a bundle. A bundle is stored under the name of its locale, for example "en_US", so that the files
+ * are downloaded only once for each locale.
  */
 import { setAppLanguage } from '../../core/appLanguage.ts';
 import { freeConnection } from '../../core/connections.ts';
@@ -24,16 +25,16 @@ interface Locale {
   readonly variant?: string | null;
 }
 
-/** Milliseconds from the moment when the browser sends the request. */
+/** Milliseconds to wait for a file. The time starts when the browser sends the request. */
 const fileTimeout = 20_000;
 const missing = new Set([404, 410]);
 
-/** Names the bundle in local storage, and is the session's `locale`. */
+/** Returns the name under which the bundle is stored, for example "en_US". The session's `locale` is the same text. */
 export function localeName({ language, country, variant }: Locale): string {
   return `${language ?? ''}${country ? `_${country}` : ''}${variant ? `_${variant}` : ''}`;
 }
 
-/** The names of the files that make up the bundle, the most general first. */
+/** Returns the locales of the files that make up the bundle, for example "en" and "en_US". */
 function fileLocales({ language, country, variant }: Locale): string[] {
   if (!language) return country || variant ? [] : ['en'];
   if (!country) return [language];
@@ -51,7 +52,7 @@ async function requestFile(address: string): Promise<string> {
     });
     if (missing.has(response.status)) return '';
     if (!response.ok) throw new Error(`HTTP ${response.status}`);
-    // The sign-on page of a guest network answers in place of the server.
+    // A guest network can answer every request with its own sign-on page.
     if (response.headers.get('content-type')?.startsWith('text/html')) throw new Error('A page, no labels');
     return await response.text();
   } finally {
@@ -72,7 +73,7 @@ async function fetchBundleFile(baseUrl: string, locale: string): Promise<string>
   }
 }
 
-/** One line a key, in the order in which the keys first appear, each with the text that came last. */
+/** Returns a text with one line for each label. If several files contain a label, the last text is used. */
 function mergeBundles(files: readonly string[]): string {
   const lines = new Map<string, string>();
   for (const line of files.flatMap((file) => file.split(/\r?\n/))) {
@@ -85,7 +86,7 @@ function mergeBundles(files: readonly string[]): string {
 async function download(locale: Locale, baseUrl: string | null | undefined): Promise<string> {
   const names = baseUrl ? fileLocales(locale) : [];
   const files = await Promise.all(names.map((name) => fetchBundleFile(baseUrl as string, name)));
-  // Without the language's own file the few texts of the others are no bundle.
+  // The other files contain only a few labels, so they are useless without the file of the language.
   const bundle = files[0] ? mergeBundles(files) : '';
   if (!bundle) {
     void onScreen.askForCustomer.raise();
@@ -96,13 +97,13 @@ async function download(locale: Locale, baseUrl: string | null | undefined): Pro
   return bundle;
 }
 
-/** The bundle of that locale, if the device has it. */
+/** Returns the stored bundle of a locale, or undefined. */
 function keptBundle(locale: string): string | undefined {
   const bundle = localEntries.getItem(locale);
   return bundle && bundle !== 'null' ? bundle : undefined;
 }
 
-/** Shows everything in the language of the last session, when there was one. */
+/** Shows all pages in the language of the last session. Does nothing if nobody has signed in yet. */
 export function showLabels(): void {
   scannerOptions.resetParseMethod();
   const { locale } = currentSession.select();
@@ -114,7 +115,7 @@ export function showLabels(): void {
 }
 
 export const languages = {
-  /** Makes the user's bundle the active one. With `reset` it comes from the server even when it is kept here. */
+  /** Activates the labels of the user. If `reset` is true, downloads them again even if they are stored. */
   async loadLabelsInto_i18n(reset = false): Promise<void> {
     const { userId, sessionId } = currentSession.select();
     const record = await login.select(userId);
@@ -124,7 +125,7 @@ export const languages = {
     activateBundle(bundle);
   },
 
-  /** Asks the server which locale the user has by now, and loads its bundle anew. */
+  /** Asks the server for the user's present locale, and downloads the labels of that locale. */
   async resetLabels(credentials: Credentials): Promise<void> {
     const { customer, userId } = currentSession.select();
     const record = await login.select(userId);
@@ -133,8 +134,7 @@ export const languages = {
 
     const { language, variant, country } = data as Locale;
     const locale = { language: language ?? '', variant: variant ?? '', country: country ?? '' };
-    // The record changes last: a record that names a bundle which never arrived would refuse the next sign-in
-    // without a network.
+    // Change the record only after the download. Otherwise the record could name a locale whose labels are not stored.
     const bundle = await download(locale, record.localizationURL);
     await login.update(customer, userId, locale);
     account.country = locale.country;

@@ -1,4 +1,6 @@
-/** The sign-in itself: from what the user entered to an open session, or to the message that says why not. */
+/**
+ * Checks the name and the password of a user, with the server or with the data on the device, and opens the session.
+ */
 import { STATUS_CODE } from '../../core/enums.ts';
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
@@ -21,7 +23,7 @@ import { agreesToOffLine, inOffLineMode, loginOffLine, signInOffLine, verifier }
 import { isVersionLater } from './version.ts';
 
 const mostAttempts = 6;
-/** Milliseconds for all attempts together. */
+/** The time limit in milliseconds for all attempts together. */
 const totalTimeLimit = 30_000;
 
 function missingValue({ customer, userName, password }: Credentials): string | undefined {
@@ -39,18 +41,21 @@ function checkRole(record: LoginRecord): void {
 
 type Answer = LoginRecord | 'wrongPassword' | 'noServer';
 
-/** A fault that the server reports says nothing of the user's role. It is an attempt that has failed, as any other. */
+/** Sends one sign-in request. Returns `noServer` if there is no usable answer, so that the request is repeated. */
 async function requestRecord(credentials: Credentials, timeLimit: number): Promise<Answer> {
   const { status, data } = await requestLogin(credentials, device.platform, timeLimit);
   if (data === null) return 'wrongPassword';
   if (status !== STATUS_CODE.OK || typeof data !== 'object') return 'noServer';
   const record = readLoginReply(data, signInValues(credentials));
   checkRole(record);
-  // Without these two the app could ask the server for nothing.
+  // Without these two ids, the server would refuse all other requests.
   return record.userId !== '' && record.sessionId ? record : 'noServer';
 }
 
-/** Lets the user in with the first answer that does. Otherwise a refusal counts, whatever is silent after it. */
+/**
+ * Repeats the request until the server accepts the user. If the server never does, returns `wrongPassword` if at least
+ * one answer was a refusal, and otherwise `noServer`.
+ */
 async function askRepeatedly(credentials: Credentials, signal: AbortSignal): Promise<Answer> {
   const end = Date.now() + totalTimeLimit;
   let refused: Answer = 'noServer';
@@ -69,7 +74,7 @@ async function askServer(credentials: Credentials, signal: AbortSignal): Promise
   return answer === 'noServer' && (await isOverSleep()) ? askRepeatedly(credentials, signal) : answer;
 }
 
-/** In off-line mode the device answers in place of the server. */
+/** Checks the user with the data on the device. Used if the user has chosen off-line mode in the preferences. */
 async function askDevice(credentials: Credentials): Promise<LoginRecord> {
   const wasReset = currentSession.wasReset();
   const record = wasReset ? undefined : await loginOffLine(credentials);
@@ -85,7 +90,9 @@ async function askDevice(credentials: Credentials): Promise<LoginRecord> {
   );
 }
 
-/** The server, or the device in its place, knows the user. */
+/**
+ * Called when the name and the password are correct. Checks whether the server still accepts this version of the app.
+ */
 async function enter(record: LoginRecord, credentials: Credentials, attempt: Attempt): Promise<LoginOutcome> {
   verifier.store(credentials);
   if (isVersionLater(version, record.build)) return completeLogin(record, credentials, attempt);
@@ -94,7 +101,7 @@ async function enter(record: LoginRecord, credentials: Credentials, attempt: Att
     void onScreen.notice.raise(new NumberedError(1079, message('msgVersionWarning')));
     return completeLogin(record, credentials, attempt);
   }
-  // The server knows the user, so the device may too, but nobody gets in with this version.
+  // The server requires a newer version. Store the user's data nevertheless, but refuse the sign-in.
   const wasToldBefore = currentSession.select().outOfDate;
   if (wasToldBefore) caseSyncChoice.requireAnew();
   await completeLogin(record, credentials, attempt, true).catch(log);
@@ -104,8 +111,9 @@ async function enter(record: LoginRecord, credentials: Credentials, attempt: Att
 }
 
 /**
- * `userName` in lower case. Gives nothing when the user would rather wait for the server. Rejects with the message for
- * the user, and once the attempt is aborted: what the server answers then changes nothing.
+ * Signs the user in. The user name must be in lower case. Returns undefined if the server does not answer and the user
+ * does not want to work off line. Rejects with a message for the user if the sign-in is refused. Also rejects if the
+ * attempt is cancelled.
  */
 export async function login(credentials: Credentials, attempt: Attempt): Promise<LoginOutcome | undefined> {
   localEntries.removeItem('startnav');
@@ -117,7 +125,7 @@ export async function login(credentials: Credentials, attempt: Attempt): Promise
   }
   if (localEntries.getItem('network') === 'offline') return signInOffLine(credentials, 2110);
 
-  // Of a single sign-on the server is asked first in either mode.
+  // If the user has signed in on the company's own page, ask the server first, even in off-line mode.
   const isOffLineMode = setUp.get()?.appMode === 'offLine' && !credentials.isSignedOn;
   const answer = isOffLineMode ? await askDevice(credentials) : await askServer(credentials, attempt.signal);
   if (typeof answer === 'object') return enter(answer, credentials, attempt);

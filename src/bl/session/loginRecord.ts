@@ -1,10 +1,10 @@
-/** The server's answer to a sign-in, in the form in which the device keeps it and works with it. */
+/** Converts the server's answer to a sign-in into the record that the device stores. */
 import type { LoginRecord } from '../../database/session/login.ts';
 
 const text = (value: unknown) => (value === undefined || value === null ? '' : String(value));
 const joined = (value: unknown) => (Array.isArray(value) ? value.join(',') : text(value));
 
-/** `values` are those of the sign-in, the customer first. */
+/** `values`: the values that `signInValues` returns for this sign-in. The first value is the customer. */
 export function readLoginReply(reply: object, values: readonly string[]): LoginRecord {
   const fields = reply as Readonly<Record<string, unknown>>;
   const { caseIdentifierEnabled: isIdentified } = fields;
@@ -34,7 +34,7 @@ export function readLoginReply(reply: object, values: readonly string[]): LoginR
 const admittedRoles = { 1: 'salesRep', 8: 'techRep' } as const;
 type Role = (typeof admittedRoles)[keyof typeof admittedRoles];
 
-/** The first role with which a user may work here; none for those who may not. */
+/** Returns the first of the user's roles that may use this app, or undefined if none of them may. */
 export function admittedRole({ roles }: LoginRecord): Role | undefined {
   for (const role of (roles ?? '').split(',').map(Number)) {
     if (role === 1 || role === 8) return admittedRoles[role];

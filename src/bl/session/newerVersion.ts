@@ -1,8 +1,12 @@
 /**
- * When the app changes to a newer version. The first start of a version makes all local data anew, and then nobody gets
- * in without a sign-in on line: so whoever could sign in now decides when, and only where the server answers. He is asked
- * at the start of the app, and when the server lets nobody in with the version that he has. A version with which nobody has
- * signed in gives way at once, since its sign-in may be what fails.
+ * Decides when the app changes to a newer version that is already stored on the device.
+ *
+ * The first start of a new version deletes the downloaded data, and after that users cannot sign in without the server.
+ * So the user decides about the change, and is asked only if the server answers. The app asks at its start, and when
+ * the server refuses a sign-in because the version is too old.
+ *
+ * If nobody has signed in with the present version yet, the app changes without asking, because a fault in the present
+ * version may prevent the sign-in.
  */
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -12,10 +16,10 @@ import { setUp } from '../../database/session/setUp.ts';
 import { changeToNewestVersion, wholeVersions } from '../../platform/versions.ts';
 import { methods } from '../../synchronization/methods.ts';
 
-/** The user waits for it behind the splash. */
+/** Milliseconds to wait for the server. The time is short, because the user cannot use the app meanwhile. */
 const patience = 4000;
 
-/** Asks what anybody may ask. The page of a guest network that comes in the place of an answer has no data. */
+/** True if the server answers a request that needs no sign-in. The sign-on page of a guest network does not count. */
 async function doesServerAnswer(): Promise<boolean> {
   const { data } = await methods.checkCustomerSSO(
     { customer: customers.getSelected(), sessionId: '0' },
@@ -24,21 +28,26 @@ async function doesServerAnswer(): Promise<boolean> {
   return data !== undefined;
 }
 
-/** Sign-ins with this version are refused. */
+/** The error if the server refuses the sign-in because this version of the app is too old. */
 export class OutdatedVersion extends NumberedError {}
 
-/** A page that is not served safely, as in development, has no store for files. */
+/**
+ * True if a newer version is stored on the device. Browsers offer `caches` only to pages that are loaded over HTTPS.
+ */
 export const hasNewerVersion = async (): Promise<boolean> =>
   'caches' in globalThis && (await wholeVersions()).length > 1;
 
-/** Whether the user is to be asked at the start. Does not settle where the app changes over. */
+/**
+ * True if the app should ask the user at its start whether to change to the newer version. Never settles if the app
+ * changes without asking, because the page is then loaded again.
+ */
 export async function isNewerVersionReady(): Promise<boolean> {
   if (!(await hasNewerVersion())) return false;
   if (currentSession.select().userId === '') await changeToNewestVersion();
   return setUp.get()?.appMode !== 'offLine' && doesServerAnswer();
 }
 
-/** The user has agreed, perhaps long after he was asked, and where there is no network any more. */
+/** Changes to the newer version after the user has agreed. Checks first whether the server still answers. */
 export async function takeNewerVersion(): Promise<never> {
   if (await doesServerAnswer()) return changeToNewestVersion();
   throw new NumberedError(undefined, message('msgNewVersionLater'));

@@ -1,6 +1,6 @@
 /**
- * Signing in without the server. Two things on the device must agree with what is entered: the verifier, which
- * the last accepted sign-in left, and the login record in the customer's own database.
+ * Signs users in without the server. The entered name and password must match two entries on the device: the verifier,
+ * which is a digest from the last accepted sign-in, and the login record in the customer's database.
  */
 import { withText } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
@@ -28,7 +28,7 @@ export const verifier = {
   matches: (credentials: Credentials): boolean => localEntries.getItem(verifierKey) === digestOf(credentials),
 };
 
-/** The login record that exactly these values left. Opens the customer's database. */
+/** Returns the login record of an earlier sign-in with the same values, or undefined. Opens the customer's database. */
 export async function loginOffLine(credentials: Credentials): Promise<LoginRecord | undefined> {
   void createCustomer(credentials.customer);
   const parameters = signInValues(credentials).join(',');
@@ -36,13 +36,16 @@ export async function loginOffLine(credentials: Credentials): Promise<LoginRecor
   return record && { ...record, parameters };
 }
 
-/** For whoever has chosen off-line mode, perhaps weeks ago, and needs the server now. */
+/** Adds to the message that the app is in off-line mode. The user may have chosen this mode weeks ago. */
 export const inOffLineMode = (refused: NumberedError): NumberedError =>
   withText(refused, message('msgLoginInOffLineMode', label('lbl_preferences'), label('lbl_app_mode')));
 
 let offer: Promise<boolean> | undefined;
 
-/** Whatever the server has failed to do. While the user thinks about it, he is not asked again. */
+/**
+ * Asks whether the user wants to work off line, because the server cannot be reached. If this question is already open,
+ * waits for its answer.
+ */
 export function offerOffLine(ask: Attempt['ask']): Promise<boolean> {
   const text = checkConnection() === 'offline' ? 'msgErrorDeviceOfflineInLogin' : 'msgServerFailsInLogin';
   offer ??= ask(2034, message(text)).finally(() => {
@@ -51,7 +54,10 @@ export function offerOffLine(ask: Attempt['ask']): Promise<boolean> {
   return offer;
 }
 
-/** Whether the user wants to sign in without the server, which cannot be reached. Rejects on a device that nobody knows. */
+/**
+ * Asks whether the user wants to sign in off line. Rejects if nobody has signed in on this device yet, because the
+ * first sign-in needs the server.
+ */
 export async function agreesToOffLine({ ask }: Attempt): Promise<boolean> {
   const hasSignedInBefore = localEntries.getItem('os') !== null && !caseSyncChoice.isRequired;
   if (!verifier.isStored() && !hasSignedInBefore) {
@@ -63,8 +69,9 @@ export async function agreesToOffLine({ ask }: Attempt): Promise<boolean> {
 }
 
 /**
- * Runs what needs the server once it has let the user in. Where that fails, he may go on with what is on the device;
- * rejects for whoever would rather not, or has nothing there.
+ * Runs a step of the sign-in that needs the server. If the step fails, asks whether the user wants to continue off
+ * line, and then returns `offLine`. Rejects if the user declines, or if somebody else was signed in before, because
+ * then the device may not have the user's data.
  */
 export async function orOffLine<T>(
   work: () => Promise<T>,
@@ -80,7 +87,7 @@ export async function orOffLine<T>(
   }
 }
 
-/** Rejects with the number for whoever is not the user of the last sign-in. */
+/** Signs the user in without the server. Rejects with this message number if somebody else has signed in last. */
 export async function signInOffLine(credentials: Credentials, number: number): Promise<'offLine'> {
   if (currentSession.wasReset()) throw new NumberedError(2102, message('msgLoginOfflineFirstTime'));
   const record = verifier.matches(credentials) ? await loginOffLine(credentials) : undefined;
@@ -88,7 +95,7 @@ export async function signInOffLine(credentials: Credentials, number: number): P
 
   account.set(record);
   const session = currentSession.select();
-  // The last session may be another customer's, whose user of the same name has the same password.
+  // The last session can belong to another customer who has a user with the same name and password.
   if (isSameUser(session, record)) {
     currentSession.save({ ...session, sessionId: record.sessionId });
   } else {

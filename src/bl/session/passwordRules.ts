@@ -1,4 +1,4 @@
-/** What a branch with strong passwords asks of them. */
+/** The rules for passwords in branches that require strong passwords. */
 import type { BranchSettings } from '../../database/settings/settings.ts';
 
 const shortest = 8;
@@ -14,7 +14,10 @@ export function isStrong(password: string): boolean {
 type Expiry = 'expired' | 'expiresSoon' | 'valid';
 type Periods = Pick<BranchSettings, 'passwordExpiredDays' | 'passwordExpiredWarnDays'>;
 
-/** `lastSet` is a date and time in ISO form. Without it, or without a period, a password never runs out. */
+/**
+ * Checks whether the password has expired. `lastSet`: the time in ISO format when the password was set. If this time or
+ * the period of the branch is missing, the password never expires.
+ */
 export function checkExpiry(lastSet: string | null, periods: Periods, now = Date.now()): Expiry {
   if (periods.passwordExpiredDays === null) return 'valid';
   const seconds = Math.floor(now / 1000) - Math.floor(Date.parse(lastSet ?? '') / 1000);

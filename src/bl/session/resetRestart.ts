@@ -1,4 +1,4 @@
-/** Brings the device back to its first day, with nothing but the list of its customers, and starts the app again. */
+/** Deletes everything on the device except for the list of customers, and starts the app again. */
 import { log } from '../../core/log.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { customers } from '../../database/session/customers.ts';
@@ -12,14 +12,14 @@ import { parallelDownload } from './signInPreferences.ts';
 
 const forgotten = ['lastCatDownloaded', 'lastSync', 'checkLoginInfo'];
 
-/** Which users have signed on through the customer's own sign-on page. */
+/** Forgets which users have signed in on a sign-on page of their company. */
 function clearFirstLoginKeys(): void {
   for (const key of localEntries.keys()) if (key.startsWith('firstLogin')) localEntries.removeItem(key);
 }
 
 /**
- * Clearing takes the app version from the device, so that the start which follows wipes the rest. Even if the
- * databases cannot be cleared, nobody is signed in afterwards.
+ * Clears the session first, so that nobody is signed in afterwards, even if the databases cannot be deleted. Also
+ * deletes the stored app version, so that the next start deletes the remaining data.
  */
 export async function resetRestart(): Promise<void> {
   currentSession.reset();

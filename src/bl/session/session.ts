@@ -1,9 +1,9 @@
-/** Makes an accepted login record the session that the whole app works with. */
+/** Opens the session of a user whose sign-in was accepted. */
 import { currentSession } from '../../database/session/currentSession.ts';
 import type { LoginRecord } from '../../database/session/login.ts';
 import { localeName } from './languages.ts';
 
-/** `outOfDate`: the user was refused for want of a newer app, and is told so more firmly next time. */
+/** `outOfDate`: true if the sign-in is refused because the app is too old. The next refusal has a different message. */
 export function openSession(record: LoginRecord, userName: string, outOfDate = false): void {
   const { customer, userId, sessionId, timeZone, language } = record;
   currentSession.save({

@@ -1,4 +1,4 @@
-/** From the tap on Sign In to the page on which the user begins to work. */
+/** Runs all steps of a sign-in, from the tap on Sign In to the first page that the user sees. */
 import { log } from '../../core/log.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
@@ -21,10 +21,13 @@ import { login } from './login.ts';
 import { agreesToOffLine, orOffLine } from './offLine.ts';
 import { signedIn } from './signedIn.ts';
 
-/** The sign-in page again for a user who did not get in, and knows why. */
+/** The page to open after the sign-in. `login` means that the sign-in was refused and the user has seen the reason. */
 export type StartPage = 'loadingCaseFromTheServer' | 'home' | 'login';
 
-/** The user has asked for the cases of the server, or lacks more than those. */
+/**
+ * Loads the user's labels. Returns true if data must be downloaded before the user can work, because Case Sync is
+ * switched on, or because the user does not have all lists yet.
+ */
 async function needsLoading(): Promise<boolean> {
   const { userId } = currentSession.select();
   try {
@@ -39,7 +42,7 @@ async function needsLoading(): Promise<boolean> {
   }
 }
 
-/** The next page needs neither of these to be shown, so it does not wait for them. */
+/** Reads the settings and the branches of the user in the background. The next page can open without them. */
 function refreshRecords(): void {
   setAppSettings().catch(log);
   settings.getBranchIdByUserId().then((branches) => {
@@ -47,7 +50,10 @@ function refreshRecords(): void {
   }, log);
 }
 
-/** A sign-in with Case Sync leaves the next one free to go without; not so when it took a second try. */
+/**
+ * Allows the user to switch Case Sync off at the next sign-in if Case Sync is on now. If this sign-in repeats a failed
+ * one, Case Sync stays required instead.
+ */
 function noteCaseSync(isRetry: boolean): void {
   if (!caseSyncChoice.isOn || setUp.get()?.appMode !== 'onLine') return;
   if (isRetry) caseSyncChoice.require();
@@ -68,7 +74,7 @@ async function signIn(
   if (outcome === 'refused') return 'login';
   historyLogin.saveUsername(credentials.userName);
   await interruptedVisit.signIn(currentSession.select());
-  // Makes this the user's first sign-in, after which every list is downloaded.
+  // This makes the sign-in count as the user's first one, so that all lists are downloaded.
   if (outcome === 'updateLocalDatabase') await updateLocalDatabase();
 
   const next =
@@ -91,7 +97,7 @@ interface Running {
 
 let running: Running | undefined;
 
-/** Whoever is about to be signed in is not any more: what the server still answers changes nothing. */
+/** Cancels the running sign-in. Answers that still arrive from the server are ignored. */
 export function cancelSignIn(): void {
   running?.controller.abort();
   running = undefined;
@@ -101,15 +107,18 @@ const isSame = (one: Credentials, other: Credentials) =>
   one.customer === other.customer && one.userName === other.userName && one.password === other.password;
 
 /**
- * `isRetry` after a failure on the same page. A phone's keyboard adds a blank to the name. Two taps are one sign-in, but another
- * user's takes the place of one that still waits for the server. Gives nothing for a sign-in that does not go on, and
- * rejects with the message for the user.
+ * Signs the user in, and returns the page to open. Returns undefined if the sign-in was cancelled, or if the user does
+ * not want to work off line. Rejects with a message for the user.
+ *
+ * A second tap with the same name and password waits for the running sign-in. With another name or password, the
+ * running sign-in is cancelled. `isRetry`: true if a sign-in has failed since the page was opened.
  */
 export function handleSignIn(
   entered: Credentials,
   ask: Attempt['ask'],
   isRetry = false,
 ): Promise<StartPage | undefined> {
+  // The keyboard of a phone often adds a blank to the name.
   const credentials = { ...entered, userName: entered.userName.trim() };
   if (running && isSame(running.credentials, credentials)) return running.page;
   cancelSignIn();

@@ -1,11 +1,11 @@
-/** The choices of the sign-in preferences. A changed one makes the next sign-in download the cases anew. */
+/** Changes the sign-in preferences. After most changes, the next sign-in downloads the cases again. */
 import { defaultPreferences, type Preferences, setUp } from '../../database/session/setUp.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 
 const parallelKey = 'parallelDownloadSetting';
 
-/** Whose cases are downloaded. */
+/** Sets whose cases are downloaded, for example only the user's own cases. */
 export function handleDownloadSwitch(caseDownloads: Preferences['caseDownloads']): void {
   const stored = setUp.get();
   if (!stored || stored.caseDownloads === caseDownloads) return;
@@ -13,13 +13,13 @@ export function handleDownloadSwitch(caseDownloads: Preferences['caseDownloads']
   setUp.change({ caseDownloads, prefsChanged: true });
 }
 
-/** A tap on either half of the switch turns it over. */
+/** Changes from on line to off line, or back. The switch has two halves, and a tap on either half calls this. */
 export function handleOnlineOfflineSwitch(): void {
   const { appMode } = setUp.get() ?? defaultPreferences;
   setUp.change({ appMode: appMode === 'onLine' ? 'offLine' : 'onLine', prefsChanged: true });
 }
 
-/** Whether the download list may load several lists at once. */
+/** The user's choice whether the app may download several lists at the same time. */
 export const parallelDownload = {
   isOn: (): boolean => localEntries.getItem(parallelKey) === 'true',
   set: (isOn: boolean): void => localEntries.setItem(parallelKey, String(isOn)),

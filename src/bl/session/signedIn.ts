@@ -1,11 +1,11 @@
-/** What the app remembers of a sign-in until the user leaves. None of it is ever stored. */
+/** Data about the present sign-in. They are never stored, and are deleted when the sign-in page opens again. */
 import { giveUpBrokenOff } from '../../platform/sleep.ts';
 import type { Credentials } from './credentials.ts';
 
 export const signedIn = {
-  /** The server asks for them again when the user wants another language. */
+  /** The name and the password of the user. The server requires them again when the user updates the labels. */
   credentials: undefined as Credentials | undefined,
-  /** The device let the user in, without the server. */
+  /** True if the user works off line, because the server could not be reached. */
   isOffLine: false,
 
   forget(): void {

@@ -1,7 +1,10 @@
-/** Tells whether the app is as new as the version that the server knows. */
+/** Compares the version of the app with the version that the server expects. */
 const partsOf = (version: string | null | undefined) => (version || '0').split('.');
 
-/** True also when the versions are equal. A part that is no number counts as newer than the app. */
+/**
+ * True if `thisVersion` is equal to `serverVersion` or later. For example, "24.12.0" is later than "24.9". If a part of
+ * `serverVersion` is not a number, `serverVersion` counts as later.
+ */
 export function isVersionLater(thisVersion: string, serverVersion: string | null | undefined): boolean {
   const own = partsOf(thisVersion);
   const known = partsOf(serverVersion);

@@ -1,7 +1,4 @@
-/**
- * Removes from the device the cases outside the days that the user chose. What the server does not have yet stays,
- * with everything that hangs on it.
- */
+/** Deletes the cases outside the range of days in the user's preferences. Unsent cases are kept with all their data. */
 import { purgeCases } from '../../database/case/deleteCases.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { localEntries } from '../../platform/localStorage.ts';
@@ -11,24 +8,27 @@ import { isOnline } from '../connectivity.ts';
 const calendarKey = 'caseViewCalendar';
 
 export const casePurge = {
-  /** Leaves the user's cases of the days of his preferences, and of `spared`. */
+  /** Deletes the user's cases, except those on the days of the preferences and those on the `spared` days. */
   removeOldCases(spared?: CaseWindow): Promise<void> {
     const { start, end } = caseWindow();
     const { userId } = currentSession.select();
     return purgeCases(userId, start.subtract(1, 'day'), end.add(1, 'day'), spared);
   },
 
-  /** From now on the device may hold cases of any week. */
+  /** Notes that the app is about to download cases of other days, for example for the calendar. */
   expectCasesOfCalendar(): void {
     localEntries.setItem(calendarKey, 'y');
   },
 
-  /** Whoever calls this sees to the purge himself, or leaves it to the next synchronisation. */
+  /** Deletes this note without deleting the cases. The next sync deletes them. */
   forgetCasesOfCalendar(): void {
     localEntries.removeItem(calendarKey);
   },
 
-  /** The calendars download weeks of their own. Without a network those are all that the user can look at. */
+  /**
+   * Deletes the cases that the calendar has downloaded in addition to those of the preferences. Keeps them off line,
+   * because the user could not download them again.
+   */
   async removeCasesOfCalendar(): Promise<void> {
     if (localEntries.getItem(calendarKey) === null || !isOnline()) return;
     const removed = casePurge.removeOldCases();

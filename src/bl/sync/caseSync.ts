@@ -1,6 +1,7 @@
 /**
- * Brings the cases on the device in line with the server: after a sign-in, when the user refreshes the case list,
- * and for a range of days. Whatever ends a run early, the next one goes on where it stopped.
+ * Runs a sync: sends the unsent cases, and downloads the cases that are new or changed on the server. A sync runs after
+ * a sign-in, and when the user starts Case Sync, refreshes the case list or chooses other days. If a sync is
+ * interrupted, the next sync continues its work.
  */
 import type { ConfigType } from 'dayjs';
 import { failingWith } from '../../core/failures.ts';
@@ -33,22 +34,28 @@ import { casePurge } from './casePurge.ts';
 import { downloadItems } from './items.ts';
 import { uploadMarkedCases } from './uploadMarkedCases.ts';
 
-/** The last is the page that comes after a sign-in. */
+/** The reason for the sync. `loadingCaseFromTheServer` is the page that opens after a sign-in. */
 type CaseSyncOrigin = 'refresh' | 'daterange' | 'manualsync' | 'loadingCaseFromTheServer';
 
 export interface CaseSyncResult {
   /**
-   * Either the cases are there, or the download list has to fetch more than cases: everything for a user who is new
-   * to the device (`resetAll`), or what an interrupted download left out (`unsuccessful`).
+   * `done`: the cases are up to date. Otherwise nothing was downloaded, and the app must open the page that downloads
+   * all lists: because the user is new to the device (`resetAll`), or because an earlier download was interrupted
+   * (`unsuccessful`).
    */
   readonly outcome: 'done' | 'resetAll' | 'unsuccessful';
-  /** Why a list that cases refer to has not come. Its old entries are still there, so the user can go on. */
+  /**
+   * The error if a list to which cases refer, such as the hospitals, could not be updated. The list keeps its old
+   * entries, so the user can continue.
+   */
   readonly listError?: unknown;
 }
 
-/** What a page shows meanwhile: the texts of `lbl_loading_cases` and `loadingProgress`. */
+/** The two texts that the page shows during a sync. */
 export interface CaseSyncProgress {
+  /** The current step, for example "Loading Cases from the server". */
   readonly status: string;
+  /** The progress in this step, for example the number of downloaded cases. */
   readonly progress: string;
 }
 
@@ -66,12 +73,15 @@ async function needsDownloadList(session: Session): Promise<'resetAll' | 'unsucc
     session,
     downloadItems.map(({ id }) => id),
   );
-  // Until the lists are there, every sign-in leads back to them.
+  // If this download is interrupted, the next sign-in continues it.
   await downloadStatus.save(userId, true);
   return 'resetAll';
 }
 
-/** At a sign-in the cases go that the preferences do not ask for; later the user may have chosen to see others. */
+/**
+ * Downloads the headers of the cases. After a sign-in, also removes the cases that the user's preferences exclude, for
+ * example those of other representatives. A later sync keeps these cases, because the user may have chosen to see them.
+ */
 async function getHeaders(
   session: Session,
   caseDownloads: Preferences['caseDownloads'],
@@ -83,7 +93,8 @@ async function getHeaders(
   const local = await table.selectOnlyId(userId, days.start, days.end);
   const listed = await caseHeaders(customer, userId, sessionId, caseDownloads, days.start, days.end);
   requireOpen(customer);
-  // The cases of other views go. The app may be closed before all have gone.
+  // `loadedDays` says for which days all cases are stored. Clear it before the next line removes cases, because the app
+  // may be closed in between.
   await loadedDays.removeByUser(userId);
   await removeUnlisted(customer, userId, local, listed);
 }
@@ -112,7 +123,8 @@ async function getCases(
   });
   show(message('msgUpdatingCaseKits'));
   await step(1072, async () => {
-    // An earlier run may have ended between the cases and their kits. Without ids all kits are downloaded anyway.
+    // Include the cases whose kit items are missing because an earlier sync was interrupted. If `ids` is empty, the kit
+    // items of all cases are downloaded anyway.
     const earlier = ids.length > 0 ? await caseSyncStates.selectWithoutKitItems(userId) : [];
     await KitItemsV2(customer, userId, sessionId, [...new Set([...ids, ...earlier])], undefined, days);
   });
@@ -143,7 +155,10 @@ async function subsequenLogins(
   }
 }
 
-/** Rejects with a `NumberedError`. When it settles, nothing that belongs to the run is still under way. */
+/**
+ * Runs a sync for the days from `dateStart` to `dateEnd`. If the dates are missing, the days come from the user's
+ * preferences. Rejects with a `NumberedError`.
+ */
 export async function loadingCaseFromTheServer(
   invokeFrom: CaseSyncOrigin,
   dateStart?: ConfigType,
@@ -155,14 +170,14 @@ export async function loadingCaseFromTheServer(
   const days = caseWindow(dateStart, dateEnd);
   if (online && invokeFrom !== 'loadingCaseFromTheServer') {
     const result = await subsequenLogins(session, days, false, showProgress);
-    // Only now: until the new cases are there, the user needs the old ones.
+    // Delete the old cases only after the download, because the user needs them until the new cases are stored.
     await failingWith([1069, 'msgErrorRemovingOldCases'], () => {
       currentSession.require(session.sessionId);
       return casePurge.removeOldCases(days);
     });
     return result;
   }
-  // After a sign-in the cases matter more than the room that old ones take.
+  // If the old cases cannot be deleted, continue nevertheless, because the user needs the new cases.
   if (online) await casePurge.removeOldCases().catch(log);
   const outcome = await failingWith([1070, 'msgErrorLoginSave'], () => needsDownloadList(session));
   if (outcome) return { outcome };

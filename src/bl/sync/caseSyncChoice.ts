@@ -1,18 +1,20 @@
 /**
- * Whether the next sign-in downloads the cases anew. The user may go without, but not before a sign-in with it has
- * begun, nor after the preferences have changed.
+ * Decides whether the next sign-in starts a Case Sync. The user can switch that off, except before the first sign-in,
+ * after a failed sign-in, and after a change of the preferences.
  */
 import { manualDownload } from '../../database/sync/manualDownload.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { isOnline } from '../connectivity.ts';
 
-/** "n" leaves the choice to the user; "y" or nothing does not. */
+/** The key in local storage. The user can switch Case Sync off only if the value is "n". */
 const requiredKey = 'refreshData';
 
 export const caseSyncChoice = {
-  /** The switch, on the sign-in page and on the settings page. */
+  /** True if the Case Sync switch is on. The sign-in page and the settings page show the same switch. */
   isOn: true,
-  /** The preferences changed: both switches are locked until the sign-in page comes in. */
+  /**
+   * True if the preferences have changed. The next sign-in then requires Case Sync, even if `reset` was called since.
+   */
   isForced: false,
 
   get isRequired(): boolean {
@@ -23,7 +25,7 @@ export const caseSyncChoice = {
     localEntries.setItem(requiredKey, 'y');
   },
 
-  /** After a sign-in that went wrong; a download that the user had begun by hand is over too. */
+  /** Called if a sign-in fails. Also forgets that the user has opened the download list from the settings. */
   requireAnew(): void {
     caseSyncChoice.require();
     manualDownload.set(false);
@@ -39,13 +41,13 @@ export const caseSyncChoice = {
     caseSyncChoice.require();
   },
 
-  /** When the user leaves the app in good order. Without a network what is stored stays as it is. */
+  /** Called when the user is signed out. On line, the user can then switch Case Sync off at the next sign-in. */
   reset(): void {
     caseSyncChoice.isOn = true;
     if (isOnline()) caseSyncChoice.leaveToUser();
   },
 
-  /** What the sign-in page begins with. */
+  /** Sets the switch to its first state. Called when the sign-in page opens. */
   startSignIn(): void {
     if (caseSyncChoice.isForced) caseSyncChoice.require();
     caseSyncChoice.isForced = false;

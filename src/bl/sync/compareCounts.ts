@@ -1,4 +1,6 @@
-/** Finds out which lists on the device differ from the server's, and marks them for download. */
+/**
+ * Compares the number of entries in each list with the server's number. Lists that differ are selected for download.
+ */
 import { packDate } from '../../core/dates.ts';
 import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
@@ -15,7 +17,7 @@ import { downloadItems } from './items.ts';
 
 type ServerCounts = Readonly<Record<string, Count>>;
 
-/** The server counts the lists that are asked for with 1. */
+/** The parameters of the request. The server counts only the lists whose parameter is 1. */
 const everyList = {
   prodSysCats: 1,
   productSystems: 1,
@@ -39,7 +41,10 @@ const everyList = {
   shippingMethods: 1,
 };
 
-/** The cases are those of these representatives and days. */
+/**
+ * Requests the number of entries in each list. Cases are counted only for the representatives and the days in the
+ * user's preferences.
+ */
 function requestCounts({ customer, sessionId, userId }: Session): Promise<ServerCounts> {
   const { caseDownloads } = setUp.get() ?? defaultPreferences;
   const salesRepId = { mine: userId, coverageRep: -1, both: -3, all: 0 }[caseDownloads];
@@ -82,8 +87,9 @@ function compare(server: ServerCounts): void {
 }
 
 /**
- * Off line it shows only what the device has. Marks add to those that are there already. Resolves with true when the
- * marked lists can be downloaded; `isWanted` says whether anybody still waits for the answer.
+ * Selects the lists that differ from the server's, and keeps those that are already selected. Resolves with true if the
+ * selected lists can be downloaded now. Off line, only shows the counts of this device and resolves with false.
+ * `isWanted` returns false if the user no longer waits for the result.
  */
 export async function compareCounts(isWanted: () => boolean): Promise<boolean> {
   const session = currentSession.select();

@@ -1,4 +1,4 @@
-/** Those entries of the download list that take more than one list of the server. */
+/** The downloads that consist of several steps. All other lists are downloaded by a single function each. */
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
 import { caseHeaders as table } from '../../database/case/caseHeaders.ts';
@@ -27,14 +27,15 @@ import { uploadMarkedCases } from './uploadMarkedCases.ts';
 const caseError = (number: number) => [number, 'msgErrorLoadingCases'] as const;
 
 export const composedDownloads = {
-  /** Every case anew, whether or not the server has changed it. Cases that are unsent stay as they are. */
+  /** Downloads all cases again, even those that have not changed on the server. Unsent cases are not replaced. */
   async cases(customer, userId, sessionId, onUpdate) {
     const session = currentSession.select();
     const notice = await uploadMarkedCases(session);
     if (notice) void onScreen.notice.raise(notice, session);
     const { caseDownloads } = setUp.get() ?? defaultPreferences;
     const days = caseWindow();
-    // What comes to the device after the server was asked is on no list of its yet.
+    // Read these ids before the request. If a case is stored during the request, the server's list may lack that case,
+    // but the case must not be removed.
     const stored = (await caseSyncStates.select(userId)).map(({ id }) => id);
     const listed = await failingWith(caseError(1083), () =>
       caseHeaders(customer, userId, sessionId, caseDownloads, days.start, days.end),
@@ -49,7 +50,8 @@ export const composedDownloads = {
       await caseDetailService(customer, userId, sessionId, onUpdate);
       await knownDays.note({ customer, userId }, caseDownloads, days);
       if (listed.length === 0) {
-        // The server has spoken of each by now. Those of other days or representatives belong to no list of its own.
+        // The server's list was empty, so `caseDetailService` has requested each stored case. Remove those that now
+        // belong to other days or to other representatives.
         const own = await table.selectInScope(userId, caseDownloads, userId, days.start, days.end);
         requireOpen(customer);
         await removeCases(

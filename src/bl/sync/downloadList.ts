@@ -1,16 +1,17 @@
-/** How far each entry of the download list is. The runner and the comparison write it; the page shows it. */
+/** The lists that can be downloaded, with their progress. The local data page shows them. */
 import type { Count } from '../../synchronization/download.ts';
 import { onScreen } from '../onScreen.ts';
 import { decisiveItems, downloadItems } from './items.ts';
 
 export interface ItemProgress {
-  /** The next run downloads it. */
+  /** True if the list is selected for the next download. */
   isMarked: boolean;
   state: 'idle' | 'waiting' | 'running' | 'done' | 'failed';
-  /** How many entries the device has, and the server; nothing until somebody has counted. */
+  /** The number of entries on this device. Undefined before they are counted. */
   local?: Count | undefined;
+  /** The number of entries that the server has. Undefined before the server has counted them. */
   total?: Count | undefined;
-  /** How many of the device's the server may not count, since they belong to unsent cases. */
+  /** The number of entries on this device that belong to unsent cases. The server may not count them. */
   unsent?: Count;
 }
 
@@ -38,14 +39,17 @@ export const downloadList = {
     void onScreen.downloadsChanged.raise();
   },
 
-  /** Every count without which the user cannot work agrees with the server's. */
+  /** True if the lists without which the user cannot work are complete. */
   isComplete: (): boolean => decisiveItems.every((id) => agreesWithServer(downloadList.get(id))),
 };
 
-/** A count is a number, a number as text, or a text with two. */
+/** Returns the numbers in a count. For example, the count of the kits can be "3 (40)", for 3 kits with 40 items. */
 const numbers = (count: Count | undefined) => (String(count).match(/\d+/g) ?? []).map(Number);
 
-/** The server's count lies between the device's without and with what is unsent. */
+/**
+ * True if this device has as many entries as the server. The device may have more, but only as many as belong to unsent
+ * cases.
+ */
 export function agreesWithServer({ local, total, unsent }: Readonly<ItemProgress>): boolean {
   const ofServer = numbers(total);
   const uncertain = numbers(unsent);

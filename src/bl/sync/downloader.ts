@@ -1,6 +1,6 @@
 /**
- * Runs through the marked entries of the download list: one after the other, or the first alone and then all others
- * at once. One run at a time.
+ * Downloads the selected lists: either one after another, or first one list and then all others at the same time. Only
+ * one such run is active at a time.
  */
 import { log } from '../../core/log.ts';
 import { version } from '../../core/version.ts';
@@ -17,14 +17,14 @@ import { downloadList, type ItemProgress } from './downloadList.ts';
 import { downloadItems } from './items.ts';
 
 type RunOutcome =
-  /** The device has all that the server has for the user. */
+  /** The device has everything that the server has for the user. */
   | 'complete'
   | 'incomplete'
   | 'failed'
-  /** Nothing was asked for, or another run is still going. */
+  /** No list was selected, or another run is still active. */
   | 'notStarted';
 
-/** The user allows it, and so does the branch. */
+/** True if lists may be downloaded at the same time. Both the user and the branch must allow that. */
 function isParallelAllowed(): boolean {
   const ofBranch = localEntries.getItem('parallelLoadingEnabled');
   return parallelDownload.isOn() && (ofBranch === 'true' || ofBranch === '1');
@@ -33,15 +33,15 @@ function isParallelAllowed(): boolean {
 interface Run {
   readonly ids: readonly string[];
   readonly letSleep: () => void;
-  /** When the server was last asked for a list, or has given any of it. */
+  /** The time when a list was last requested, or when a part of a list last arrived. */
   heardAt: number;
-  /** Also when its user has given it up. What still comes then is stored, but told to nobody. */
+  /** True if the run has ended, or if the user has given it up. Lists that arrive later are stored, but not shown. */
   isOver: boolean;
 }
 
 function report(run: Run, id: string, progress: Partial<ItemProgress>): void {
   if (run.isOver) return;
-  // A list can also fail because the server is silent.
+  // Do not count a failed list as news from the server, because a list also fails if the server does not answer.
   if (progress.state !== 'failed') run.heardAt = Date.now();
   downloadList.change(id, progress);
 }
@@ -72,7 +72,10 @@ async function downloadItem(id: string, session: Session, run: Run): Promise<voi
 
 type OnFailure = (error: unknown) => void;
 
-/** Settles once nothing is under way any more. A lost connection fails every list, but the user hears of one. */
+/**
+ * Downloads the lists of the run, and returns true if none has failed. Calls `onFailure` only for the first list that
+ * fails, because a lost connection makes many lists fail. Resolves when all downloads have ended.
+ */
 async function downloadAll(run: Run, session: Session, onFailure: OnFailure): Promise<boolean> {
   const { ids } = run;
   let hasFailed = false;
@@ -88,7 +91,7 @@ async function downloadAll(run: Run, session: Session, onFailure: OnFailure): Pr
   for (const [position, id] of ids.entries()) {
     await download(id);
     if (hasFailed || run.isOver) break;
-    // Asked after each, since one of the lists holds the branch's answer.
+    // Check this after each list, because one of the lists contains the branch's setting.
     if (isParallelAllowed()) {
       await Promise.all(
         ids
@@ -106,7 +109,7 @@ function isComplete(session: Session): boolean {
   return downloadList.isComplete() && unfinishedDownloads.get(session).length === 0;
 }
 
-/** The server's data may have changed since they were counted. What differs even now is marked again. */
+/** Selects the lists that still differ from the server's. The server's data may have changed during the download. */
 async function compareAgain({ sessionId }: Session): Promise<void> {
   await compareCounts(() => currentSession.select().sessionId === sessionId).catch(log);
 }
@@ -120,7 +123,7 @@ async function runDownload(run: Run, onFailure: OnFailure): Promise<RunOutcome> 
   downloadStatus.save(session.userId, true).catch(log);
   try {
     if (!(await downloadAll(run, session, onFailure))) return 'failed';
-    // Not after a few lists that the user has chosen, while others have still to come for the first time.
+    // Store that the user has all lists, unless some are still missing because the user has selected only a few.
     if (unfinishedDownloads.get(session).length === 0) userVersion.save(session.userId, version).catch(log);
     downloadStatus.end(session.userId).catch(log);
     if (!isComplete(session)) await compareAgain(session);
@@ -139,7 +142,8 @@ let lastRun: Promise<unknown> = Promise.resolve();
 export const downloader = {
   async download(ids: readonly string[], onFailure: OnFailure): Promise<RunOutcome> {
     if (ids.length === 0 || downloadList.isDownloading) return 'notStarted';
-    // A list that the server cannot give must not keep the others away each time.
+    // Put the lists that failed last time at the end. Otherwise they could end each run before the others are
+    // downloaded.
     const hasFailed = (id: string) => downloadList.get(id).state === 'failed';
     const inOrder = [...ids.filter((id) => !hasFailed(id)), ...ids.filter(hasFailed)];
     present = { ids: inOrder, letSleep: keepAwake(), heardAt: Date.now(), isOver: false };
@@ -148,21 +152,24 @@ export const downloader = {
     return outcome;
   },
 
-  /** A server that says nothing for so long can take minutes to fail. */
+  /**
+   * True if nothing has arrived from the server for 30 seconds. The user may then leave the page, because it can take
+   * minutes until the requests fail.
+   */
   isSilent: (): boolean => present !== undefined && Date.now() - present.heardAt > 30_000,
 
-  /** The next run need not wait for this one. */
+  /** Ends the run although requests are still open, so that the next run can start at once. */
   giveUp(): void {
     if (present) end(present);
     lastRun = Promise.resolve();
   },
 
-  /** Resolves when no run is under way. A sign-in can find one that began before it. */
+  /** Resolves when no run is active. After a sign-in, a run that began before can still be active. */
   async settled(): Promise<void> {
     await lastRun;
   },
 
-  /** The user leaves the list as it is. */
+  /** Called if the user leaves the local data page. The next sign-in then does not continue an interrupted download. */
   cleanup(): void {
     downloadStatus.end(currentSession.select().userId).catch(log);
   },

@@ -1,7 +1,10 @@
 /**
- * What the download list can fetch, in the order in which it fetches it. A new list also has its count in
- * `bl/settings/settings.ts`, and its row in `ui/sync/localDataRows.ts`. The server counts only what it is asked for, in
- * `compareCounts.ts` and `synchronization/services.ts`: without an answer, a list is downloaded at every visit.
+ * The lists that can be downloaded, in the order of the download. If you add a list, also add:
+ *
+ * - its count on this device, in `bl/settings/settings.ts`
+ * - its row on the local data page, in `ui/sync/localDataRows.ts`
+ * - its count on the server, in `compareCounts.ts` and `synchronization/services.ts`. Without this count, the list is
+ *   downloaded whenever the page opens.
  */
 import type { Download } from '../../synchronization/download.ts';
 import { catalogDownloads } from '../../synchronization/lists/catalogDownload.ts';
@@ -10,10 +13,10 @@ import type { UserSettings } from '../settings/settings.ts';
 import { composedDownloads } from './composedDownloads.ts';
 
 interface DownloadItem {
-  /** Also that of its row on the page. */
+  /** The id of the list. Its row on the local data page has the same id. */
   readonly id: string;
   readonly download: Download;
-  /** The fields that hold the device's count and the server's; without them nobody can tell what is missing. */
+  /** The names of the fields with the device's count and the server's count. Undefined if the list is not counted. */
   readonly counts?: { readonly local: keyof UserSettings; readonly server: string };
 }
 
@@ -55,7 +58,7 @@ export const downloadItems: readonly DownloadItem[] = [
   { id: 'downloadItemUserPreferences', download: lists.userPreferences },
 ];
 
-/** What a user cannot work without. The device is up to date only when all of these agree with the server. */
+/** The lists without which the user cannot work. A download is complete only if these lists are complete. */
 export const decisiveItems: readonly string[] = [
   'downloadItemCatalog',
   'downloadItemCases',

@@ -1,4 +1,4 @@
-/** What the user can ask for on the settings page: the labels anew, or all data of the server anew. */
+/** Lets the user download the labels or all lists again. */
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
@@ -11,7 +11,10 @@ import { signedIn } from '../session/signedIn.ts';
 import { caseSyncChoice } from './caseSyncChoice.ts';
 import { downloader } from './downloader.ts';
 
-/** The server says which language the user has by now; for that it wants to be asked as at a sign-in. */
+/**
+ * Asks the server for the user's language and downloads the labels of that language. The server sends the language only
+ * in its answer to a sign-in, so this request needs the user's password.
+ */
 export async function updateLanguage(): Promise<void> {
   if (!isOnline()) throw new NumberedError(2014, message('msgErrorNotAvailableOffline'));
   await languages.resetLabels(signedIn.credentials ?? { customer: '', userName: '', password: '' });
@@ -21,8 +24,8 @@ export async function updateLanguage(): Promise<void> {
 }
 
 /**
- * The next loading treats the user as new to the device, and fetches every list. Until its own new rows are there, each
- * keeps the old ones.
+ * Makes the next sync download all lists, as for a user who is new to the device. Each list keeps its old entries until
+ * the new entries are stored.
  */
 export async function updateLocalDatabase(): Promise<void> {
   downloader.cleanup();

@@ -1,4 +1,4 @@
-/** Sends every case that the server does not have as it is on the device, before the server's cases are downloaded. */
+/** Sends the unsent cases. Each sync does this before it downloads the server's cases. */
 import { failureError } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -22,7 +22,10 @@ import { sendCase } from '../case/sendCase.ts';
 import { isOnline } from '../connectivity.ts';
 import { oneNotice, partOf } from '../unreadNotices.ts';
 
-/** For a case that is not open. `notice`: what its user is to read of it. */
+/**
+ * Sends a case that is not open. Does not send the case if its usage contains catalog numbers that the server rejects.
+ * The `notice` in the result is a message for the user.
+ */
 export async function uploadCase(session: Session, caseId: number): Promise<SendOutcome> {
   let rejected: string[];
   try {
@@ -31,7 +34,7 @@ export async function uploadCase(session: Session, caseId: number): Promise<Send
     const failure = failureError([1003, 'msgErrorPoorConnection'], error);
     if (caseId < upperBorderId || Silence.isBehind(error))
       return { result: 'notSent', notice: failure, caseId };
-    // The server may refuse to speak of a case that it does not have any more.
+    // The check of the usage also fails if the company has deleted the case. Request the case to find that out.
     const notice = await requestCase(session, caseId).then(
       () => failure,
       (reason: unknown) =>
@@ -45,17 +48,20 @@ export async function uploadCase(session: Session, caseId: number): Promise<Send
   return sendCase(session, caseId);
 }
 
-/** By session and case. */
+/** The cases that a sync has tried to send. A key consists of the session id and the case id. */
 const tried = new Set<string>();
 
-/** A sync of this session has sent the case, or its user knows why not. */
+/** True if a sync of this session has already sent the case, or has told the user why the case cannot be sent. */
 export const wasTried = ({ sessionId }: Session, caseId: number): boolean =>
   tried.has(`${sessionId}/${caseId}`);
 
 /**
- * Resolves with one message for all cases that were not sent, or not as the user had them. A case that the server
- * rejects every time does not keep the others back. Once a request gets no answer at all, the rest wait for the next
- * sync. A case that the company has deleted is left to `askAboutDeletedCases`. `onNews` is called after each case.
+ * Sends all unsent cases one after another, and calls `onNews` after each case. Resolves with one message about all
+ * cases that were not sent, or that the server has accepted only in part.
+ *
+ * - If the server rejects a case, the other cases are sent nevertheless.
+ * - If the server does not answer, or the session has ended, the other cases wait for the next sync.
+ * - If the company has deleted a case, `askAboutDeletedCases` asks the user about that case later.
  */
 export async function uploadMarkedCases(
   session: Session,
@@ -71,12 +77,13 @@ export async function uploadMarkedCases(
   for (const id of new Set([...ids, ...wishes.map(({ caseId }) => caseId)])) {
     requireOpen(customer);
     if (id >= upperBorderId && !(await caseDetailFull.select(userId, id))) {
-      // A purge or an update of the app has taken the case, but not the card that is to be made of it.
+      // The case was deleted from the device, but the user still wants a preference card from the case. So download the
+      // case again.
       await caseDetailService(customer, userId, sessionId, undefined, id).catch(log);
     }
-    // Stored only to ask whether its kits are free.
+    // Skip cases that are stored only for a kit check.
     if (!(await caseDetailFull.select(session.userId, id))) continue;
-    // The next save or sync sends it. Whoever has begun a send hears what becomes of it.
+    // Skip the open case, which the next save or sync sends, and cases that are already being sent.
     if (caseInUse.id() === id || casesOnTheirWay.has(session, id)) continue;
     const { result, notice, caseId } = await uploadCase(session, id);
     tried.add(`${sessionId}/${caseId}`);

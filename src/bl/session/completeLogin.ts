@@ -48,7 +48,7 @@ const reminderAfter = 7 * 86_400;
  */
 const settingsTimeLimits = { onLine: 30_000, offLine: 5000 };
 
-/** Technical representatives have no cases of their own, so this changes a preference that includes only own cases. */
+/** Lets technical representatives download all cases instead of their own cases, because they have none. */
 function chooseCasesForRole(record: LoginRecord): void {
   const scope = setUp.get()?.caseDownloads;
   if (admittedRole(record) === 'techRep' && scope !== 'all' && scope !== 'coverageRep') {

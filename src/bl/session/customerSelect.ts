@@ -1,4 +1,4 @@
-/** The customers that the user can choose on this device. A customer must be chosen before signing in. */
+/** The companies that the user can choose before signing in. The pages and the code call a company a customer. */
 import { customers } from '../../database/session/customers.ts';
 import { manualDownload } from '../../database/sync/manualDownload.ts';
 import { localEntries } from '../../platform/localStorage.ts';
@@ -9,7 +9,7 @@ export const customerSelect = {
   removeSelectedCustomer: customers.deleteCust,
 
   /**
-   * Selects a customer, or none if the text is empty. Also deletes the stored logo, which belongs to the old customer.
+   * Selects a company, or none if the text is empty. Also deletes the stored logo, which belongs to the former company.
    */
   selectedCustomer(customer: string): void {
     if (customer !== customers.getSelected()) localEntries.removeItem('logo');
@@ -17,7 +17,7 @@ export const customerSelect = {
   },
 
   /**
-   * Returns the selected customer, or an empty text. Also forgets that the user of the last sign-in has opened the
+   * Returns the selected company, or an empty text. Also forgets that the user of the last sign-in has opened the
    * download list from the settings.
    */
   getSelectedCustomer(): string {

@@ -1,6 +1,6 @@
 /**
- * Signs the user out of an app that nobody touches. A phone stops all timers of an app in the background, so the time
- * is looked at again when the app comes back.
+ * Signs the user out if nobody has touched the app for some time. A phone stops the timers of an app in the background,
+ * so the time is also checked when the user returns to the app.
  */
 import { log } from '../../core/log.ts';
 import { type Stopwatch, startStopwatch } from '../../platform/stopwatch.ts';
@@ -9,7 +9,7 @@ import { onScreen } from '../onScreen.ts';
 import { casePurge } from '../sync/casePurge.ts';
 import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 
-/** Lets what else happens at that moment come to an end. */
+/** Milliseconds before the sign-out, so that other work that happens at the same moment can end first. */
 const delay = 1000;
 
 let stopwatch: Stopwatch | undefined;
@@ -20,12 +20,12 @@ let stopListening = () => {};
 const now = () => stopwatch?.read() ?? 0;
 const remaining = () => Math.max(0, lastInput + idleTimeout.timeout - now());
 
-/** Once the time is over, a touch does not bring it back. */
+/** Starts the time again when the user touches the app. Does nothing if the time is already over. */
 function noteInput(): void {
   if (remaining() > 0) lastInput = now();
 }
 
-/** A browser's timer takes no longer time, and would end at once. */
+/** The longest time of a timer in a browser, in milliseconds. A timer with a longer time would end at once. */
 const longestTimer = 2 ** 31 - 1;
 
 function wait(time: number, then: () => void): void {
@@ -48,7 +48,10 @@ function signOut(number: number): void {
 }
 
 export const idleTimeout = {
-  /** Milliseconds without input; a single sign-on sets the length of its session. */
+  /**
+   * Milliseconds without a touch after which the user is signed out. After a single sign-on, this is the time for which
+   * the sign-on is valid.
+   */
   timeout: 30 * 60 * 1000,
   enabled: false,
 
@@ -68,7 +71,7 @@ export const idleTimeout = {
     stopwatch?.stop();
   },
 
-  /** The app is back from the background. */
+  /** Called when the user returns to the app. */
   onResume(): void {
     if (!idleTimeout.enabled) return;
     wait(delay, () => (remaining() > 0 ? check() : signOut(1050)));

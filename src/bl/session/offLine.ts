@@ -1,6 +1,6 @@
 /**
  * Signs users in without the server. The entered name and password must match two entries on the device: the verifier,
- * which is a digest from the last accepted sign-in, and the login record in the customer's database.
+ * which is a digest from the last accepted sign-in, and the login record in the company's database.
  */
 import { withText } from '../../core/failures.ts';
 import { label } from '../../core/labels.ts';
@@ -28,7 +28,7 @@ export const verifier = {
   matches: (credentials: Credentials): boolean => localEntries.getItem(verifierKey) === digestOf(credentials),
 };
 
-/** Returns the login record of an earlier sign-in with the same values, or undefined. Opens the customer's database. */
+/** Returns the login record of an earlier sign-in with the same values, or undefined. Opens the company's database. */
 export async function loginOffLine(credentials: Credentials): Promise<LoginRecord | undefined> {
   void createCustomer(credentials.customer);
   const parameters = signInValues(credentials).join(',');
@@ -87,7 +87,10 @@ export async function orOffLine<T>(
   }
 }
 
-/** Signs the user in without the server. Rejects with this message number if somebody else has signed in last. */
+/**
+ * Signs the user in without the server. Rejects with the message `number` if the user is not the last one who signed
+ * in.
+ */
 export async function signInOffLine(credentials: Credentials, number: number): Promise<'offLine'> {
   if (currentSession.wasReset()) throw new NumberedError(2102, message('msgLoginOfflineFirstTime'));
   const record = verifier.matches(credentials) ? await loginOffLine(credentials) : undefined;
@@ -95,7 +98,8 @@ export async function signInOffLine(credentials: Credentials, number: number): P
 
   account.set(record);
   const session = currentSession.select();
-  // The last session can belong to another customer who has a user with the same name and password.
+  // Continue the last session only if it belongs to this user. Another company can have a user with the same name and
+  // password.
   if (isSameUser(session, record)) {
     currentSession.save({ ...session, sessionId: record.sessionId });
   } else {

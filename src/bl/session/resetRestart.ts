@@ -1,4 +1,4 @@
-/** Deletes everything on the device except for the list of customers, and starts the app again. */
+/** Deletes everything on the device except for the list of companies, and starts the app again. */
 import { log } from '../../core/log.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { customers } from '../../database/session/customers.ts';

@@ -1,6 +1,7 @@
 /**
- * Customers whose users sign in on a page of the customer's own. A sign-on lasts as long as that page says; until then
- * the same user gets in without it, also without a network.
+ * Single sign-on: the users of some companies have no password for the app, but sign in on a page of their company.
+ * This page also says how long the sign-on is valid. Until then, the same user can sign in to the app without the page,
+ * even without a network. The code calls the company `customer`.
  */
 import { buildSettings } from '../../core/buildSettings.ts';
 import { STATUS_CODE } from '../../core/enums.ts';
@@ -20,22 +21,22 @@ import { inOffLineMode } from './offLine.ts';
 
 export interface SignOn {
   readonly customer: string;
-  /** Of the sign-on page. */
+  /** The address of the sign-on page. */
   readonly address: string;
-  /** Who signed on last; empty when nobody has, or when the server refused him. */
+  /** The name of the last user. Empty if nobody has signed on, or if the server has refused this user. */
   readonly userName: string;
-  /** In epoch milliseconds. */
+  /** The time until which the sign-on is valid, in epoch milliseconds. */
   readonly endsAt: number;
 }
 
-/** Milliseconds. The user can go on meanwhile. */
+/** Milliseconds to wait until the server says how the users of a company sign in. */
 const checkTimeLimit = 8000;
-/** Seconds that a sign-on lasts whose page names no usable time. */
+/** Seconds for which a sign-on is valid if the sign-on page does not send a usable time. */
 const usualLength = 1800;
 const nameClaim = '/ws/2005/05/identity/claims/name';
 
 export const singleSignOn = {
-  /** Of the selected customer; nothing where users have passwords. */
+  /** The sign-on at the selected company. Undefined if the company's users have passwords. */
   current: undefined as SignOn | undefined,
 };
 
@@ -51,18 +52,22 @@ const withoutUser = (customer: string, address: string): SignOn => ({
 });
 
 /**
- * The sign-on page remembers its user until it is opened to sign him out. Without a network it cannot be, and the next
- * tap on Sign In would let in whoever comes: so the page's address is kept until a server has answered behind it.
+ * Makes sure that users are also signed out of the sign-on page. This page remembers its user until the app opens its
+ * sign-out address. Without a network, that address cannot be opened, and the next person who taps Sign In would be
+ * signed in as the last user. So the app stores that the user still has to be signed out.
  */
 const owedSignOut = {
   key: (customer: string) => owedSignOutKey + customer,
 
-  /** The customer whose page was opened since the server last answered, or did not. */
+  /** The company whose sign-out address was opened after the last request to the server, or an empty text. */
   opened: '',
 
   address: (customer: string): string | null => localEntries.getItem(owedSignOut.key(customer)),
 
-  /** Only in the tap itself. */
+  /**
+   * Opens the sign-out address, and returns false if that fails. Call this directly in the handler of a tap, because
+   * the browser blocks the window at any other time.
+   */
   open({ customer, address }: SignOn): boolean {
     localEntries.setItem(owedSignOut.key(customer), address);
     const isOpen = checkConnection() !== 'offline' && openSignOutWindow(`${address}&logout`);
@@ -70,7 +75,10 @@ const owedSignOut = {
     return isOpen;
   },
 
-  /** What becomes of the page nobody can see. Where the server answers there is a network for both. */
+  /**
+   * Called after a request to the server. The app cannot see whether the sign-out address was loaded. If the server has
+   * answered, there is a network, so the user counts as signed out.
+   */
   settle(customer: string, hasAnswered: boolean): void {
     if (owedSignOut.opened !== customer) return;
     owedSignOut.opened = '';
@@ -80,7 +88,10 @@ const owedSignOut = {
   forget: (customer: string): void => localEntries.removeItem(owedSignOut.key(customer)),
 };
 
-/** What the device knows of the customer. */
+/**
+ * Returns the last sign-on at the company, as it is stored on the device. Returns undefined if the company's users have
+ * passwords, or if the device does not know the company yet.
+ */
 export async function readSignOn(customer: string): Promise<SignOn | undefined> {
   const row = await customers.selectCustomerSSO(customer);
   if (!row) {
@@ -98,8 +109,8 @@ interface CheckReply {
 }
 
 /**
- * Asks the server how the customer's users sign in: nothing where they have passwords. Rejects without an answer; then
- * holds what the device knows.
+ * Asks the server how the company's users sign in. Returns undefined if they have passwords. Rejects if the server does
+ * not answer. In that case, the result of `readSignOn` stays valid.
  */
 export async function loginSSO(customer: string): Promise<SignOn | undefined> {
   const { status, data } = await methods.checkCustomerSSO({ customer, sessionId: 0 }, checkTimeLimit);
@@ -107,7 +118,7 @@ export async function loginSSO(customer: string): Promise<SignOn | undefined> {
   if (status !== STATUS_CODE.OK) throw new Error('The server does not say how users sign in.');
   const stored = await readSignOn(customer);
   const { SSOEnabled, ssoLoginURL: address = '', base64String } = data as CheckReply;
-  // The answer may come after the user has chosen another customer.
+  // Store the logo only if the user has not chosen another company in the meantime.
   if (base64String && customer === customers.getSelected()) localEntries.setItem('logo', base64String);
   if (!SSOEnabled) {
     await customers.deleteCustomerSSO(customer);
@@ -128,7 +139,10 @@ function requireNetwork(): void {
 const isBlocked = () =>
   new NumberedError(undefined, 'The sign-on page could not be opened. Allow pop-ups for this app.');
 
-/** In the tap itself, since a browser blocks windows that open by themselves. A sign-on from before ends here. */
+/**
+ * Opens the sign-on page, and deletes an earlier sign-on at the company. Call this directly in the handler of a tap,
+ * because the browser blocks the window at any other time.
+ */
 export function handleSSOSignIn({ customer, address }: SignOn): SignOnWindow {
   requireNetwork();
   const opened = openSignOnWindow(address, buildSettings.identityProviderOrigin);
@@ -139,8 +153,9 @@ export function handleSSOSignIn({ customer, address }: SignOn): SignOnWindow {
 
 interface SignOnResult {
   readonly Attributes: Readonly<Record<string, readonly unknown[] | undefined>> | null;
-  /** Both in seconds. */
+  /** The time in seconds until which the sign-on is valid. */
   readonly Expire?: unknown;
+  /** The time in seconds when the user has signed on. */
   readonly AuthnInstant?: unknown;
 }
 
@@ -150,8 +165,8 @@ function readLength({ Expire, AuthnInstant }: SignOnResult): number {
 }
 
 /**
- * Accepts a clock that was turned back, because the sign-on page has confirmed who the user is. By this clock, sign-ons
- * at other customers could last again, so they are deleted first.
+ * Accepts a clock that was turned back, because the sign-on page has confirmed who the user is. First deletes the
+ * sign-ons at other companies, because they could become valid again by this clock.
  */
 async function acceptClockOfUser({ customer, address }: SignOn): Promise<void> {
   if (presentTime() !== Number.POSITIVE_INFINITY) return;
@@ -160,7 +175,10 @@ async function acceptClockOfUser({ customer, address }: SignOn): Promise<void> {
   acceptClock();
 }
 
-/** What the sign-on page has said. Rejects for a user whom the app cannot let in by that. */
+/**
+ * Stores the result that the sign-on page has sent, and returns the new sign-on. Rejects if the result contains no
+ * user. Also rejects in off-line mode if the user has never signed on with this device.
+ */
 export async function takeSignOn(current: SignOn, result: unknown): Promise<SignOn> {
   const { customer, address } = current;
   const { Attributes } = result as SignOnResult;
@@ -179,10 +197,12 @@ export async function takeSignOn(current: SignOn, result: unknown): Promise<Sign
   return { customer, address, userName, endsAt: Date.now() + length * 1000 };
 }
 
-/** By these numbers the user reads that the server does not let him in. A silent server refuses nobody. */
+/** The numbers of the messages which say that the server has refused the user. */
 const refusals = new Set([1080, 1086, 2079, 2104]);
 
-/** The user has to sign on again, or the app would be refused again and again. */
+/**
+ * Ends the sign-on if the server has refused its user. Otherwise the app would repeat the refused sign-in each time.
+ */
 export async function endIfRefused(error: unknown): Promise<void> {
   const { current } = singleSignOn;
   if (!current || !(error instanceof NumberedError) || !refusals.has(error.number ?? 0)) return;
@@ -190,7 +210,10 @@ export async function endIfRefused(error: unknown): Promise<void> {
   await customers.deleteByCustomerUserSSO(current.customer, current.userName);
 }
 
-/** Also in the tap itself. What the app does next must find no sign-on any more. */
+/**
+ * Signs the user out of the sign-on page, and deletes the sign-on. Call this directly in the handler of a tap. Wait for
+ * the result before you open the sign-in page, because that page would still find the sign-on.
+ */
 export async function logOutSSO(): Promise<void> {
   const { current } = singleSignOn;
   if (!current) return;
@@ -199,11 +222,15 @@ export async function logOutSSO(): Promise<void> {
   await customers.deleteCustomerSSO(current.customer).catch(log);
 }
 
-/** Whoever tapped Sign In would get in as the user who signed out last. */
+/** True if the last user still has to be signed out of the sign-on page. */
 export const isSignOutOwed = ({ customer }: SignOn): boolean =>
   owedSignOut.opened !== customer && owedSignOut.address(customer) !== null;
 
-/** Also in the tap itself. A tap opens one window, so the sign-on page has to wait for the next. */
+/**
+ * Signs the last user out of the sign-on page, and rejects if that is not possible. Call this directly in the handler
+ * of a tap. The next user needs another tap to open the sign-on page, because the browser opens only one window for
+ * each tap.
+ */
 export async function makeUpSignOut(current: SignOn): Promise<void> {
   requireNetwork();
   if (!owedSignOut.open(current)) throw isBlocked();

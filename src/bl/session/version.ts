@@ -1,4 +1,4 @@
-/** Compares the version of the app with the version that the server expects. */
+/** Compares two versions, such as "24.12.0", part by part. */
 const partsOf = (version: string | null | undefined) => (version || '0').split('.');
 
 /**

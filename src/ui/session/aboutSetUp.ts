@@ -1,4 +1,6 @@
-/** Explains the choices of the sign-in preferences, each under a heading that opens and closes. */
+/**
+ * The page that explains the sign-in preferences. The user opens and closes each explanation by a tap on its heading.
+ */
 import { html, type TemplateResult } from 'lit-html';
 import { label } from '../../core/labels.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
@@ -59,7 +61,7 @@ const view = ({ open }: Explanations) => html`
   </div>
 `;
 
-/** Always opens with its panels closed. */
+/** Closes all explanations each time the page opens. */
 export const aboutSetUpPage: Page<Explanations> = page({
   id: 'aboutSetUp',
   record: { open: [] },

@@ -1,4 +1,4 @@
-/** The switch between working on line and off line. A tap on either half turns it over. */
+/** The switch between on-line and off-line mode. It has two halves, and a tap on either half changes the mode. */
 import { html, type TemplateResult } from 'lit-html';
 import { handleOnlineOfflineSwitch } from '../../bl/session/signInPreferences.ts';
 import type { Preferences } from '../../database/session/setUp.ts';
@@ -9,7 +9,7 @@ const halves = [
   { mode: 'onLine', name: 'btnOnline', label: 'lbl_online' },
 ] as const;
 
-/** `draw` shows the page again with the preferences as they are then. */
+/** Returns the row with the switch. `draw`: a function that draws the page again, called after each change. */
 export function appModeRow(appMode: Preferences['appMode'], draw: () => void): TemplateResult {
   const turnOver = () => {
     handleOnlineOfflineSwitch();

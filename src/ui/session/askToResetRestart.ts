@@ -1,4 +1,4 @@
-/** The question before everything on the device is deleted, for the pages that offer it. */
+/** Asks the user before everything on the device is deleted. */
 import { resetRestart } from '../../bl/session/resetRestart.ts';
 import { underOverlay } from '../../core/background.ts';
 import { confirmDestruction } from '../../core/dialogs.ts';
@@ -6,12 +6,12 @@ import { message } from '../../core/messages.ts';
 import { within } from '../../core/timeLimit.ts';
 import { hasUnsentWork } from '../../database/renewTables.ts';
 
-/** Milliseconds. */
+/** Milliseconds to wait until the database says whether there is unsent work. */
 const patience = 2000;
 
-/** Used items and counts that nobody has sent are gone then for good, perhaps those of a colleague. */
+/** Returns the question. It contains a warning if this user or another user of the device has unsent work. */
 async function question(): Promise<string> {
-  // A database that cannot be read, or hangs, is a reason to begin anew.
+  // If the database cannot be read, ask without the warning, because the user may need the reset to repair the app.
   const isUnsent = await within(patience, hasUnsentWork()).catch(() => false);
   const texts = ['msgResetDataThenReboot', ...(isUnsent ? ['msgResetUnsentWork'] : [])];
   return texts.map((key) => message(key)).join('\n\n');

@@ -1,4 +1,4 @@
-/** The Case Sync switch, which stands on the sign-in page and on the settings page. */
+/** The Case Sync switch. The sign-in page and the settings page both show it. */
 import type { TemplateResult } from 'lit-html';
 import { singleSignOn } from '../../bl/session/singleSignOn.ts';
 import { caseSyncChoice } from '../../bl/sync/caseSyncChoice.ts';
@@ -6,7 +6,7 @@ import { confirm } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
 import { idLabel, switchRow } from '../rows.ts';
 
-/** `draw` shows the page again with the choice as it is then. */
+/** Returns the row with the switch. `draw`: a function that draws the page again, called after each change. */
 export function caseSyncRow(id: string, draw: () => void): TemplateResult {
   return switchRow({
     id,

@@ -1,4 +1,4 @@
-/** Where the user names the customer to sign in for: one of those known on this device, or a new one. */
+/** The page on which the user chooses a company ("customer") before signing in, or enters the code of a new one. */
 import { html, nothing } from 'lit-html';
 import { customerSelect } from '../../bl/session/customerSelect.ts';
 import { tryCatch } from '../../core/dialogs.ts';
@@ -12,11 +12,14 @@ import { classLabel } from '../rows.ts';
 interface Customers {
   known: readonly string[];
   selected: string;
-  /** What is being typed. */
+  /** The text in the field for a new code. */
   newCustomer: string;
 }
 
-/** After the first tap of a double tap the next customer stands under the finger. */
+/**
+ * True for the second tap of a double tap. The first tap has deleted a row, and the second must not delete the next
+ * row.
+ */
 const isSecondTap = ({ detail }: MouseEvent) => detail > 1;
 
 const customerRow = (customer: string, isSelected: boolean) => html`
@@ -73,7 +76,7 @@ async function loadCustomers(): Promise<void> {
   });
 }
 
-/** Deleting any row clears the choice; what is stored for the customer stays on the device. */
+/** Deletes a company from the list, and selects none. The data of the company stay on the device. */
 async function remove(customer: string): Promise<void> {
   await customerSelect.removeSelectedCustomer(customer);
   customerSelect.selectedCustomer('');

@@ -1,4 +1,4 @@
-/** The sign-in page: the page on which the app opens, and to which it returns when nobody is signed in. */
+/** The sign-in page. The app opens this page at its start, and each time the user is signed out. */
 import { html, nothing } from 'lit-html';
 import { currentCase } from '../../bl/case/openCase.ts';
 import { unfinishedWork } from '../../bl/case/unfinishedWork.ts';
@@ -55,7 +55,7 @@ import { caseSyncRow } from './caseSyncSwitch.ts';
 
 interface SignIn {
   customer: string;
-  /** In one line. */
+  /** A summary of the preferences, such as "SR, -0 +7, On-line". */
   preferences: string;
   userName: string;
   password: string;
@@ -69,7 +69,10 @@ const eye = html`<svg id="eyeIcon" viewBox="0 0 24 24" width="24" height="24" fi
   <path class="strike" d="m4 4 16 16" />
 </svg>`;
 
-/** For the people who build the app. The bundler must see the setting itself here, or released builds carry it. */
+/**
+ * A button for developers that opens the database page. Read the setting directly in this condition. Otherwise the
+ * build tool cannot remove the button from released builds.
+ */
 const databaseOpener =
   import.meta.env.VITE_DEVELOPMENT === 'true'
     ? html`<button id="btnDatabase" class="plain" type="button" @click=${() => pageFramework.goToLeft('#database')}>
@@ -131,10 +134,10 @@ function view(record: SignIn) {
   `;
 }
 
-/** Since the page was shown. */
+/** True if a sign-in has failed since the page was opened. */
 let hasFailed = false;
 
-/** Makes the page ready for the next user. Without a customer nobody's name stands in it. */
+/** Prepares the page for the next sign-in. If no company is selected, also clears the user name. */
 function startSignIn(): void {
   const customer = customerSelect.getSelectedCustomer();
   if (singleSignOn.current?.customer !== customer) singleSignOn.current = undefined;
@@ -159,7 +162,9 @@ function enter(startPage: StartPage): void {
   pageFramework.goToLeft(`#${startPage}`);
 }
 
-/** The user of a single sign-on, as long as that lasts. */
+/**
+ * Returns the user of the single sign-on, or the name and password in the fields if the company has no sign-on page.
+ */
 function enteredCredentials(): Credentials {
   const { customer, userName, password } = loginPage.record;
   const { current } = singleSignOn;
@@ -184,7 +189,10 @@ async function signIn(): Promise<void> {
 
 let signOnWindow: SignOnWindow | undefined;
 
-/** Nothing covers the page meanwhile: the sign-on page may never answer, and another tap opens it anew. */
+/**
+ * Opens the sign-on page of the company, and signs the user in with its result. The app stays usable meanwhile, because
+ * the sign-on page may never send a result. Another tap opens the sign-on page again.
+ */
 async function signOn(current: SignOn): Promise<void> {
   signOnWindow?.close();
   const opened = handleSSOSignIn(current);
@@ -211,12 +219,13 @@ function submit(event: Event): void {
   else void tryCatch(() => (isSignOutOwed(current) ? signOutFirst(current) : signOn(current)));
 }
 
-/** Milliseconds. */
+/** Milliseconds until the app asks the server again how the users of the company sign in. */
 const askAgainAfter = 5000;
 
 /**
- * Shows how the customer's users sign in, and asks until the server says so: a guest network may be in its place. Whose
- * sign-on still lasts gets in at once where `isAtOnce`.
+ * Asks the server whether the users of the company sign in with a password or on a sign-on page, and shows the fields
+ * for that. If the server does not answer, repeats the question after some seconds. If `isAtOnce` is true and the last
+ * sign-on is still valid, signs the user in without a tap.
  */
 async function checkIsSSOEnabled(customer: string, isAtOnce: boolean): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
@@ -237,16 +246,19 @@ async function checkIsSSOEnabled(customer: string, isAtOnce: boolean): Promise<v
   if (isAtOnce && current && isRunning(current)) await signIn();
 }
 
-/** Ends the user's work, and says why. Everything that lies over the pages belongs to it. */
+/** Opens the sign-in page, and shows the reason. Closes all dialogs and overlays first. */
 export function returnToSignIn(number: number, text: string): void {
-  // What is asked on the sign-in page is about the next sign-in.
+  // If the sign-in page is already open, keep its dialogs, because they belong to the next sign-in.
   if (pageFramework.currentPage !== loginPage.id) dismissAllNotification();
   uncoverAll();
   void errorAlert(number, text);
   pageFramework.goToLeft(`#${loginPage.id}`);
 }
 
-/** A user for whom the server has no labels begins anew, with the customer. Who is signed in already stays so. */
+/**
+ * Called if the server has no labels for the user. Clears the sign-in page, so that the user starts again by choosing a
+ * company. Does nothing on other pages, because the user is already signed in there.
+ */
 function beginAnew(): void {
   if (pageFramework.currentPage !== 'login') return;
   customers.selected('');
@@ -257,7 +269,7 @@ onScreen.timedOut.listen((number) => returnToSignIn(number, message('msgAppWasIn
 onScreen.askForCustomer.listen(beginAnew);
 onScreen.notice.listen(tellOfWork);
 onScreen.question.listen(async (question, answered) => {
-  // It is for the user who has just signed out, and whoever comes next must not answer it.
+  // Do not ask on the sign-in page: the question is for the user who has just signed out, not for the next one.
   if (pageFramework.currentPage === loginPage.id) return;
   const position = await ask(question);
   if (position >= 0) await tryCatch(() => answered(position));
@@ -268,7 +280,8 @@ export const loginPage: Page<SignIn> = page({
   record: { customer: '', preferences: '', userName: '', password: '', isPasswordShown: false },
   view,
   arrive() {
-    // Whoever reads why he is here again, or has broken off the loading of his cases, decides himself what comes next.
+    // Wait for a tap if a message says why the user was signed out, or if the user has cancelled the download of the
+    // cases.
     const isAtOnce = !isDialogOpen() && pageFramework.currentPage !== 'loadingCaseFromTheServer';
     startSignIn();
     showCustomerLogo();
@@ -280,12 +293,12 @@ export const loginPage: Page<SignIn> = page({
     cancelSignIn();
     signOnWindow?.close();
     signOnWindow = undefined;
-    // The page is not drawn any more.
+    // Hide the password here, because the page is not drawn again while another page is open.
     document.getElementById('txtPassword')?.setAttribute('type', 'password');
   },
 });
 
-/** Begins with the name of whoever signed in last. */
+/** Enters the name of the user who signed in last. */
 export function showLatestUser(): void {
   loginPage.change({ userName: historyLogin.getLatestUsername() ?? '' });
 }

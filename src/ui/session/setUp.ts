@@ -1,4 +1,6 @@
-/** The sign-in preferences: whose cases the app downloads, and whether it works on line. */
+/**
+ * The page for the sign-in preferences, for example whose cases the app downloads, and whether the app works on line.
+ */
 import './preferences.css';
 import { html } from 'lit-html';
 import { handleDownloadSwitch, parallelDownload } from '../../bl/session/signInPreferences.ts';

@@ -1,4 +1,4 @@
-/** The page between a sign-in and home, on which the user's cases are loaded. */
+/** The page that opens after a sign-in and downloads the user's cases. Then the home page opens. */
 import { idleTimeout } from '../../bl/session/idleTimeout.ts';
 import { offerOffLine } from '../../bl/session/offLine.ts';
 import { signedIn } from '../../bl/session/signedIn.ts';
@@ -9,7 +9,10 @@ import { syncPage } from './syncPage.ts';
 
 const id = 'loadingCaseFromTheServer';
 
-/** Without the server's word the cases are there as the device has them. */
+/**
+ * Asks whether the user wants to work off line, with the cases that are stored on the device. If the user agrees, opens
+ * the home page, and otherwise calls `otherwise`.
+ */
 async function offerHome(otherwise?: () => void): Promise<void> {
   const isHere = pageFramework.thisVisit();
   const isOffLine = await offerOffLine(confirm);
@@ -31,7 +34,7 @@ export const loadingCasesPage = syncPage({
   run: (showProgress) => loadingCaseFromTheServer(id, undefined, undefined, showProgress),
   onSuccess: () => pageFramework.goToLeft('#home'),
   onError: (error) => void offerHome(() => backToSignIn(error)),
-  // Whoever says no goes on waiting.
+  // If the user does not want to work off line, the page continues to wait.
   onSilence: () => void offerHome(),
   leave() {
     if (!idleTimeout.enabled) idleTimeout.start();

@@ -1,6 +1,6 @@
 /**
- * What the device holds of the server's data, list by list, with both counts. The page works by itself: when it is
- * shown, it downloads every list that differs. The user can mark more.
+ * The local data page. It shows how many entries of each list are on the device and on the server. When the page opens,
+ * it downloads the lists that differ. The user can select more lists.
  */
 import './localData.css';
 import { html, nothing } from 'lit-html';
@@ -23,13 +23,13 @@ import { localDataRows } from './localDataRows.ts';
 
 interface LocalData {
   lists: typeof downloadList;
-  /** The page to which Back leads after a sign-in; otherwise to the one before. */
+  /** The page that Back opens if this page was opened after a sign-in. If undefined, Back opens the previous page. */
   backTarget: string | undefined;
 }
 
 function row([id, name, countsId]: (typeof localDataRows)[number], progress: Readonly<ItemProgress>) {
   const { isMarked, state, local, total } = progress;
-  // The language is always one.
+  // The language has no count, so the page always shows 1.
   const count = id === 'downloadLanguage' ? 1 : local;
   return html`<li>
     <button id=${id} class="row dataItem ${isMarked ? 'listItemSelected' : ''}" type="button"
@@ -48,8 +48,8 @@ const allLists = localDataRows.map(([id]) => id);
 const leadingNumber = (count: Count | undefined) => Number.parseInt(String(count), 10) || 0;
 
 /**
- * What is still to come, in lists and in entries. What the device had before counts for nothing, and what has come since
- * goes on counting.
+ * Says how many selected lists are left, and how many of their entries are downloaded. Entries that the device had
+ * before the download are not counted.
  */
 function whatIsLeft({ marked, isDownloading, get }: typeof downloadList) {
   if (marked.length === 0) return html`<p></p>`;
@@ -88,10 +88,10 @@ const view = ({ lists }: LocalData) => html`
   </div>
 `;
 
-/** Lets the user see that all lists are there. */
+/** Milliseconds for which the user can see that all lists are downloaded, before the next page opens. */
 const endPause = 1000;
 
-/** All rows that the user sees may look well, while one further down has not come. */
+/** Scrolls to the first list that was not downloaded, because its row may be outside the visible part of the page. */
 function showMarkedRow(): void {
   const [first] = downloadList.marked;
   if (first) document.getElementById(first)?.scrollIntoView({ block: 'center', behavior: 'smooth' });
@@ -107,14 +107,14 @@ async function downloadMarked(): Promise<void> {
     return;
   }
   await new Promise((resolve) => setTimeout(resolve, endPause));
-  // Meanwhile the user may have left, or begun another download.
+  // Do not open the next page if the user has left this page or has started another download.
   if (!isHere() || downloadList.isDownloading) return;
   pageFramework.goToRight(manualDownload.isOn() ? '#settings' : '#home');
 }
 
 async function downloadSelected(): Promise<void> {
   if (!isOnline()) void errorAlert(1089, message('msgOfflineRefresh'));
-  // The comparison itself ends with the download of what is marked.
+  // Do nothing while the lists are being compared, because the download starts afterwards anyway.
   else if (!downloadList.isComparing) await downloadMarked();
 }
 
@@ -133,7 +133,7 @@ function dataItemClick(id: string): void {
   downloadList.change(id, { isMarked: !downloadList.get(id).isMarked });
 }
 
-/** Nobody is kept from his cases by a silent server. */
+/** Called if the user leaves the page because the server does not answer. Tells the user how many lists are missing. */
 function giveUp(): void {
   const { length } = downloadList.marked;
   downloader.giveUp();
@@ -173,9 +173,9 @@ export const localDataPage: Page<LocalData> = page({
 
 onScreen.downloadsChanged.listen(localDataPage.draw);
 
-/** The ways here that a sign-in takes; `target` is the page to which Back then leads. */
+/** Opens the local data page after a sign-in. `target`: the page that Back then opens. */
 export const settingsScr = {
-  /** A user who is new to this device needs every list. */
+  /** Selects all lists, because the user is new to this device. */
   resetAll(target: string): void {
     localDataPage.change({ backTarget: target });
     pageFramework.goToLeft(`#${localDataPage.id}`);
@@ -183,8 +183,9 @@ export const settingsScr = {
   },
 
   /**
-   * An earlier download was cut off. No count tells whether some lists came, nor whether the server has changed a
-   * case; and this sign-in refreshes the cases nowhere else.
+   * Called if an earlier download was interrupted. Selects the lists that have no count, because the app cannot see
+   * whether they are complete. Also selects the cases and the kits, because this sign-in does not update them anywhere
+   * else.
    */
   unsuccessful(target: string): void {
     void errorAlert(1146, message('msgErrorDownloadUnfinished'));
@@ -197,7 +198,7 @@ export const settingsScr = {
       'downloadLanguage',
       'downloadItemUserPreferences',
     ];
-    // A download that is still under way takes the mark of each list that it ends.
+    // Wait until no download is running, because a running download deselects each list that it has completed.
     void downloader.settled().then(() => downloadList.change(alwaysMarked, { isMarked: true }));
   },
 };

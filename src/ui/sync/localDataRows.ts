@@ -1,10 +1,10 @@
-/** The rows of the local data page, in their order. A row has the id of the list that it stands for. */
+/** The rows of the local data page, from top to bottom. Each row has the same id as its list in `bl/sync/items.ts`. */
 
 type LocalDataRow = readonly [
   id: string,
-  /** Key of its label. */
+  /** The key of the row's label. */
   name: string,
-  /** Id of the element that holds the counts. */
+  /** The id of the element that shows the counts. */
   counts?: string,
 ];
 

@@ -1,4 +1,4 @@
-/** The page of home's row "Case Sync". */
+/** The page that shows a running Case Sync. The row "Case Sync" on the home page opens it. */
 import { manualSync } from '../../bl/sync/caseSync.ts';
 import { showError } from '../../core/dialogs.ts';
 import { pageFramework } from '../../core/pageFramework.ts';

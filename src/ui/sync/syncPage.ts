@@ -1,6 +1,6 @@
 /**
- * The pages that the user watches while the cases are brought in line with the server. Such a page works by itself:
- * it begins once it is shown, and leads on when the work is done.
+ * Creates the pages that show the progress of a sync. Such a page starts the sync as soon as the page is shown, and
+ * opens another page when the sync has ended.
  */
 import './syncPage.css';
 import { html, nothing } from 'lit-html';
@@ -17,20 +17,24 @@ import { type Page, page, pageHeader } from '../page.ts';
 import { settingsScr } from './localData.ts';
 
 interface Syncing extends CaseSyncProgress {
-  /** Nothing has been heard for some time. A silent server can take minutes to fail, so the user may go back. */
+  /**
+   * True if there has been no progress for some time. The page then has a Back button, because it can take minutes
+   * until a request to a silent server fails.
+   */
   isDelayed: boolean;
 }
 
 interface Sync {
   readonly id: string;
-  /** Labels of the title, and of the line that says what is being done until there is news. */
+  /** The key of the page's title. */
   readonly title: string;
+  /** The key of the text that the page shows until the sync reports its first step. */
   readonly status: string;
   readonly run: (showProgress: (progress: CaseSyncProgress) => void) => Promise<CaseSyncResult>;
   readonly onSuccess: () => void;
-  /** Without an error the user leaves before the end. */
+  /** Called if the sync fails. `error` is undefined if the user taps Back before the end. */
   readonly onError: (error?: unknown) => void;
-  /** The server has said nothing for half a minute. */
+  /** Called if there has been no progress for half a minute. */
   readonly onSilence?: () => void;
   readonly leave?: () => void;
 }
@@ -59,7 +63,7 @@ export function syncPage({
   }
 
   async function sync(): Promise<void> {
-    // A lost network takes the user away from here. What ends afterwards must not lead anywhere.
+    // If the network is lost, the app leaves this page. A sync that ends later must not open another page.
     const isHere = pageFramework.thisVisit();
     try {
       const result = await run((progress) => {

@@ -1,4 +1,7 @@
-/** What the loaner bank is asked for, and what its user reads, when the case has changed since he asked. */
+/**
+ * Tests which request the loaner bank receives, and what the user is told, if the case has changed since the user made
+ * the request.
+ */
 import { expect, test } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { chooseHospital } from '../../src/bl/case/caseChoices.ts';
@@ -62,25 +65,45 @@ async function moveToNextHospital(openCase: OpenCase): Promise<void> {
 type Change = (openCase: OpenCase, onServer: SurgicalCase) => unknown;
 
 test.each<[string, Change, readonly number[] | undefined, string | undefined]>([
-  ['nothing', () => undefined, [401, 402], undefined],
-  ['a system that its user has taken out', takeOut, [402], `not requested from the loaner bank:\n${primary}`],
+  ['sends the request to the loaner bank if nothing has changed', () => undefined, [401, 402], undefined],
   [
-    'a system that the office has taken out',
+    'sends the request without a system that the user has removed from the case',
+    takeOut,
+    [402],
+    `not requested from the loaner bank:\n${primary}`,
+  ],
+  [
+    'sends the request without a system that the office has removed from the case',
     byOffice,
     [402],
     `not requested from the loaner bank:\n${primary}`,
   ],
-  ['a cancelled surgery', cancel, undefined, undefined],
+  ['sends no request if the user cancels the surgery', cancel, undefined, undefined],
   [
-    'no carrier',
+    'keeps the request until the user has chosen a carrier',
     ({ record }) => Object.assign(record.loanerBankRequest ?? {}, { shippingMethodId: '' }),
     undefined,
     `shipping information is missing. Please open the case, complete it and save it:\n${primary}\n${revision}`,
   ],
-  ['a surgery in another house', moveToNextHospital, undefined, 'shipping information is missing'],
-  ['a surgery that the office has moved there', toNextDoor, undefined, 'shipping information is missing'],
-  ['a surgery that the office has moved up', toWeekBefore, undefined, 'shipping information is missing'],
-])('a request not yet sent, and %s', async (_, change, asked, told) => {
+  [
+    'keeps the request if the user chooses another hospital',
+    moveToNextHospital,
+    undefined,
+    'shipping information is missing',
+  ],
+  [
+    'keeps the request if the office moves the surgery to another hospital',
+    toNextDoor,
+    undefined,
+    'shipping information is missing',
+  ],
+  [
+    'keeps the request if the office moves the surgery to an earlier day',
+    toWeekBefore,
+    undefined,
+    'shipping information is missing',
+  ],
+])('%s', async (_, change, asked, told) => {
   const [openCase, onServer] = await begin(false);
   await change(openCase, onServer);
   work('offLine');
@@ -90,7 +113,7 @@ test.each<[string, Change, readonly number[] | undefined, string | undefined]>([
   expect(onServer.loanerBankRequest?.productSystemIds).toEqual(asked);
   if (told) expect(notice?.text).toContain(told);
   else expect(notice).toBeUndefined();
-  // One that lacks something waits, also while the case is not on the device.
+  // A request without complete shipping details stays on the device, even if the case itself is deleted there.
   const isWaiting = told?.startsWith('shipping') ?? false;
   currentCase.close();
   await casePurge.removeOldCases();
@@ -100,34 +123,53 @@ test.each<[string, Change, readonly number[] | undefined, string | undefined]>([
 });
 
 test.each<[string, Change, object, string]>([
-  ['house', toNextDoor, { shipToAddressId: 0, arriveByDate: '2031||01||14||00||00' }, 'Ship To: '],
+  ['hospital', toNextDoor, { shipToAddressId: 0, arriveByDate: '2031||01||14||00||00' }, 'Ship To: '],
   ['day', toWeekBefore, { shipToAddressId: 4003, arriveByDate: '' }, 'Arrive By: 2031-Jan-14'],
-])("the case's own kits, when the office has chosen another %s meanwhile", async (_, move, sent, told) => {
-  const [openCase, onServer] = await begin(false);
-  const { loanerBankRequest, ...record } = openCase.record;
-  changeCase(openCase, { ...record, loanerBankRequest: undefined, shippingInstructions: loanerBankRequest });
-  await move(openCase, onServer);
-  const { notice } = await saveCase(openCase);
-  expect(onServer.shippingInstructions).toMatchObject(sent);
-  expect(notice?.text).toContain(`no longer fits it. Please open the case and choose again:\n${told}`);
-});
+])(
+  'tells the user which shipping details no longer fit if the office has chosen another %s',
+  async (_, move, sent, told) => {
+    const [openCase, onServer] = await begin(false);
+    const { loanerBankRequest, ...record } = openCase.record;
+    changeCase(openCase, {
+      ...record,
+      loanerBankRequest: undefined,
+      shippingInstructions: loanerBankRequest,
+    });
+    await move(openCase, onServer);
+    const { notice } = await saveCase(openCase);
+    expect(onServer.shippingInstructions).toMatchObject(sent);
+    expect(notice?.text).toContain(`no longer fits it. Please open the case and choose again:\n${told}`);
+  },
+);
 
 test.each<[string, Change, boolean]>([
-  ['a note', (openCase) => changeCase(openCase, { notes: 'Thanks' }), false],
-  ['another day', (openCase) => changeCase(openCase, { surgeryDate: '2031-01-08' }), true],
-  ['another hour', (openCase) => changeCase(openCase, { surgeryTime: '11:00' }), false],
-  ['one system less', takeOut, true],
-  ['a cancellation', cancel, true],
-  ['another house', moveToNextHospital, true],
   [
-    'a note, after the office has assigned the kits',
+    'does not mention the request after a new note',
+    (openCase) => changeCase(openCase, { notes: 'Thanks' }),
+    false,
+  ],
+  [
+    'asks the user to call the loaner bank after a change of the day',
+    (openCase) => changeCase(openCase, { surgeryDate: '2031-01-08' }),
+    true,
+  ],
+  [
+    'does not mention the request after a change of the hour',
+    (openCase) => changeCase(openCase, { surgeryTime: '11:00' }),
+    false,
+  ],
+  ['asks the user to call the loaner bank after the removal of a system', takeOut, true],
+  ['asks the user to call the loaner bank after a cancellation', cancel, true],
+  ['asks the user to call the loaner bank after a change of the hospital', moveToNextHospital, true],
+  [
+    'does not mention the request after a new note if the office has assigned the kits',
     (openCase, onServer) => {
       assignKits(onServer);
       changeCase(openCase, { notes: 'Thanks' });
     },
     false,
   ],
-])('what the loaner bank has, and %s', async (_, change, isTold) => {
+])('if the loaner bank already has the request, a save %s', async (_, change, isTold) => {
   const [openCase, onServer] = await begin(true);
   await change(openCase, onServer);
   const { notice } = await saveCase(openCase);
@@ -140,7 +182,7 @@ test.each<[string, Change, boolean]>([
   expect(onServer.loanerBankRequest).toMatchObject({ id: 7, productSystemIds: [401, 402] });
 });
 
-test('a request for fewer systems whose answer was lost is known for the same', async () => {
+test('recognises its own request for fewer systems if the answer was lost', async () => {
   const [openCase, onServer] = await begin(false);
   takeOut(openCase);
   await company.dev('reply', { service: 'addLoanerBankRequest', drop: 'after' });
@@ -158,24 +200,27 @@ test.each([
   ['Kits Assigned', 2, false],
   ['Assembled', 3, true],
   ['Shipped', 4, false],
-])('a request for a case that the office has meanwhile set to %s', async (_, statusId, isSent) => {
-  const [openCase, onServer] = await begin(false);
-  onServer.statusId = statusId;
-  const { result, notice } = await saveCase(openCase);
-  expect([result, notice?.text]).toEqual([
-    'sent',
-    isSent ? undefined : expect.stringContaining(`${refused}${requestName}: ${primary}, ${revision}`),
-  ]);
-  expect(onServer.loanerBankRequest?.productSystemIds).toEqual(isSent ? [401, 402] : undefined);
-  // A refused request is not sent by a later save either, and the user is told only once.
-  const again = await open(onServer);
-  expect(again.record.loanerBankRequest?.productSystemIds).toBe(isSent ? '401||402' : undefined);
-  changeCase(again, { notes: 'Thanks' });
-  expect((await saveCase(again)).notice).toBeUndefined();
-  expect(Boolean(onServer.loanerBankRequest)).toBe(isSent);
-});
+])(
+  'if the office has changed the case to %s (status %i), the request is sent: %s',
+  async (_, statusId, isSent) => {
+    const [openCase, onServer] = await begin(false);
+    onServer.statusId = statusId;
+    const { result, notice } = await saveCase(openCase);
+    expect([result, notice?.text]).toEqual([
+      'sent',
+      isSent ? undefined : expect.stringContaining(`${refused}${requestName}: ${primary}, ${revision}`),
+    ]);
+    expect(onServer.loanerBankRequest?.productSystemIds).toEqual(isSent ? [401, 402] : undefined);
+    // A refused request is not sent by a later save either, and the user is told only once.
+    const again = await open(onServer);
+    expect(again.record.loanerBankRequest?.productSystemIds).toBe(isSent ? '401||402' : undefined);
+    changeCase(again, { notes: 'Thanks' });
+    expect((await saveCase(again)).notice).toBeUndefined();
+    expect(Boolean(onServer.loanerBankRequest)).toBe(isSent);
+  },
+);
 
-test('a request that waits for its shipping is refused once the device knows that the kits are assigned', async () => {
+test('refuses a request without shipping details after the office has assigned the kits', async () => {
   const [openCase, onServer] = await begin(false);
   Object.assign(openCase.record.loanerBankRequest ?? {}, { shippingMethodId: '' });
   work('offLine');
@@ -195,7 +240,7 @@ test('a request that waits for its shipping is refused once the device knows tha
   expect((await open(onServer)).record.loanerBankRequest).toBeUndefined();
 });
 
-test('a system that is added and requested after the office has assigned the kits is refused twice', async () => {
+test('refuses both a new system and its request after the office has assigned the kits', async () => {
   const [openCase, onServer] = await begin(false);
   const added = { id: 403, name: 'Partial', categoryId: 301, categoryName: 'Knee', quantity: 1 };
   changeCase(openCase, {
@@ -208,7 +253,7 @@ test('a system that is added and requested after the office has assigned the kit
   expect(onServer.loanerBankRequest).toBeUndefined();
 });
 
-test('a user who cancels the case is not told that its request was not sent', async () => {
+test('does not report the refused request if the user cancels the case', async () => {
   const [openCase, onServer] = await begin(false);
   cancel(openCase);
   assignKits(onServer);
@@ -218,8 +263,8 @@ test('a user who cancels the case is not told that its request was not sent', as
 
 test.each<[string, (onServer: SurgicalCase) => unknown]>([
   ['assigned the kits', assignKits],
-  ['taken a system out of the case', (onServer) => Object.assign(onServer, { systems: [knee(402)] })],
-])('a request whose answer was lost is known again after the office has %s', async (_, change) => {
+  ['removed a system from the case', (onServer) => Object.assign(onServer, { systems: [knee(402)] })],
+])('recognises a request whose answer was lost, even if the office has %s', async (_, change) => {
   const [openCase, onServer] = await begin(false);
   await company.dev('reply', { service: 'addLoanerBankRequest', drop: 'after' });
   expect(await saveCase(openCase)).toMatchObject({ result: 'notSent' });

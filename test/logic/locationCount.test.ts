@@ -41,11 +41,11 @@ const item = (lotCode: string) => ({ catalog: 'A-1', lotCode });
 const scan = (...lots: readonly string[]) =>
   Promise.all(lots.map((lot) => saveNewEntry(hospital.id, item(lot))));
 
-/** Gives what the user reads. */
+/** Sends the count, and returns the message that the user sees. */
 const commit = async (onAccepted: () => unknown = () => undefined) =>
   (await syncToServer(hospital, onAccepted))?.message;
 
-/** Lots and marks, the first scan first. */
+/** Returns the lot and the value of `committedToServer` for each unit in the order of the scans, such as "a:1 b:0". */
 async function onDevice(): Promise<string> {
   const units = await getEntries(hospital.id, 100, 0);
   return units
@@ -59,7 +59,7 @@ const posted = async () =>
     .filter((request) => request.service === service)
     .map(({ parameters }) => [...(parameters.cycleCountDetail ?? [])].join(' '));
 
-test('the server gets quantities, and only what a confirmed request held is marked', async () => {
+test('sends quantities, and marks only the units of accepted requests as sent', async () => {
   await scan('c', 'a', 'b', 'a');
   await company.dev('reply', { service });
   await company.dev('reply', { service, body: 0 });
@@ -69,14 +69,14 @@ test('the server gets quantities, and only what a confirmed request held is mark
   expect(await posted()).toEqual(['A-1||a||2 A-1||b||1', 'A-1||c||1', 'A-1||a||1 A-1||c||1']);
 });
 
-test('units stay to be sent while the server confirms fewer lines than it got', async () => {
+test('keeps the units unsent if the server accepts fewer lines than it has received', async () => {
   await scan('a', 'b');
   await company.dev('reply', { service, body: 1 });
   expect(await commit()).toMatch(/: 0\n.*: 2\./);
   expect(await onDevice()).toBe('a:0 b:0');
 });
 
-test('an answer that comes when somebody of another customer has signed in marks none of his units', async () => {
+test('does not mark the units of another customer if an answer arrives late', async () => {
   await scan('a');
   const [sent] = await getEntries(hospital.id, 1, 0);
   const { fetch } = globalThis;
@@ -91,7 +91,7 @@ test('an answer that comes when somebody of another customer has signed in marks
   expect(await onDevice()).toBe('b:0');
 });
 
-test('an edit replaces all units of the item and lot, or none', async () => {
+test('an edit replaces all units of an item and lot, or none of them if the edit fails', async () => {
   await scan('a', 'b', 'a');
   expect(await getQuantity(hospital.id, item('a'))).toBe(2);
   await executeNonQuery(

@@ -20,7 +20,7 @@ const line = (catNum: string, values = {}) => ({
   ...values,
 });
 
-/** The answers to the next requests; the last of them says that more would come. */
+/** Answers the next requests with these batches, each of which says that more will follow. Then the server fails. */
 function answer(...batches: unknown[][]) {
   const request = vi
     .spyOn(methods, 'getWarehouseInventoryV2')
@@ -44,7 +44,7 @@ beforeEach(async () => {
   await warehouseInventory.saveMultiple(7, 60, [line('OLD')]);
 });
 
-test('the old stock stays until the new one comes, and goes with its first batch', async () => {
+test('keeps the old stock until the first batch of the new stock has arrived', async () => {
   answer();
   await expect(locationInventory.downloadInventory(60)).rejects.toThrow();
   expect(await stored()).toEqual(['OLD']);
@@ -53,7 +53,7 @@ test('the old stock stays until the new one comes, and goes with its first batch
   expect(await stored()).toEqual(['A', 'B']);
 });
 
-test('a refresh that is stopped keeps what has come, and has a date', async () => {
+test('keeps the batches that have arrived if the user stops a refresh, and returns a date', async () => {
   const request = answer([line('A')], [line('B')]);
   const refresh = locationInventory.downloadInventory(60);
   locationInventory.cancelDownload();
@@ -69,8 +69,11 @@ test.each([
   [['', 'rew 9', ''], ['9-1']],
   [['', '', 'nee'], ['12-34']],
   [['1', 'w 9', ''], []],
-])('stock is found by %j', async ([cat = '', desc = '', kit = ''], found) => {
-  await warehouseInventory.saveMultiple(7, 60, [line('12-34', { kitName: 'Knee' }), line('9-1')]);
-  const rows = await locationInventory.getPage(60, cat, desc, kit, 0, 50);
-  expect(rows.map(({ catNum }) => catNum)).toEqual(found);
-});
+])(
+  'finds stock by catalog number, description and kit: %j',
+  async ([cat = '', desc = '', kit = ''], found) => {
+    await warehouseInventory.saveMultiple(7, 60, [line('12-34', { kitName: 'Knee' }), line('9-1')]);
+    const rows = await locationInventory.getPage(60, cat, desc, kit, 0, 50);
+    expect(rows.map(({ catNum }) => catNum)).toEqual(found);
+  },
+);

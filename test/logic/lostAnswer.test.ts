@@ -1,4 +1,7 @@
-/** How long a new case waits when nobody knows whether its posting still arrives. */
+/**
+ * Tests how long a new case waits after an upload without an answer. The server may still be processing the upload, and
+ * a second upload could create the case twice.
+ */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { caseSending, type SentCase } from '../../src/database/case/caseSending.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -20,7 +23,10 @@ beforeEach(async () => {
 });
 afterEach(() => vi.useRealTimers());
 
-/** A start of the app, so many minutes after the first, that has been open for so long when the cases are sent. */
+/**
+ * Starts the app the given number of minutes after the upload. Returns true if the case must still wait when the app has
+ * been open for `open` minutes.
+ */
 async function start(minutes: number, open: number): Promise<boolean> {
   clock.uptime = open * minute;
   vi.setSystemTime(now + (minutes + open) * minute);
@@ -39,7 +45,7 @@ test.each([
     ],
   ],
   [
-    'was under way when the app was closed',
+    'was still running when the app was closed',
     undefined,
     [
       [1, 0.1, true],
@@ -48,20 +54,23 @@ test.each([
     ],
   ],
   [
-    'ended by a clock that was put back since',
+    'ended before the clock of the device was set back',
     now + 600 * minute,
     [
       [1, 0.1, true],
       [1, 2.1, false],
     ],
   ],
-] as const)('a posting that %s', async (_, endedAt, starts) => {
-  await caseSending.noteSent(
-    'north',
-    7,
-    caseId,
-    { notes: '', ...(endedAt && { endedAt }) } as SentCase,
-    new Map(),
-  );
-  for (const [minutes, open, isAwaited] of starts) expect(await start(minutes, open)).toBe(isAwaited);
-});
+] as const)(
+  'waits two minutes for the server after an unanswered upload that %s',
+  async (_, endedAt, starts) => {
+    await caseSending.noteSent(
+      'north',
+      7,
+      caseId,
+      { notes: '', ...(endedAt && { endedAt }) } as SentCase,
+      new Map(),
+    );
+    for (const [minutes, open, isAwaited] of starts) expect(await start(minutes, open)).toBe(isAwaited);
+  },
+);

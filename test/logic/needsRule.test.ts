@@ -1,4 +1,7 @@
-/** What every choice leaves of the needs of a case: on the screen, and on the server once it is saved. */
+/**
+ * Tests which product systems and items a case requests after the user has chosen another physician, procedure or
+ * hospital. After a save, the server must have the same systems and items as the page.
+ */
 import dayjs from 'dayjs';
 import { expect, test } from 'vitest';
 import { chooseHospital, choosePhysician, chooseProcedure } from '../../src/bl/case/caseChoices.ts';
@@ -62,10 +65,10 @@ async function begin(model?: Model): Promise<OpenCase> {
 }
 
 const ways = {
-  followed: () => undefined,
-  picked: (openCase: OpenCase) => chooseCard(openCase, picked),
-  changed: (openCase: OpenCase) => setSystemQuantity(openCase, category, primary, 3),
-  emptied(openCase: OpenCase) {
+  'the usual card': () => undefined,
+  'another card': (openCase: OpenCase) => chooseCard(openCase, picked),
+  'a changed quantity': (openCase: OpenCase) => setSystemQuantity(openCase, category, primary, 3),
+  'all systems removed'(openCase: OpenCase) {
     removeSystem(openCase, category, primary);
     changeCase(openCase, { requestedItems: [] });
   },
@@ -76,8 +79,8 @@ async function beginWith(kind: string, way: string): Promise<OpenCase> {
   await atHospital(first, 0);
   await choosePhysician(first, quist);
   await forProcedure(first, knee);
-  if (way === 'none') {
-    // As the next case begins, for which nobody has chosen anything yet.
+  if (way === 'nothing requested yet') {
+    // The next case has the same hospital, physician and procedure as the first, but no systems and items.
     const next = await begin({ like: first, isCopy: false });
     if (kind === 'new') return next;
     await saveCase(next);
@@ -126,29 +129,34 @@ function onServer({ id }: OpenCase): string {
   );
 }
 
-// Dr. Quist's usual card for a knee brings 401×2 and the item 10001, Dr. Lee's 402. Nobody has one for a hip.
+// For a knee, Dr. Quist's usual card requests the system 401 twice and the item 10001 once, and Dr. Lee's card requests
+// the system 402. For a hip, there is no card.
 test.each([
-  // case, needs, then what is left after: another surgeon, another procedure, another hospital, the same again
-  ['new', 'followed', '402×1', 'nothing', '401×2 10001×1', '401×2 10001×1'],
-  ['new', 'picked', '402×1', 'nothing', '403×1 card', '403×1 card'],
-  ['new', 'changed', '402×1', 'nothing', '401×3 10001×1', '401×3 10001×1'],
-  ['new', 'emptied', '402×1', 'nothing', 'nothing', 'nothing'],
-  ['new', 'none', '402×1', 'nothing', '401×2 10001×1', '401×2 10001×1'],
-  ['copy', 'followed', '402×1', 'nothing', '401×2 10001×1', '401×2 10001×1'],
-  ['copy', 'picked', '402×1', 'nothing', '403×1 card', '403×1 card'],
-  ['copy', 'changed', '402×1', 'nothing', '401×3 10001×1', '401×3 10001×1'],
-  ['copy', 'none', '402×1', 'nothing', '401×2 10001×1', '401×2 10001×1'],
-  ['stored', 'followed', '401×2 10001×1', 'nothing', '401×2 10001×1', '401×2 10001×1'],
-  ['stored', 'picked', '403×1', 'nothing', '403×1 card', '403×1 card'],
-  ['stored', 'changed', '401×3 10001×1', 'nothing', '401×3 10001×1', '401×3 10001×1'],
-  ['stored', 'none', 'nothing', 'nothing', 'nothing', 'nothing'],
-])('%s case, needs %s', async (kind, way, ...left) => {
-  await fillCards();
-  for (const [index, choose] of choices.entries()) {
-    const openCase = await beginWith(kind, way);
-    await choose(openCase);
-    const shown = onScreen(openCase);
-    await saveCase(openCase);
-    expect([index, shown, onServer(openCase)]).toEqual([index, left[index], left[index]]);
-  }
-});
+  // The last four columns: what the case requests after the choice of another physician, another procedure, another
+  // hospital, and the same physician, procedure and hospital again.
+  ['new', 'the usual card', '402×1', 'nothing', '401×2 10001×1', '401×2 10001×1'],
+  ['new', 'another card', '402×1', 'nothing', '403×1 card', '403×1 card'],
+  ['new', 'a changed quantity', '402×1', 'nothing', '401×3 10001×1', '401×3 10001×1'],
+  ['new', 'all systems removed', '402×1', 'nothing', 'nothing', 'nothing'],
+  ['new', 'nothing requested yet', '402×1', 'nothing', '401×2 10001×1', '401×2 10001×1'],
+  ['copied', 'the usual card', '402×1', 'nothing', '401×2 10001×1', '401×2 10001×1'],
+  ['copied', 'another card', '402×1', 'nothing', '403×1 card', '403×1 card'],
+  ['copied', 'a changed quantity', '402×1', 'nothing', '401×3 10001×1', '401×3 10001×1'],
+  ['copied', 'nothing requested yet', '402×1', 'nothing', '401×2 10001×1', '401×2 10001×1'],
+  ['stored', 'the usual card', '401×2 10001×1', 'nothing', '401×2 10001×1', '401×2 10001×1'],
+  ['stored', 'another card', '403×1', 'nothing', '403×1 card', '403×1 card'],
+  ['stored', 'a changed quantity', '401×3 10001×1', 'nothing', '401×3 10001×1', '401×3 10001×1'],
+  ['stored', 'nothing requested yet', 'nothing', 'nothing', 'nothing', 'nothing'],
+])(
+  'requests the right systems and items after each choice in a %s case with %s',
+  async (kind, way, ...left) => {
+    await fillCards();
+    for (const [index, choose] of choices.entries()) {
+      const openCase = await beginWith(kind, way);
+      await choose(openCase);
+      const shown = onScreen(openCase);
+      await saveCase(openCase);
+      expect([index, shown, onServer(openCase)]).toEqual([index, left[index], left[index]]);
+    }
+  },
+);

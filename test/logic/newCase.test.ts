@@ -55,7 +55,7 @@ const like = () =>
     },
   );
 
-test('an empty case belongs to its user, and has nothing of the case before', async () => {
+test('begins an empty case for the signed-in user, without any value of the case before', async () => {
   currentCase.set(like());
   const { id, record, branch, assignedProdSystems } = await begun('loaner');
   expect([id, branch.id, assignedProdSystems]).toEqual([0, '', '']);
@@ -70,7 +70,7 @@ test('an empty case belongs to its user, and has nothing of the case before', as
   });
 });
 
-test('the next case keeps hospital, physician and procedure with all that they bring', async () => {
+test('takes the hospital, the physician and the procedure into the next case, but not the systems', async () => {
   const { record, branch, isMobileAvailabilityCheckAllowed } = await begun('loaner', {
     like: like(),
     isCopy: false,
@@ -86,7 +86,7 @@ test('the next case keeps hospital, physician and procedure with all that they b
   });
 });
 
-test('a copy also has the time, the representative and the kits; a consignment case needs no kits', async () => {
+test('also copies the time, the representative and the systems, but no systems into a consignment case', async () => {
   const loaner = await begun('loaner', { like: like(), isCopy: true });
   expect(loaner.record).toMatchObject({
     caseStatusID: 1,
@@ -112,9 +112,9 @@ test('a copy also has the time, the representative and the kits; a consignment c
 });
 
 test.each([
-  ['taken out before the copy', { productSystems: [] }, ''],
-  ['on its page', {}, '14||K||9||2'],
-])('a copy asks for the kits that it shows: %s', async (_, changes, sent) => {
+  ['none, because they were removed before', { productSystems: [] }, ''],
+  ['those of the copied case', {}, '14||K||9||2'],
+])('a copy requests exactly the systems that its page shows: %s', async (_, changes, sent) => {
   const { record, ...rest } = like();
   const copy = await begun('loaner', { like: { ...rest, record: { ...record, ...changes } }, isCopy: true });
   expect(packProductSystems(copy)).toBe(sent);
@@ -132,7 +132,7 @@ const hospital = (branchId: number): Hospital => ({
   shipAddresses: null,
 });
 
-test('a hospital of the same branch clears nothing; one of another branch all that belongs to the branch', async () => {
+test('clears the people, procedure and systems only if the new hospital belongs to another branch', async () => {
   await settings.saveMultiple(7, createBranchSettings());
   const openCase = like();
   await chooseHospital(openCase, hospital(5));
@@ -162,7 +162,7 @@ test('a hospital of the same branch clears nothing; one of another branch all th
   });
 });
 
-test('another procedure takes all that the case asks for, also what no page shows; the same one nothing', async () => {
+test('clears all requested systems and items, even hidden ones, only if the procedure changes', async () => {
   const openCase = like();
   const choice = {
     id: 5,
@@ -182,7 +182,7 @@ test('another procedure takes all that the case asks for, also what no page show
   expect(packProductSystems(hidden)).toBe('');
 });
 
-test('another representative has other hospitals; the same one leaves all as it is', async () => {
+test('clears the hospital and the procedure only if the representative changes', async () => {
   const openCase = like();
   const { record } = openCase;
   await chooseSalesRep(openCase, { id: '8', name: 'Bart' });
@@ -191,7 +191,7 @@ test('another representative has other hospitals; the same one leaves all as it 
   expect(openCase.record).toMatchObject({ salesRep: { id: 7 }, hospital: { id: '' }, procedure: { id: '' } });
 });
 
-test('a late answer belongs to the case only while nothing of what it was asked for has changed', async () => {
+test('sameChoices reports true until the user changes a choice or closes the case', async () => {
   const openCase = like();
   currentCase.set(openCase);
   const isSame = sameChoices(openCase);
@@ -203,7 +203,7 @@ test('a late answer belongs to the case only while nothing of what it was asked 
   expect(isStillOpen()).toBe(false);
 });
 
-test("a representative's physicians of one branch and of all branches; procedures once, with all categories", async () => {
+test("finds a representative's physicians by branch, and each procedure once with all categories", async () => {
   await executeNonQuery(
     'customer',
     `INSERT INTO salesReps (userId, salesRepID, originalSalesRepID, salesRepName, warehouseId, branchId,

@@ -1,4 +1,4 @@
-/** For tests that follow what a user enters to the server, and from there onto the next device. */
+/** Prepares tests in which the user's entries are sent to the server, and then downloaded to another device. */
 import { afterAll, beforeAll, beforeEach } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
@@ -19,12 +19,12 @@ export let company: Client;
 export const me = 1007;
 export const session = () => currentSession.select();
 
-/** Those that hold something before there is any case. */
+/** The names of the tables that contain rows before any case is stored. */
 let lists: readonly string[] = [];
 
 export const work = (appMode: 'onLine' | 'offLine') => setUp.set({ ...defaultPreferences, appMode });
 
-/** Signed in, with all lists and no case. */
+/** Signs the user in on an empty device, and downloads all lists, but no cases. */
 export async function setUpDevice(): Promise<void> {
   await emptyTables();
   currentSession.save({ ...session(), customer: 'north', userId: me, sessionId: `S${me}-1` });
@@ -36,7 +36,7 @@ export async function setUpDevice(): Promise<void> {
   account.branches = (await column('SELECT DISTINCT branchId FROM salesReps')) as number[];
 }
 
-/** As the device was at first: its user now works on another one. */
+/** Deletes everything except for the downloaded lists, as if the user had changed to another device. */
 export async function takeNextDevice(): Promise<void> {
   currentCase.close();
   const ofCases = customerTableNames.filter((table) => !lists.includes(table));
@@ -47,7 +47,7 @@ export async function takeNextDevice(): Promise<void> {
   work('onLine');
 }
 
-/** Every test of the file begins with the same company, and a device without cases. */
+/** Before each test of the file, restores the data of the sample company and deletes all cases from the device. */
 export function startAnew(): void {
   beforeAll(async () => {
     company = await openCompany();
@@ -71,13 +71,13 @@ export async function download(onServer: SurgicalCase): Promise<OpenCase> {
   return open(onServer);
 }
 
-/** The user has left his case: none is sent that lies open. */
+/** Sends all cases with unsent changes. Closes the open case first, because a sync does not send the open case. */
 export function sendMarked(onNews?: () => unknown): ReturnType<typeof uploadMarkedCases> {
   currentCase.close();
   return uploadMarkedCases(session(), onNews);
 }
 
-/** A case of the user's. */
+/** Returns a case of the signed-in representative that fulfils the condition. */
 export function findCase(condition: (one: SurgicalCase) => boolean): SurgicalCase {
   const cases = [...company.company.sample.cases.values()];
   const found = cases.find((one) => one.salesRepId === me && condition(one));

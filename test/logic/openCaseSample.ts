@@ -1,4 +1,4 @@
-/** An open case for tests that need no tables: a stored loaner case in status New, with all that it requires. */
+/** Creates an open case for tests without a database: a stored loaner case in status New with all required fields. */
 import { type CaseRecord, needsOriginOf, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { emptyRecord } from '../../src/bl/case/recordFields.ts';
 import { customerSettings } from '../../src/bl/settings/customerSettings.ts';

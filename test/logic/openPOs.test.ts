@@ -31,8 +31,8 @@ const days = ['2000-01-01', '2099-12-31'] as const;
 const storedPOs = (caseId: number) =>
   column('SELECT po FROM caseDetailFull WHERE userId = ? AND id = ?', me, caseId);
 
-test('the next send of a case with unsent changes takes the PO along, also one that is under way', async () => {
-  // The server refuses the changes of any other.
+test('keeps a new PO when unsent changes of the case are sent, even if the sending has already begun', async () => {
+  // Use cases whose usage is not reordered yet, because the server refuses changes to all other cases.
   const isOpen = ({ caseId }: OpenPO) => (company.company.sample.cases.get(caseId)?.usageStatus ?? 2) < 2;
   const [first, second] = (await casePOReportRequest('byCase', ...days)).filter(isOpen);
   for (const row of [first, second] as OpenPO[]) {
@@ -41,7 +41,7 @@ test('the next send of a case with unsent changes takes the PO along, also one t
     await caseHeaders.updateNoSave(me, row.caseId, row.caseId, '*');
     const send = () => sendCase(session, row.caseId);
     if (row === second) {
-      // It has read the case by then.
+      // Delay the answer, so that the PO is entered after the app has read the case for the upload.
       await company.dev('reply', { service: 'updateCaseHeaderNewV2', delay: 0.3 });
       const earlier = send();
       await vi.waitFor(
@@ -62,10 +62,10 @@ test('the next send of a case with unsent changes takes the PO along, also one t
 
 test.each([
   ['accepted', '', { body: { responseCode: '0' } }, '"2||A-1","12||null"'],
-  ['accepted, over one that was never sent', 'old', { body: { responseCode: '0' } }, '"2||A-1","12||null"'],
+  ['accepted in place of an unsent PO', 'old', { body: { responseCode: '0' } }, '"2||A-1","12||null"'],
   ['refused', '', { body: { responseCode: '1' } }, '"2||null","12||null"'],
-  ['never answered', '', { drop: true }, '"2||null","12||null"'],
-])("a company's PO that is %s", async (_what, stored, reply, expected) => {
+  ['not answered', '', { drop: true }, '"2||null","12||null"'],
+])("stores a company's PO only if the server accepts the PO: %s", async (_what, stored, reply, expected) => {
   await addCase(me, 5001, { po: `${packCompanyPO('2', stored)},"12||null"` });
   await company.dev('reply', { service: 'updateCasePOByOrder', ...reply });
   const row = { caseId: 5001, businessUnitId: 2 } as OpenPO;
@@ -75,9 +75,9 @@ test.each([
 });
 
 test.each([
-  ['the report', (row: OpenPO) => updateCasePO('byCase', row, 'NEW')],
-  ['the case', ({ caseId }: OpenPO) => caseDetailFull.updatePO(me, caseId, 'NEW')],
-])('a PO whose answer comes late gives way to the one entered after it in %s', async (_, enter) => {
+  ['in the report', (row: OpenPO) => updateCasePO('byCase', row, 'NEW')],
+  ['in the case', ({ caseId }: OpenPO) => caseDetailFull.updatePO(me, caseId, 'NEW')],
+])('keeps the newer PO, entered %s, if an older PO is answered late', async (_, enter) => {
   const [row] = await casePOReportRequest('byCase', ...days);
   const { caseId } = row as OpenPO;
   await addCase(me, caseId);
@@ -94,7 +94,7 @@ test.each([
 });
 
 test.each(['byCase', 'byOrder'] as const)(
-  'a PO that replaces that of a colleague (%s) names it, and no earlier attempt',
+  "names another user's PO that a new PO replaces, but not the same user's earlier attempt (%s)",
   async (kind) => {
     const [row] = (await casePOReportRequest(kind, ...days)) as [OpenPO];
     const onServer = company.company.sample.cases.get(row.caseId);
@@ -111,7 +111,7 @@ test.each(['byCase', 'byOrder'] as const)(
   },
 );
 
-test('a PO that is accepted late changes no case of another customer', async () => {
+test('does not change a case of another customer if a PO is accepted late', async () => {
   await createCustomer('south');
   await addCase(me, 5001, { po: 'theirs' });
   await createCustomer('north');
@@ -125,7 +125,7 @@ test('a PO that is accepted late changes no case of another customer', async () 
   expect(await storedPOs(5001)).toEqual(['theirs']);
 });
 
-test('the server says why there is no report; silence and nonsense have a message of their own', async () => {
+test("shows the server's reason if there is no report, or a general message if there is no reason", async () => {
   const ask = () => casePOReportRequest('byOrder', ...days);
   const service = 'getCasePOReportByOrder';
   await company.dev('reply', { service, body: { error: true, message: 'Closed for stocktaking' } });

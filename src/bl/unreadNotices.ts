@@ -10,6 +10,7 @@ import { executeTransaction } from '../database/commands.ts';
 import { requireOpen } from '../database/customerDatabase.ts';
 import type { User } from '../database/session/currentSession.ts';
 import type { SaveResult } from './case/saveCase.ts';
+import { type CountedPlace, isTooEarly, unconfirmedCount } from './counts/commits.ts';
 
 /** One message, which says of which cases it is made up. */
 export class WorkNotice extends NumberedError {
@@ -25,11 +26,15 @@ export const partOf = (
   { number, text }: Pick<NumberedError, 'number' | 'text'>,
   caseId = 0,
   isOfUnsent = false,
-): UnreadNotice => ({ caseId, number: number ?? null, text, isOfUnsent: isOfUnsent ? 1 : 0 });
+): UnreadNotice => ({ caseId, place: '', number: number ?? null, text, isOfUnsent: isOfUnsent ? 1 : 0 });
 
 /** What became of a case that was saved. */
 export const noticeOfCase = (notice: NumberedError, caseId: number, result: SaveResult): WorkNotice =>
   new WorkNotice(notice, [partOf(notice, caseId, result === 'offLine' || result === 'notSent')]);
+
+/** The message about a commit after which the place still has unsent units. */
+export const noticeOfCount = (notice: NumberedError, place: CountedPlace): WorkNotice =>
+  new WorkNotice(notice, [unconfirmedCount(place)]);
 
 /** The cases stand by what is to be said of them. */
 export function oneNotice(parts: readonly UnreadNotice[]): WorkNotice | undefined {
@@ -62,8 +67,9 @@ export const unreadNotices = {
       return table.steps.remove(userId, partsOf(notice));
     }),
 
-  async read({ userId }: User): Promise<readonly UnreadNotice[]> {
-    await table.removeUntrue(userId);
-    return table.selectAll(userId);
+  async read(user: User): Promise<readonly UnreadNotice[]> {
+    await table.removeUntrue(user.userId);
+    const notices = await table.selectAll(user.userId);
+    return notices.filter((notice) => !isTooEarly(user, notice));
   },
 };

@@ -8,6 +8,7 @@ import {
   syncToServer,
   updateEntryIn,
 } from '../../src/bl/counts/locationCount.ts';
+import { unreadNotices } from '../../src/bl/unreadNotices.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -65,7 +66,10 @@ test('sends quantities, and marks only the units of accepted requests as sent', 
   await company.dev('reply', { service, body: 0 });
   expect(await commit(() => void scan('a'))).toContain('2039');
   expect(await onDevice()).toBe('c:2 a:1 b:1 a:1 a:2');
+  const unread = () => unreadNotices.read(currentSession.select());
+  expect(await unread()).toMatchObject([{ text: expect.stringContaining('Northfield: The server has not') }]);
   expect(await commit()).toBe('Inventory count sync to server: 2 (2002)');
+  expect(await unread()).toEqual([]);
   expect(await posted()).toEqual(['A-1||a||2 A-1||b||1', 'A-1||c||1', 'A-1||a||1 A-1||c||1']);
 });
 

@@ -12,6 +12,7 @@ import {
   saveNotes,
   syncToServer,
 } from '../../src/bl/counts/warehouseCount.ts';
+import { unreadNotices } from '../../src/bl/unreadNotices.ts';
 import { executeNonQuery } from '../../src/database/commands.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { warehouses } from '../../src/database/lists/warehouses.ts';
@@ -78,6 +79,11 @@ const commit = async (choice: ClosedBatchChoice = 'cancel', onAccepted: () => un
   (await syncToServer(trunk, async () => choice, onAccepted))?.message;
 
 const posted = async () => (await company.requests()).filter((one) => one.service === service);
+
+/** What the user reads after the next sign-in. */
+const unread = async () => (await unreadNotices.read(currentSession.select())).map(({ text }) => text);
+const unconfirmed =
+  'Trunk: The server has not confirmed the whole count. Please open the count and tap Commit.';
 
 test('a count goes in requests of limited size into a batch that the first one opens', async () => {
   await saveNewEntry(trunk.id, {
@@ -197,6 +203,7 @@ test.each([
   signIn(1007, 'S1007-2');
   await createCustomer('north');
   expect(await onDevice()).toBe(device);
+  expect(await unread()).toEqual(text === '2038' ? [unconfirmed] : []);
   await commit();
   expect(onServer()).toEqual(['a b c d']);
 });
@@ -241,6 +248,35 @@ test.each([
   await prepare();
   expect(await commit()).toContain('2038');
   expect(await onDevice()).toBe(`a:${mark}`);
+});
+
+test.each<[string, prepare: () => unknown, messages: string[]]>([
+  ['confirmed', () => undefined, []],
+  ['not answered', () => company.dev('reply', { service, drop: 'after' }), [unconfirmed]],
+  [
+    'confirmed in part',
+    () => company.dev('reply', { service, body: { count: 1, batchId: 5 } }),
+    [unconfirmed],
+  ],
+  ['cancelled', () => company.dev('reply', { service: 'getInventoryCountStatus', body: { status: 3 } }), []],
+])('a count that was %s: what its user reads after the next sign-in', async (_, prepare, messages) => {
+  await scan('a', 'b');
+  await company.dev('reply', { service });
+  await company.dev('reply', { service, status: 500 });
+  await commit();
+  expect(await unread()).toEqual([unconfirmed]);
+  await prepare();
+  const duringCommit = vi.fn(unread);
+  const { fetch } = globalThis;
+  vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (...request) => {
+    await duringCommit();
+    return fetch(...request);
+  });
+  await commit();
+  await expect(duringCommit.mock.results[0]?.value).resolves.toEqual([]);
+  expect(await unread()).toEqual(messages);
+  await removeByWarehouse(trunk.id);
+  expect(await unread()).toEqual([]);
 });
 
 test('fewer lines than were sent, or a batch size of 0: the units stay for the next commit', async () => {

@@ -1,5 +1,5 @@
 /** Tests how the user counts the stock of a warehouse with a hand scanner, corrects the count, and commits it. */
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import {
   answer,
   type CompanyControl,
@@ -35,6 +35,7 @@ async function sentLots(company: CompanyControl): Promise<(string | undefined)[]
 
 test.beforeEach(async ({ page }) => {
   test.slow();
+  await page.clock.install();
   await signInWithData(page);
 });
 
@@ -66,6 +67,8 @@ test('keeps a count if the app is closed between two requests, and sends every u
   const again = await context.newPage();
   await again.goto('/');
   await enter(again);
+  await expect(dialog(again)).toContainText('The server has not confirmed the whole count.');
+  await answer(again, 'OK');
   await openCount(again);
   await expect(total(again)).toHaveText('60');
   const before = (await sentLots(company)).slice(0, 50);
@@ -160,6 +163,78 @@ test('keeps showing refused scans, and accepts scans while a count is being comm
   await expect(page.locator('#txtInventoryCountWarehouseCatalog')).toHaveValue('');
   await expect(total(page)).toHaveText('2');
 });
+
+/** Taps Commit, and stops the request with the counted units on its way. The test decides what becomes of the request. */
+async function commitAndHold(page: Page): Promise<Route> {
+  const held = new Promise<Route>((resolve) => {
+    void page.route('**', (route) => {
+      const request = new URLSearchParams(route.request().postData() ?? '').get('data');
+      return request?.includes('||L1||') ? resolve(route) : route.fallback();
+    });
+  });
+  await commit(page);
+  return held;
+}
+
+async function timeOut(page: Page): Promise<void> {
+  await page.clock.runFor(31 * 60_000);
+  await expect(dialog(page)).toContainText('1049');
+  await answer(page, 'OK');
+  await expectPage(page, 'login');
+}
+
+/** What happens after the user has tapped Commit. Afterwards the sign-in page is open. */
+const interruptions: Record<string, (page: Page, company: CompanyControl) => Promise<unknown>> = {
+  'the connection breaks after a time-out': async (page) => {
+    const request = await commitAndHold(page);
+    await timeOut(page);
+    await request.abort();
+  },
+  'the phone ends the app before it has the answer': async (page) => {
+    const request = await commitAndHold(page);
+    await request.fetch();
+    await endApp(page);
+  },
+  'a time-out closes the question about a closed batch': async (page, company) => {
+    const service = 'postInventoryCountWarehouse';
+    await company.reply({ service });
+    await company.reply({ service, status: 500 });
+    await commit(page);
+    await page.locator('.answer', { hasText: '2038' }).click();
+    const body = { status: 3, createdDate: '2030-05-01T10:00:00Z' };
+    await company.reply({ service: 'getInventoryCountStatus', body });
+    await commit(page);
+    await expect(dialog(page)).toContainText('2030');
+    await timeOut(page);
+  },
+};
+
+for (const [what, interrupt] of Object.entries(interruptions)) {
+  test(`the next sign-in names a count that was not confirmed because ${what}`, async ({ page, company }) => {
+    await openCount(page);
+    const place = (await page.locator('.page.current h1').textContent()) ?? '';
+    for (const index of [1, 2]) await scan(page, barcode(index));
+    await expect(total(page)).toHaveText('2');
+    await interrupt(page, company);
+    await page.unrouteAll();
+
+    await enter(page);
+    await expect(dialog(page)).toContainText(`${place}: The server has not confirmed the whole count.`);
+    await answer(page, 'OK');
+    await openCount(page);
+    await commit(page);
+    await expect(toast(page, ': 2')).toBeVisible();
+    const batches = await (await page.request.get('/dev/countBatches')).json();
+    const lines = Object.values<{ lines: readonly string[] }>(batches).flatMap((batch) => batch.lines);
+    expect(lines.map((line) => line.split('||')[2])).toEqual(['L1', 'L2']);
+    await page.locator('#backBtnInventoryCountWarehouse_newEntry').click();
+    await page.locator('#backBtnInventoryCountWarehouse').click();
+    await page.locator('#btnLogout').click();
+    await enter(page);
+    await expectPage(page, 'home');
+    await expect(dialog(page)).toHaveCount(0);
+  });
+}
 
 test.describe('if the customer counts the stock of hospitals', () => {
   test.use({ baseURL: process.env.TRELVO_SOURCE_URL ?? '' });

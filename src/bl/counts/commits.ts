@@ -1,10 +1,20 @@
 /**
- * A commit sends what was counted in one place. It lasts until its upload has ended, even when its user has signed out
- * meanwhile. Until then nothing is deleted there, and nothing committed a second time; counting goes on.
+ * A commit sends the units that were counted in one place. A commit continues until its upload has ended, even if the
+ * user signs out. While it runs, no unit of the place can be deleted, and no second commit of the place can begin. The
+ * user can go on counting.
+ *
+ * A message that the count is not confirmed is stored before anything is sent, because the phone may end the app during
+ * the commit. The message is deleted when the server has confirmed all units. Otherwise the user reads the message after
+ * the next sign-in.
  */
+import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
+import { message } from '../../core/messages.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
-import { currentSession, type Session } from '../../database/session/currentSession.ts';
+import { type UnreadNotice, unreadNotices } from '../../database/case/unreadNotices.ts';
+import { executeTransaction } from '../../database/commands.ts';
+import { requireOpen } from '../../database/customerDatabase.ts';
+import { currentSession, type Session, type User } from '../../database/session/currentSession.ts';
 import { whileAwake } from '../../platform/keepAwake.ts';
 import { notCommitted } from '../../synchronization/counts/countUpload.ts';
 
@@ -14,28 +24,55 @@ export interface CountedPlace {
   readonly name: string;
 }
 
+/** The place as the table of unread messages names it. */
+const placeKey = ({ kind, id }: CountedPlace) => `${kind} ${id}`;
+
 const running = new Set<string>();
 
-const keyOf = ({ customer, userId }: Session, { kind, id }: CountedPlace) =>
-  JSON.stringify([customer, String(userId), kind, id]);
+const keyOf = ({ customer, userId }: User, place: string) =>
+  JSON.stringify([customer, String(userId), place]);
 
 export const isCommitting = (place: CountedPlace): boolean =>
-  running.has(keyOf(currentSession.select(), place));
+  running.has(keyOf(currentSession.select(), placeKey(place)));
+
+/** True if the message is about a count that is still being sent. The count may still be confirmed. */
+export const isTooEarly = (user: User, { place }: UnreadNotice): boolean => running.has(keyOf(user, place));
+
+/** The message for the next sign-in. The server may have units of the count if its answer was lost. */
+export const unconfirmedCount = (place: CountedPlace): UnreadNotice => ({
+  caseId: 0,
+  place: placeKey(place),
+  number: null,
+  text: message('msgCountUnconfirmed', place.name, label('commit')),
+  isOfUnsent: 1,
+});
 
 /**
- * Gives what the user is to read; nothing when the user has thought better of it, or a commit of the place is under way.
- * Never rejects.
+ * Returns the message for the user. Returns undefined if the user has cancelled the commit, or if another commit of the
+ * place is running. Never rejects.
  */
 export async function commit(
   place: CountedPlace,
   send: (session: Session) => Promise<NumberedError | undefined>,
 ): Promise<NumberedError | undefined> {
   const session = currentSession.select();
-  const key = keyOf(session, place);
+  const { customer, userId } = session;
+  const key = keyOf(session, placeKey(place));
   if (running.has(key)) return undefined;
   running.add(key);
+  const { steps } = unreadNotices;
+  const notice = unconfirmedCount(place);
   try {
-    return await whileAwake(() => send(session));
+    await executeTransaction('customer', () => {
+      requireOpen(customer);
+      return steps.add(userId, [notice]);
+    });
+    const outcome = await whileAwake(() => send(session));
+    await executeTransaction('customer', () => {
+      requireOpen(customer);
+      return outcome ? steps.removeUntrue(userId) : steps.remove(userId, [notice]);
+    }).catch(log);
+    return outcome;
   } catch (error) {
     log(`The count of ${place.kind} ${place.id} was not committed:`, error);
     return notCommitted(2038);

@@ -96,10 +96,13 @@ export type ClosedBatchChoice = 'new' | 'append' | 'cancel';
 
 const closed = 3;
 
-/** Gives what the user is to read. `ask` is told when a batch was made that the server has closed since. */
+/**
+ * Returns the message for the user, or undefined if the user has cancelled. If the server has closed the batch, `ask`
+ * gets the date on which the batch was created. `ask` returns undefined if the user is signed out before they answer.
+ */
 export async function syncToServer(
   warehouse: CountedPlace,
-  ask: (createdDate: string) => Promise<ClosedBatchChoice>,
+  ask: (createdDate: string) => Promise<ClosedBatchChoice | undefined>,
   onAccepted: () => unknown,
 ): Promise<NumberedError | undefined> {
   if (!isOnline()) {
@@ -113,6 +116,7 @@ export async function syncToServer(
       // Whoever has signed in meanwhile is not to answer for him.
       currentSession.require(session.sessionId);
       const choice = await ask(reply?.createdDate ?? '');
+      if (!choice) return notCommitted(2038);
       if (choice === 'cancel') return undefined;
       if (choice === 'new') await beginNewBatch(session.userId, warehouse.id);
     }

@@ -7,27 +7,30 @@ import { unsentByItself } from '../unsentCases.ts';
 export interface UnreadNotice {
   /** The id of the case that the notice is about, or 0. */
   readonly caseId: number;
+  /** The counted place, for example "warehouse 12" or "hospital 7". Empty if the notice is not about a count. */
+  readonly place: string;
   readonly number: number | null;
   readonly text: string;
-  /** 1 if the notice says that the case was not sent. Such a notice is deleted once the case is sent. */
+  /** 1 if the notice is only true while the case, or a unit that was counted in the place, is unsent. */
   readonly isOfUnsent: 0 | 1;
 }
 
 const { steps, ...operations } = tableChanges({
-  /** Adds notices, and deletes equal ones. Of several notices that a case was not sent, only the newest is kept. */
+  /** Adds notices, and deletes equal ones. Of several notices about the same unsent case or count, only the newest is kept. */
   add: (userId: Id, notices: readonly UnreadNotice[]): Steps => [
     ...steps.remove(userId, notices),
     {
-      sql: 'DELETE FROM unreadNotices WHERE userId = ? AND caseId = ? AND isOfUnsent = 1',
+      sql: 'DELETE FROM unreadNotices WHERE userId = ? AND caseId = ? AND place = ? AND isOfUnsent = 1',
       data: notices.filter(({ isOfUnsent }) => isOfUnsent),
       params: [userId],
-      properties: ['caseId'],
+      properties: ['caseId', 'place'],
     },
     {
-      sql: 'INSERT INTO unreadNotices (userId, caseId, number, text, isOfUnsent) VALUES (?, ?, ?, ?, ?)',
+      sql: `
+        INSERT INTO unreadNotices (userId, caseId, place, number, text, isOfUnsent) VALUES (?, ?, ?, ?, ?, ?)`,
       data: notices,
       params: [userId],
-      properties: ['caseId', 'number', 'text', 'isOfUnsent'],
+      properties: ['caseId', 'place', 'number', 'text', 'isOfUnsent'],
     },
   ],
 
@@ -43,8 +46,15 @@ const { steps, ...operations } = tableChanges({
   removeUntrue: (userId: Id): Steps => [
     {
       sql: `
-        DELETE FROM unreadNotices WHERE userId = ?1 AND isOfUnsent = 1
-        AND caseId NOT IN (SELECT id FROM caseHeaders WHERE userId = ?1 AND (${unsentByItself.caseHeaders}))`,
+        DELETE FROM unreadNotices WHERE userId = ?1 AND isOfUnsent = 1 AND CASE place
+          WHEN '' THEN caseId NOT IN
+            (SELECT id FROM caseHeaders WHERE userId = ?1 AND (${unsentByItself.caseHeaders}))
+          ELSE place NOT IN (
+            SELECT 'warehouse ' || warehouseID FROM inventoryCountWarehouse
+            WHERE userId = ?1 AND ${unsentByItself.inventoryCountWarehouse}
+            UNION ALL
+            SELECT 'hospital ' || hospitalID FROM inventoryCount WHERE userId = ?1 AND ${unsentByItself.inventoryCount})
+          END`,
       values: [userId],
     },
   ],

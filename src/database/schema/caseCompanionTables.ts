@@ -110,10 +110,14 @@ export const unfinishedPagesTable = `CREATE TABLE IF NOT EXISTS unfinishedPages 
   scans TEXT NOT NULL DEFAULT ''
 )`;
 
-/** A notice that the user has not read. If `isOfUnsent` is 1, the notice is only true while the case is unsent. */
+/**
+ * A notice that the user has not read. If `isOfUnsent` is 1, the notice is only true while the case, or a unit that was
+ * counted in `place`, is unsent.
+ */
 export const unreadNoticesTable = `CREATE TABLE IF NOT EXISTS unreadNotices (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
+  place TEXT DEFAULT '' NOT NULL,
   number INTEGER,
   text TEXT NOT NULL,
   isOfUnsent BOOLEAN DEFAULT 0 NOT NULL

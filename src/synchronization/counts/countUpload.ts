@@ -9,8 +9,10 @@ import type { Session } from '../../database/session/currentSession.ts';
 import { settings } from '../../database/settings/settings.ts';
 import { EndedSession } from '../endedSession.ts';
 
-/** Of the notice that the server has all. */
+/** The number of the message that the server has confirmed all units. */
 export const committed = 2002;
+/** The number of the message that the place has no unsent units. */
+export const nothingToCommit = 2025;
 
 export const notCommitted = (number: number): NumberedError =>
   new NumberedError(number, message('msgCouldNotCommit'));
@@ -29,7 +31,7 @@ interface Upload<Line> {
 export async function sendCount<Line>({ session, lines, send, fail }: Upload<Line>): Promise<NumberedError> {
   // Somebody of another customer may have signed in while they were read.
   requireOpen(session.customer);
-  if (lines.length === 0) return new NumberedError(2025, message('lbl_nothing_commit'));
+  if (lines.length === 0) return new NumberedError(nothingToCommit, message('lbl_nothing_commit'));
   const branch = await settings.select(session.userId);
   if (!branch) throw new Error('The user has no settings.');
   const batchSize = Number(branch.inventoryCountPostBatchSize);

@@ -4,6 +4,7 @@ import type { ClosedBatchChoice } from '../../bl/counts/warehouseCount.ts';
 import { showDialog } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
+import { pageFramework } from '../../core/pageFramework.ts';
 
 const buttons: readonly [choice: ClosedBatchChoice, id: string, key: string][] = [
   ['new', 'setCommit1', 'lbl_yes'],
@@ -11,7 +12,11 @@ const buttons: readonly [choice: ClosedBatchChoice, id: string, key: string][] =
   ['cancel', 'setCommit0', 'lbl_cancel'],
 ];
 
-export async function askAboutClosedBatch(createdDate: string): Promise<ClosedBatchChoice> {
+const isSignedOut = () => pageFramework.currentPage === 'login';
+
+/** Returns undefined if the user is signed out before they answer. The next user must not answer the question. */
+export async function askAboutClosedBatch(createdDate: string): Promise<ClosedBatchChoice | undefined> {
+  if (isSignedOut()) return undefined;
   const dialog = document.createElement('dialog');
   dialog.id = 'closedAuditWarningButtons';
   dialog.setAttribute('role', 'alertdialog');
@@ -27,5 +32,6 @@ export async function askAboutClosedBatch(createdDate: string): Promise<ClosedBa
     </form>`,
     dialog,
   );
-  return ((await showDialog(dialog)) || 'cancel') as ClosedBatchChoice;
+  const choice = await showDialog(dialog);
+  return isSignedOut() ? undefined : ((choice || 'cancel') as ClosedBatchChoice);
 }

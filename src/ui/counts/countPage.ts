@@ -7,6 +7,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { type CountedPlace, isCommitting } from '../../bl/counts/commits.ts';
 import { countSettings, submitCount } from '../../bl/counts/countEntry.ts';
 import { type EnteredTexts, type ScanOutcome, unknownItem } from '../../bl/scans/scannedItem.ts';
+import { noticeOfCount } from '../../bl/unreadNotices.ts';
 import { cover } from '../../core/background.ts';
 import { confirmDestruction, tryCatch } from '../../core/dialogs.ts';
 import { failingWith } from '../../core/failures.ts';
@@ -18,7 +19,7 @@ import { toastMsg } from '../../core/toastMsg.ts';
 import type { CountedItem, CountedUnit, CountTotals } from '../../database/counts/countTable.ts';
 import type { ScannedUnit } from '../../database/counts/inventoryCountWarehouse.ts';
 import { playBeside } from '../../platform/sounds.ts';
-import { committed } from '../../synchronization/counts/countUpload.ts';
+import { committed, nothingToCommit } from '../../synchronization/counts/countUpload.ts';
 import { icons } from '../icons.ts';
 import { tellInPassing, withNews } from '../notices.ts';
 import { type Page, page, pageHeader } from '../page.ts';
@@ -153,16 +154,16 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     submit,
   });
 
-  /** The line of the last commit. */
+  /** The message of the last commit. */
   let told = '';
 
-  /** It may take longer than the pages stay covered, or than the user stays signed in. */
+  /** A commit can take longer than the overlay covers the pages, and longer than the user is signed in. */
   const commitCount = (place: CountedPlace) =>
     withNews(
       () => place.name,
-      async ({ notify }) => {
-        // Neither is true any longer.
-        for (const text of [told, howToSend()]) fields.withdraw(text);
+      async ({ notify, tellOfWork }) => {
+        // These lines are no longer true. A message names the place if the user had left the page before it arrived.
+        for (const text of [told, `${place.name}: ${told}`, howToSend()]) fields.withdraw(text);
         const sending = commit(place, () => tryCatch(load));
         self.draw();
         const uncover = cover();
@@ -170,12 +171,12 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
           uncover();
           return tryCatch(load);
         });
-        if (!outcome) return;
-        told = outcome.text;
+        told = outcome?.text ?? '';
         const isStillHere = pageFramework.currentPage === id && place === self.record.place;
-        // Scanning has gone on meanwhile, and the list shows what is committed.
-        if (outcome.number === committed && isStillHere) toastMsg.showMsg(told);
-        else await notify(outcome);
+        // The user may be scanning, and the list shows which units are committed. So a short message is enough.
+        if (outcome?.number === committed && isStillHere) toastMsg.showMsg(told);
+        else if (outcome?.number === committed || outcome?.number === nothingToCommit) await notify(outcome);
+        else if (outcome) await tellOfWork(noticeOfCount(outcome, place));
       },
     );
 

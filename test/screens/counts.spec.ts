@@ -236,6 +236,47 @@ for (const [what, interrupt] of Object.entries(interruptions)) {
   });
 }
 
+test.describe('a unit that is entered when its user leaves the place', () => {
+  const typeUnit = async (page: Page) => {
+    await scan(page, barcode(1));
+    await expect(total(page)).toHaveText('1');
+    await page.keyboard.type(items[2]?.catNum ?? '');
+    await page.locator('#txtInventoryCountWarehouseLotCode').fill('L9');
+  };
+  const leave = async (page: Page) => {
+    await page.getByRole('button', { name: 'Back', exact: true }).click();
+    await expect(dialog(page)).toContainText('L9');
+    await answer(page, 'Yes');
+  };
+  const warning = '1 not committed yet. Commit sends the count.';
+
+  test('is named as unsent after the commit', async ({ page }) => {
+    await openCount(page);
+    await typeUnit(page);
+    await commit(page);
+    await expect(toast(page, ': 1')).toBeVisible();
+    await leave(page);
+    await expect(toast(page, warning)).toBeVisible();
+  });
+
+  test('is named as unsent when a slow commit has ended', async ({ page }) => {
+    await openCount(page);
+    await typeUnit(page);
+    const request = await commitAndHold(page);
+    // The overlay covers the page for a minute.
+    await page.clock.runFor(60_000);
+    await expect(dialog(page)).toContainText('2096');
+    await answer(page, 'OK');
+    await leave(page);
+    await expect(toast(page, 'L9')).toBeVisible();
+    await expect(toast(page, warning)).toHaveCount(0);
+    await request.continue();
+    await expect(dialog(page)).toContainText(/Inventory count sync to server: 1/);
+    await answer(page, 'OK');
+    await expect(toast(page, warning)).toBeVisible();
+  });
+});
+
 test.describe('if the customer counts the stock of hospitals', () => {
   test.use({ baseURL: process.env.TRELVO_SOURCE_URL ?? '' });
 

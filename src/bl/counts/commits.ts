@@ -3,9 +3,9 @@
  * user signs out. While it runs, no unit of the place can be deleted, and no second commit of the place can begin. The
  * user can go on counting.
  *
- * A message that the count is not confirmed is stored before anything is sent, because the phone may end the app during
- * the commit. The message is deleted when the server has confirmed all units. Otherwise the user reads the message after
- * the next sign-in.
+ * Before anything is sent, a notice is stored that the server has not confirmed the count, because the phone may end the
+ * app during the commit. The notice is deleted when the server has confirmed all units. Otherwise the user reads the
+ * notice after the next sign-in.
  */
 import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
@@ -24,7 +24,7 @@ export interface CountedPlace {
   readonly name: string;
 }
 
-/** The place as the table of unread messages names it. */
+/** The place as the table of unread notices names it. */
 const placeKey = ({ kind, id }: CountedPlace) => `${kind} ${id}`;
 
 const running = new Set<string>();
@@ -35,10 +35,10 @@ const keyOf = ({ customer, userId }: User, place: string) =>
 export const isCommitting = (place: CountedPlace): boolean =>
   running.has(keyOf(currentSession.select(), placeKey(place)));
 
-/** True if the message is about a count that is still being sent. The count may still be confirmed. */
+/** True if the notice is about a count that is still being sent. The count may still be confirmed. */
 export const isTooEarly = (user: User, { place }: UnreadNotice): boolean => running.has(keyOf(user, place));
 
-/** The message for the next sign-in. The server may have units of the count if its answer was lost. */
+/** The notice for the next sign-in. If an answer was lost, the server may have the count although it is unconfirmed. */
 export const unconfirmedCount = (place: CountedPlace): UnreadNotice => ({
   caseId: 0,
   place: placeKey(place),

@@ -50,3 +50,6 @@ const entries = inTurn();
 /** Units are stored in the order in which they were scanned, however fast they come. Never rejects. */
 export const submitCount = (entry: EnteredTexts, save: Save): Promise<ScanOutcome> =>
   entries.add(() => submit(entry, save));
+
+/** Resolves when every unit that was submitted before is stored or refused. */
+export const allSubmitted = (): Promise<void> => entries.settled();

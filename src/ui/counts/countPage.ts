@@ -5,7 +5,7 @@
 import './counts.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { type CountedPlace, isCommitting } from '../../bl/counts/commits.ts';
-import { countSettings, submitCount } from '../../bl/counts/countEntry.ts';
+import { allSubmitted, countSettings, submitCount } from '../../bl/counts/countEntry.ts';
 import { type EnteredTexts, type ScanOutcome, unknownItem } from '../../bl/scans/scannedItem.ts';
 import { noticeOfCount } from '../../bl/unreadNotices.ts';
 import { cover } from '../../core/background.ts';
@@ -71,6 +71,9 @@ const howToSend = () => message('msgCommitSendsCount', label('commit'));
 
 /** Until the user has chosen a place. */
 export const nowhere: CountedPlace = { kind: 'warehouse', id: 0, name: '' };
+
+const isSamePlace = (one: CountedPlace, other: CountedPlace) =>
+  one.kind === other.kind && one.id === other.id;
 
 const noUnits = { units: [], totals: { count: 0, unsent: 0 }, offset: undefined, range: '', batch: '' };
 
@@ -161,7 +164,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
   const commitCount = (place: CountedPlace) =>
     withNews(
       () => place.name,
-      async ({ notify, tellOfWork }) => {
+      async ({ notify, tellOfWork, isForPresentUser }) => {
         // These lines are no longer true. A message names the place if the user had left the page before it arrived.
         for (const text of [told, `${place.name}: ${told}`, howToSend()]) fields.withdraw(text);
         const sending = commit(place, () => tryCatch(load));
@@ -176,7 +179,9 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
         // The user may be scanning, and the list shows which units are committed. So a short message is enough.
         if (outcome?.number === committed && isStillHere) toastMsg.showMsg(told);
         else if (outcome?.number === committed || outcome?.number === nothingToCommit) await notify(outcome);
-        else if (outcome) await tellOfWork(noticeOfCount(outcome, place));
+        else if (outcome) return tellOfWork(noticeOfCount(outcome, place));
+        // The user may have left the place during the commit, after entering units that were not part of it.
+        if (isForPresentUser()) await tellUnsent(place);
       },
     );
 
@@ -187,16 +192,24 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     if (isEmpty) fields.answer(howToSend(), 'news');
   }
 
-  /** For whoever is done with the place, and not only on a page of one of its units. */
+  /**
+   * Warns a user who has left the place while it has unsent units. Does nothing while the user looks at one of its units,
+   * or while a commit is running: the end of the commit calls this function again.
+   */
   async function tellUnsent(place: CountedPlace): Promise<void> {
-    const isLeft = !pageFramework.openPages.includes(id) && pageFramework.currentPage !== 'login';
-    if (!isLeft || isCommitting(place)) return;
+    const isOpen = pageFramework.openPages.includes(id) && isSamePlace(place, self.record.place);
+    if (isOpen || pageFramework.currentPage === 'login' || isCommitting(place)) return;
     const { unsent } = await getTotals(place.id);
     if (unsent > 0) tellInPassing(`${message('msgCountNotCommitted', place.name, unsent)} ${howToSend()}`);
   }
-  pageFramework.onPageEnd(id, (direction) => {
-    if (direction === 'out') void tryCatch(() => tellUnsent(self.record.place));
-  });
+
+  /** Leaving the page can store one more unit, which the user has typed but not submitted. So the warning comes last. */
+  async function leave(): Promise<void> {
+    const { place } = self.record;
+    await fields.leave();
+    await allSubmitted();
+    await tellUnsent(place);
+  }
 
   async function deleteAll(place: CountedPlace): Promise<void> {
     if (!(await confirmDestruction(2004, message('msgAgreeToRemoveEntries')))) return;
@@ -260,7 +273,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     },
     arrive: () => load(),
     shown: () => fields.focus(),
-    leave: fields.leave,
+    leave,
     // The next unit can be scanned at any moment, also off line.
     isEntering: () => true,
     unsaved: ({ place, scan }) => unsavedScans(scan, place.name),
@@ -272,7 +285,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     open(place) {
       const { place: former, scan } = self.record;
       // What was refused there may still have to be read.
-      const answers = former.id === place.id && former.kind === place.kind ? scan.answers : [];
+      const answers = isSamePlace(former, place) ? scan.answers : [];
       self.change({ place, scan: { ...nothingScanned, answers }, ...noUnits });
       pageFramework.goToLeft(`#${id}`);
     },

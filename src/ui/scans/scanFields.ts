@@ -216,13 +216,14 @@ export function scanFields<Subject>(description: Description<Subject>) {
     /**
      * Empties the fields when the user leaves the page. A complete barcode is added. If the user has typed an item, the
      * app asks whether to add it. `submitLast` is used instead of `submit`, because `submit` can depend on the page.
+     * Resolves when the user has answered, and the item is stored or refused.
      */
-    leave(submitLast = store): void {
+    async leave(submitLast = store): Promise<void> {
       const entered = subject();
       const before = state();
       // Remove the line about the last added unit, because the user may delete this unit on the next page.
       change({ ...emptyFields, answers: before.answers.filter(({ kind }) => kind !== 'entered') });
-      if (entered !== undefined) void tryCatch(() => enterLast(entered, before, submitLast));
+      if (entered !== undefined) await tryCatch(() => enterLast(entered, before, submitLast));
     },
   };
 }

@@ -206,7 +206,7 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
   shown: () => focusNext({ preventScroll: true }),
   leave() {
     const { quantity } = scanPage.record;
-    fields.leave((openCase, texts) => store(openCase, { ...texts, quantity }));
+    void fields.leave((openCase, texts) => store(openCase, { ...texts, quantity }));
     oneUnit();
   },
   unsaved: ({ scan }) => unsavedScans(scan),

@@ -103,7 +103,7 @@ function keptBundle(locale: string): string | undefined {
   return bundle && bundle !== 'null' ? bundle : undefined;
 }
 
-/** Shows all pages in the language of the last session. Does nothing if nobody has signed in yet. */
+/** Shows all pages in the language of the last session, if there was one. */
 export function showLabels(): void {
   scannerOptions.resetParseMethod();
   const { locale } = currentSession.select();

@@ -74,7 +74,7 @@ async function signIn(
   if (outcome === 'refused') return 'login';
   historyLogin.saveUsername(credentials.userName);
   await interruptedVisit.signIn(currentSession.select());
-  // This makes the sign-in count as the user's first one, so that all lists are downloaded.
+  // This call makes the sign-in count as the user's first one, so that all lists are downloaded.
   if (outcome === 'updateLocalDatabase') await updateLocalDatabase();
 
   const next =

@@ -200,9 +200,7 @@ export async function takeSignOn(current: SignOn, result: unknown): Promise<Sign
 /** The numbers of the messages which say that the server has refused the user. */
 const refusals = new Set([1080, 1086, 2079, 2104]);
 
-/**
- * Ends the sign-on if the server has refused its user. Otherwise the app would repeat the refused sign-in each time.
- */
+/** Ends the sign-on if the server has refused its user. Otherwise each tap on Sign In would be refused again. */
 export async function endIfRefused(error: unknown): Promise<void> {
   const { current } = singleSignOn;
   if (!current || !(error instanceof NumberedError) || !refusals.has(error.number ?? 0)) return;
@@ -211,8 +209,8 @@ export async function endIfRefused(error: unknown): Promise<void> {
 }
 
 /**
- * Signs the user out of the sign-on page, and deletes the sign-on. Call this directly in the handler of a tap. Wait for
- * the result before you open the sign-in page, because that page would still find the sign-on.
+ * Signs the user out of the sign-on page, and deletes the sign-on. Call this directly in the handler of a tap. Open the
+ * sign-in page only after this function has resolved, because that page would otherwise find the old sign-on.
  */
 export async function logOutSSO(): Promise<void> {
   const { current } = singleSignOn;

@@ -20,14 +20,14 @@ export const casePurge = {
     localEntries.setItem(calendarKey, 'y');
   },
 
-  /** Deletes this note without deleting the cases. The next sync deletes them. */
+  /** Forgets that cases of other days may be stored. These cases are not deleted here, but by the next sync. */
   forgetCasesOfCalendar(): void {
     localEntries.removeItem(calendarKey);
   },
 
   /**
-   * Deletes the cases that the calendar has downloaded in addition to those of the preferences. Keeps them off line,
-   * because the user could not download them again.
+   * Deletes the cases that the calendar has downloaded in addition to those of the preferences. Does nothing off line,
+   * because the user could not download these cases again.
    */
   async removeCasesOfCalendar(): Promise<void> {
     if (localEntries.getItem(calendarKey) === null || !isOnline()) return;

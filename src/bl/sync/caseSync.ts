@@ -93,8 +93,8 @@ async function getHeaders(
   const local = await table.selectOnlyId(userId, days.start, days.end);
   const listed = await caseHeaders(customer, userId, sessionId, caseDownloads, days.start, days.end);
   requireOpen(customer);
-  // `loadedDays` says for which days all cases are stored. Clear it before the next line removes cases, because the app
-  // may be closed in between.
+  // `loadedDays` says for which days all cases are stored. Clear `loadedDays` first, because the next line removes some
+  // cases, and the app may be closed in between.
   await loadedDays.removeByUser(userId);
   await removeUnlisted(customer, userId, local, listed);
 }

@@ -17,7 +17,7 @@ import { downloadItems } from './items.ts';
 
 type ServerCounts = Readonly<Record<string, Count>>;
 
-/** The parameters of the request. The server counts only the lists whose parameter is 1. */
+/** The parameters that request the counts. The server counts only the lists whose parameter is 1. */
 const everyList = {
   prodSysCats: 1,
   productSystems: 1,

@@ -1,4 +1,4 @@
-/** The downloads that consist of several steps. All other lists are downloaded by a single function each. */
+/** The downloads of lists that need several steps, for example the cases. */
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
 import { caseHeaders as table } from '../../database/case/caseHeaders.ts';

@@ -123,7 +123,8 @@ async function runDownload(run: Run, onFailure: OnFailure): Promise<RunOutcome> 
   downloadStatus.save(session.userId, true).catch(log);
   try {
     if (!(await downloadAll(run, session, onFailure))) return 'failed';
-    // Store that the user has all lists, unless some are still missing because the user has selected only a few.
+    // Store that the user has all lists. Skip this if some lists are still missing, for example because the user has
+    // selected only a few lists.
     if (unfinishedDownloads.get(session).length === 0) userVersion.save(session.userId, version).catch(log);
     downloadStatus.end(session.userId).catch(log);
     if (!isComplete(session)) await compareAgain(session);

@@ -15,7 +15,7 @@ import {
   test,
 } from './fixtures.ts';
 import { scan } from './handScanner.ts';
-import { barcode, holdBefore, photograph } from './pictures.ts';
+import { barcode, photograph, replaceCamera } from './pictures.ts';
 import { cartCount, openScanPage } from './scanPage.ts';
 
 test.use({
@@ -46,7 +46,7 @@ test('records one unit after another with the camera, also after the app was in 
   await page.locator('#usage_newEntry_Camera_Cat').click();
   await expect(dialog(page)).toContainText('2026');
   await answer(page, 'OK');
-  const show = await holdBefore(page);
+  const show = await replaceCamera(page);
   await page.locator('#usage_newEntry_Camera_Cat').click();
   const view = page.locator('dialog.camera');
   const answers = view.locator('.answer');
@@ -95,7 +95,7 @@ test('never combines the catalog number of one label with the lot of another lab
   await signInWithData(page);
   await page.evaluate(() => localStorage.setItem('cameraWarning', '1'));
   await openScanPage(page);
-  const show = await holdBefore(page);
+  const show = await replaceCamera(page);
   await page.locator('#usage_newEntry_Camera_Cat').click();
   const answers = page.locator('dialog.camera .answer');
   const shown = showings.filter(({ isSerialLot }) => !isSerialLot);

@@ -4,7 +4,7 @@ const bundle = `lbl_sign_in=Se connecter
 lbl_user_name=Nom
 lbl_new_customer_rule=Entrer<br>ici <b>vite</b>`;
 
-test('the app opens in the language of the last session, and English stands in for what it lacks', async ({
+test('opens in the language of the last session, and shows labels without a translation in English', async ({
   page,
 }) => {
   await page.addInitScript((text) => {
@@ -12,7 +12,7 @@ test('the app opens in the language of the last session, and English stands in f
     localStorage.setItem('currentSession', JSON.stringify({ locale: 'fr_CA' }));
     localStorage.setItem('fr_CA', text);
   }, bundle);
-  // The first start of all wipes what is stored.
+  // Start twice, because the first start on a device empties local storage. The script then fills it again.
   await openApp(page);
   await page.evaluate(() => localStorage.removeItem('currentSession'));
   await openApp(page);

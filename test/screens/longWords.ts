@@ -1,12 +1,12 @@
 /**
- * A label bundle with words as long as German ones, made from the English labels, so that it also has those that are
- * still to come: "Reset Everything and Restart" becomes "Reseteverythingand Restartung".
+ * Creates a label bundle with words that are as long as in German. For example, "Reset Everything and Restart" becomes
+ * "Reseteverythingand Restartung". All English labels are used, so the bundle also contains labels that are added later.
  */
 import { readFileSync } from 'node:fs';
 
 const english = new URL('../../src/bundle/ApplicationResources_en.properties', import.meta.url);
 
-/** A German word of a screen has rarely more letters. */
+/** The highest number of letters in a joined word. German labels rarely contain longer words. */
 const longest = 19;
 const isWord = (text: string) => /^[a-z]{2,}$/i.test(text);
 
@@ -21,7 +21,7 @@ function joinWords(text: string): string {
   return words.map((word) => (/^[a-z]{4,10}$/i.test(word) ? `${word}ung` : word)).join(' ');
 }
 
-/** Sentences are left as they are: they find their lines in every language. */
+/** The label bundle. Labels of more than five words stay English, because the browser can always break their lines. */
 export const longWords = readFileSync(english, 'utf8').replace(
   /^(\w+)=(.*)$/gm,
   (_line, key: string, text: string) => `${key}=${text.split(' ').length > 5 ? text : joinWords(text)}`,

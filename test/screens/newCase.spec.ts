@@ -1,4 +1,4 @@
-/** A new case, from the first tap to the server: posted, copied, and checked for kits. */
+/** Tests how the user posts a new case, copies a case, and checks whether the kits will be available. */
 import type { Page } from '@playwright/test';
 import dayjs from 'dayjs';
 import {
@@ -47,7 +47,10 @@ async function save(page: Page, next: 'PostOther' | 'ViewCases'): Promise<void> 
   await page.locator(`#btnCaseDetailListSaveAnd${next}`).click();
 }
 
-test('a case is posted in fourteen taps, and the next one keeps its people', async ({ page, company }) => {
+test('posts a new case, and begins the next case with the same hospital and physician', async ({
+  page,
+  company,
+}) => {
   await signInWithData(page);
   await enterCase(page);
   await save(page, 'PostOther');
@@ -65,7 +68,7 @@ test('a case is posted in fourteen taps, and the next one keeps its people', asy
   await page.locator('#lbl_consignment').click();
   await expect(value(page, 'Physician')).toHaveText('Quist, Nnamdi');
   await expect(value(page, 'SurgeryTime')).toBeEmpty();
-  // Another branch has other physicians and procedures.
+  // This hospital belongs to another branch, which has other physicians and procedures.
   await choose(page, 'Hospital', 'Harlan Springs Memorial');
   await expect(value(page, 'Physician')).toBeEmpty();
   await expect(value(page, 'Procedure')).toBeEmpty();
@@ -76,7 +79,7 @@ test('a case is posted in fourteen taps, and the next one keeps its people', asy
   await expect(page.locator('[data-case="900002"]')).toBeVisible();
 });
 
-test('a case that the browser has posted twice by itself is named with its twin', async ({
+test('names both cases if the browser has sent a request again, so that a case was posted twice', async ({
   page,
   company,
 }) => {
@@ -88,7 +91,10 @@ test('a case that the browser has posted twice by itself is named with its twin'
   expect(await company.requests('updateCaseHeaderNewV2')).toHaveLength(2);
 });
 
-test('off line a case needs its fields as well, and two taps make one case', async ({ page, company }) => {
+test('requires the same fields in Off-line mode, and stores one case if the user taps twice', async ({
+  page,
+  company,
+}) => {
   await signInWithData(page);
   await page.locator('#btnSettings').click();
   await page.locator('#settings .btnOffline').click();
@@ -112,7 +118,7 @@ test('off line a case needs its fields as well, and two taps make one case', asy
   expect(await company.requests('updateCaseHeaderNewV2')).toEqual([]);
 });
 
-test('a network without a server behind it holds up no new case; the next Case Sync posts it', async ({
+test('stores a new case if only a guest network answers, and posts it at the next Case Sync', async ({
   page,
   company,
 }) => {
@@ -134,7 +140,7 @@ test('a network without a server behind it holds up no new case; the next Case S
   await expect.poll(() => company.requests('updateCaseHeaderNewV2')).toHaveLength(1);
 });
 
-test('a copy whose kits are short is posted for the day that the server proposes', async ({
+test('posts a copied case on the day that the server proposes if kits are missing', async ({
   page,
   company,
 }) => {
@@ -161,7 +167,8 @@ test('a copy whose kits are short is posted for the day that the server proposes
   await answer(page, 'OK');
   await page.locator('#btnNextAvailability').click();
   await expect(popup).toContainText('All Kits are available');
-  // Nobody has asked about another time, but that is the one to post.
+  // Change the time after the kit check. The result disappears, because the server has not checked the new time. The
+  // case is posted with the new time.
   await content.evaluate((element) => element.scrollTo(0, 500));
   await popup.locator('#inputSurgeryDateTime button').last().click();
   await page.locator('dialog .picker button[value="09:30"]').click();
@@ -181,7 +188,7 @@ test('a copy whose kits are short is posted for the day that the server proposes
   expect(await top()).toBe(0);
 });
 
-test('a check for kits that outlives its session sends no case for whoever comes next', async ({
+test('does not send a case if the user is signed out while a kit check is running', async ({
   page,
   company,
 }) => {
@@ -209,7 +216,7 @@ test('a check for kits that outlives its session sends no case for whoever comes
   expect(await company.requests('updateCaseHeaderNewV2')).toEqual([]);
 });
 
-test('the registry can be left while it is asked; whoever is found there goes into the case', async ({
+test('lets the user leave a running search in the physician registry, and adds the physician who is found', async ({
   page,
   company,
 }) => {
@@ -219,7 +226,7 @@ test('the registry can be left while it is asked; whoever is found there goes in
   const search = async () => {
     await page.locator('#caseDetailListPhysician').click();
     await page.locator('#btnOpenAddNewPhysician').click();
-    // As a phone types it.
+    // Phones type a curly apostrophe, and a space after a suggested word.
     await page.locator('#txt_PLastName').fill('o\u2019dell ');
     await page.locator('#btnOpenAddNewPhysicianSearch').click();
   };

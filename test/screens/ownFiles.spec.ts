@@ -1,4 +1,4 @@
-/** The installed app on a phone: it opens without a network, and changes to a new version only with one. */
+/** Tests the installed app on a phone. It opens without a network, and changes to a new version only with a network. */
 import { createHash } from 'node:crypto';
 import { cp, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
@@ -22,7 +22,7 @@ import {
 
 test.use({ serviceWorkers: 'allow' });
 
-/** The titles of the versions that are on the device with all their files, the oldest first. */
+/** Returns the titles of the versions that are completely stored on the device, the oldest first. */
 const versions = (page: Page) =>
   page.evaluate(async () => {
     const names = await caches.keys();
@@ -31,8 +31,8 @@ const versions = (page: Page) =>
     return texts.flatMap((text) => /<title>([^<]*)/.exec(text ?? '')?.[1] ?? []);
   });
 
-/** The service worker has all files, and the page gets them from it. */
-async function waitUntilKept(page: Page): Promise<void> {
+/** Waits until the service worker has stored all files, and answers the requests of the page. */
+async function waitUntilStored(page: Page): Promise<void> {
   await page.waitForFunction(() => navigator.serviceWorker.controller);
 }
 
@@ -41,7 +41,7 @@ test('opens without a network at both addresses of its start page, and lets the 
   context,
 }) => {
   await signIn(page);
-  await waitUntilKept(page);
+  await waitUntilStored(page);
   await context.setOffline(true);
   await page.goto('/index.html');
   await expect(page.locator('#preferenceSelections')).not.toBeEmpty();
@@ -52,7 +52,10 @@ test('opens without a network at both addresses of its start page, and lets the 
   await expectPage(page, 'home');
 });
 
-test('opens again where the web server leads from its root to the start page', async ({ page, server }) => {
+test('opens from the device if the web server redirects its root address to the start page', async ({
+  page,
+  server,
+}) => {
   const web = createServer(async ({ url }, response) => {
     if (url === '/') return response.writeHead(302, { location: '/index.html' }).end();
     const file = await fetch(`${server.url}${url}`);
@@ -65,7 +68,7 @@ test('opens again where the web server leads from its root to the start page', a
     for (const _ of ['from the web server', 'from the device']) {
       await page.goto(address);
       await expect(page.locator('#preferenceSelections')).not.toBeEmpty();
-      await waitUntilKept(page);
+      await waitUntilStored(page);
     }
   } finally {
     web.closeAllConnections();
@@ -91,7 +94,7 @@ test.describe('a new version', () => {
   const write = (file: string, text: string) => writeFile(join(folder, file), text);
   const digest = (text: string) => createHash('sha256').update(text).digest('base64');
 
-  /** Another build of the file, with its digest in the list of files. */
+  /** Changes a file on the web server, and its digest in the service worker's list of files. */
   async function change(file: string, old: string | RegExp, text: string): Promise<void> {
     const before = await read(file);
     const after = before.replace(old, text);
@@ -99,7 +102,7 @@ test.describe('a new version', () => {
     await write('serviceWorker.js', (await read('serviceWorker.js')).replace(digest(before), digest(after)));
   }
 
-  /** The script with which the app begins. */
+  /** Returns the name of the script that starts the app. */
   const mainScript = async () => /src="\/([^"]+)"/.exec(await read('index.html'))?.[1] ?? '';
 
   const start = async (tab: Page) => {
@@ -107,7 +110,10 @@ test.describe('a new version', () => {
     await expect(tab.locator('#preferenceSelections')).not.toBeEmpty();
   };
 
-  /** Since the last start. One that follows at once is no sign of a version that fails. */
+  /**
+   * Removes the time of the last start from the device, as if that start were long ago. The app counts a start as failed
+   * only if the next start does not follow at once.
+   */
   const letTimePass = (page: Page) =>
     page.evaluate(async () => {
       for (const version of await caches.keys()) {
@@ -117,7 +123,7 @@ test.describe('a new version', () => {
       }
     });
 
-  /** Puts the files, as they stand in the folder, on the server under this title. */
+  /** Releases the files of the web server as a new version with this title. */
   const release = (title: string) => change('index.html', /<title>[^<]*/, `<title>${title}`);
 
   async function chooseMode(page: Page, mode: 'Offline' | 'Online'): Promise<void> {
@@ -127,28 +133,28 @@ test.describe('a new version', () => {
     await expectPage(page, 'login');
   }
 
-  test('is offered to whoever can sign in, where the server answers, and taken at once by others', async ({
+  test('is offered if the server answers, and is installed at once if nobody has signed in with the old one', async ({
     page,
     context,
   }) => {
     await start(page);
     await chooseCustomer(page);
     await enterFirst(page);
-    await waitUntilKept(page);
-    // All data are made anew.
+    await waitUntilStored(page);
+    // Change the number of the version, so that its first start deletes the stored data.
     await change(await mainScript(), /"24\.12\.0"/g, '"24.12.1"');
     await release('Release 2');
     await start(page);
     await expect.poll(() => versions(page)).toHaveLength(2);
 
-    // Somebody impatient, without a network.
+    // Start the app five times in a row without waiting. The old version must not count as broken.
     await context.setOffline(true);
     for (let count = 0; count < 5; count++) await page.goto(server.url, { waitUntil: 'commit' });
     await start(page);
     await expect(page).toHaveTitle('Trelvo');
     await context.setOffline(false);
 
-    // The page of a guest network answers in the server's place.
+    // Do not offer the new version if a guest network answers instead of the server.
     const order = { service: 'checkCustomerSSO', text: '<html></html>' };
     await fetch(`${server.url}/dev/reply`, { method: 'POST', body: JSON.stringify(order) });
     await start(page);
@@ -163,7 +169,7 @@ test.describe('a new version', () => {
 
     await start(page);
     await expect(dialog(page)).toContainText('you have to sign in once with a network.');
-    // In the basement by now.
+    // The network is lost before the user agrees.
     await context.setOffline(true);
     await dialog(page).getByRole('button', { name: 'Now' }).click();
     await expect(dialog(page)).toContainText('so the app stays as it is');
@@ -174,7 +180,7 @@ test.describe('a new version', () => {
     await expectPage(page, 'home');
     await expect(page).toHaveTitle('Trelvo');
 
-    // Whoever waits goes from the first version to the newest in one step.
+    // A user who has answered "Later" gets the newest version next, without the versions in between.
     await context.setOffline(false);
     await release('Release 3');
     await start(page);
@@ -187,7 +193,7 @@ test.describe('a new version', () => {
     await expect(hint).toBeVisible();
     await expect.poll(() => versions(page)).toHaveLength(1);
 
-    // Its sign-in may be what fails, so it holds up nobody.
+    // Nobody has signed in with Release 3, so its sign-in may be broken. Release 4 is installed without a question.
     await release('Release 4');
     await expect(async () => {
       await start(page);
@@ -200,13 +206,13 @@ test.describe('a new version', () => {
     await expect(hint).toBeHidden();
   });
 
-  test('is offered to whoever is refused with his own, as soon as it is there, also in off-line mode', async ({
+  test('is offered at the sign-in if the server requires a newer version, also in Off-line mode', async ({
     page,
   }) => {
     await start(page);
     await chooseCustomer(page);
     await enterFirst(page);
-    await waitUntilKept(page);
+    await waitUntilStored(page);
     await page.locator('#btnLogout').click();
     const order = { user: 'rep7', build: '99.1.0', required: 'Y' };
     await fetch(`${server.url}/dev/user`, { method: 'POST', body: JSON.stringify(order) });
@@ -231,7 +237,7 @@ test.describe('a new version', () => {
     await enterFirst(page);
   });
 
-  /** Has the browser look for a new version, and tells what has become of it. */
+  /** Makes the browser look for a new version. Returns "installed" if all files were stored, and else "redundant". */
   const fetchVersion = (page: Page) =>
     page.evaluate(async () => {
       const registration = await navigator.serviceWorker.ready;
@@ -242,16 +248,16 @@ test.describe('a new version', () => {
       return worker?.state;
     });
 
-  test('is kept only when every file is the one that was built', async ({ page }) => {
+  test('is stored only if every file is exactly the one that was built', async ({ page }) => {
     await start(page);
-    await waitUntilKept(page);
+    await waitUntilStored(page);
     const main = await mainScript();
     const oldPage = await read('index.html');
     await change(main, /$/, '\n// Release 2');
     await release('Release 2');
     const [newPage, newMain] = [await read('index.html'), await read(main)];
 
-    // While files are missing, many a web server answers with its start page.
+    // Many web servers answer with the start page if a file is missing.
     await write(main, newPage);
     expect(await fetchVersion(page)).toBe('redundant');
     await write(main, newMain);
@@ -265,8 +271,10 @@ test.describe('a new version', () => {
     await expect(page).toHaveTitle('Release 2');
   });
 
-  test('comes from a web server for which all files are as old as the last ones', async ({ page }) => {
-    // It tells the versions of a file by time and length, as most do.
+  test('is found even if all its files have the same date as the files of the old version', async ({
+    page,
+  }) => {
+    // As most web servers do, this one recognises a changed file by its time and length. The time never changes here.
     const web = createServer(async ({ url, headers }, response) => {
       const file = await fetch(`${server.url}${url}`);
       const body = Buffer.from(await file.arrayBuffer());
@@ -278,9 +286,9 @@ test.describe('a new version', () => {
     await new Promise<void>((resolve) => web.listen(0, '127.0.0.1', resolve));
     try {
       await page.goto(`http://127.0.0.1:${(web.address() as AddressInfo).port}/`);
-      await waitUntilKept(page);
+      await waitUntilStored(page);
       await release('Ovlert');
-      // Only the service worker has another length.
+      // The new title is as long as the old one, so only the length of the service worker changes.
       await change('serviceWorker.js', /$/, ' ');
       expect(await fetchVersion(page)).toBe('installed');
     } finally {
@@ -289,10 +297,10 @@ test.describe('a new version', () => {
     }
   });
 
-  test('that fails at its start gives way to the next one', async ({ page }) => {
+  test('is replaced by the next version without a question if it fails at its start', async ({ page }) => {
     await start(page);
     await chooseCustomer(page);
-    await waitUntilKept(page);
+    await waitUntilStored(page);
     const main = await mainScript();
     await change(main, /^/, 'throw new Error("Release 2 fails");');
     await release('Release 2');
@@ -302,7 +310,7 @@ test.describe('a new version', () => {
     await expect(page).toHaveTitle('Release 2');
     await expect.poll(() => versions(page)).toHaveLength(1);
 
-    // However often it is opened, there is no other yet.
+    // The broken version stays until there is a newer one.
     await page.reload();
     await expect(page).toHaveTitle('Release 2');
     await change(main, 'throw new Error("Release 2 fails");', '');

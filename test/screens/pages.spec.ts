@@ -1,3 +1,4 @@
+/** Tests how the page framework changes from one page to another. */
 import { expect, type Page, test } from '@playwright/test';
 
 const markup = `<title>-</title><div id="pages">
@@ -6,10 +7,10 @@ const markup = `<title>-</title><div id="pages">
 
 type Framework = typeof import('../../src/core/pageFramework.ts').pageFramework;
 
-/** What a page of the test finds on its window. */
+/** The properties that `beforeEach` adds to the window of the browser. */
 interface Opened {
   pages: Framework;
-  /** Phase, page, direction, and the page that was current at that moment. */
+  /** A text for each event: its phase, its page, its direction, and the page that was current at that time. */
   events: string[];
 }
 
@@ -39,7 +40,7 @@ async function arrived(page: Page, id: string): Promise<void> {
   await expect(page.locator('.leaving')).toHaveCount(0);
 }
 
-test('a navigation tells both pages before it returns, and again once the slide is over', async ({
+test('raises the start events of both pages before the slide, and the end events after the slide', async ({
   page,
 }) => {
   const app = await opened(page);
@@ -54,7 +55,7 @@ test('a navigation tells both pages before it returns, and again once the slide 
   await expect(page.locator('#a')).toBeHidden();
 });
 
-test('a start handler can lead back to where the user came from, or on', async ({ page }) => {
+test('lets a handler of the start event go back, or open another page', async ({ page }) => {
   const app = await opened(page);
   await app.evaluate(({ pages }) => {
     pages.onPageStart('c', (direction) => direction === 'in' && pages.goBack());
@@ -67,7 +68,7 @@ test('a start handler can lead back to where the user came from, or on', async (
   await arrived(page, 'a');
 });
 
-test('back walks the way that the user came, without the round trips', async ({ page }) => {
+test('skips the pages between two visits of the same page when the user goes back', async ({ page }) => {
   const app = await opened(page);
   await app.evaluate(({ pages }) => {
     for (const address of ['#b', '#c', '#d', '#b']) pages.goToLeft(address);
@@ -78,7 +79,9 @@ test('back walks the way that the user came, without the round trips', async ({ 
   await arrived(page, 'a');
 });
 
-test('a page begins at its top, and is as the user left it for one who returns', async ({ page }) => {
+test('opens a page at its top, but restores its scroll position and focus if the user returns to it', async ({
+  page,
+}) => {
   const app = await opened(page);
   const content = page.locator('#b .content');
   const top = () => content.evaluate((element) => element.scrollTop);
@@ -99,7 +102,7 @@ test('a page begins at its top, and is as the user left it for one who returns',
   expect(await top()).toBe(0);
 });
 
-test('an end handler that leads on is not overtaken by a navigation to the same page', async ({ page }) => {
+test('opens a page only once if a handler of the end event and the caller both open it', async ({ page }) => {
   const app = await opened(page);
   await app.evaluate(({ pages }) => {
     pages.onPageEnd('b', (direction) => direction === 'in' && pages.goToLeft('#c'));
@@ -112,7 +115,7 @@ test('an end handler that leads on is not overtaken by a navigation to the same 
   ]);
 });
 
-test('a field that the user has entered during the slide keeps the focus', async ({ page }) => {
+test('keeps the focus in a field that the user has entered during the slide', async ({ page }) => {
   const app = await opened(page);
   await app.evaluate(({ pages }) => {
     pages.goToLeft('#b');
@@ -122,7 +125,7 @@ test('a field that the user has entered during the slide keeps the focus', async
   await expect(page.locator('#b input')).toBeFocused();
 });
 
-test('the back button of the browser leaves the page as it is, however often it is pressed', async ({
+test('stays on the page if the user presses the back button of the browser, however often', async ({
   page,
 }) => {
   const app = await opened(page);
@@ -136,7 +139,7 @@ test('the back button of the browser leaves the page as it is, however often it 
   await arrived(page, 'b');
 });
 
-test('a long message is read from its beginning, with the answers in sight', async ({ page }) => {
+test('shows the beginning of a long message, and always its buttons', async ({ page }) => {
   await page.evaluate(async () => {
     const { ask } = await import('../../src/core/dialogs.ts');
     void ask({ text: 'One more line.\n'.repeat(200), buttons: ['OK'] });

@@ -1,9 +1,9 @@
-/** Pictures for the app's barcode readers: stickers drawn in the browser, as photos and before its camera. */
+/** Draws pictures of labels for the app's barcode readers: as photos, and as what the phone's camera sees. */
 import type { Browser, Page } from '@playwright/test';
 import { toBuffer } from 'bwip-js/node';
 import type { Barcode, Label } from '../labels.ts';
 
-/** In millimetres as labels have it, large enough to be read before the camera. */
+/** Returns the markup of a barcode. Line barcodes are 9 millimetres high, so that the camera can read them. */
 export async function barcode(...[kind, text]: Barcode): Promise<string> {
   const isFlat = kind === 'gs1-128' || kind === 'code128';
   const picture = await toBuffer({ bcid: kind, text, scale: 2, ...(isFlat && { height: 9 }) });
@@ -16,11 +16,11 @@ const look = `<style>
   img { display: block; margin-bottom: 16px }
 </style>`;
 
-/** From the middle of the picture, in pixels. */
+/** The places of the labels in the camera's picture, as distances from its middle. */
 const places = ['0, 0', '0, -230px', '-400px, 0', '400px, 0', '0, 230px', '-400px, 230px'];
 
-/** What is in sight together. The first label lies in the middle. */
-async function drawSight(labels: readonly Label[]): Promise<string> {
+/** Returns the markup of a picture that shows these labels together. The first label is in the middle. */
+async function drawLabels(labels: readonly Label[]): Promise<string> {
   const drawn = labels.map(async (label, index) => {
     const codes = await Promise.all(label.map((code) => barcode(...code)));
     const style = `position: absolute; inset: 50% auto auto 50%; transform: translate(-50%, -50%) translate(${places[index]})`;
@@ -29,7 +29,7 @@ async function drawSight(labels: readonly Label[]): Promise<string> {
   return (await Promise.all(drawn)).join('');
 }
 
-/** Each text is the markup of a picture, and a JPEG is made of it. */
+/** Returns a JPEG picture of each scene. A scene is given as markup. */
 export async function photograph(browser: Browser, scenes: readonly string[], width = 1280, height = 720) {
   const page = await browser.newPage({ viewport: { width, height } });
   const photos: Buffer[] = [];
@@ -42,15 +42,15 @@ export async function photograph(browser: Browser, scenes: readonly string[], wi
 }
 
 /**
- * In the place of what the phone's camera sees. A sight lasts until the next one is shown, as a hand holds a label until
- * it has been taken: so no test depends on how fast the machine reads.
+ * Replaces the picture of the phone's camera, and returns a function that shows labels in it. The labels stay visible
+ * until the function is called again, so that no test depends on how fast the machine reads barcodes.
  */
-export async function holdBefore(page: Page): Promise<(labels: readonly Label[]) => Promise<void>> {
-  const sight = await page.evaluateHandle(() => {
+export async function replaceCamera(page: Page): Promise<(labels: readonly Label[]) => Promise<void>> {
+  const shownImage = await page.evaluateHandle(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 1920, height: 1080 });
     const surface = canvas.getContext('2d');
     const image = new Image();
-    // The camera goes on taking pictures of what lies still.
+    // Draw the image again and again, because the video gets a new picture only when something is drawn.
     setInterval(() => surface?.drawImage(image, 0, 0, canvas.width, canvas.height), 33);
     const devices = navigator.mediaDevices;
     const open = devices.getUserMedia.bind(devices);
@@ -62,8 +62,8 @@ export async function holdBefore(page: Page): Promise<(labels: readonly Label[])
   });
   const browser = page.context().browser() as Browser;
   return async (labels) => {
-    const [photo = Buffer.of()] = await photograph(browser, [await drawSight(labels)]);
-    await sight.evaluate(
+    const [photo = Buffer.of()] = await photograph(browser, [await drawLabels(labels)]);
+    await shownImage.evaluate(
       (image, data) => {
         image.src = data;
         return image.decode();

@@ -10,7 +10,9 @@ import {
   test,
 } from './fixtures.ts';
 
-test('a customer is entered, chosen and deleted; the choice outlasts a restart', async ({ page }) => {
+test('lets the user add, choose and delete customers, and keeps the choice after a restart', async ({
+  page,
+}) => {
   await openApp(page);
   await page.locator('#linkToCustomer').click();
   await expect(page.locator('#btnCustomerSelect')).toBeDisabled();
@@ -34,7 +36,9 @@ test('a customer is entered, chosen and deleted; the choice outlasts a restart',
   await expect(page.locator('#lblCustomer')).toHaveText('north');
 });
 
-test('changed preferences show on the sign-in page and ask for a Case Sync', async ({ page }) => {
+test('shows changed preferences on the sign-in page, and does not let the user skip Case Sync then', async ({
+  page,
+}) => {
   await signIn(page);
   await page.locator('#btnLogout').click();
   await expectPage(page, 'login');
@@ -56,7 +60,7 @@ test('changed preferences show on the sign-in page and ask for a Case Sync', asy
   await expect(page.locator('#myonoffswitch')).toBeDisabled();
 });
 
-test('a reset leaves nothing but the list of customers', async ({ page }) => {
+test('deletes everything but the list of customers when the user resets the app', async ({ page }) => {
   await signIn(page);
   await page.locator('#btnLogout').click();
   await page.locator('#btnSetUp').click();

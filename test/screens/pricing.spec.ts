@@ -1,4 +1,4 @@
-/** What the hospital pays: agreed unit by unit, then compared with its contracts, and locked. */
+/** Tests how the user sets the prices of used units, compares them with the hospital's contracts, and locks them. */
 import type { Page } from '@playwright/test';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { answer, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
@@ -22,7 +22,10 @@ test.beforeEach(async ({ page }) => {
   await signInWithData(page);
 });
 
-test('a price typed with a comma needs a reason, and goes with its case', async ({ page, company }) => {
+test('accepts a price with a decimal comma, asks for a reason, and sends both with the case', async ({
+  page,
+  company,
+}) => {
   await openPricing(page);
   await page.locator('#ulPricingUsageItemsList button', { hasText: 'Quantity: 3' }).click();
   const second = page.locator('#lblPricingUsageUnitActualPrice1');
@@ -53,14 +56,17 @@ test('a price typed with a comma needs a reason, and goes with its case', async 
   expect(header?.parameters.freight).toBe('2.5');
 });
 
-test('prices of a contract are taken, sent, and can then only be looked at', async ({ page, company }) => {
+test('sends the prices of a contract, and then does not let the user change them', async ({
+  page,
+  company,
+}) => {
   await openPricing(page);
   await page.locator('#btnPriceUpdate').click();
   await expectPage(page, 'caseDetailList_PriceUpdate');
   await page.locator('#btnUpdatePriceNow').click();
   await page.locator('#type1Yes').check();
   await page.locator('#btnGetPriceUpdatePopupNext').click();
-  // Back to the questions, which are still answered.
+  // Return to the questions. The answers are still selected.
   await page.locator('#btnGetPriceUpdateMultipleContractPopupCancel').click();
   await expect(page.locator('#type1Yes')).toBeChecked();
   await page.locator('#btnGetPriceUpdatePopupNext').click();
@@ -70,7 +76,7 @@ test('prices of a contract are taken, sent, and can then only be looked at', asy
   const [lookup] = await company.requests('getCappedContractPricing');
   expect(lookup?.parameters).toMatchObject({ contractId: '1102', isRevisionEnabled: '0', isCapEnabled: '1' });
 
-  // The price of the contract is still offered when another one is chosen.
+  // The app still offers the contract price after the user has chosen another price.
   await page.locator('#total_select_price_default_400004').click();
   await expect(page.locator('#total_select_price_update_400004')).toHaveText('$ 168.40');
   await page.locator('#btnPriceUpdateSave').click();
@@ -90,7 +96,7 @@ test('prices of a contract are taken, sent, and can then only be looked at', asy
   await expect(page.locator('.page.current .bottom')).toHaveCount(0);
 });
 
-test('a message of the page before covers no button of the next one', async ({ page }) => {
+test('does not cover the buttons of the next page with a message of the page before', async ({ page }) => {
   await page.locator('#btnCaseView').click();
   await page.locator(`[data-case="${caseId}"]`).click();
   await page.locator('#txtCaseDetailListPO').fill('PO 7');
@@ -102,7 +108,7 @@ test('a message of the page before covers no button of the next one', async ({ p
   expect((above?.y ?? 0) + (above?.height ?? 0)).toBeLessThanOrEqual(below?.y ?? 0);
 });
 
-test('a unit that a colleague adds is seen before it is locked', async ({ page, server }) => {
+test('shows a unit that somebody else has added before it locks the prices', async ({ page, server }) => {
   await openPricing(page);
   await page.locator('#btnPriceUpdate').click();
   await page.locator('#total_select_price_zero_400001').click();

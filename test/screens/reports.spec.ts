@@ -1,3 +1,4 @@
+/** Tests the reports of missing POs and of sales, and the release notes. */
 import dayjs from 'dayjs';
 import {
   answer,
@@ -10,7 +11,7 @@ import {
   test,
 } from './fixtures.ts';
 
-test('missing POs are entered, and a photo is added to a case that the device lacks', async ({
+test('saves missing POs, and lets the user add a photo to a case that is not on the device', async ({
   page,
   company,
 }) => {
@@ -37,11 +38,11 @@ test('missing POs are entered, and a photo is added to a case that the device la
   await expect(rows).toHaveCount(2);
 
   await rows.last().click();
-  const seen = await openKeyboard(page);
+  const visible = await openKeyboard(page);
   await field.pressSequentially('B-2');
-  const { y = seen, height = 0 } = (await save.boundingBox()) ?? {};
-  expect(y + height).toBeLessThanOrEqual(seen);
-  // "Done" takes the keyboard away.
+  const { y = visible, height = 0 } = (await save.boundingBox()) ?? {};
+  expect(y + height).toBeLessThanOrEqual(visible);
+  // The "Done" key leaves the field, which closes the keyboard.
   await field.press('Enter');
   await expect(field).not.toBeFocused();
   await page.getByRole('button', { name: 'Add Image to Case' }).click();
@@ -62,7 +63,10 @@ test('missing POs are entered, and a photo is added to a case that the device la
   await expect(field).toHaveCount(0);
 });
 
-test('other days show what is owed for them, once a typed PO is given up', async ({ page, company }) => {
+test('shows the missing POs of other days only after the user has agreed to discard a typed PO', async ({
+  page,
+  company,
+}) => {
   await signInWithData(page);
   await page.locator('#btnOpenPO').click();
   const rows = page.locator('#caseViewPOReportList .case');
@@ -81,13 +85,13 @@ test('other days show what is owed for them, once a typed PO is given up', async
   await start.click();
   await chooseDay(page, today);
   await answer(page, 'OK');
-  // That of today.
+  // Only one surgery of today lacks its PO.
   await expect(rows).toHaveCount(1);
   const requests = await company.requests('getCasePOReport');
   expect(requests.at(-1)?.parameters.startDate).toBe(today.format('YYYY||MM||DD'));
 });
 
-test('whoever waits long for a PO to be taken can enter it anew, and hears of the late answer', async ({
+test('lets the user enter a PO again if the server is slow, and still reports the late answer', async ({
   page,
   company,
 }) => {
@@ -107,7 +111,7 @@ test('whoever waits long for a PO to be taken can enter it anew, and hears of th
   await expect(rows).toHaveCount(2);
 });
 
-test('the sales of a month are a picture that keeps its shape when the phone is turned', async ({
+test('keeps the shape of the sales chart when the phone is turned, and says why there is no chart', async ({
   page,
   company,
 }) => {
@@ -130,7 +134,7 @@ test('the sales of a month are a picture that keeps its shape when the phone is 
     await expect.poll(measure).toEqual({ isWhole: true, stretch: expect.closeTo(1, 2) });
   }
 
-  // One of them is not this month.
+  // Choose two months, because the first may be the current month. Only another month removes the chart.
   for (const month of ['January', 'February']) {
     await page.locator('#dateRangeSalesReport').click();
     await page.locator('#monthPicker').getByRole('button', { name: month }).click();
@@ -150,7 +154,7 @@ test('the sales of a month are a picture that keeps its shape when the phone is 
   await expect(dialog(page)).toContainText('Closed');
 });
 
-test('the notes of a release open as PDF', async ({ page }) => {
+test('opens the notes of a release as a PDF file', async ({ page }) => {
   await signInWithData(page);
   await page.locator('#btnReleaseNotes').click();
   await expect(page.locator('#lbl_currentVersion')).toContainText('23.10.0');
@@ -160,7 +164,7 @@ test('the notes of a release open as PDF', async ({ page }) => {
   expect((await started).suggestedFilename()).toBe('Trelvo Version-24.2.0.pdf');
 });
 
-test('a technical representative has no sales to report', async ({ page }) => {
+test('disables the reports of POs and sales for a technical representative', async ({ page }) => {
   await signInWithData(page, 'tech4');
   await expect(page.locator('#btnOpenPO')).toBeDisabled();
   await expect(page.locator('#btnSalesReport')).toBeDisabled();

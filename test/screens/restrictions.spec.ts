@@ -1,7 +1,7 @@
-/** What the company lets nobody but the office change stays as it is, wherever the user meets it. */
+/** Tests the pages for a user who has no permission to change prices and surgery dates. */
 import { expect, expectPage, signInAndDownload, test } from './fixtures.ts';
 
-test('whoever may change neither prices nor the time of a surgery still learns about both', async ({
+test('still shows prices and missing kits to a user who may change neither prices nor surgery dates', async ({
   page,
   company,
 }) => {
@@ -18,7 +18,7 @@ test('whoever may change neither prices nor the time of a surgery still learns a
   await expect(popup.locator('#inputSurgeryDateTime button').first()).toBeDisabled();
   await popup.locator('#inputSurgeryDateTime button').last().click();
   await page.locator('dialog .picker button[value="16:30"]').click();
-  // The server would look for another day, too.
+  // The app does not offer to look for another time, because the server could then also change the day.
   await expect(popup.getByRole('radio')).toHaveCount(1);
   await expect(popup.locator('#radioPostCase')).toBeChecked();
   await page.locator('#btnCancelAvailability').click();

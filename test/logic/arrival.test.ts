@@ -33,7 +33,7 @@ const atOnce = packDate(dayjs().startOf('day').subtract(1, 'hour'));
 const stem = { id: 12, name: 'Stem', categoryId: 9, categoryName: 'Hip', quantity: 1 };
 /** The same date, saved on a phone in a time zone three hours ahead. */
 const atOnceInEast = packDate(dayjs().add(3, 'hour').minute(30));
-/** An arrival day that the user has chosen, as a number of days from today. */
+/** Returns an arrival date that the user has chosen. `days`: the number of days from today. */
 const chosen = (days: number) => packDate(day(days));
 
 test.each([

@@ -378,7 +378,7 @@ test('does not restore a unit that a colleague has deleted, even if the user cha
   };
   await changeLine(openCase, line, { ...places, quantity: 1, notes: 'Left knee' });
   await company.dev('reply', { service: 'getCaseService', times: 0 });
-  // The unit must not count as one that only this device has. Otherwise, the case would keep its mark if it was refused.
+  // The unit must not count as one that only this device has. Otherwise, a refused case would keep its mark.
   expect(await usage.hasOwn(me, openCase.id)).toBe(false);
 
   saveAsColleague(

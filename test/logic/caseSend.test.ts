@@ -29,7 +29,7 @@ import { sendMarked } from './nextDevice.ts';
 vi.mock(import('../../src/core/timeLimit.ts'), { spy: true });
 vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
 
-/** A posting without an answer is looked for, and not repeated, for two minutes. */
+/** The app's clock. If a new case gets no answer, the app waits for two minutes before it sends the case again. */
 const clock = { time: 0 };
 const passTwoMinutes = () => {
   clock.time += 120_000;
@@ -57,7 +57,7 @@ function signIn(userId = me, appMode: 'onLine' | 'offLine' = 'onLine'): void {
   setUp.set({ ...defaultPreferences, appMode });
 }
 
-/** The user's cases on the server that a condition holds for. */
+/** Returns the cases on the server for which the condition is true. */
 const onServer = (condition: (one: SurgicalCase) => boolean) =>
   [...company.company.sample.cases.values()].filter(condition);
 
@@ -67,7 +67,7 @@ async function open(caseId: number): Promise<OpenCase> {
   return openCase;
 }
 
-/** A case of the server's with usage, which the device has as well. */
+/** Downloads a case that has usage, and opens it. */
 async function download(userId = me): Promise<OpenCase> {
   const [found] = onServer((one) => one.salesRepId === me && one.usageStatus === 1 && one.usage.length > 0);
   const { customer, sessionId } = session();
@@ -77,7 +77,7 @@ async function download(userId = me): Promise<OpenCase> {
 
 const screw: UsageEntry = { ...unit, catalog: 'vpk-f01', inventoryLoc: 3921, shipTo: 3921 };
 
-/** Rows that the user has in the tables of a case, by the case's id. */
+/** Returns the marks, the entered texts and the numbers of units of all cases that the user has on the device. */
 async function local(userId = me) {
   const sql = `
     SELECT h.id, h.noSave, h.notes, f.po, f.noSave AS sent,
@@ -88,7 +88,7 @@ async function local(userId = me) {
   return executeReader('customer', sql, [userId]);
 }
 
-/** What the server says each time that this is sent to it. */
+/** The server refuses all requests that contain this text. If the text is empty, it refuses none. */
 let rejected = '';
 
 beforeAll(async () => {
@@ -112,7 +112,7 @@ beforeEach(async () => {
   signIn();
 });
 
-/** As it is begun on the page, for another day than all others. */
+/** Returns a new case, as the user begins it on the page. No other case has its surgery day, 2031-05-06. */
 async function begin(): Promise<OpenCase> {
   const like = await download();
   const record = {
@@ -135,7 +135,7 @@ async function begin(): Promise<OpenCase> {
   return { ...like, id: 0, record, original: record, usageStatus: 0, assignedProdSystems: '' };
 }
 
-/** What a known case and a new one must have come to, once everything is sent. */
+/** Checks that nothing is unsent any more, and that the server has the case with the note once, with all its units. */
 async function expectAllSent(units: number): Promise<void> {
   const rows = await local();
   expect(rows.filter(({ id, noSave, sent }) => Number(id) < 2000 || noSave !== '' || sent)).toEqual([]);
@@ -154,7 +154,7 @@ async function expectAllSent(units: number): Promise<void> {
 
 test.each([
   [
-    'a known case',
+    'a case that the server knows',
     async () => {
       const openCase = await download();
       changeCase(openCase, { notes: 'Bring the long stems' });
@@ -175,7 +175,7 @@ test.each([
     },
   ],
 ])(
-  '%s that is cut off at any step of its save is sent once, and whole',
+  'sends %s once and completely if the phone closes the app at any step of the save',
   async (_, prepare) => {
     for (let step = 1; ; step++) {
       await company.dev('reset');
@@ -200,7 +200,7 @@ test.each([
   120_000,
 );
 
-/** Posted by this device, in an hour that the sync covers; the server has it, and its answer is lost. */
+/** Posts a new case. The server stores it, but the answer is lost. The surgery is today, so the next sync lists it. */
 async function postWithoutAnswer(): Promise<OpenCase> {
   const openCase = await begin();
   changeCase(openCase, { surgeryDate: dayjs().format('YYYY-MM-DD') });
@@ -209,7 +209,7 @@ async function postWithoutAnswer(): Promise<OpenCase> {
   return openCase;
 }
 
-test('a new case whose answer is lost is one case, also when a sync or the calendar has its copy before it is sent again', async () => {
+test('does not duplicate a new case if the answer was lost, and a sync or the calendar downloads the case first', async () => {
   await postWithoutAnswer();
   await company.dev('reply', { service: 'getCaseHeadersSchedule', drop: 'before' });
   const told = vi.fn();
@@ -226,7 +226,7 @@ test('a new case whose answer is lost is one case, also when a sync or the calen
   await expectAllSent(0);
 });
 
-test('a posting on which the server still works is not repeated', async () => {
+test('does not send a new case again while the server may still be storing it', async () => {
   const openCase = await begin();
   await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'before' });
   await saveCase(openCase);
@@ -240,7 +240,7 @@ test('a posting on which the server still works is not repeated', async () => {
   await expectAllSent(0);
 });
 
-test('a lost posting never takes the case of another patient, of the same people at the same time', async () => {
+test('does not confuse a new case whose answer was lost with the case of another patient', async () => {
   const openCase = await begin();
   const first = { id: 'Patient A', age: '50', genderKey: 'M' } as const;
   changeCase(openCase, { caseIdentifier: first });
@@ -263,7 +263,7 @@ test('a lost posting never takes the case of another patient, of the same people
   ]);
 });
 
-test('a lost posting never takes the next surgery of the same people at the same time, which its user has posted since', async () => {
+test('does not confuse a new case whose answer was lost with a later case for the same people and time', async () => {
   const first = await begin();
   const { record } = first;
   await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'before' });
@@ -284,7 +284,7 @@ test('a lost posting never takes the next surgery of the same people at the same
   );
 });
 
-test('of two postings alike that were not answered, the case that has arrived is that whose note and signature it has', async () => {
+test('recognises by the note and the signature which of two similar new cases has reached the server', async () => {
   const first = await begin();
   const record = { ...first.record, notes: '' };
   changeCase(first, record);
@@ -306,7 +306,7 @@ test('of two postings alike that were not answered, the case that has arrived is
 });
 
 test.each(['$.patient', '$.others'])(
-  'a lost posting of which an earlier version noted no %s is another case, and holds up no sync',
+  'sends a new case again, and ends the sync normally, if an earlier version has not stored %s for finding the case',
   async (path) => {
     await postWithoutAnswer();
     await executeNonQuery(
@@ -324,21 +324,24 @@ test.each([
   ['billed', 1, 1200, ''],
   ['cap edit', 3, 1203, ''],
   ['', 2, undefined, ''],
-])('a case refused with "%s" and usage status %i shows %s, and then the server\'s values', async (...row) => {
-  const [errorCode, usageStatus, number] = row;
-  const openCase = await download();
-  changeCase(openCase, { po: 'mine' });
-  const body = { id: openCase.id, errorCode, usageStatus };
-  await company.dev('reply', { service: 'updateCaseHeaderNewV2', body });
-  const outcome = await saveCase(openCase);
-  expect([outcome.result, outcome.notice?.number]).toEqual(['refused', number]);
-  expect(await local()).toMatchObject([{ noSave: '', po: 'mine' }]);
-  currentCase.close();
-  await caseDetailService('north', me, session().sessionId);
-  expect(await local()).toMatchObject([{ noSave: '', po: '' }]);
-});
+])(
+  'restores the values of the server if a case is refused with "%s" and usage status %i, and shows message %s',
+  async (...row) => {
+    const [errorCode, usageStatus, number] = row;
+    const openCase = await download();
+    changeCase(openCase, { po: 'mine' });
+    const body = { id: openCase.id, errorCode, usageStatus };
+    await company.dev('reply', { service: 'updateCaseHeaderNewV2', body });
+    const outcome = await saveCase(openCase);
+    expect([outcome.result, outcome.notice?.number]).toEqual(['refused', number]);
+    expect(await local()).toMatchObject([{ noSave: '', po: 'mine' }]);
+    currentCase.close();
+    await caseDetailService('north', me, session().sessionId);
+    expect(await local()).toMatchObject([{ noSave: '', po: '' }]);
+  },
+);
 
-test('an answer that names no case accepts nothing', async () => {
+test('keeps the mark of a case if the answer of the server contains no case', async () => {
   const openCase = await download();
   changeCase(openCase, { isRevisionSurgery: true });
   await company.dev('reply', { service: 'updateCaseAdditionalMetaData', body: { welcome: 'Guest' } });
@@ -346,7 +349,7 @@ test('an answer that names no case accepts nothing', async () => {
   expect(await local()).toMatchObject([{ noSave: '*' }]);
 });
 
-test('units that a refused case has only here are named until their user has confirmed that, and then it is free', async () => {
+test('keeps unsent units of a refused case, and names them to the user at each sync, until the user confirms', async () => {
   const openCase = await download();
   await insertUsage(openCase, screw);
   const [{ units } = {}] = await local();
@@ -374,7 +377,7 @@ test('units that a refused case has only here are named until their user has con
   expect(await local()).toMatchObject([{ noSave: '', units: Number(units) - 1, unsentUnits: 0 }]);
 });
 
-test('work that the server has taken without an answer is no longer called unsaved once the usage is passed on', async () => {
+test('does not report changes as lost if the server has stored them without an answer before the items were reordered', async () => {
   const openCase = await download();
   const [surgicalCase] = onServer(({ id }) => id === openCase.id);
   Object.assign(surgicalCase ?? {}, { salesRepSignature: undefined });
@@ -390,7 +393,7 @@ test('work that the server has taken without an answer is no longer called unsav
   expect(await local()).toMatchObject([{ noSave: '' }]);
 });
 
-test('units that two users enter in one case are all on the server', async () => {
+test('stores the units of both users if two users add units to the same case', async () => {
   const mine = await download();
   signIn(other);
   const theirs = await download(other);
@@ -405,7 +408,7 @@ test('units that two users enter in one case are all on the server', async () =>
   expect(await local()).toMatchObject([{ noSave: '', units, unsentUnits: 0 }]);
 });
 
-test('units whose upload was never answered are there once, also when a colleague has changed the usage since', async () => {
+test('sends units only once if the answer was lost, even if a colleague has changed the usage since', async () => {
   const mine = await download();
   const units = Number((await local())[0]?.units);
   await insertUsage(mine, screw, screw, { ...screw, lotCode: 'late' });
@@ -423,7 +426,7 @@ test('units whose upload was never answered are there once, also when a colleagu
   expect(await local()).toMatchObject([{ noSave: '', units: units + 5, unsentUnits: 0 }]);
 });
 
-test('units that were removed go from the server, also when a colleague has changed the usage since, and come back by going back', async () => {
+test('deletes removed units on the server after a change by a colleague, but not if the user discards the removal', async () => {
   const mine = await download();
   const onServer = company.company.sample.cases.get(mine.id);
   const [first, second] = (onServer?.usage ?? []).map(({ id }) => id);
@@ -445,7 +448,7 @@ test('units that were removed go from the server, also when a colleague has chan
   expect(left).toHaveLength((await local())[0]?.units as number);
 });
 
-test('a sync sends no case that lies open, and tells of each that it sends', async () => {
+test('does not send the open case in a sync, and reports each case that is sent', async () => {
   const openCase = await download();
   await insertUsage(openCase, screw);
   signIn(me, 'offLine');
@@ -460,7 +463,7 @@ test('a sync sends no case that lies open, and tells of each that it sends', asy
   expect([onServer?.usage.length, onNews.mock.calls.length]).toEqual([count + 1, 1]);
 });
 
-test('a unit whose answer was lost is there once, although its user went back and a colleague added another', async () => {
+test('sends a unit only once if the answer was lost, the user discards later changes, and a colleague adds a unit', async () => {
   const mine = await download();
   const units = Number((await local())[0]?.units);
   await insertUsage(mine, { ...screw, lotCode: 'lost' });
@@ -478,18 +481,21 @@ test('a unit whose answer was lost is there once, although its user went back an
   expect(company.company.sample.cases.get(mine.id)?.usage).toHaveLength(units + 2);
 });
 
-test.each(['account', 'salesRep'] as const)('the signature of the %s alone is sent', async (signer) => {
-  const { id } = await download();
-  const onServer = company.company.sample.cases.get(id) as SurgicalCase;
-  Object.assign(onServer, { accountSignature: undefined, salesRepSignature: undefined });
-  await caseDetailService('north', me, session().sessionId, undefined, id);
-  const openCase = await open(id);
-  await acceptSignature(openCase, signer, 'Maya', 'drawn');
-  await saveCase(openCase);
-  expect(onServer[`${signer}Signature`]).toMatchObject({ name: 'Maya' });
-});
+test.each(['account', 'salesRep'] as const)(
+  'sends the signature of the %s without the other one',
+  async (signer) => {
+    const { id } = await download();
+    const onServer = company.company.sample.cases.get(id) as SurgicalCase;
+    Object.assign(onServer, { accountSignature: undefined, salesRepSignature: undefined });
+    await caseDetailService('north', me, session().sessionId, undefined, id);
+    const openCase = await open(id);
+    await acceptSignature(openCase, signer, 'Maya', 'drawn');
+    await saveCase(openCase);
+    expect(onServer[`${signer}Signature`]).toMatchObject({ name: 'Maya' });
+  },
+);
 
-test('a signature is sent once, gives way to that of somebody else, and goes with the usage for which it was given', async () => {
+test('sends a signature once, accepts a newer one from the server, and drops a signature for discarded usage', async () => {
   const { id } = await download();
   const onServer = () => company.company.sample.cases.get(id) as SurgicalCase;
   Object.assign(onServer(), { accountSignature: undefined, salesRepSignature: undefined });
@@ -520,7 +526,7 @@ test('a signature is sent once, gives way to that of somebody else, and goes wit
   expect(await strokes()).toMatchObject([{ account: null }]);
 });
 
-test('of thirty new cases one is rejected at every sync, the others are sent, and one message names it', async () => {
+test('sends the other new cases if the server refuses one of thirty, and names the refused case in one message', async () => {
   const first = await begin();
   signIn(me, 'offLine');
   for (let hour = 0; hour < 30; hour++) {
@@ -548,7 +554,7 @@ const untilUnderWay = (service = 'updateCaseHeaderNewV2') =>
     10_000,
   );
 
-test('a device that is emptied during a save takes no usage from the server', async () => {
+test('does not delete usage on the server if the device is emptied during a save', async () => {
   const openCase = await download();
   const usage = company.company.sample.cases.get(openCase.id)?.usage;
   await insertUsage(openCase, screw);
@@ -561,7 +567,7 @@ test('a device that is emptied during a save takes no usage from the server', as
   expect((await company.requests()).map(({ service }) => service)).not.toContain('updateCaseUsageItemsV2');
 });
 
-test('usage with which the server is still busy does not replace what is saved after it', async () => {
+test('does not replace newer usage with an earlier upload that the server stores late', async () => {
   const openCase = await download();
   await insertUsage(openCase, { ...screw, lotCode: 'EARLY' });
   await company.dev('reply', { service: 'updateCaseUsageItemsV2', delay: 1.5 });
@@ -581,14 +587,14 @@ test('usage with which the server is still busy does not replace what is saved a
   expect(lots).not.toContain('EARLY');
 });
 
-test('whoever opens a case that is being sent ends that at once, and sends everything with his next save', async () => {
+test('stops sending a case at once when the user opens it, and sends everything with the next save', async () => {
   const openCase = await download();
   await insertUsage(openCase, screw);
   await company.dev('reply', { service: 'updateCaseHeaderNewV2', delay: 2 });
   const save = saveCase(openCase);
   await untilUnderWay();
   currentCase.close();
-  // A sync goes on with its next case.
+  // A sync skips the case, because the save is still sending it.
   expect(await sendMarked()).toBeUndefined();
   const before = performance.now();
   const again = await open(openCase.id);
@@ -603,9 +609,9 @@ test('whoever opens a case that is being sent ends that at once, and sends every
 });
 
 test.each([
-  ['stays when a unit that was scanned after it was deleted again', 'Dr Signer'],
-  ['goes with the unit for which it was given, and a new one is asked for', undefined],
-])('going back without saving, a signature %s', async (_, signee) => {
+  ['keeps a signature if a unit was added after it and removed again', 'Dr Signer'],
+  ['removes a signature if a unit was removed after it, and tells the user', undefined],
+])('%s, when the user discards the changes', async (_, signee) => {
   const { id } = await download();
   const onServer = company.company.sample.cases.get(id) as SurgicalCase;
   onServer.accountSignature = undefined;
@@ -626,7 +632,7 @@ test.each([
   expect(told).toEqual(signee ? [] : [expect.stringContaining('changed since Dr Signer signed')]);
 });
 
-test('going back takes away what was changed since the case was opened or stored', async () => {
+test('removes the changes since the case was opened or stored when the user discards them', async () => {
   const openCase = await download();
   const { productSystemCategoryIds } = openCase;
   const opened = { record: openCase.record, productSystemCategoryIds, rows: await local() };
@@ -661,29 +667,32 @@ test.each([
   ['accepted after a lost answer', [{ drop: 'after' }], undefined, 2],
   ['not stored by the server', [{ body: { errorCode: '0', errorMessage: 'usage' } }], 2092, 1],
   ['accepted with a warning about its order', [{ body: { errorCode: '0', errorMessage: 'order' } }], 2093, 1],
-])('usage that is %s', async (_, replies, number, sends) => {
-  const openCase = await download();
-  await insertUsage(openCase, screw);
-  for (const reply of replies) await company.dev('reply', { service: 'updateCaseUsageItemsV2', ...reply });
-  const { notice } = await saveCase(openCase);
-  expect(notice?.number).toBe(number);
-  const isAccepted = number === undefined || number === 2093;
-  expect(await local()).toMatchObject([{ noSave: isAccepted ? '' : '*' }]);
-  const requests = await company.requests();
-  expect(requests.filter(({ service }) => service === 'updateCaseUsageItemsV2')).toHaveLength(sends);
-  if (isAccepted) return;
-  await sendMarked();
-  expect(await local()).toMatchObject([{ noSave: '', units: 7, unsentUnits: 0 }]);
-});
+])(
+  'sends usage again or tells the user, as needed, if the usage is %s',
+  async (_, replies, number, sends) => {
+    const openCase = await download();
+    await insertUsage(openCase, screw);
+    for (const reply of replies) await company.dev('reply', { service: 'updateCaseUsageItemsV2', ...reply });
+    const { notice } = await saveCase(openCase);
+    expect(notice?.number).toBe(number);
+    const isAccepted = number === undefined || number === 2093;
+    expect(await local()).toMatchObject([{ noSave: isAccepted ? '' : '*' }]);
+    const requests = await company.requests();
+    expect(requests.filter(({ service }) => service === 'updateCaseUsageItemsV2')).toHaveLength(sends);
+    if (isAccepted) return;
+    await sendMarked();
+    expect(await local()).toMatchObject([{ noSave: '', units: 7, unsentUnits: 0 }]);
+  },
+);
 
-test('more than 5000 units go in two batches, the second with the time stamp of the first', async () => {
+test('sends more than 5000 units in two batches, the second with the time stamp of the first', async () => {
   const openCase = await download();
   await insertUsage(openCase, ...Array(5000).fill(screw));
   expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: undefined });
   expect(company.company.sample.cases.get(openCase.id)?.usage).toHaveLength(5006);
 });
 
-test('a case goes with all that its pages show, also when no page of it was open', async () => {
+test('sends all fields that the pages of a case show, even if none of these pages is open', async () => {
   const openCase = await begin();
   const item = { caseId: 0, catNum: 'A', qty: 2 };
   changeCase(openCase, {
@@ -726,10 +735,10 @@ test('a case goes with all that its pages show, also when no page of it was open
   });
 });
 
-test('a sync leaves a case whose catalog numbers the server does not know, and marks them', async () => {
+test('does not send a case with catalog numbers that the server does not know, and marks these units', async () => {
   const openCase = await download();
   await insertUsage(openCase, { ...screw, catalog: '900' }, { ...screw, catalog: '80' });
-  // What its user may still drop is not sent.
+  // The open case is not sent, because the user may still discard the changes.
   expect(await uploadMarkedCases(session())).toBeUndefined();
   expect(await sendMarked()).toMatchObject({
     number: 2200,
@@ -741,7 +750,7 @@ test('a sync leaves a case whose catalog numbers the server does not know, and m
   expect(await executeReader('customer', 'SELECT catalog FROM usage WHERE isInValid = 1')).toHaveLength(2);
 });
 
-test('a saved case makes the card that its user has asked for, once; without a card the case is saved all the same', async () => {
+test('creates the preference card that the user wants once, and saves the case even if the card fails', async () => {
   const openCase = await begin();
   const { userId, record, branch } = openCase;
   const { physician, procedure, hospital } = record;
@@ -777,9 +786,9 @@ test('a saved case makes the card that its user has asked for, once; without a c
 });
 
 test.each([
-  ['of a case whose own answer is lost', 'updateCaseHeaderNewV2', 1081],
-  ['whose own answer is lost', 'postPhysicianPrefV2', 1010],
-])('a card %s is made once by the next sync, under the customer of its case', async (_, service, number) => {
+  ['case', 'updateCaseHeaderNewV2', 1081],
+  ['card', 'postPhysicianPrefV2', 1010],
+])('creates a preference card once if the answer about the %s was lost', async (_, service, number) => {
   const openCase = await begin();
   changeCase(openCase, { createPreference: 'All', newPreferenceName: 'My knee' });
   await company.dev('reply', { service, drop: 'after' });
@@ -796,7 +805,7 @@ test.each([
   });
 });
 
-test('a card that the server refuses is told once, and not asked for again', async () => {
+test('reports once that the server refuses a preference card, and does not request the card again', async () => {
   const openCase = await begin();
   changeCase(openCase, { createPreference: 'All', newPreferenceName: 'My knee' });
   await company.dev('reply', { service: 'postPhysicianPrefV2', body: { faultstring: 'No' }, times: 9 });
@@ -809,7 +818,7 @@ test('a card that the server refuses is told once, and not asked for again', asy
   expect(posted).toHaveLength(1);
 });
 
-test('a card that could not be made is made after an update of the app, which takes the case from the device', async () => {
+test('creates a missing preference card after an update of the app, which has removed the case from the device', async () => {
   const openCase = await begin();
   changeCase(openCase, { createPreference: 'All', newPreferenceName: 'My knee' });
   await company.dev('reply', { service: 'postPhysicianPrefV2', status: 500 });
@@ -824,7 +833,7 @@ test('a card that could not be made is made after an update of the app, which ta
   expect(company.company.sample.preferenceCards.filter(({ name }) => name === 'My knee')).toHaveLength(1);
 });
 
-test('a sync that outlives its session leaves the unsent cases of the next customer alone', async () => {
+test('does not send or change the cases of another company if a sync continues after its session has ended', async () => {
   const former = session();
   await createCustomer('west');
   await addCase(me, 5001, { noSave: '*', updateDetail: 0 });

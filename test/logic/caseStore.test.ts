@@ -47,7 +47,7 @@ const kitItem = (id: number, kitId: number) => ({
 const storedPO = async (userId: number, caseId: number) =>
   (await column('SELECT po FROM caseDetailFull WHERE userId = ? AND id = ?', userId, caseId))[0];
 
-test('two users of a device each read their own row of a case that both hold', async () => {
+test("reads each user's own row if two users of the device have the same case", async () => {
   await addCase(7, 5001, { po: 'A', patient: 'seven', hospitalID: 3 });
   await addCase(8, 5001, { po: 'B', patient: 'eight', hospitalID: 4 });
   expect(await caseDetailFull.select(7, 5001)).toMatchObject({ userId: 7, po: 'A', patient: 'seven' });
@@ -58,7 +58,7 @@ test('two users of a device each read their own row of a case that both hold', a
   expect(await caseDetailFull.selectUnConfirmed(7, 5001)).toMatchObject({ po: 'A', noSave: '' });
 });
 
-test("a user without a full row reads another's, and works on a copy of it", async () => {
+test("reads another user's full row if the user has none, and stores changes in a copy", async () => {
   await addCase(7, 5001, { po: 'A', notes: 'of 7' });
   await addCase(8, 5001, { po: 'B' });
   await removeFullRow(8, 5001);
@@ -76,7 +76,7 @@ test("a user without a full row reads another's, and works on a copy of it", asy
   expect(await caseDetailFull.select(8, 5002)).toMatchObject({ po: 'E' });
 });
 
-test("another user's unsent changes never stand in", async () => {
+test("does not read another user's full row if it has unsent changes", async () => {
   await addCase(7, 5001, { po: 'unsent' });
   await caseHeaders.updateNoSave(7, 5001, 5001, '*');
   await caseHeaders.saveMultiple(8, [{ id: 5001, branchId: 1 }]);
@@ -85,13 +85,13 @@ test("another user's unsent changes never stand in", async () => {
   expect(await column('SELECT userId FROM caseDetailFull')).toEqual([7]);
 });
 
-test("the first change takes over another user's accepted usage and requested items, once", async () => {
+test("copies another user's accepted usage and requested items at the first change, but not again later", async () => {
   const item = { caseId: 5001, inventoryItemId: 1, catNum: 'A', qty: 1 };
   await addCase(7, 5001, { usageTimestamp: 'of 7' });
   await addUnit({ userId: 7, catalog: 'accepted', committedToServer: 1 });
   await addUnit({ userId: 7, catalog: 'not sent', committedToServer: 0 });
   await caseInventoryItems.saveMultiple(7, [item]);
-  // Left over from a time when user 8 had the case.
+  // User 8 has had the case before. The rows from that time are outdated, except for the unit that was not sent.
   await caseHeaders.saveMultiple(8, [{ id: 5001, branchId: 1, usageTimestamp: 'newer' }]);
   await addUnit({ userId: 8, catalog: 'outdated', committedToServer: 1 });
   await addUnit({ userId: 8, catalog: 'mine', committedToServer: 0 });
@@ -111,7 +111,7 @@ test("the first change takes over another user's accepted usage and requested it
   expect(await read()).toEqual({ usage: [], items: undefined, stamp: 'of 7' });
 });
 
-test("a copy of another user's row never counts as current", async () => {
+test("does not treat a copy of another user's row as up to date", async () => {
   await addCase(7, 5001);
   await caseHeaders.saveMultiple(8, [{ id: 5001, branchId: 1 }]);
   await caseHeaders.updateNoSave(8, 5001, 5001, '*');
@@ -120,7 +120,7 @@ test("a copy of another user's row never counts as current", async () => {
   expect(await storedPO(8, 5001)).toBe('C');
 });
 
-test("a download for one user leaves the other's notes and requested items of the case alone", async () => {
+test("does not change another user's notes and requested items when a case is downloaded", async () => {
   const note = { noteId: 1, changedBy: 'x', changedDate: '', notes: 'n' };
   const item = { caseId: 5001, inventoryItemId: 1, catNum: 'A', qty: 1 };
   for (const userId of [7, 8]) {
@@ -135,7 +135,7 @@ test("a download for one user leaves the other's notes and requested items of th
   expect(await caseInventoryItems.getItems(8, 5001)).toMatchObject([{ qty: 8 }]);
 });
 
-/** Long past, so that every purge wants it. */
+/** A surgery so long ago that every purge deletes its case. */
 const past = { procDateTime: packDate('2020-01-01') };
 
 test.each<[string, () => Promise<unknown>]>([
@@ -143,7 +143,7 @@ test.each<[string, () => Promise<unknown>]>([
   ['the download of kit items of some cases', () => KitItems.deleteByCaseId(7, '1005,5001,5002')],
   ['the download of kit items of some days', () => KitItems.removeOfDays(7, '2019-01-01', '2021-01-01')],
   ['the removal of unlisted cases', () => removeCases(7, [1005, 5001, 5002])],
-])('%s spares unsent cases and those of the other user', async (_, remove) => {
+])('keeps unsent cases, and cases of another user, in %s', async (_, remove) => {
   const cases = [
     [7, 1005, ''],
     [7, 5001, '*'],
@@ -168,14 +168,14 @@ test.each<[string, () => Promise<unknown>]>([
   expect(removed).toBeGreaterThan(0);
 });
 
-test('the purge keeps whole days, and a case goes or stays with its kits and their items', async () => {
+test('purges whole days, and deletes cases together with their kits and kit items', async () => {
   const days = { 5001: '03-04 23:59', 5002: '03-05 00:00', 5003: '03-07 23:59', 5004: '03-08 00:00' };
   for (const [id, time] of Object.entries(days)) {
     await addCase(7, Number(id), { procDateTime: packDate(`2030-${time}`) });
     await assignedKits.saveMultiple(7, id, [kit(Number(id)), kit(1)]);
     await KitItems.saveMultiple(7, [kitItem(1, Number(id)), kitItem(1, 1)]);
   }
-  // Rescheduled into the days to keep, with the new time in the header only.
+  // This case is kept, because it was moved to one of the days to keep. Only its header row has the new time.
   await addCase(7, 5005, { procDateTime: packDate('2030-04-01 08:00') });
   await caseHeaders.updateCustom(7, 5005, { procDateTime: packDate('2030-03-06 08:00') });
 
@@ -187,7 +187,7 @@ test('the purge keeps whole days, and a case goes or stays with its kits and the
   expect(await column('SELECT kitId FROM kitItems ORDER BY kitId')).toEqual([1, ...kept]);
 });
 
-test('nothing of a deleted case is left in any table', async () => {
+test('deletes the rows of a deleted case in all tables', async () => {
   const tables = Object.entries(caseTables);
   for (const id of [5001, 5002, 5003]) {
     await addCase(7, id, past);
@@ -206,11 +206,11 @@ test('nothing of a deleted case is left in any table', async () => {
   expect(await column('SELECT caseId FROM usage')).toEqual([5003]);
 });
 
-test('a case that no list names any more stays while one of its photos waits, and goes when its user gives it up', async () => {
+test('keeps a case that is no longer listed while it has an unsent photo, until the user agrees to delete it', async () => {
   for (const id of [5001, 5002, 5003]) await addCase(7, id);
   for (const caseId of [5001, 5002]) {
     const id = await waitingPhotos.add(7, { caseId, thumbnail: '', size: 1 }, 'picture');
-    // The server's list has still to name the other one.
+    // The photo of case 5002 is sent, but the server's list does not contain it yet.
     await waitingPhotos.update({ id, others: '[]', isSent: Number(caseId !== 5001), isDropped: 0 });
   }
   await removeCases(7, [5001, 5002, 5003]);
@@ -220,7 +220,7 @@ test('a case that no list names any more stays while one of its photos waits, an
   expect(await column('SELECT caseId FROM waitingPhotos')).toEqual([5002]);
 });
 
-test('a new case gets the number after the greatest, then the lowest free one, then none', async () => {
+test('gives a new case the id after the greatest local id, then the lowest free one, and fails without a free id', async () => {
   const fill = (first: number, last: number) =>
     executeNonQuery(
       'customer',
@@ -242,7 +242,7 @@ test('a new case gets the number after the greatest, then the lowest free one, t
   await expect(nextLocalId()).rejects.toMatchObject({ number: 1078 });
 });
 
-test('a downloaded header takes the place of the stored one, unless that has unsent changes', async () => {
+test('replaces a header row with the downloaded one, unless the case has unsent changes', async () => {
   const procDateTime = packDate('2030-03-06 10:00');
   await addCase(7, 5001, { patient: 'mine', noSave: '*' });
   await addCase(7, 5002, { patient: 'old' });
@@ -264,7 +264,7 @@ test('a downloaded header takes the place of the stored one, unless that has uns
   expect(await column('SELECT id FROM caseHeaders WHERE updateDetail = 1')).toEqual([5002]);
 });
 
-test('a downloaded case is stored whole or not at all, and never over unsent changes', async () => {
+test('stores a downloaded case completely or not at all, and never replaces unsent changes', async () => {
   await addCase(7, 5001, { po: 'old' });
   await caseHeaders.changeUpdateDetail(7, 5001, 1);
   const full = { id: 5001, branchId: 1, po: 'new', isConfirmed: 1 };
@@ -289,7 +289,7 @@ test('a downloaded case is stored whole or not at all, and never over unsent cha
   expect(await storedPO(7, 5001)).toBe('new');
 });
 
-test('the user is told when the device has no room for a downloaded case', async () => {
+test('tells the user if the device has no room for a downloaded case', async () => {
   await executeNonQuery('customer', 'PRAGMA max_page_count = 1');
   const full = { id: 5001, branchId: 1, notes: 'x'.repeat(5_000_000) };
   const steps = caseDetailFull.steps.save(7, full);
@@ -303,17 +303,20 @@ test.each([
   ['7', '', '4||TEMP-4||1||1||1', 1],
   [7, '', '4||temp-4||1||1||1', 7],
   [6, '12||Knee||1||1', '4||TEMP-4||1||1||1', 6],
-])('a downloaded case of status %s with the systems "%s" and kits "%s" is stored as %i', async (...row) => {
-  const [caseStatusID, assignedProdSystems, assignedKits, expected] = row;
-  await addCase(7, 5001, { caseStatusID });
-  const values = { id: 5001, branchId: 1, caseStatusID, assignedProdSystems, assignedKits, isConfirmed: 1 };
-  await caseDetailFull.save(7, values);
-  const statuses = 'SELECT caseStatusID FROM caseHeaders UNION ALL SELECT caseStatusID FROM caseDetailFull';
-  expect(await column(statuses)).toEqual([expected, expected]);
-  expect(await column('SELECT isLooseItemsTempKitEnabled FROM caseDetailFull')).toEqual([1]);
-});
+])(
+  'stores a downloaded case of status %s, with the systems "%s" and the kits "%s", with status %i',
+  async (...row) => {
+    const [caseStatusID, assignedProdSystems, assignedKits, expected] = row;
+    await addCase(7, 5001, { caseStatusID });
+    const values = { id: 5001, branchId: 1, caseStatusID, assignedProdSystems, assignedKits, isConfirmed: 1 };
+    await caseDetailFull.save(7, values);
+    const statuses = 'SELECT caseStatusID FROM caseHeaders UNION ALL SELECT caseStatusID FROM caseDetailFull';
+    expect(await column(statuses)).toEqual([expected, expected]);
+    expect(await column('SELECT isLooseItemsTempKitEnabled FROM caseDetailFull')).toEqual([1]);
+  },
+);
 
-test('an accepted case moves to the number of the server, where a copy from a download gives way', async () => {
+test("changes the local id of an accepted case to the server's id, and replaces a downloaded copy of the case", async () => {
   await addCase(7, 1000, { notes: 'typed', patient: 'mine', manufacturerCaseNamedValue: '1000' });
   await addCase(7, 5001, { notes: '', patient: 'copy' });
   await addCase(8, 1000);
@@ -345,7 +348,7 @@ test('an accepted case moves to the number of the server, where a copy from a do
   expect(await column('SELECT caseId FROM assignedKits')).toEqual([5001]);
 });
 
-test('an edit of a case changes in each of its rows the columns which that has, and no others', async () => {
+test('changes only the edited columns, in each row of the case that has them', async () => {
   await addCase(7, 5001, { patient: 'Ann', po: 'A' });
   const procDateTime = packDate('2030-04-01 10:00');
   const edited = { procDateTime, po: 'B', sex: 'F' };
@@ -358,7 +361,7 @@ test('an edit of a case changes in each of its rows the columns which that has, 
   await expect(caseHeaders.updateCustom(7, 5001, { 'id = 1 --': 1 } as never)).rejects.toThrow('no column');
 });
 
-test('finds the cases of a range of days', async () => {
+test('finds the cases between two times', async () => {
   const times = { 5001: '03-05 23:59', 5002: '03-06 00:00', 5003: '03-07 00:00', 5004: '03-07 00:01' };
   for (const [id, time] of Object.entries(times)) {
     await addCase(7, Number(id), { procDateTime: packDate(`2030-${time}`) });

@@ -28,14 +28,14 @@ import { type CaseWindow, caseWindow } from '../../src/synchronization/case/case
 import { addCase, column, emptyTables, removeFullRow } from './caseSample.ts';
 import { type Client, openCompany } from './devserverClient.ts';
 
-// How the downloads go while nothing can be sent.
+// Send nothing, because these tests only check the downloads.
 vi.mock(import('../../src/bl/sync/uploadMarkedCases.ts'), () => ({
   uploadMarkedCases: async () => undefined,
 }));
 
 const me = 1007;
 const other = 1008;
-/** What a case leaves in the tables; each has the case's id in another column. */
+/** Tables with rows of a case, each with the column that contains the id of the case. */
 const caseTables = {
   caseHeaders: 'id',
   caseDetailFull: 'id',
@@ -52,7 +52,7 @@ function signIn(userId: number, preferences: Partial<Preferences> = {}): void {
   setUp.set({ ...defaultPreferences, ...preferences });
 }
 
-/** Everything that the user has of these cases. */
+/** Returns all rows that the user has of these cases, by table. */
 async function stored(userId: number, ...ids: number[]) {
   const tables = Object.entries(caseTables).map(async ([table, id]) => {
     const sql = `SELECT * FROM ${table} WHERE userId = ? AND ${id} IN (SELECT value FROM json_each(?))`;
@@ -67,7 +67,7 @@ const fullCases = (userId = me) =>
   column('SELECT id FROM caseDetailFull WHERE userId = ? ORDER BY id', userId);
 const flagged = () => column('SELECT id FROM caseHeaders WHERE updateDetail = 1 ORDER BY id');
 
-/** Ids of the cases whose details were asked for since the last call. */
+/** Returns the ids of the cases that the app has requested in full since the last call of this function. */
 async function requested(): Promise<number[]> {
   const requests = await company.requests();
   await fetch(`${company.url}/dev/requests`, { method: 'DELETE' });
@@ -94,7 +94,7 @@ beforeEach(async () => {
   await requested();
 });
 
-test('two of ten cases are unsent, one of them of another user of the device: both stay as they are', async () => {
+test('does not change the unsent cases of the user or of another user when a sync downloads newer versions', async () => {
   signIn(me, { caseRangeStart: 1, caseRangeEnd: 5 });
   await refresh();
   const ten = (await headers()) as number[];
@@ -118,7 +118,7 @@ test('two of ten cases are unsent, one of them of another user of the device: bo
   expect((await stored(me, theirs)).caseHeaders[0].patient).not.toBe('changed by the other');
 });
 
-test('what is stored equals what the server counts, and unchanged cases are not asked for again', async () => {
+test('stores as many cases, kits and kit items as the server counts, and does not request unchanged cases again', async () => {
   signIn(me, { caseDownloads: 'all', caseRangeStart: 20, caseRangeEnd: 20 });
   const texts: string[] = [];
   const outcome = await loadingCaseFromTheServer('refresh', undefined, undefined, ({ progress }) => {
@@ -143,7 +143,7 @@ test('what is stored equals what the server counts, and unchanged cases are not 
   expect(await requested()).toEqual([]);
 });
 
-test('a touched case is fetched again, one that the server dropped goes with its kits', async () => {
+test('downloads a changed case again, and removes a case that the server no longer has, with its kits', async () => {
   signIn(me);
   await refresh();
   const [touched, dropped, ...rest] = (await headers()) as [number, number, ...number[]];
@@ -157,7 +157,7 @@ test('a touched case is fetched again, one that the server dropped goes with its
 });
 
 test.each(['mine', 'both'] as const)(
-  'with "%s" downloaded, a sync brings the view up to date that the user has chosen, and takes none of its cases away',
+  'refreshes the view that the user has chosen, and keeps its cases, if the preferences only include "%s"',
   async (caseDownloads) => {
     signIn(me, { caseDownloads });
     await refresh();
@@ -179,7 +179,7 @@ test.each(['mine', 'both'] as const)(
   },
 );
 
-test('old cases go only once the new ones are there, and a range keeps its days and its kits', async () => {
+test('removes old cases only after the new ones are downloaded, and keeps the kits of the chosen days', async () => {
   const range = [dayjs().add(12, 'day'), dayjs().add(16, 'day')] as const;
   const refreshRange = () => loadingCaseFromTheServer('daterange', ...range);
   signIn(me, { caseRangeEnd: 2 });
@@ -201,7 +201,7 @@ test('old cases go only once the new ones are there, and a range keeps its days 
   expect(await kits()).toEqual(before);
 });
 
-test('a look at the calendar keeps the headers of any week, and changes nothing in a known case', async () => {
+test('stores the headers of a week for the calendar, and does not change the cases that the device has', async () => {
   signIn(me);
   await refresh();
   const [same, moved] = (await headers()) as [number, number];
@@ -231,10 +231,10 @@ test('a look at the calendar keeps the headers of any week, and changes nothing 
 
 test.each([
   ['no time stamps', 'getCaseTimestamps', []],
-  ['time stamps of no case', 'getCaseTimestamps', [{}]],
+  ['time stamps without the ids of cases', 'getCaseTimestamps', [{}]],
   ['time stamps without headers', 'getCaseHeadersSchedule', []],
-  ['a case that is listed, and not sent', 'getCaseService', []],
-])('%s: no case is removed', async (_, service, body) => {
+  ['no details of a listed case', 'getCaseService', []],
+])('removes no case if the server sends %s', async (_, service, body) => {
   signIn(me);
   await refresh();
   const before = (await fullCases()) as number[];
@@ -244,7 +244,7 @@ test.each([
   expect(await fullCases()).toEqual(before);
 });
 
-test('a connection that is cut leaves the rest flagged, and the next run fetches only that', async () => {
+test('marks the missing cases if the connection is cut, and downloads only these in the next sync', async () => {
   signIn(me, { caseDownloads: 'all', caseRangeStart: 20, caseRangeEnd: 20 });
   await company.dev('reply', { service: 'getCaseService', drop: 'after' });
   await expect(refresh()).rejects.toMatchObject({ name: 'NumberedError', number: 1073 });
@@ -260,9 +260,9 @@ test('a connection that is cut leaves the rest flagged, and the next run fetches
   );
 });
 
-test('an app that is killed between two cases goes on there when it is started again', async () => {
+test('continues a download at the next start if the phone has closed the app between two cases', async () => {
   signIn(me, { caseRangeStart: 20, caseRangeEnd: 20 });
-  // The reply with the last cases never comes, as in a page that is gone.
+  // Delay the reply with the last cases, so that the app is closed before the reply arrives.
   await company.dev('reply', { service: 'getCaseService', times: 1 });
   await company.dev('reply', { service: 'getCaseService', delay: 2 });
   const killed = refresh();
@@ -270,7 +270,7 @@ test('an app that is killed between two cases goes on there when it is started a
   await vi.waitFor(async () => expect(await fullCases()).toHaveLength(10), { timeout: 5000 });
   const missing = await flagged();
   await createCustomer('south');
-  // What still arrives must not reach the database of another customer.
+  // The late reply must not be stored in the database of another company.
   await expect(killed).rejects.toMatchObject({ number: 1073 });
   expect(await column('SELECT id FROM caseDetailFull')).toEqual([]);
 
@@ -282,7 +282,7 @@ test('an app that is killed between two cases goes on there when it is started a
   expect(await fullCases()).toEqual(await headers());
 });
 
-test('a case that is saved here while its details are on their way stays as it was saved', async () => {
+test('keeps a case as the user has saved it if an older version arrives after the save', async () => {
   signIn(me);
   await refresh();
   const [saved, ...rest] = (await headers()) as [number, ...number[]];
@@ -292,14 +292,14 @@ test('a case that is saved here while its details are on their way stays as it w
   await company.dev('reply', { service: 'getCaseService', delay: 0.5 });
   const download = caseDetailService('north', me, 's');
   await hasSent('getCaseService');
-  // On line a save leaves no "*"; the server accepts it before the older case arrives.
+  // Simulate a save on line. It leaves no mark "*", because the server has accepted the case.
   await caseDetailFull.updateById(me, saved, { po: 'typed' });
   await download;
   expect(await caseDetailFull.select(me, saved)).toMatchObject({ po: 'typed' });
   expect(await flagged()).toEqual([saved]);
 });
 
-test('a run ends when the next user signs in, whose preferences are not for its cases', async () => {
+test('ends a sync when another user signs in, so that it does not use the preferences of that user', async () => {
   signIn(me);
   await refresh();
   const before = await stored(me, ...((await headers()) as number[]));
@@ -312,7 +312,7 @@ test('a run ends when the next user signs in, whose preferences are not for its 
   expect(await stored(me, ...((await headers()) as number[]))).toEqual(before);
 });
 
-test("no representatives get into another customer's database", async () => {
+test('does not store the list of representatives in the database of another company', async () => {
   signIn(me);
   await company.dev('reply', { service: 'getSalesRepsV4', delay: 0.5 });
   const run = refresh();
@@ -323,7 +323,7 @@ test("no representatives get into another customer's database", async () => {
   expect(await column('SELECT * FROM salesReps')).toEqual([]);
 });
 
-test('a case that cannot be stored whole keeps its old rows and its flag, the others of the reply come in', async () => {
+test('keeps the old rows of a case that cannot be stored completely, and stores the other cases of the reply', async () => {
   signIn(me);
   await refresh();
   const [broken, ...rest] = (await headers()) as [number, ...number[]];
@@ -333,7 +333,7 @@ test('a case that cannot be stored whole keeps its old rows and its flag, the ot
   const wrong = reply.find((entry: { caseServiceEntityWS: { id: number } }) => {
     return entry.caseServiceEntityWS.id === broken;
   });
-  // A requested item without a quantity breaks the last but one of the tables.
+  // A requested item without a quantity cannot be stored. Its table is the last but one that is changed.
   wrong.caseRequestedInventoryWS = [{ caseId: broken, inventoryItemId: 1, catNum: 'A' }];
   for (const id of [broken, ...rest]) await caseHeaders.changeUpdateDetail(me, id, 1);
   await company.dev('reply', { service: 'getCaseService', body: reply });
@@ -345,7 +345,7 @@ test('a case that cannot be stored whole keeps its old rows and its flag, the ot
   await expect(caseDetailService('north', me, 's', undefined, broken)).rejects.toThrow('NOT NULL');
 });
 
-test('each user has cases of his own, also of the same surgery', async () => {
+test("does not change a user's cases when another user downloads the same cases", async () => {
   signIn(me, { caseDownloads: 'both' });
   await refresh();
   const before = await stored(me, ...((await headers()) as number[]));
@@ -355,7 +355,7 @@ test('each user has cases of his own, also of the same surgery', async () => {
   expect(await stored(me, ...((await headers()) as number[]))).toEqual(before);
 });
 
-test('a named case is fetched alone, whatever is flagged', async () => {
+test('downloads a single case on request, without the other cases that are marked for download', async () => {
   signIn(me);
   await refresh();
   const [named, flaggedCase] = (await headers()) as [number, number];
@@ -368,12 +368,12 @@ test('a named case is fetched alone, whatever is flagged', async () => {
   expect(await caseDetailFull.select(me, named)).toMatchObject({ id: named });
 });
 
-test('after a sign-in the download list takes over when more than cases is missing', async () => {
+test('does not download cases after a sign-in if the download list must first download other data', async () => {
   signIn(me);
   const signedIn = async () => (await loadingCaseFromTheServer('loadingCaseFromTheServer')).outcome;
   await historyLogin.save(me, 's1');
   expect(await signedIn()).toBe('resetAll');
-  // The app was closed before the list had begun, or the user has left it.
+  // The app was closed before the download list has started, or the user has left the list.
   await historyLogin.save(me, 's2');
   await downloadStatus.end(me);
   expect(await signedIn()).toBe('unsuccessful');
@@ -386,7 +386,7 @@ test('after a sign-in the download list takes over when more than cases is missi
   expect((await headers()).length).toBeGreaterThan(0);
 });
 
-test('the device knows of which days and whose cases it has been told', async () => {
+test('remembers for which days and which view all cases were downloaded', async () => {
   signIn(me, { caseRangeStart: 1, caseRangeEnd: 1 });
   const inDays = (first: number, last = first) =>
     caseWindow(dayjs().add(first, 'day'), dayjs().add(last, 'day'));
@@ -401,26 +401,26 @@ test('the device knows of which days and whose cases it has been told', async ()
   expect(await missing(String(me), inDays(1, 4))).toEqual([2, 4]);
   expect(await missing('scheduled')).toEqual([-1, 1]);
 
-  // Another day, and with it the view that the user has chosen.
+  // A sync of another day also downloads the cases for the view that the user has chosen.
   await caseViewSort.set({ sortBy: 'C_procDateTime', viewBy: 'scheduled', isViewChosen: true });
   const later = inDays(3);
   await loadingCaseFromTheServer('refresh', later.start, later.end);
   expect(await missing(String(me), inDays(1, 4))).toEqual([2, 4]);
   expect(await missing('scheduled', inDays(3))).toBeUndefined();
   expect((await company.requests()).map(({ parameters }) => parameters.salesRepID)).toContain('-1');
-  // The purge spares no day but those of the preferences.
+  // The purge keeps only the days of the preferences.
   await refresh();
   expect(await missing(String(me), inDays(3))).toEqual([3, 3]);
   expect(await missing(String(me))).toBeUndefined();
 
-  // More days are wanted before the answer for these has come.
+  // The user chooses more days in the preferences before the server has answered.
   const refreshing = refreshView(String(me));
   setUp.change({ caseRangeEnd: 3 });
   await refreshing;
   expect(await missing(String(me))).toEqual([2, 3]);
 });
 
-test('whoever has asked for all data anew keeps the old ones until the new ones are there', async () => {
+test('keeps the old data until the new data are downloaded, if the user requests all data again', async () => {
   signIn(me);
   await refresh();
   await userVersion.save(me, version);
@@ -430,7 +430,7 @@ test('whoever has asked for all data anew keeps the old ones until the new ones 
   await updateLocalDatabase();
   const signedIn = async () => (await loadingCaseFromTheServer('loadingCaseFromTheServer')).outcome;
   expect(await signedIn()).toBe('resetAll');
-  // The user goes back before anything has come.
+  // The user leaves the page before anything is downloaded.
   downloader.cleanup();
   expect(await headers()).toEqual(before);
   await historyLogin.save(me, 's4');
@@ -441,7 +441,7 @@ test('whoever has asked for all data anew keeps the old ones until the new ones 
 test.each([
   ['getSalesRepsV4', 1113],
   ['getWarehousesV4', 1110],
-])('the cases come without the list of %s, and %i says so', async (service, number) => {
+])('downloads the cases even if %s fails, and reports error %i', async (service, number) => {
   signIn(me);
   await company.dev('reply', { service, status: 500 });
   expect(await refresh()).toMatchObject({ outcome: 'done', listError: { number } });
@@ -451,13 +451,13 @@ test.each([
 test.each([
   ['getCaseTimestamps', 1074],
   ['getCaseService', 1073],
-])('a failed %s ends the run with %i', async (service, number) => {
+])('ends the sync if %s fails, and reports error %i', async (service, number) => {
   signIn(me);
   await company.dev('reply', { service, times: 6, body: { faultstring: 'Out of order' } });
   await expect(refresh()).rejects.toMatchObject({ name: 'NumberedError', number });
 });
 
-test('kit items stay until their replacement is there', async () => {
+test('keeps the old kit items until the new ones are downloaded', async () => {
   signIn(me);
   await refresh();
   const before = await column('SELECT id FROM kitItems ORDER BY id');

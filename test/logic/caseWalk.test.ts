@@ -1,7 +1,7 @@
 /**
- * A random walk through the work on cases, with slow, late and lost answers, an office that plans meanwhile, and a
- * colleague who records, corrects and deletes usage as well. In the end the server must hold what was entered, once, and the device the same.
- * `WALK_SEED=7 WALK_STEPS=300 npx vitest run caseWalk` walks another way.
+ * Works on cases in a random order. Meanwhile, answers are slow or lost, the office changes the cases, and a colleague
+ * adds, corrects and deletes units. At the end, the server must have each entry exactly once, and the device must have
+ * the same units as the server. `WALK_SEED=7 WALK_STEPS=300 npx vitest run caseWalk` runs other and more steps.
  */
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
@@ -26,17 +26,20 @@ vi.mock(import('../../src/core/uptime.ts'), () => ({ uptime: () => clock.time })
 
 startEmpty();
 
-/** What a case must come to. */
+/** The values that a case must have at the end. */
 interface Expected {
-  /** By their names on the server. */
+  /** The values of the fields, by the names that the fields have on the server. */
   readonly fields: Map<string, string>;
-  /** Entered here, and not accepted: they hold, whatever the office does. */
+  /** The fields that the user has changed and the server has not accepted yet. The user's values are kept in these. */
   readonly unsent: Set<string>;
-  /** What the office has entered since. It stays when the server had taken the user's, and he is told. */
+  /**
+   * The values that the office has entered in unsent fields. Such a value is kept if the server already had the user's
+   * value, but the answer was lost.
+   */
   readonly later: Map<string, string>;
   readonly notes: Set<string>;
   readonly lots: Set<string>;
-  /** Agreed here, by the lots of the units. */
+  /** The prices that the user has entered, by the lots of the units. */
   readonly prices: Map<string, number>;
 }
 
@@ -52,7 +55,7 @@ const toExpected = (onServer: SurgicalCase): Expected => ({
   prices: new Map(),
 });
 
-/** A field of the record, and where the server has it. */
+/** The tested fields, by their names on the server. Each function returns the change of the open case's record. */
 const fields = {
   purchaseOrder: (po: string) => ({ po }),
   caseReference: (manufacturerCaseId: string) => ({ manufacturerCaseId }),
@@ -85,7 +88,7 @@ async function walk(seed: number, steps: number): Promise<void> {
   const next = (name: string) => `${name}${++count}`;
 
   const refresh = () => loadingCaseFromTheServer('refresh').catch(() => undefined);
-  // Units are told apart by their lots.
+  // Keep only one unit of each lot, because this test identifies the units by their lots.
   for (const one of cases().values()) {
     one.usage = [...new Map(one.usage.map((line) => [line.lotCode, line])).values()];
   }
@@ -101,7 +104,7 @@ async function walk(seed: number, steps: number): Promise<void> {
   const walked = [...expected.keys()].filter((id) => cases().get(id)?.usage.length).slice(0, 2);
 
   let open: OpenCase | undefined;
-  /** What was entered since the case was opened or stored, and what it would change. */
+  /** The values that the user has entered since the case was opened or stored. */
   let entered = new Map<Field, string>();
   let note = '';
   const noLots = () => ({
@@ -110,11 +113,11 @@ async function walk(seed: number, steps: number): Promise<void> {
     priced: new Map<string, number>(),
   });
   let lots = noLots();
-  /** What was accepted, the office can change from now on. */
+  /** Notes which cases the server has accepted. From now on, the values of the office replace the user's. */
   async function noteAccepted(): Promise<void> {
-    for (const id of walked) if (!(await isUnsent(id))) of(id).unsent.clear();
+    for (const id of walked) if (!(await isUnsent(id))) expectedOf(id).unsent.clear();
   }
-  /** A save covers its page until it has ended: nobody works on in the case, or saves it again. */
+  /** Waits until all saves and syncs have ended. In the app, a save covers the page until then. */
   async function settle(): Promise<void> {
     await Promise.all(background.splice(0));
     await noteAccepted();
@@ -125,12 +128,12 @@ async function walk(seed: number, steps: number): Promise<void> {
     note = '';
     lots = noLots();
   };
-  const of = (id: number) => expected.get(id) as Expected;
+  const expectedOf = (id: number) => expected.get(id) as Expected;
   const isUnsent = async (id: number) =>
     (await executeReader('customer', "SELECT 1 FROM caseHeaders WHERE noSave = '*' AND id = ?", [id]))
       .length > 0;
 
-  /** Of a unit on the device, which may not know yet that somebody has corrected it. */
+  /** Returns the lot that the unit has on the server. The device may not know yet that a colleague has corrected it. */
   const lotOf = ({ id }: OpenCase, { usageItemId, lotCode }: UsageRow) =>
     cases()
       .get(id)
@@ -140,14 +143,14 @@ async function walk(seed: number, steps: number): Promise<void> {
 
   function keep({ id }: OpenCase): void {
     for (const [name, value] of entered) {
-      of(id).fields.set(name, value);
-      of(id).unsent.add(name);
-      of(id).later.delete(name);
+      expectedOf(id).fields.set(name, value);
+      expectedOf(id).unsent.add(name);
+      expectedOf(id).later.delete(name);
     }
-    if (note) of(id).notes.add(note);
-    for (const lot of lots.added) of(id).lots.add(lot);
-    for (const lot of lots.removed) of(id).lots.delete(lot);
-    for (const [lot, price] of lots.priced) of(id).prices.set(lot, price);
+    if (note) expectedOf(id).notes.add(note);
+    for (const lot of lots.added) expectedOf(id).lots.add(lot);
+    for (const lot of lots.removed) expectedOf(id).lots.delete(lot);
+    for (const [lot, price] of lots.priced) expectedOf(id).prices.set(lot, price);
     forget();
   }
 
@@ -178,7 +181,7 @@ async function walk(seed: number, steps: number): Promise<void> {
     async scan() {
       if (!open) return;
       await settle();
-      // The sample company has lots that begin with "L".
+      // Begin the lot with "W", because the lots of the sample company begin with "L".
       const lotCode = next('W');
       await insertUsage(open, { ...unit, catalog: 'vpk-f01', lotCode, inventoryLoc: 3921, shipTo: 3921 });
       lots.added.add(lotCode);
@@ -224,18 +227,18 @@ async function walk(seed: number, steps: number): Promise<void> {
       const saved = open;
       const isSlow = random() < 0.3;
       keep(saved);
-      // Only by this the end of the storing shows.
+      // Replace the record with a copy. Once the case is stored, `record` and `original` are the same object again.
       changeCase(saved, {});
       const save = saveCase(saved).then(({ result, notice }) =>
         log.push(`  saved: ${result} ${notice ?? ''}`),
       );
       if (isSlow) {
-        // The user goes on as soon as the case is stored.
+        // The user continues to work as soon as the case is stored, while it is still being sent.
         await vi.waitFor(() => expect(saved.record).toBe(saved.original), { timeout: 30_000 });
         background.push(save);
       } else await save;
     },
-    /** All new cases have the same people and the same time, and differ by their patients alone. */
+    /** Posts a new case. All new cases have the same people and the same time. Only their patients differ. */
     async post() {
       if (open) return;
       const like = await openStoredCase(walked[0] ?? 0);
@@ -269,28 +272,29 @@ async function walk(seed: number, steps: number): Promise<void> {
       else await run;
     },
     async office() {
-      // Between the look at the server's case and its change nobody can hold the office back.
+      // Wait until no case is being sent. A save first reads the server's version of the case and then replaces it, so a
+      // change that the office makes in between would be lost.
       await settle();
       const id = pick(walked);
       const name = pick(fieldNames);
       const value = next('office');
       (cases().get(id) as SurgicalCase)[name] = value;
       await company.dev('touchCase', { caseId: id });
-      if (of(id).unsent.has(name)) of(id).later.set(name, value);
+      if (expectedOf(id).unsent.has(name)) expectedOf(id).later.set(name, value);
       else {
-        of(id).fields.set(name, value);
-        of(id).later.delete(name);
+        expectedOf(id).fields.set(name, value);
+        expectedOf(id).later.delete(name);
       }
       log.push(`  ${id} ${name} ${value}`);
     },
     async colleague() {
       const id = pick(walked);
       const onServer = cases().get(id) as SurgicalCase;
-      // What only the user's device has told is still his own.
+      // The colleague does not change the units that the user has scanned.
       const theirs = onServer.usage.filter(({ lotCode }) => !lotCode.startsWith('W'));
       if (theirs.length === 0) return;
       const like = pick(theirs);
-      const { lots: expectedLots, prices } = of(id);
+      const { lots: expectedLots, prices } = expectedOf(id);
       const lotCode = next('C');
       const change = pick(['adds', 'deletes', 'corrects']);
       const others = onServer.usage.filter((line) => line !== like);
@@ -322,7 +326,10 @@ async function walk(seed: number, steps: number): Promise<void> {
       await company.dev('touchCase', { caseId: id });
       log.push(`  ${id} ${change} ${like.lotCode} ${lotCode}`);
     },
-    /** Until the next sync the usage is passed on. What was refused then is gone, but for units that are only here. */
+    /**
+     * Simulates that the used items of a case are reordered during a sync. The sync then discards the user's changes to
+     * this case, unless the case has units that only this device has.
+     */
     async lock() {
       if (open) return;
       await settle();
@@ -359,7 +366,7 @@ async function walk(seed: number, steps: number): Promise<void> {
   }
   await actions.back?.();
   await settle();
-  // The server's time stamps count seconds, and the walk makes many changes in one.
+  // Wait for a new second, because the time stamps of the server contain no smaller unit.
   await new Promise((resolve) => setTimeout(resolve, 1000));
   for (const caseId of walked) await company.dev('touchCase', { caseId });
   await endFaults();
@@ -374,7 +381,7 @@ async function walk(seed: number, steps: number): Promise<void> {
   expect(posted.sort(), message).toEqual([...patients].sort());
   for (const id of walked) {
     const onServer = cases().get(id) as SurgicalCase;
-    const { fields: values, later, notes, lots: expectedLots, prices } = of(id);
+    const { fields: values, later, notes, lots: expectedLots, prices } = expectedOf(id);
     expect(
       {
         id,
@@ -403,7 +410,7 @@ const steps = Number(process.env.WALK_STEPS ?? 100);
 const walks = Number(process.env.WALKS ?? 1);
 
 test.each(Array.from({ length: walks }, (_, index) => seed + index))(
-  'walk %i',
+  'has all entries on the server and on the device after random work on cases (seed %i)',
   (one) => walk(one, steps),
   600_000,
 );

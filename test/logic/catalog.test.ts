@@ -1,4 +1,4 @@
-/** The catalog on its way from the server, and as pickers and scans find things in it. */
+/** Tests the download of the catalog, and how pickers and scans find items in it. */
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { inventoryItem } from '../../src/bl/lists/inventoryItem.ts';
 import { STATUS_CODE } from '../../src/core/enums.ts';
@@ -18,7 +18,7 @@ const item = (id: number, values: Partial<CatalogRecord> = {}): CatalogRecord =>
 
 const gtin = (id: number, code = `0200${id}`) => ({ gtin: code, inventoryItemId: id });
 
-/** The answers to the next requests; the connection is lost after the last one. */
+/** Answers the next requests with the given batches. All later requests fail, as if the connection was lost. */
 function answer(service: 'getUserCatalogV4' | 'getUserCatalogGtinsV4', ...batches: unknown[][]) {
   const field = service === 'getUserCatalogV4' ? 'masterPartsFileWSes' : 'gtinWSes';
   const request = vi
@@ -49,7 +49,7 @@ beforeEach(async () => {
   await table.deleteGtins(7);
 });
 
-test('downloads the catalog batch by batch, and reports how many items have come', async () => {
+test('downloads the catalog batch by batch, and reports the number of downloaded items', async () => {
   await table.saveItems(7, [item(1, { lstpc: 1 }), item(9)]);
   await table.saveItems(8, [item(9)]);
   const request = answer(
@@ -99,7 +99,7 @@ test('replaces the only item of a catalog', async () => {
   }
 });
 
-test('replaces the GTINs, of which a pair that comes twice counts twice', async () => {
+test('replaces the GTINs, and counts a pair twice if the server sends it twice', async () => {
   await table.saveGtins(7, [gtin(1, 'old')]);
   const onUpdate = vi.fn();
   answer('getUserCatalogGtinsV4', [gtin(1)], [gtin(1), gtin(2)], [gtin(3)]);
@@ -108,7 +108,10 @@ test('replaces the GTINs, of which a pair that comes twice counts twice', async 
   expect([await inventoryItem.findCatalogNumber('old'), await table.countGtins(7)]).toEqual([null, 4]);
 });
 
-/** Downloads two batches until the connection breaks, then the rest; gives the batches that were asked for at last. */
+/**
+ * Downloads two batches until the connection breaks, and then starts the download again. Returns the numbers of the
+ * batches that the second download has requested.
+ */
 async function downloadInTwoRuns(meanwhile: () => unknown = () => undefined): Promise<unknown[]> {
   await table.saveGtins(7, [gtin(1, 'old')]);
   answer('getUserCatalogGtinsV4', [gtin(1)], [gtin(2), gtin(2)]);
@@ -119,7 +122,7 @@ async function downloadInTwoRuns(meanwhile: () => unknown = () => undefined): Pr
   return request.mock.calls.slice(-3).map(([{ batchNumber }]) => batchNumber);
 }
 
-test('goes on with the batch at which the last download was cut off', async () => {
+test('continues with the batch at which the last download was interrupted', async () => {
   expect(await downloadInTwoRuns()).toEqual([3, 4, 5]);
   expect([await inventoryItem.findCatalogNumber('old'), await table.countGtins(7)]).toEqual([null, 4]);
 });
@@ -128,19 +131,19 @@ test.each([
   ['the server has another number of entries', () => 5],
   ['a day has passed', () => void vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 25 * 3_600_000)],
   ['the GTINs were deleted', () => table.deleteGtins(7)],
-])('begins anew when %s', async (_, meanwhile) => {
+])('downloads all batches again if %s', async (_, meanwhile) => {
   expect(await downloadInTwoRuns(meanwhile)).toEqual([1, 2, 3]);
   expect(await table.countGtins(7)).toBe(1);
 });
 
-test('a record that cannot be stored fails with the message of its list', async () => {
+test('reports a record that cannot be stored with the error number of its list', async () => {
   answer('getUserCatalogV4', [{ ...item(1), catNum: null }]);
   await expect(download()).rejects.toMatchObject({ number: 1124 });
   answer('getUserCatalogGtinsV4', [{ ...gtin(1), gtin: null }]);
   await expect(downloadGtins()).rejects.toMatchObject({ number: 1128 });
 });
 
-test('stores a description decoded, or as it came when it is not encoded', async () => {
+test('decodes the description of an item, and does not change a description that is not encoded', async () => {
   await table.saveItems(7, [
     item(1, { description: 'Stem+%C3%B8+9%2B%25' }),
     item(2, { description: '100% steel+' }),
@@ -163,7 +166,7 @@ test.each([
   ['', 'long STEM', ['AB-1234', 'b_9']],
   ['ab', 'stem', ['AB-1234']],
   ['x', '', undefined],
-])('finds catalog "%s" with description "%s"', async (cat, desc, expected) => {
+])('searches for the catalog number "%s" and the description "%s"', async (cat, desc, expected) => {
   await table.saveItems(7, [
     item(1, { catNum: 'b_9', description: 'Long stem' }),
     item(2, { catNum: 'ab 12', description: 'Screw' }),
@@ -172,7 +175,7 @@ test.each([
   expect((await inventoryItem.getPage(cat, desc, 0, 50))?.map(({ catNum }) => catNum)).toEqual(expected);
 });
 
-test('gives the catalog page by page, for requests without what a price cap covers', async () => {
+test('returns the catalog page by page, and leaves out items with a price cap if items are requested', async () => {
   await table.saveItems(
     7,
     [1, 2, 3, 4, 5].map((id) => item(id, { capItem: id === 2 ? 1 : 0 })),

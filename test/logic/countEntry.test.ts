@@ -32,31 +32,35 @@ const submit = (catalog: string, lot = '') =>
 
 test.each([
   ['GTIN, date and lot in one scan', [`01${gtin}1730010010l7`], [gtin, '240-7', 'L7', '300100']],
-  ['the date with the lot', [`01${gtin}`, '1726120010L7'], [gtin, '240-7', 'L7', '261200']],
+  ['date and lot in a second scan', [`01${gtin}`, '1726120010L7'], [gtin, '240-7', 'L7', '261200']],
   ['no lot', [`01${gtin}17300101`], [gtin, '240-7', '', '300101']],
-  ['a number of the maker', ['240b-2|1730010110L8'], ['', 'B-2', 'L8', '300101']],
-  ['HIBC barcodes that end with a blank', ['+H1231231 ', '+25005L9  '], ['', '123', 'L9', '']],
+  ["the maker's number instead of a GTIN", ['240b-2|1730010110L8'], ['', 'B-2', 'L8', '300101']],
+  ['HIBC barcodes that end with a space', ['+H1231231 ', '+25005L9  '], ['', '123', 'L9', '']],
   ['plain texts', ['ab-1', 'l9'], ['', 'AB-1', 'L9', '']],
-  ['a number of the catalog that begins like GS1', ['240-7', '10442'], ['', '240-7', '10442', '']],
-  ['the same, with a lot that says that it is GS1', ['240-7', ']C110442'], ['', '240-7', '442', '']],
-  ['a number that nobody knows', ['240-8', '10442'], ['', '-8', '442', '']],
-])('counted: %s', async (_, [catalog = '', lot], unit) => {
+  ['a known catalog number that begins like GS1', ['240-7', '10442'], ['', '240-7', '10442', '']],
+  [
+    'a catalog number that begins like GS1, and a lot that is marked as GS1',
+    ['240-7', ']C110442'],
+    ['', '240-7', '442', ''],
+  ],
+  ['an unknown number that begins like GS1', ['240-8', '10442'], ['', '-8', '442', '']],
+])('counts a unit with %s', async (_, [catalog = '', lot], unit) => {
   expect(await submit(catalog, lot)).toMatchObject({ result: 'written' });
   expect(saved.map(Object.values)).toEqual([unit]);
 });
 
 test.each([
-  ['"|" in a lot', 'AB-1', 'A|B', 'invalid'],
-  ['21 characters', 'A23456789012345678901', '', 'invalid'],
-  ['the next item in the place of the lot', `01${gtin}`, `01${otherGtin}10L7`, 'invalid'],
-  ['a GTIN that the catalog lacks', `01${otherGtin}10L7`, '', 2053],
-])('refused: %s', async (_, catalog, lot, reason) => {
+  ['a lot that contains "|"', 'AB-1', 'A|B', 'invalid'],
+  ['a number of 21 characters', 'A23456789012345678901', '', 'invalid'],
+  ['the barcode of another item instead of the lot', `01${gtin}`, `01${otherGtin}10L7`, 'invalid'],
+  ['a GTIN that is not in the catalog', `01${otherGtin}10L7`, '', 2053],
+])('refuses %s', async (_, catalog, lot, reason) => {
   const outcome = await submit(catalog, lot);
   expect(outcome.result === 'refused' ? outcome.errors[0]?.number : outcome.result).toBe(reason);
   expect(saved).toEqual([]);
 });
 
-test('what could not be stored comes back whole', async () => {
+test('returns the complete texts of a unit that could not be stored', async () => {
   const scan = `01${gtin}17300101`;
   const outcome = await submitCount({ catalog: scan, lot: '10L7', rfid: '' }, () => Promise.reject());
   expect(outcome).toMatchObject({ errors: [{ number: 1043 }], left: { catalog: scan, lot: 'L7' } });
@@ -70,10 +74,10 @@ test.each([
   ['260320', '2026-03-20', 10, 'warning'],
   ['260409', '2026-04-09', 30, 'warning'],
   ['260410', '2026-04-10', 31, 'good'],
-  // The last of the month.
+  // Day 00 means the last day of the month.
   ['260200', '2026-02-28', -10, 'expired'],
   ['261200', '2026-12-31', 296, 'good'],
-])('%s expires on %s, in %i days: %s', (text, date, days, state) => {
+])('reads the expiry date %s as %s, which is in %i days: %s', (text, date, days, state) => {
   const expiry = readExpiry(text, 30, new Date(2026, 2, 10, 23, 30));
   expect({ ...expiry, date: dayjs(expiry?.date).format('YYYY-MM-DD') }).toEqual({ date, days, state });
   expect(readExpiry('', 30)).toBeUndefined();

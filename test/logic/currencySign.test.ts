@@ -11,6 +11,9 @@ test.each([
   ['FR', 'FRF', 'FRF', 12, '\u20A3 12.00'],
   ['US', '', 'USD', 12, 'USD 12.00'],
   ['US', 'USD', null, 12, '12.00'],
-])('a user in %s, on a case in %j, sees %j as %s %s', (country, caseCurrency, isoCode, amount, shown) => {
-  expect(writeAmount(amount, getCurrencyChar(isoCode, currencies.get(caseCurrency), country))).toBe(shown);
-});
+])(
+  'writes for a user in %s, in a case with the currency %j, the %j amount %s as "%s"',
+  (country, caseCurrency, isoCode, amount, shown) => {
+    expect(writeAmount(amount, getCurrencyChar(isoCode, currencies.get(caseCurrency), country))).toBe(shown);
+  },
+);

@@ -70,7 +70,7 @@ test.each([
   [['', '', 'nee'], ['12-34']],
   [['1', 'w 9', ''], []],
 ])(
-  'finds stock by catalog number, description and kit: %j',
+  'searches the stock by catalog number, description and kit: %j',
   async ([cat = '', desc = '', kit = ''], found) => {
     await warehouseInventory.saveMultiple(7, 60, [line('12-34', { kitName: 'Knee' }), line('9-1')]);
     const rows = await locationInventory.getPage(60, cat, desc, kit, 0, 50);

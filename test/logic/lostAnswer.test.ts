@@ -24,8 +24,8 @@ beforeEach(async () => {
 afterEach(() => vi.useRealTimers());
 
 /**
- * Starts the app the given number of minutes after the upload. Returns true if the case must still wait when the app has
- * been open for `open` minutes.
+ * Starts the app the given number of minutes after the upload. Returns true if the case must still wait when the app
+ * has been open for `open` minutes.
  */
 async function start(minutes: number, open: number): Promise<boolean> {
   clock.uptime = open * minute;

@@ -12,7 +12,10 @@ vi.mock(import('../../src/core/dialogs.ts'), async (load) => ({
   alert: vi.fn(async () => true),
 }));
 
-/** The engine of the release that runs. The page asks for its engine only once. */
+/**
+ * Contains the database engine of the release that is running. The app creates its engine only once, so the mock
+ * forwards every call to the engine in this object.
+ */
 const release = vi.hoisted((): { engine?: Engine } => ({}));
 vi.mock(import('../../src/database/memoryEngine.ts'), async (load) => ({
   ...(await load()),
@@ -23,7 +26,7 @@ vi.mock(import('../../src/database/memoryEngine.ts'), async (load) => ({
     }),
 }));
 
-test('a release with another passphrase leaves what it cannot read to the next one that can', async () => {
+test('a release with another passphrase keeps the data that only the former release can read', async () => {
   const sqlite = await loadSqlite();
   const files = new MemoryFiles();
   const isToldOnStart = async (passphrase: string) => {
@@ -45,7 +48,7 @@ test('a release with another passphrase leaves what it cannot read to the next o
   expect(await isToldOnStart('b')).toBe(false);
   expect(await patients()).toEqual(['of the wrong one']);
 
-  // Each later release makes the tables anew, and keeps these files too.
+  // Simulate an update. It creates all tables again, and must also keep the unsent case.
   await isToldOnStart('a');
   await wipeAtNextStart();
   expect(await isToldOnStart('a')).toBe(false);

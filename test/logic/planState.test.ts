@@ -1,4 +1,7 @@
-/** What a case still takes of a plan that was changed here, while the company or a colleague has gone on with it. */
+/**
+ * Tests saves of a case that the office or another user has changed in the meantime: which of the user's changes are
+ * accepted, and what the user is told.
+ */
 import { expect, test, vi } from 'vitest';
 import { readCaseSummary } from '../../src/bl/case/caseSummary.ts';
 import { interruptedVisit } from '../../src/bl/case/interruptedVisit.ts';
@@ -17,7 +20,7 @@ startAnew();
 
 const refused = 'call the office and report them:\n';
 
-test('a case in which a colleague has recorded an implant is not cancelled any more', async () => {
+test('does not cancel a case to which another user has added a unit', async () => {
   const onServer = findCase(({ statusId, usage }) => statusId === 1 && usage.length === 0);
   const openCase = await download(onServer);
   const [line] = findCase(({ usage }) => usage.length > 0).usage;
@@ -32,7 +35,7 @@ test('a case in which a colleague has recorded an implant is not cancelled any m
   expect((await open(onServer)).record).toMatchObject({ caseStatusID: 1, caseCanceledCode: '' });
 });
 
-test('a case whose kits are on their way keeps day, procedure and systems, and takes what is used', async () => {
+test('refuses changes to the day, procedure and systems of a shipped case, but accepts used units', async () => {
   const onServer = findCase(({ statusId, systems }) => statusId === 1 && systems.length > 0);
   const openCase = await download(onServer);
   const { procedureId, surgeryTime, systems } = structuredClone(onServer);
@@ -55,7 +58,7 @@ test.each([
   ['Assembled', 3],
   ['Shipped', 4],
 ])(
-  '%s: the packed systems and items stay, and their user reads which of his changes are missing',
+  'keeps the systems and items of a case in status %s, and names the refused changes to the user',
   async (_, statusId) => {
     const onServer = findCase(({ statusId: status }) => status === 1);
     const [item, another] = company.company.sample.catalog;
@@ -78,7 +81,7 @@ test.each([
   },
 );
 
-test('a consignment case with usage that becomes a new one is no matter for the office', async () => {
+test('changes a consignment case with usage to status New, and does not ask the user to call the office', async () => {
   const onServer = findCase(({ statusId, usage }) => statusId === 7 && usage.length > 0);
   onServer.surgeryTime = packDate(new Date());
   const openCase = await download(onServer);
@@ -91,7 +94,7 @@ test('a consignment case with usage that becomes a new one is no matter for the 
   expect(onServer).toMatchObject({ statusId: 1, shippingInstructions: { attention: 'Ruth' } });
 });
 
-test('systems that were chosen off line for a consignment case made a new one are sent with its status', async () => {
+test('sends systems that were chosen off line after a consignment case was changed to status New', async () => {
   const onServer = findCase(({ statusId, usage }) => statusId === 7 && usage.length === 0);
   Object.assign(onServer, { procedureId: 501, systems: [], loanerBankRequest: undefined });
   const openCase = await download(onServer);
@@ -106,7 +109,7 @@ test('systems that were chosen off line for a consignment case made a new one ar
   expect(onServer).toMatchObject({ statusId: 1, systems: [{ productSystemId: 401, quantity: 2 }] });
 });
 
-test('whoever records an implant while the office cancels the surgery is told, and the implant stays in sight', async () => {
+test('tells a user who has added a unit that the office has cancelled the case, and still shows the unit', async () => {
   const onServer = findCase((one) => one.statusId === 1 && one.usage.length === 0 && !one.loanerBankRequest);
   const openCase = await download(onServer);
   onServer.statusId = 9;
@@ -124,7 +127,7 @@ test('whoever records an implant while the office cancels the surgery is told, a
   expect(usageRow.isShown?.(cancelled, await readCaseSummary(cancelled))).toBe(true);
 });
 
-test('one more of a system brings back neither the former procedure nor what the office has ordered for the next', async () => {
+test('a changed quantity does not undo the procedure and the systems that the office has chosen', async () => {
   const onServer = findCase(({ statusId, systems }) => statusId === 1 && systems.length > 0);
   const openCase = await download(onServer);
   const [first, ...others] = openCase.record.productSystems;
@@ -138,7 +141,7 @@ test('one more of a system brings back neither the former procedure nor what the
   expect(onServer.systems.map(({ quantity }) => quantity)).toContain(7);
 });
 
-test('freight that the server had taken, while its answer was lost, stays as the office has corrected it', async () => {
+test("keeps the office's correction of the freight, even if the answer to the user's upload was lost", async () => {
   const onServer = findCase(({ statusId }) => statusId === 1);
   const openCase = await download(onServer);
   changeCase(openCase, { freight: 50 });
@@ -150,7 +153,7 @@ test('freight that the server had taken, while its answer was lost, stays as the
   expect([onServer.freight, notice?.text]).toEqual([60, expect.stringContaining('Freight: 60')]);
 });
 
-test('a PO that replaces that of the office names it', async () => {
+test("names the office's PO if the user's PO replaces it", async () => {
   const onServer = findCase(({ statusId }) => statusId === 1);
   const openCase = await download(onServer);
   onServer.purchaseOrder = 'OFFICE';
@@ -159,7 +162,7 @@ test('a PO that replaces that of the office names it', async () => {
   expect([onServer.purchaseOrder, notice?.text]).toEqual(['MINE', expect.stringMatching(/PO: OFFICE$/)]);
 });
 
-test('what the office has planned while a user was signed out stays when he goes on with his case', async () => {
+test('keeps the changes that the office made while the user was signed out in the middle of a case', async () => {
   const onServer = findCase(({ statusId, systems }) => statusId === 1 && systems.length > 0);
   const openCase = await download(onServer);
   const [first, ...others] = openCase.record.productSystems;
@@ -171,7 +174,7 @@ test('what the office has planned while a user was signed out stays when he goes
   Object.assign(onServer, { systems, purchaseOrder: 'OFFICE', freight: 60 });
   await interruptedVisit.signIn(session());
   await caseDetailService('north', me, session().sessionId, undefined, onServer.id);
-  // He has opened something else before his case was there.
+  // The user leaves the home page before the case is open again.
   await interruptedVisit.resume(() => false);
   expect(currentCase.get()).toBeUndefined();
   await interruptedVisit.resume(() => true);
@@ -182,7 +185,7 @@ test('what the office has planned while a user was signed out stays when he goes
   expect([onServer.purchaseOrder, notice?.text]).toEqual(['MINE', expect.stringMatching(/PO: OFFICE$/)]);
 });
 
-test('what two ask of the loaner bank and the carrier is that of one, and the other reads it', async () => {
+test("names another user's shipping details that were replaced, and the user's request that was refused", async () => {
   const onServer = findCase((one) => one.statusId === 1 && !one.loanerBankRequest);
   const systems = [411, 412].map((productSystemId) => ({ productSystemId, categoryId: 302, quantity: 1 }));
   Object.assign(onServer, { procedureId: 503, systems });
@@ -200,7 +203,8 @@ test('what two ask of the loaner bank and the carrier is that of one, and the ot
     loanerBankRequest: { ...shipment, productSystemIds: '411' },
   });
   const { notice } = await saveCase(openCase);
-  // With all that somebody may have to enter again. The device knows no names here.
+  // The notice contains all replaced values, because somebody may have to enter them again. It shows ids, because the
+  // device does not have the names.
   const lost = 'Arrive By: 2031-May-01, Ship To: 11, Ship Via: 91, Attention: Ruth';
   expect(notice?.text).toContain(`replaced these:\nLocal Branch Shipping Instructions: ${lost}`);
   expect(notice?.text).toContain(`${refused}Loaner Bank`);

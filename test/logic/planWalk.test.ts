@@ -1,4 +1,7 @@
-/** Two phones and the office plan one surgery, while answers come late or never: nobody's entry takes another's away. */
+/**
+ * Simulates two users and the office who change the same case at random, while requests and answers are lost. No entry
+ * may be lost unless the user is told.
+ */
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
@@ -45,7 +48,7 @@ const walks = Number(process.env.WALKS ?? 10);
 
 interface Entry {
   readonly thing: Thing;
-  /** What stood there for whoever entered it. */
+  /** The value that the user or the office saw before the change. */
   readonly from: string;
   readonly to: string;
 }
@@ -57,7 +60,10 @@ async function open(userId: number): Promise<OpenCase> {
   return openCase;
 }
 
-/** `lost`: the request before the server has it, or its answer. Resolves with what the user reads. */
+/**
+ * Saves the case, and returns the message to the user. `lost` is "before" if the server does not receive the request,
+ * and "after" if only the answer is lost.
+ */
 async function save(openCase: OpenCase, lost?: 'before' | 'after'): Promise<string> {
   if (lost) await company.dev('reply', { service, drop: lost });
   const { notice } = await saveCase(openCase);
@@ -65,7 +71,7 @@ async function save(openCase: OpenCase, lost?: 'before' | 'after'): Promise<stri
   return notice?.text ?? '';
 }
 
-/** `thingsOf`: what each of them changes. The office has the number 0. */
+/** Makes random changes. `thingsOf` returns the values that a user may change. The office has the user id 0. */
 async function walk(seed: number, thingsOf: (user: number) => readonly Thing[]) {
   const random = randomNumbers(seed);
   const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
@@ -105,18 +111,18 @@ async function walk(seed: number, thingsOf: (user: number) => readonly Thing[]) 
   return { entries, notes, log: log.join('\n') };
 }
 
-/** Gone, although nobody has seen it and changed it. */
+/** True if the server has another value, although nobody who saw this entry has changed it. */
 function isLost({ thing, to }: Entry, entries: readonly Entry[]): boolean {
   const isSeen = entries.some((other) => other.thing === thing && other.from === to);
   return thing.read() !== to && !isSeen;
 }
 
-/** `WALK_SEED=7 WALKS=500 npx vitest run planWalk` takes other ways, and prints what became of the entries. */
+/** `WALK_SEED=7 WALKS=500 npx vitest run planWalk` makes other changes, and prints how many of them were replaced. */
 test.each<[string, (user: number) => readonly Thing[]]>([
-  ['other things', (user) => things.filter((_, place) => place % 3 === [0, ...phones].indexOf(user))],
-  ['the same things', () => things],
+  ['different values', (user) => things.filter((_, place) => place % 3 === [0, ...phones].indexOf(user))],
+  ['the same values', () => things],
 ])(
-  'what two phones and the office plan of %s is there, or its user is told',
+  'keeps every entry, or tells the user, when two users and the office change %s of a case',
   async (name, thingsOf) => {
     const total = { entries: 0, told: 0 };
     for (let seed = firstSeed; seed < firstSeed + walks; seed++) {
@@ -125,8 +131,10 @@ test.each<[string, (user: number) => readonly Thing[]]>([
       await begin();
       const { entries, notes, log } = await walk(seed, thingsOf);
       const lost = entries.filter((entry) => isLost(entry, entries));
-      const untold = lost.filter(({ thing }) => !log.includes(`\n${thing.name}`) || name === 'other things');
-      if (name === 'other things') expect(log, `seed ${seed}`).not.toMatch(/somebody else/i);
+      const untold = lost.filter(
+        ({ thing }) => !log.includes(`\n${thing.name}`) || name === 'different values',
+      );
+      if (name === 'different values') expect(log, `seed ${seed}`).not.toMatch(/somebody else/i);
       total.entries += entries.length;
       total.told += lost.length;
       const describe = ({ thing, from, to }: Entry) => `${thing.name} ${from} > ${to} is ${thing.read()}`;

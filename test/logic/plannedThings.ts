@@ -1,20 +1,25 @@
-/** What can be planned for a surgery, for tests in which several people do so at random. */
+/** The values of a case that are planned before the surgery. In some tests, several people change them at random. */
 import { systemsById } from '../../devserver/data/products.ts';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { packDate } from '../../src/core/dates.ts';
 import { company } from './emptyDevice.ts';
 
-/** One thing to plan: what the user reads of it, how a page changes it, and how the office does. */
+/** A value of a case, for example its PO. */
 export interface Thing {
+  /** The name of the value in messages to the user. */
   readonly name: string;
+  /** Returns the value on the server. */
   readonly read: () => string;
+  /** Returns the value in the open case on a phone. */
   readonly see: (openCase: OpenCase) => string;
+  /** Changes the value in the open case, as the user does. */
   readonly enter: (openCase: OpenCase, value: string) => void;
+  /** Changes the value on the server, as the office does. */
   readonly plan: (value: string) => void;
 }
 
-/** `theCase`: as the server has it. */
+/** `theCase` returns the case on the server. */
 export function plannedThings(theCase: () => SurgicalCase): readonly Thing[] {
   const systemIds = [401, 402, 403];
 
@@ -67,7 +72,7 @@ export function plannedThings(theCase: () => SurgicalCase): readonly Thing[] {
     },
   };
 
-  /** The day or the hour. Their values are numbers, as all others'. */
+  /** The day or the time of the surgery. The tests change every value to a number, which `write` converts. */
   const time = (name: string, field: 'surgeryDate' | 'surgeryTime'): Thing => {
     const isDay = field === 'surgeryDate';
     const write = (value: string) =>

@@ -1,4 +1,4 @@
-/** The choice between the hospital's prices and those of its contracts, and what becomes of it on the server. */
+/** Tests the choice between the hospital's prices and the prices of its contracts, and how the prices are sent. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import type { OpenCase } from '../../src/bl/case/openCase.ts';
@@ -70,7 +70,7 @@ const send = () =>
     new Set(rows.filter(({ choice }) => choice === 'updated').map(({ line }) => line.caseUsageItemId)),
   );
 
-/** The case is asked for before the prices are sent, and afterwards. */
+/** Makes the second download of the case fail. The app downloads the case before and after it sends the prices. */
 async function failSecondFetch(): Promise<void> {
   await company.dev('reply', { service: 'getCaseService' });
   await company.dev('reply', { service: 'getCaseService', status: 500 });
@@ -87,7 +87,7 @@ beforeEach(async () => {
   await load();
 });
 
-test('each unit stands once, in the order of the server, and offers what contracts and caps give', async () => {
+test('lists each unit once, in the order of the server, with its price from contracts and caps', async () => {
   expect(summary()).toEqual([
     [400001, 'selling', undefined, 0],
     [400002, 'selling', undefined, 48300033],
@@ -100,7 +100,7 @@ test('each unit stands once, in the order of the server, and offers what contrac
   expect(summary()).toEqual([
     [400001, 'updated', 2456.5, 811],
     [400002, 'updated', 2456.5, 811],
-    // What was explanted stays so.
+    // The code of an explanted unit stays the same.
     [400003, 'selling', undefined, 731873282],
     [400004, 'updated', 178.93, 0],
     [400005, 'updated', 178.93, 0],
@@ -112,7 +112,7 @@ test('each unit stands once, in the order of the server, and offers what contrac
   expect(await selectChanged(openCase)).toEqual([]);
 });
 
-test('a contract price that is gone since it was chosen is no price', async () => {
+test('drops a chosen contract price that the contracts no longer contain', async () => {
   await lookUp();
   const chosen = await choosePrice(find(400004), 'updated');
   await load();
@@ -121,7 +121,7 @@ test('a contract price that is gone since it was chosen is no price', async () =
   expect(await selectChanged(openCase)).toEqual([]);
 });
 
-test('another price than that of the contract needs a code, but for caps, which keep theirs', async () => {
+test('requires a code for any other price than the contract price, except for units with a cap', async () => {
   await lookUp();
   const cap = await choosePrice(find(400001), 'selling');
   expect([cap.code.id, lacksCode(cap)]).toEqual([811, false]);
@@ -131,7 +131,7 @@ test('another price than that of the contract needs a code, but for caps, which 
   const coded = { ...plain, code: { id: 814, name: 'Trial product' } };
   expect([lacksCode(coded), isCodeDue(coded)]).toEqual([false, false]);
   expect(lacksCode({ ...plain, code: { id: 0, name: 'Not Applicable' } })).toBe(true);
-  // The contract's price brings back its own code.
+  // If the user chooses the contract price again, the code of the contract is restored.
   expect((await choosePrice(coded, 'updated')).code.id).toBe(0);
 
   await storeZeros(openCase, rows);
@@ -151,7 +151,7 @@ test('another price than that of the contract needs a code, but for caps, which 
   ]);
 });
 
-test('accepted prices lock the case, on the device even when its download fails', async () => {
+test('locks the case on the device after the server has accepted the prices, even if the download fails', async () => {
   await choosePrice(find(400001), 'zero');
   await failSecondFetch();
   await send();
@@ -162,7 +162,7 @@ test('accepted prices lock the case, on the device even when its download fails'
   expect(await selectChanged(openCase)).toEqual([]);
 });
 
-test('all that a contract says of a unit goes back to the server with its price', async () => {
+test('sends all values of the contract back to the server, together with the price of the unit', async () => {
   const { catalog } = find(400001).line;
   const ofContract = [
     12.5,
@@ -191,22 +191,25 @@ test('all that a contract says of a unit goes back to the server with its price'
 });
 
 test.each([
-  ['a refusal', { body: { faultstring: 'Closed' } }],
-  ['nothing', { body: null }],
-  ['something that is no list', { body: { ok: 1 } }],
-  ['no answer, before the prices have arrived', { drop: 'before' }],
-])('%s locks nothing, and the choices can be sent again', async (_, order) => {
-  await choosePrice(find(400001), 'zero');
-  await company.dev('reply', { service: 'updateCaseUsagePricing', ...order });
-  await expect(send()).rejects.toMatchObject({ number: 2061 });
-  expect(await stored()).toMatchObject({ usageStatus: 1 });
-  expect(openCase.usageStatus).toBe(1);
-  expect(await selectChanged(openCase)).toHaveLength(1);
-  await send();
-  expect(onServer(company)).toMatchObject({ usageStatus: 3 });
-});
+  ['an error', { body: { faultstring: 'Closed' } }],
+  ['null', { body: null }],
+  ['an object instead of a list', { body: { ok: 1 } }],
+  ['nothing, because the request was lost', { drop: 'before' }],
+])(
+  'does not lock the case, and can send the prices again, if the server answers with %s',
+  async (_, order) => {
+    await choosePrice(find(400001), 'zero');
+    await company.dev('reply', { service: 'updateCaseUsagePricing', ...order });
+    await expect(send()).rejects.toMatchObject({ number: 2061 });
+    expect(await stored()).toMatchObject({ usageStatus: 1 });
+    expect(openCase.usageStatus).toBe(1);
+    expect(await selectChanged(openCase)).toHaveLength(1);
+    await send();
+    expect(onServer(company)).toMatchObject({ usageStatus: 3 });
+  },
+);
 
-test('prices whose answer is lost are sent once', async () => {
+test('sends the prices only once if the answer is lost', async () => {
   await choosePrice(find(400001), 'zero');
   await company.dev('reply', { service: 'updateCaseUsagePricing', drop: 'after' });
   await failSecondFetch();
@@ -218,7 +221,7 @@ test('prices whose answer is lost are sent once', async () => {
   expect(sent).toHaveLength(1);
 });
 
-test('prices that come without a list, or too late, take the place of nothing', async () => {
+test('keeps the stored prices if the new prices are not a list, or arrive too late', async () => {
   await choosePrice(find(400001), 'zero');
   await company.dev('reply', { service: 'getCaseUsagePricing', body: { ok: 1 } });
   await expect(load()).rejects.toMatchObject({ number: 2067 });
@@ -227,7 +230,7 @@ test('prices that come without a list, or too late, take the place of nothing', 
   expect(await selectChanged(openCase)).toHaveLength(1);
 });
 
-test('prices that the server has already are sent all the same, as that locks the case', async () => {
+test('sends prices that the server already has, because only the upload locks the case', async () => {
   const server = onServer(company);
   const [first, ...others] = server.usage as [Unit, ...Unit[]];
   server.usage = [{ ...first, price: 0 }, ...others];
@@ -237,7 +240,7 @@ test('prices that the server has already are sent all the same, as that locks th
   expect(server.usageStatus).toBe(3);
 });
 
-test('prices that arrive after all are not sent again', async () => {
+test('does not send the prices again if a request that seemed lost has reached the server', async () => {
   await choosePrice(find(400001), 'zero');
   await company.dev('reply', { service: 'updateCaseUsagePricing', drop: 'before' });
   await expect(send()).rejects.toMatchObject({ number: 2061 });
@@ -249,8 +252,8 @@ test('prices that arrive after all are not sent again', async () => {
   expect([openCase.usageStatus, sent.length]).toEqual([3, 1]);
 });
 
-test.each(['a colleague', 'the office', 'an earlier attempt'])(
-  'what %s has locked is shown, not written over, and not taken for the choices of now',
+test.each(['another user', 'the office', 'an earlier attempt'])(
+  'shows the prices that %s has locked, and does not replace them',
   async (who) => {
     const server = onServer(company);
     if (who === 'an earlier attempt') {
@@ -271,7 +274,7 @@ test.each(['a colleague', 'the office', 'an earlier attempt'])(
   },
 );
 
-test("a colleague's new unit is noticed by its price", async () => {
+test('notices that another user has added a unit, because the server has a price for this unit', async () => {
   expect(await lacksUnits(openCase)).toBe(false);
   const server = onServer(company);
   server.usage = [...server.usage, ...server.usage.slice(0, 1).map((line) => ({ ...line, id: 499_999 }))];
@@ -281,7 +284,7 @@ test("a colleague's new unit is noticed by its price", async () => {
 });
 
 test.each(['adds a unit', 'agrees on another price'])(
-  'nothing is locked when a colleague %s meanwhile; the user sees it, and keeps what he chose',
+  "does not lock the prices if another user %s, but shows this change and keeps the user's choice",
   async (change) => {
     const chosen = await choosePrice(find(400001), 'zero');
     const server = onServer(company);
@@ -301,7 +304,7 @@ test.each(['adds a unit', 'agrees on another price'])(
   },
 );
 
-test('prices are not sent while nobody says what the server has', async () => {
+test('does not send the prices if the present prices of the server cannot be downloaded', async () => {
   await choosePrice(find(400001), 'zero');
   await company.dev('reply', { service: 'getCaseUsagePricing', drop: 'before' });
   await expect(send()).rejects.toMatchObject({ number: 2061 });
@@ -338,6 +341,6 @@ test.each([
     true,
     '501||12.5||4||||null||||||7||null||2||3||||B: screw||false',
   ],
-])('%j, price of the contract: %s, goes as %s', (price, isUpdated, text) => {
+])('packs a price for the server (contract price: $1) as $2', (price, isUpdated, text) => {
   expect(packPrice(price, isUpdated)).toBe(text);
 });

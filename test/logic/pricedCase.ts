@@ -1,4 +1,4 @@
-/** A case of the sample company whose used units have prices of every kind, on the device of its representative. */
+/** Prepares a device with a case of the sample company. The used units of this case have all kinds of prices. */
 import type { OpenCase } from '../../src/bl/case/openCase.ts';
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
 import { businessSettings } from '../../src/database/lists/businessSettings.ts';
@@ -23,14 +23,14 @@ export async function open(): Promise<OpenCase> {
   return openCase;
 }
 
-/** As the server has it. */
+/** Returns the case on the server. */
 export function onServer({ company }: Client) {
   const stored = company.sample.cases.get(caseId);
   if (!stored) throw new Error('The server has no case.');
   return stored;
 }
 
-/** Everything as on the first day. */
+/** Restores the data of the sample company, and downloads the case to an empty device. */
 export async function prepareDevice(company: Client): Promise<void> {
   await company.dev('reset');
   await emptyTables();

@@ -1,4 +1,4 @@
-/** Numbers from 0 up to, but not including, 1: the same for each seed. */
+/** Returns a function that replaces `Math.random`. The same seed always creates the same sequence of numbers. */
 export function randomNumbers(seed: number): () => number {
   let state = seed;
   return () => {

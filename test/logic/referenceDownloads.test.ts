@@ -30,7 +30,10 @@ afterAll(() => company.close());
 
 beforeEach(() => company.dev('reset'));
 
-/** Each list with its name in the server's counts and the numbers of a failed store and a failed request. */
+/**
+ * Each list with its name in the server's counts, its service, and two error numbers: one for a reply that cannot be
+ * stored, and one for a failed request.
+ */
 const lists: [ListName, count: string, service: string, store?: number, request?: number][] = [
   ['getProceduresSalesRep', 'procedures', 'getProceduresSalesRepV4', 1121, 1122],
   ['salesReps', 'salesReps', 'getSalesRepsV4', 1112, 1113],
@@ -51,7 +54,7 @@ const lists: [ListName, count: string, service: string, store?: number, request?
 ];
 
 test.each(lists)(
-  "%s: stores what the server counts, and keeps it when the next download fails or is a colleague's",
+  'stores the complete list %s, and keeps it if the next download fails or is for another user',
   async (name, field, service, storeNumber, requestNumber) => {
     const count = vi.fn();
     await download(name, count);
@@ -70,7 +73,7 @@ test.each(lists)(
   },
 );
 
-test('a company without a second list has its first all the same; only silence fails, where nothing is stored', async () => {
+test('stores a list if the company has no second list, but fails if the server does not answer', async () => {
   const withSecond = [
     ['caseStatusCodes', 'getCaseCancelTypes', 1098],
     ['shippingMethods', 'getLoanerBankShippingMethods', 1136],
@@ -110,19 +113,22 @@ test.each([
   { missing: [procedures], expected: ofProcedures },
   { missing: [productSystems], expected: [...ofProcedures, 'getProductSystemsV4'] },
   { missing: [procedures, productSystems], expected: [...ofProcedures, 'getProductSystemsV4'] },
-])('the refresh downloads only lists that lack a link: $expected', async ({ missing, expected }) => {
-  for (const name of ['hospitals', 'physicians', 'getProceduresSalesRep', 'productSystems'] as const) {
-    await download(name);
-  }
-  for (const table of missing) await table.remove(userId);
-  await fetch('/dev/requests', { method: 'DELETE' });
-  await getSalesRepList();
-  const services = (await company.requests()).map(({ service }) => service);
-  expect(services.slice(0, 3).sort()).toEqual([...always].sort());
-  expect(services.slice(3)).toEqual(expected);
-});
+])(
+  'the refresh of the representatives downloads only lists that lack an entry: $expected',
+  async ({ missing, expected }) => {
+    for (const name of ['hospitals', 'physicians', 'getProceduresSalesRep', 'productSystems'] as const) {
+      await download(name);
+    }
+    for (const table of missing) await table.remove(userId);
+    await fetch('/dev/requests', { method: 'DELETE' });
+    await getSalesRepList();
+    const services = (await company.requests()).map(({ service }) => service);
+    expect(services.slice(0, 3).sort()).toEqual([...always].sort());
+    expect(services.slice(3)).toEqual(expected);
+  },
+);
 
-test('a refresh that fails changes nothing and says which list it was', async () => {
+test('keeps the lists if a refresh fails, and reports which list has failed', async () => {
   await download('addresses');
   await company.dev('reply', { service: 'getSalesRepsV4', body: null });
   await expect(getSalesRepList()).rejects.toMatchObject({ number: 1113 });

@@ -43,7 +43,7 @@ const rep = (salesRepID: number, branchId: number, more: Partial<SalesRepRecord>
   ...more,
 });
 
-test('a representative has the links of the first branch, as the user has them and not a colleague', async () => {
+test("reads a representative's links in the first branch, and ignores the lists of other users", async () => {
   await salesReps.saveMultiple(8, [rep(7, 3, { hospitalIds: [50], originalSalesRepID: 900 }), rep(99, 4)]);
   await salesReps.saveMultiple(7, [
     rep(7, 9, { hospitalIds: [1], prodedureIds: [5] }),
@@ -66,7 +66,7 @@ test('a representative has the links of the first branch, as the user has them a
   expect(await salesReps.selectSalesRepCaseCreate(7)).toHaveLength(2);
 });
 
-test('a case can be covered by those of the representative and those of the whole branch', async () => {
+test('offers the coverage representatives of the representative and of the whole branch', async () => {
   const person = (coverageRepId: number, salesRepId: number, branchId = 4) => ({
     ...{ coverageRepId, salesRepId, branchId },
     coverageRepName: `Person ${coverageRepId}`,
@@ -79,7 +79,7 @@ test('a case can be covered by those of the representative and those of the whol
   await expect(coverageReps.selectCoverageRepName(9)).rejects.toThrow();
 });
 
-test('physicians come by branch; one from the registry is found by number and goes with the list', async () => {
+test('finds physicians by branch or by their number in the registry, and deletes them with the list', async () => {
   const physician = (id: number, branchId: number) => ({
     ...{ id, branchId },
     fullName: `Physician ${id}`,
@@ -117,10 +117,10 @@ const card = (physicianPreferenceId: number, more: Partial<PreferenceCard> = {})
   ...more,
 });
 
-/** What decides whether a card applies to a case, as in `card`. */
+/** The values of a case that decide whether a preference card applies. They match the values in `card`. */
 const ofCase = { userId: 7, physicianId: 3, branchId: 4, hospitalId: 20, procedureId: 50 };
 
-test('the preference cards of a case: for its hospital and branch or for all, by name, unnamed first', async () => {
+test('offers the preference cards for the hospital and branch of a case, sorted by name, unnamed first', async () => {
   await physiciansPreference.saveMultiple(7, [
     card(1, { preferenceName: 'beta' }),
     card(2, { preferenceName: 'Alpha ', hospitalId: '', branchId: '' }),
@@ -142,7 +142,7 @@ test('the preference cards of a case: for its hospital and branch or for all, by
   expect(await physiciansPreference.selectPreferenceProductSystem(ofOtherHospital)).toBeUndefined();
 });
 
-test('each procedure and each branch has a usual card of its own, and a hospital can have another', async () => {
+test('finds the usual preference card of a physician for each procedure, branch and hospital', async () => {
   await physiciansPreference.replaceAll(7, [
     card(0, { hospitalId: 0, productSystemId: 'knee' }),
     card(0, { productSystemId: 'knee, hospital 20', preferenceName: 'Here' }),
@@ -163,7 +163,7 @@ test('each procedure and each branch has a usual card of its own, and a hospital
   expect(offered).toEqual([{ physicianPreferenceId: 0, preferenceName: 'Here' }]);
 });
 
-test('a saved preference card is added once and then updated for every physician', async () => {
+test('adds a preference card only once for each physician, and updates it for all physicians', async () => {
   await physiciansPreference.savePhysician(7, card(9));
   await expect(physiciansPreference.savePhysician(7, card(9))).rejects.toThrow();
   await physiciansPreference.savePhysician(7, card(9, { id: 4 }));
@@ -177,7 +177,7 @@ test('a saved preference card is added once and then updated for every physician
   }
 });
 
-test('procedures lead to the categories, and those to the product systems', async () => {
+test('finds the categories of a procedure, and the product systems of a category', async () => {
   const procedure = (id: number, name: string, category: number, active = 1): ProcedureRecord => ({
     ...{ id, name, active },
     productSystemCategoryIDs: category,
@@ -248,7 +248,7 @@ const warehouse = (id: number, more: Partial<WarehouseRecord> = {}): WarehouseRe
   ...more,
 });
 
-test('addresses: shared ones and the own ones of a representative, and those that a place lists', async () => {
+test('finds the addresses of a representative, a hospital and a warehouse', async () => {
   await addresses.saveMultiple(7, [
     address(3, 507),
     address(12),
@@ -274,7 +274,7 @@ test('addresses: shared ones and the own ones of a representative, and those tha
   expect(await ids(addresses.selectWarehouseShipTo(7, 1))).toEqual([7]);
 });
 
-test('stock locations: of a representative, and for a pair of addresses', async () => {
+test('finds stock locations by representative, and by a pair of addresses', async () => {
   await warehouses.saveMultiple(7, [
     warehouse(1, { name: 'b' }),
     warehouse(2, { name: 'a', replAddresses: 12, shipAddresses: 8 }),
@@ -294,7 +294,7 @@ test('stock locations: of a representative, and for a pair of addresses', async 
   expect(first?.inventoryDate).toBe('3/4/25');
 });
 
-test('the replenishment method offered first is an active default', async () => {
+test('selects the first active default method for replenishments', async () => {
   const method = (id: number, active: unknown, isDefault: unknown) => ({ id, active, default: isDefault });
   await replenShippingMethods.saveMultiple(7, [method(3, true, false), method(1, false, true)]);
   expect(await replenShippingMethods.selectDefault(7)).toBeUndefined();
@@ -309,7 +309,7 @@ test('the replenishment method offered first is an active default', async () => 
   expect(await replenShippingMethods.selectById(7, 'none')).toBeUndefined();
 });
 
-test('price codes: the own code 0 comes with every list', async () => {
+test('adds the code 0 to every list of price codes', async () => {
   activateBundle('txt_not_applicable=Not Applicable');
   const code = (id: number, name: string, type: string, businessUnitId: number | null = null) => ({
     ...{ id, name, type, businessUnitId },
@@ -331,7 +331,7 @@ test('price codes: the own code 0 comes with every list', async () => {
   expect(await codeIds()).toEqual([0]);
 });
 
-test('a list that cannot be removed is named by its own message and number, and nothing is lost', async () => {
+test('keeps a list that cannot be replaced, and reports the error number of this list', async () => {
   const code = { id: 1, name: 'New', label_key: 'lbl.new' };
   await caseStatusCodes.saveMultiple(7, [code]);
   const refuse = `

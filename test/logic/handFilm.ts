@@ -44,7 +44,7 @@ export interface Shown {
   readonly unit: string;
   readonly start: number;
   readonly end: number;
-  /** The time at which all barcodes of the label had been readable. Infinity if one of them was never readable. */
+  /** The time from which every barcode has been readable at least once. Infinity if a barcode was never readable. */
   readonly wholeAt: number;
 }
 

@@ -72,7 +72,7 @@ export function plannedThings(theCase: () => SurgicalCase): readonly Thing[] {
     },
   };
 
-  /** The day or the time of the surgery. The tests change every value to a number, which `write` converts. */
+  /** The day or the time of the surgery. Tests enter a number, and `write` converts this number to a day or a time. */
   const time = (name: string, field: 'surgeryDate' | 'surgeryTime'): Thing => {
     const isDay = field === 'surgeryDate';
     const write = (value: string) =>

@@ -1,10 +1,10 @@
-/** Labels as makers print them. Films, pictures of sheets and scans are made from them alike. */
+/** Creates labels with barcodes as on real boxes. The tests make films, photos and scans from these labels. */
 import { createCatalog, createGtin } from '../devserver/data/catalog.ts';
 import type { FoundCode } from '../src/external/reader/findings.ts';
 
-/** As bwip-js takes it: GS1 with its fields in parentheses. */
+/** A barcode in the notation of bwip-js, which writes the identifiers of GS1 fields in parentheses. */
 export type Barcode = readonly [kind: 'gs1-128' | 'gs1datamatrix' | 'code128' | 'qrcode', text: string];
-/** From top to bottom. */
+/** The barcodes of a label, from top to bottom. */
 export type Label = readonly Barcode[];
 
 const gtins = new Map(createCatalog(400).map(({ catNum, id }) => [catNum, createGtin(id)]));
@@ -23,7 +23,7 @@ export const item = (catalog: string, more = ''): Barcode => ['gs1-128', `(01)${
 export const lot = (text: string): Barcode => ['gs1-128', `${date}(10)${text}`];
 export const plain = (text: string): Barcode => ['code128', text];
 
-/** What a barcode holds: fields of any length end with a separator, unless they are the last. */
+/** Returns the text that a barcode contains. GS1 fields of variable length end with a separator, except the last field. */
 export function textOf([kind, text]: Barcode): string {
   if (!kind.startsWith('gs1')) return text;
   const fields = [...text.matchAll(/\((\d+)\)([^(]+)/g)];
@@ -35,7 +35,7 @@ export function textOf([kind, text]: Barcode): string {
     .join('');
 }
 
-/** About as a reader finds it in a picture. */
+/** Returns the barcode as a reader finds it at this place in a picture. The width is estimated from the text. */
 export function foundAt(code: Barcode, left: number, top: number, size = 50): FoundCode {
   const [kind] = code;
   const text = textOf(code);
@@ -60,91 +60,94 @@ export function foundAt(code: Barcode, left: number, top: number, size = 50): Fo
 const two = (catalog: string, lotCode: string): Label => [item(catalog), lot(lotCode)];
 const withNumber = (catalog: string, lotCode: string): Label => [whole(catalog, lotCode), plain(catalog)];
 
+/** What a test shows to the camera, and what the app must find. Each unit is a text such as "VPK-F03/LA". */
 export interface Showing {
   readonly name: string;
-  /** All labels that are in sight together; the first lies in the middle. */
+  /** What the camera sees, one sight after the other: all labels of a sight together, the first one in the middle. */
   readonly sights: readonly (readonly Label[])[];
+  /** The units that the live camera adds. */
   readonly units: readonly string[];
-  /** What is named when the view closes. */
+  /** The catalog number that the app reports as not added when the camera view closes. */
   readonly missed?: string;
+  /** True if the company uses serial numbers as lots. */
   readonly isSerialLot?: boolean;
-  /** Of a sheet on which all of them lie. */
+  /** The units that are found if all labels are on one sheet. Undefined if these are the same `units`. */
   readonly onSheet?: readonly string[];
 }
 
 export const showings: readonly Showing[] = [
   {
-    name: 'a label in several barcodes, then one in two lines',
+    name: 'a label that repeats its number, then a label with the number and the lot in two barcodes',
     sights: [[withNumber('VPK-F03', 'LA')], [two('VPK-F06', 'LB')]],
     units: ['VPK-F03/LA', 'VPK-F06/LB'],
   },
   {
-    name: 'two labels that name their item twice',
+    name: 'two labels that repeat their number in a second barcode',
     sights: [[withNumber('VPK-F03', 'LC')], [withNumber('VPK-F06', 'LD')]],
     units: ['VPK-F03/LC', 'VPK-F06/LD'],
   },
   {
-    name: "a hospital's own sticker above the maker's",
+    name: "a hospital's sticker above the barcodes of the maker",
     sights: [[[plain('40718823'), ...two('VPK-F06', 'LE')]]],
     units: ['VPK-F06/LE'],
     onSheet: ['VPK-F06/LE', '40718823/'],
   },
   {
-    name: "a hospital's own sticker on a label whose lot cannot be read",
+    name: "a hospital's sticker on a label whose lot cannot be read",
     sights: [[[plain('VPK-F07'), plain('40718823'), item('VPK-F07')]]],
     units: [],
     missed: 'VPK-F07',
-    // Here the user sees it before it is entered.
+    // On a sheet, the hospital's number may be taken for the lot, because the user checks the units before adding them.
     onSheet: ['VPK-F07/40718823'],
   },
   {
-    name: 'an item whose lot cannot be read, below the lot of another',
+    name: 'a label whose lot cannot be read, below the lot of another label',
     sights: [[[item('VPK-F07')], [lot('LF')]]],
     units: [],
     missed: 'VPK-F07',
     onSheet: ['VPK-F07/', 'Lot Code LF'],
   },
   {
-    name: 'two lots of one article',
+    name: 'two lots of the same item',
     sights: [[two('VPK-F03', 'LG')], [two('VPK-F03', 'LH')]],
     units: ['VPK-F03/LG', 'VPK-F03/LH'],
   },
   {
-    name: 'a label without a lot, then others',
+    name: 'a label without a lot, then two complete labels',
     sights: [[[item('VPK-F08', '(21)S1')]], [two('VPK-F03', 'LI')], [withNumber('VPK-F06', 'LJ')]],
     units: ['VPK-F03/LI', 'VPK-F06/LJ'],
     missed: 'VPK-F08',
     onSheet: ['VPK-F03/LI', 'VPK-F06/LJ', 'VPK-F08/'],
   },
   {
-    name: 'a label with a web address, then another',
+    name: 'a label with a web address, then another label',
     sights: [[[whole('VPK-F03', 'LK'), ['qrcode', 'https://example.com/ifu']]], [two('VPK-F06', 'LL')]],
     units: ['VPK-F03/LK', 'VPK-F06/LL'],
   },
   {
-    name: 'the serial number in a line of its own, where it is the lot',
+    name: 'a serial number in a second barcode, if serial numbers are used as lots',
     sights: [[[inOneLine('VPK-F03', 'LM'), ['gs1-128', '(21)S1']]]],
     units: ['VPK-F03/S1'],
     isSerialLot: true,
   },
   {
-    name: 'six labels in sight',
+    name: 'six labels at the same time',
     sights: [['F03', 'F01', 'F02', 'F04', 'F05', 'F06'].map((end) => [whole(`VPK-${end}`, `L${end}`)])],
     units: ['VPK-F03/LF03'],
     onSheet: ['F03', 'F01', 'F02', 'F04', 'F05', 'F06'].map((end) => `VPK-${end}/L${end}`),
   },
   {
-    name: 'number and lot once more in plain barcodes',
+    name: 'a label that repeats its number and its lot in plain barcodes',
     sights: [[[whole('VPK-F03', 'LN'), plain('VPK-F03'), plain('LN')]]],
     units: ['VPK-F03/LN'],
   },
   {
-    name: 'plain barcodes alone, which begin like GS1',
+    name: 'a label with only plain barcodes, which begin like GS1 fields',
     sights: [[[plain('2100-55'), plain('240115')]]],
     units: ['2100-55/240115'],
   },
   {
-    name: 'number, lot, expiry date and quantity in plain barcodes',
+    name: 'labels with number, lot, expiry date and quantity in plain barcodes',
     sights: [
       [[plain('VPK-F03'), plain('LQ'), plain('2099-05-26'), plain('1')]],
       [[plain('VPK-F06'), plain('20240115'), plain('20990526')]],
@@ -153,13 +156,13 @@ export const showings: readonly Showing[] = [
     units: ['VPK-F03/LQ', 'VPK-F06/20240115', 'VPK-F01/LS'],
   },
   {
-    name: 'a number of the catalog above two texts, of which either can be its lot',
+    name: 'a catalog number above two texts that can both be its lot',
     sights: [[[plain('VPK-F03'), plain('LR'), plain('PO3867383')]]],
     units: [],
     onSheet: ['VPK-F03/LR', 'PO3867383/'],
   },
   {
-    name: 'a lot above its item, and an item in a QR code',
+    name: 'a label with the lot above the number, then a label with a QR code',
     sights: [[[lot('LO'), item('VPK-F03')]], [[['qrcode', textOf(whole('VPK-F06', 'LP'))]]]],
     units: ['VPK-F03/LO', 'VPK-F06/LP'],
     onSheet: ['VPK-F06/LP', 'VPK-F03/', 'Lot Code LO'],

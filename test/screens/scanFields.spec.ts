@@ -1,6 +1,9 @@
+/** Tests the keys that hand scanners type. */
 import { expect, test } from '@playwright/test';
 
-test('the separator of a barcode reaches its field, however the scanner types it', async ({ page }) => {
+test('enters the separator of a barcode into the field, in whatever way the scanner types it', async ({
+  page,
+}) => {
   const body = '<title>-</title><input id="txtUsageCatalog" data-takes-scans="focused"><input id="txtNotes">';
   await page.route('**/empty', (route) => route.fulfill({ contentType: 'text/html', body }));
   await page.goto('/empty');
@@ -13,13 +16,13 @@ test('the separator of a barcode reaches its field, however the scanner types it
   await page.keyboard.type('21S3');
   await expect(field).toHaveValue('10L2\u001D21S3');
 
-  // A key without a name, as an Alt code gives it.
+  // Some scanners type the separator as an Alt code. The browser then reports a character without a key.
   const browser = await page.context().newCDPSession(page);
   await browser.send('Input.dispatchKeyEvent', { type: 'char', text: '\u001D' });
-  // A desktop browser reports a press after the key.
+  // A desktop browser reports Ctrl+] twice: as a key and as a character. Only one separator must be entered.
   const key = { modifiers: 2, key: ']', code: 'BracketRight', text: '\u001D' };
   await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key });
-  // As a phone's own keyboard does.
+  // The keyboard of a phone inserts a whole text without reporting any keys.
   await page.keyboard.insertText('11250101\u001D~');
   await expect(field).toHaveValue('10L2\u001D21S3\u001D\u001D11250101\u001D');
 
@@ -27,9 +30,14 @@ test('the separator of a barcode reaches its field, however the scanner types it
   await expect(page.locator('#txtNotes')).toHaveValue('');
 });
 
-test('on a button, each press of the space bar counts, and no key of a scan does', async ({ page }) => {
+test('lets each press of the space bar press the button with the focus, but no key of a scan', async ({
+  page,
+}) => {
   const browser = await page.context().newCDPSession(page);
-  /** Some scanners send a second Enter. The time is given, because a busy machine can delay the keys of a test. */
+  /**
+   * Types Enter twice, as some scanners do after a text. Sets the time of each key, because a busy machine can delay the
+   * keys of a test.
+   */
   const endScan = async () => {
     const key = { key: 'Enter', code: 'Enter', text: '\r', windowsVirtualKeyCode: 13 };
     const now = Date.now() / 1000;
@@ -38,7 +46,7 @@ test('on a button, each press of the space bar counts, and no key of a scan does
       await browser.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key, timestamp });
     }
   };
-  // A page has a field that takes every scan ("always"), or only scans that begin in the field.
+  // The field of the page takes every scan ("always"), or only scans that begin in the field ("focused").
   const cases: [takesScans: string, keys: string, presses: number, scanned: string][] = [
     ['always', 'Space Space Enter Space', 4, ''],
     ['always', 'Space A Space 1 EndOfScan', 1, 'A 1'],

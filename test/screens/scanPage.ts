@@ -1,4 +1,4 @@
-/** The way from home to the page on which used items are scanned. */
+/** Opens the page on which used units are scanned. The home page must be open before. */
 import type { Page } from '@playwright/test';
 import { expect, expectPage } from './fixtures.ts';
 

@@ -1,4 +1,4 @@
-/** The settings page and the local data page, to which a user's first sign-in on a device leads by itself. */
+/** Tests the settings page and the local data page, which opens by itself after the first sign-in on a device. */
 import type { Page } from '@playwright/test';
 import {
   answer,
@@ -22,17 +22,17 @@ async function openLocalData(page: Page): Promise<void> {
   await expectPage(page, localData);
 }
 
-const isDone = (page: Page) =>
+const expectDownloadEnded = (page: Page) =>
   expect(page.locator('#btnSettingsDownloadSelected')).not.toHaveClass(/spinning/, { timeout: 20_000 });
 
-test('the first sign-in downloads every list; later the page finds nothing to do', async ({
+test('downloads every list at the first sign-in, and later only the lists that the user selects', async ({
   page,
   company,
 }) => {
   await signInAndDownload(page);
   expect(await company.requests('getUserCatalogV4')).toHaveLength(1);
   await openLocalData(page);
-  await isDone(page);
+  await expectDownloadEnded(page);
   await expect(page.locator('#lblInventoryItems')).toHaveText('500/500');
   await expect(page.locator('.listItemSelected')).toHaveCount(0);
   expect(await company.requests('getUserCatalogV4')).toHaveLength(1);
@@ -43,7 +43,7 @@ test('the first sign-in downloads every list; later the page finds nothing to do
   expect(await company.requests('getUserCatalogV4')).toHaveLength(2);
 });
 
-test('a list that does not come is told, stays marked, and is fetched at the next sign-in', async ({
+test('reports a list that cannot be downloaded, and downloads it at the next sign-in', async ({
   page,
   company,
 }) => {
@@ -57,7 +57,7 @@ test('a list that does not come is told, stays marked, and is fetched at the nex
   await page.locator('#backBtnSettings_localStorage_info').click();
   await expect(dialog(page)).toContainText('2008');
   await answer(page, 'OK');
-  await isDone(page);
+  await expectDownloadEnded(page);
   await expect(page.locator('.listItemSelected')).toHaveId('downloadItemGtins');
 
   await openApp(page);
@@ -69,7 +69,7 @@ test('a list that does not come is told, stays marked, and is fetched at the nex
   expect(await company.requests('getUserCatalogV4')).toHaveLength(1);
 });
 
-test('a list that gets no answer keeps nobody from his cases, and comes after the next sign-in', async ({
+test('lets the user leave a download that gets no answer, and repeats it after the next sign-in', async ({
   page,
   company,
 }) => {
@@ -96,7 +96,7 @@ test('a list that gets no answer keeps nobody from his cases, and comes after th
   await expect.poll(() => company.requests('getHospitalsV4')).toHaveLength(2);
 });
 
-test('a sign-in during a download waits for it, fetches the rest, and leads home', async ({
+test('waits at a sign-in for a download that is still running, and then downloads the rest', async ({
   page,
   company,
 }) => {
@@ -106,7 +106,7 @@ test('a sign-in during a download waits for it, fetches the rest, and leads home
   await company.reply({ service: 'getHospitalsV4', delay: 8 });
   await enter(page);
   await expect.poll(() => company.requests('getHospitalsV4')).toHaveLength(1);
-  // Only the app must believe it, so that the download goes on.
+  // Tell only the app that the network is lost, so that the download continues.
   await page.evaluate(() => {
     Object.defineProperty(navigator, 'onLine', { configurable: true, value: false });
     window.dispatchEvent(new Event('offline'));
@@ -119,11 +119,11 @@ test('a sign-in during a download waits for it, fetches the rest, and leads home
   await answer(page, 'OK');
   await expectHomeAfterDownload(page);
   expect(await company.requests('getHospitalsV4')).toHaveLength(1);
-  // The counts cannot tell whether a case has changed.
+  // The cases are downloaded again, because their number does not show whether a case has changed.
   expect(await company.requests('getCaseService')).toHaveLength(2);
 });
 
-test('who leaves the page before the server has answered is not led back to it', async ({
+test('does not return to the local data page if the server answers after the user has left it', async ({
   page,
   company,
 }) => {
@@ -143,7 +143,7 @@ test('who leaves the page before the server has answered is not led back to it',
   await expect.poll(() => company.requests('getProdSystemCatsV4')).toHaveLength(1);
 });
 
-test('the settings page works off line as far as it can, and fetches all data anew only on line', async ({
+test('refuses to download data in Off-line mode, and downloads all data again in On-line mode', async ({
   page,
 }) => {
   await signIn(page);
@@ -171,7 +171,7 @@ test('the settings page works off line as far as it can, and fetches all data an
   await expectHomeAfterDownload(page);
 });
 
-test('a new language of the user is loaded without signing out', async ({ page, company }) => {
+test("loads the user's new language without signing the user out", async ({ page, company }) => {
   await signIn(page);
   await company.change('user', { user: 'rep7', language: 'en', country: '', variant: '' });
   await page.locator('#btnSettings').click();

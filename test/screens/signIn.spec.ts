@@ -1,3 +1,4 @@
+/** Tests the sign-in with a password, with and without a network. */
 import type { Page } from '@playwright/test';
 import dayjs from 'dayjs';
 import type { ReplyOrder } from '../../devserver/devSwitches.ts';
@@ -19,13 +20,13 @@ import {
   test,
 } from './fixtures.ts';
 
-test('signs in on line, and with the network off once more; what lies open on the device signs nobody in', async ({
+test('signs a user in with and without a network, and leaves no password and no session unencrypted', async ({
   page,
   company,
 }) => {
   await signIn(page);
   await expect(page.locator('#txtPassword')).toHaveValue('');
-  // The page asks for that each time it comes in.
+  // Leave out the request that the sign-in page sends each time it opens.
   const readServices = async () =>
     (await company.requests())
       .map(({ service }) => service)
@@ -67,7 +68,7 @@ test('signs in on line, and with the network off once more; what lies open on th
   });
 });
 
-/** From on line to off line, or back. */
+/** Changes from On-line mode to Off-line mode, or back. */
 async function turnAppMode(page: Page): Promise<void> {
   await page.locator('#btnSetUp').click();
   await page.locator('#setUp .btnOffline').click();
@@ -78,6 +79,7 @@ async function turnAppMode(page: Page): Promise<void> {
 type Preparation = (company: CompanyControl, page: Page) => Promise<unknown>;
 
 interface Refusal {
+  /** The situation, as the end of a sentence that begins with "shows message 1009 at the sign-in if". */
   readonly title: string;
   readonly number: number;
   readonly text: string;
@@ -85,9 +87,9 @@ interface Refusal {
   readonly customer?: string;
   readonly userName?: string;
   readonly password?: string;
-  /** How often the server is asked to sign the user in. */
+  /** The number of sign-in requests that the server receives. */
   readonly logins: number;
-  /** The page on which the user is once the message has been closed with its last button. */
+  /** The page after the user has tapped the last button of the message. The sign-in page if undefined. */
   readonly endsOn?: string;
 }
 
@@ -95,7 +97,7 @@ const wrong = 'Invalid user name or password.';
 const noManufacturer = 'There was a problem loading manufacturer info from the server.';
 const rules = { useStrongPassword: true, pswrdExpiresDays: 90, pswrdExpiresWarnDays: 14 };
 
-/** In branches that ask for strong passwords. */
+/** Sets a password that was last changed this number of days ago, and turns on the rules for passwords. */
 const passwordSet = (days: number, password = 'Secret12'): Preparation => {
   return async (company) => {
     const pswdLastSet = new Date(Date.now() - days * 86_400_000).toISOString();
@@ -105,47 +107,47 @@ const passwordSet = (days: number, password = 'Secret12'): Preparation => {
 };
 
 const refusals: readonly Refusal[] = [
-  { title: 'no customer', number: 1009, text: 'Customer is required', customer: '', logins: 0 },
+  { title: 'no customer is chosen', number: 1009, text: 'Customer is required', customer: '', logins: 0 },
   {
-    title: 'neither name nor password',
+    title: 'neither a name nor a password is entered',
     number: 1009,
     text: 'User Name and Password are required',
     userName: '',
     password: ' ',
     logins: 0,
   },
-  { title: 'no password', number: 1009, text: wrong, password: '', logins: 0 },
+  { title: 'no password is entered', number: 1009, text: wrong, password: '', logins: 0 },
   {
-    title: 'a mistyped customer',
+    title: 'the customer is mistyped',
     number: 2104,
     text: `${wrong} Customer: nroth`,
     customer: 'nroth',
     logins: 6,
   },
-  { title: 'a wrong password', number: 2104, text: wrong, password: 'Secret13', logins: 6 },
+  { title: 'the password is wrong', number: 2104, text: wrong, password: 'Secret13', logins: 6 },
   {
-    title: 'a server that does not answer, on a device where nobody has signed in',
+    title: 'the server does not answer, and nobody has signed in on the device before',
     number: 2109,
     text: 'The server does not answer as it should. Please try again in a few minutes.',
     prepare: (company) => company.reply({ service: 'login', times: 6, drop: true }),
     logins: 6,
   },
   {
-    title: 'neither a sales nor a technical representative',
+    title: 'the user is neither a sales nor a technical representative',
     number: 2079,
     text: 'Login not allowed. You must be a Sales Rep or Tech Rep.',
     userName: 'office3',
     logins: 1,
   },
   {
-    title: 'a newer version that is required',
+    title: 'a newer version is required',
     number: 1086,
     text: 'Your mobile version is not up to date. You are required to update to the newest version.',
     prepare: (company) => company.change('user', { user: 'rep7', build: '99.1.0', required: 'Y' }),
     logins: 1,
   },
   {
-    title: 'a newer version that is recommended',
+    title: 'a newer version is recommended',
     number: 1079,
     text: 'You are not using the latest version of this application.',
     prepare: (company) => company.change('user', { user: 'rep7', build: '99.1.0' }),
@@ -153,28 +155,28 @@ const refusals: readonly Refusal[] = [
     endsOn: 'settings_localStorage_info',
   },
   {
-    title: 'no branch settings',
+    title: 'the server sends no branch settings',
     number: 1131,
     text: noManufacturer,
     prepare: (company) => company.reply({ service: 'getSettingsMultiBranchV4', body: null }),
     logins: 1,
   },
   {
-    title: 'no default manufacturer',
+    title: 'the server sends no default manufacturer',
     number: 1130,
     text: noManufacturer,
     prepare: (company) => company.reply({ service: 'getDefaultManufacturerV4', status: 500 }),
     logins: 1,
   },
   {
-    title: 'no label files',
+    title: 'the label files cannot be loaded',
     number: 2101,
     text: 'Unable to determine your login status.',
     prepare: (_company, page) => page.route('**/resource/**', (route) => route.abort()),
     logins: 1,
   },
   {
-    title: 'a weak password',
+    title: 'the password is too weak',
     number: 2078,
     text: 'Your password must be reset. Tap OK to reset it.',
     password: 'secret',
@@ -182,14 +184,14 @@ const refusals: readonly Refusal[] = [
     logins: 1,
   },
   {
-    title: 'an expired password',
+    title: 'the password has expired',
     number: 2078,
     text: 'Your password is expired. Tap OK to reset it.',
     prepare: passwordSet(91),
     logins: 1,
   },
   {
-    title: 'a password that expires soon',
+    title: 'the password expires soon',
     number: 2077,
     text: 'Your password will expire soon. Tap OK to reset it.',
     prepare: passwordSet(80),
@@ -197,7 +199,7 @@ const refusals: readonly Refusal[] = [
     endsOn: 'settings_localStorage_info',
   },
   {
-    title: 'local data of last week',
+    title: 'the local data are a week old',
     number: 2088,
     text: 'Local Data needs to be updated. It might take a while. Do you want to do it now?',
     prepare: (_company, page) =>
@@ -206,14 +208,14 @@ const refusals: readonly Refusal[] = [
     endsOn: 'settings_localStorage_info',
   },
   {
-    title: 'no network on a device where nobody has signed in',
+    title: 'there is no network, and nobody has signed in on the device before',
     number: 2109,
     text: 'Online sign in required.',
     prepare: (_company, page) => page.context().setOffline(true),
     logins: 0,
   },
   {
-    title: 'off-line mode on such a device',
+    title: 'the app is in Off-line mode, and nobody has signed in on the device before',
     number: 2109,
     text: 'Online sign in required.',
     prepare: (_company, page) => turnAppMode(page),
@@ -223,7 +225,7 @@ const refusals: readonly Refusal[] = [
 
 for (const refusal of refusals) {
   const { title, number, text, prepare, customer = 'north', userName, password, logins, endsOn } = refusal;
-  test(`${number}: ${title}`, async ({ page, company }) => {
+  test(`shows message ${number} at the sign-in if ${title}`, async ({ page, company }) => {
     await openApp(page);
     if (customer) await chooseCustomer(page, customer);
     await prepare?.(company, page);
@@ -237,7 +239,10 @@ for (const refusal of refusals) {
   });
 }
 
-test('a refused user can try again at once, and two taps are one sign-in', async ({ page, company }) => {
+test('lets a refused user try again at once, and sends one sign-in if the user taps twice', async ({
+  page,
+  company,
+}) => {
   await openApp(page);
   await chooseCustomer(page);
   await company.change('user', { user: 'rep7', build: '99.1.0', required: 'Y' });
@@ -254,12 +259,15 @@ test('a refused user can try again at once, and two taps are one sign-in', async
     button.click();
     button.click();
   });
-  // The refusals do not count: this is the user's first sign-in, with its download.
+  // This is the user's first sign-in, because the refused ones do not count. So the download begins.
   await expect.poll(() => company.requests('getDownloadCountsV4')).toHaveLength(1);
   expect(await company.requests('login')).toHaveLength(3);
 });
 
-test('a first sign-in that was cut off is still the first', async ({ page, company }) => {
+test('downloads all lists at the second sign-in if the first one was interrupted', async ({
+  page,
+  company,
+}) => {
   await openApp(page);
   await chooseCustomer(page);
   await page.route('**/resource/**', (route) => route.abort(), { times: 1 });
@@ -271,19 +279,16 @@ test('a first sign-in that was cut off is still the first', async ({ page, compa
   expect(await company.requests('getUserCatalogV4')).toHaveLength(1);
 });
 
-/** What answers in place of the server. */
-const impostors: [string, Omit<ReplyOrder, 'service'>][] = [
-  ['a fault', { body: { faultstring: 'Could not open JDBC connection' } }],
-  ['the sign-on page of a guest network', { text: '<html>Welcome</html>' }],
-  ['a server out of order', { status: 500 }],
-  ['silence', { delay: 60 }],
+/** Each situation in which the app gets no usable answer, with what it gets instead. */
+const unusableAnswers: [situation: string, Omit<ReplyOrder, 'service'>][] = [
+  ['the server reports a fault', { body: { faultstring: 'Could not open JDBC connection' } }],
+  ['a guest network answers instead of the server', { text: '<html>Welcome</html>' }],
+  ['the server is out of order', { status: 500 }],
+  ['the server does not answer', { delay: 60 }],
 ];
 
-for (const [title, order] of impostors) {
-  test(`${title} in place of the server keeps nobody from the cases on the device`, async ({
-    page,
-    company,
-  }) => {
+for (const [situation, order] of unusableAnswers) {
+  test(`lets the user work with the stored cases if ${situation}`, async ({ page, company }) => {
     await page.clock.install();
     await signIn(page);
     await page.locator('#btnLogout').click();
@@ -308,7 +313,7 @@ for (const [title, order] of impostors) {
   });
 }
 
-test('a server that fails once it has let the user in keeps nobody from the cases on the device', async ({
+test('lets the user work with the stored cases if the server fails after it has accepted the sign-in', async ({
   page,
   company,
 }) => {
@@ -352,7 +357,7 @@ test('a server that fails once it has let the user in keeps nobody from the case
   await answer(page, 'OK');
   await expectPage(page, 'home');
 
-  // Who is refused is offered nothing, whatever fails besides.
+  // A refused user gets no offer to work with the stored cases, even if another request fails too.
   await page.locator('#btnLogout').click();
   await company.change('user', { user: 'rep7', build: '99.1.0', required: 'Y' });
   await company.reply({ service: 'getSettingsMultiBranchV4', status: 500 });
@@ -360,7 +365,7 @@ test('a server that fails once it has let the user in keeps nobody from the case
   await expect(dialog(page)).toContainText('1086');
 });
 
-test('a lost network takes no password from whoever is typing it', async ({ page, context }) => {
+test('keeps the password that the user is typing if the network is lost', async ({ page, context }) => {
   await page.clock.install();
   await signIn(page);
   await loseNetwork(page);
@@ -375,7 +380,7 @@ test('a lost network takes no password from whoever is typing it', async ({ page
   await expect(dialog(page)).toContainText('2034');
 });
 
-test('a network that is gone for a moment signs nobody out, nor does a longer loss whoever has a case open', async ({
+test('does not sign the user out if the network is lost for a moment, or while a case is open', async ({
   page,
   context,
 }) => {
@@ -403,9 +408,7 @@ test('a network that is gone for a moment signs nobody out, nor does a longer lo
   await expect(dialog(page)).toContainText('1049');
 });
 
-test('a user for whose language the server has no labels begins anew, with the customer', async ({
-  page,
-}) => {
+test("asks for the customer again if the server has no labels in the user's language", async ({ page }) => {
   await openApp(page);
   await chooseCustomer(page);
   await page.route('**/resource/**', (route) => route.fulfill({ status: 404 }));
@@ -417,7 +420,7 @@ test('a user for whose language the server has no labels begins anew, with the c
   await expect(dialog(page)).toContainText('Customer is required');
 });
 
-test('who agrees to the reminder gets every list anew', async ({ page }) => {
+test('opens the local data page if the user agrees to update old data', async ({ page }) => {
   await signIn(page);
   await page.locator('#btnLogout').click();
   await expectPage(page, 'login');
@@ -428,13 +431,18 @@ test('who agrees to the reminder gets every list anew', async ({ page }) => {
   await expectPage(page, 'settings_localStorage_info');
 });
 
-test('a technical representative gets the cases of all linked reps', async ({ page }) => {
+test('sets a technical representative to download the cases of all linked representatives', async ({
+  page,
+}) => {
   await signIn(page, 'tech4');
   await page.locator('#btnLogout').click();
   await expect(page.locator('#preferenceSelections')).toHaveText('All, -0 +0, On-line');
 });
 
-test('with the network off the session is that of the customer who is chosen', async ({ page, company }) => {
+test('uses the session of the selected customer if the user signs in without a network', async ({
+  page,
+  company,
+}) => {
   await company.change('customer', { customer: 'south' });
   await signIn(page);
   await page.locator('#btnLogout').click();
@@ -450,7 +458,10 @@ test('with the network off the session is that of the customer who is chosen', a
   expect(session).toMatchObject({ customer: 'north', userId: 1007, userName: 'rep7', locale: 'en_US_north' });
 });
 
-test('in off-line mode the device answers in place of the server', async ({ page, company }) => {
+test('checks the password on the device in Off-line mode, without asking the server', async ({
+  page,
+  company,
+}) => {
   await signIn(page);
   await page.locator('#btnLogout').click();
   await turnAppMode(page);
@@ -465,8 +476,10 @@ test('in off-line mode the device answers in place of the server', async ({ page
   await expect(dialog(page)).toContainText('1085');
 });
 
-test('1007: a device that cannot store the user starts over once the user has read why', async ({ page }) => {
-  // Served as single modules, the app lets the test reach its database.
+test('shows message 1007 if the device cannot store the user, and then asks for the customer again', async ({
+  page,
+}) => {
+  // Open the app as single modules, so that the test can change the database.
   await page.goto(process.env.TRELVO_SOURCE_URL ?? '');
   await expect(page.locator('#preferenceSelections')).not.toBeEmpty();
   await chooseCustomer(page);
@@ -486,7 +499,7 @@ test('1007: a device that cannot store the user starts over once the user has re
   await enterFirst(page);
 });
 
-test('an expired password is reset on the page of the customer, and the device forgets the user', async ({
+test("opens the company's page to reset an expired password, and deletes the user from the device", async ({
   page,
   context,
   company,
@@ -516,7 +529,9 @@ test('an expired password is reset on the page of the customer, and the device f
   await expect(dialog(page)).toContainText('2102');
 });
 
-test('without Case Sync only after a question, and not at the first sign-in', async ({ page }) => {
+test('lets the user switch off Case Sync only after a question, and never for the first sign-in', async ({
+  page,
+}) => {
   await openApp(page);
   await expect(page.locator('#myonoffswitch')).toBeDisabled();
   await signIn(page);
@@ -532,7 +547,9 @@ test('without Case Sync only after a question, and not at the first sign-in', as
   await expect(choice).not.toBeChecked();
 });
 
-test('without Case Sync the cases on the device stay, also after a restart', async ({ page }) => {
+test('keeps the stored cases if the user signs in without Case Sync, also after a restart', async ({
+  page,
+}) => {
   await signInWithData(page);
   await openApp(page);
   await page.locator('#myonoffswitch').click();
@@ -542,16 +559,18 @@ test('without Case Sync the cases on the device stay, also after a restart', asy
   await page.locator('#btnSettings').click();
   await page.locator('#settings .btnOffline').click();
   await page.locator('#btnSettingsLocalStorage').click();
-  // Until noon, the cases of the night before are there too.
+  // Before noon, the device also has the cases of yesterday.
   await expect(page.locator('#lblSettingsCases')).toHaveText(dayjs().hour() < 12 ? '7' : '5');
 });
 
-test('the keyboard of a phone covers neither the field nor the button', async ({ page }) => {
+test('keeps the password field and the Sign In button visible above the keyboard of a phone', async ({
+  page,
+}) => {
   await openApp(page);
   await page.locator('#txtPassword').focus();
-  const seen = await openKeyboard(page);
+  const visible = await openKeyboard(page);
   for (const part of ['#txtPassword', '#btnSignIn']) {
     const box = await page.locator(part).boundingBox();
-    expect((box?.y ?? seen) + (box?.height ?? 0)).toBeLessThanOrEqual(seen);
+    expect((box?.y ?? visible) + (box?.height ?? 0)).toBeLessThanOrEqual(visible);
   }
 });

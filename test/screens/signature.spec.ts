@@ -1,9 +1,9 @@
-/** What is drawn while the surface under the pen changes. */
+/** Tests a signature if the size of the page changes while the user signs. */
 import type { PointGroup } from 'signature_pad';
 import { expect, expectPage, openKeyboard, signInWithData, test } from './fixtures.ts';
 import { openUsage } from './scanPage.ts';
 
-test('the surface stands still when the keyboard comes for the name', async ({ page }) => {
+test('does not move the signature when the keyboard for the name opens', async ({ page }) => {
   await signInWithData(page);
   await openUsage(page, 2103);
   await page.locator('#lnkUsageCart').click();
@@ -16,19 +16,19 @@ test('the surface stands still when the keyboard comes for the name', async ({ p
   expect(await surface.boundingBox()).toEqual(place);
 });
 
-test.describe('a phone that is turned in the middle of a stroke', () => {
+test.describe('if the phone is turned in the middle of a stroke', () => {
   test.use({ baseURL: process.env.TRELVO_SOURCE_URL ?? '' });
 
-  test('keeps what was drawn, and joins it to nothing', async ({ page }) => {
+  test('keeps the first part of the stroke, and does not connect it to the next stroke', async ({ page }) => {
     await page.goto('/');
     const strokes = await page.evaluateHandle(async () => {
       const { openSignaturePad } = await import('../../src/platform/signaturePad.ts');
       const canvas = document.createElement('canvas');
       canvas.style.cssText = 'position: fixed; inset: 0; width: 100%; height: 100%; z-index: 9';
       document.body.append(canvas);
-      const heard: string[] = [];
-      await openSignaturePad(canvas, '', (text) => heard.push(text));
-      return heard;
+      const reported: string[] = [];
+      await openSignaturePad(canvas, '', (text) => reported.push(text));
+      return reported;
     });
     const draw = async (from: number, to: number) => {
       await page.mouse.move(from, 300);
@@ -37,12 +37,12 @@ test.describe('a phone that is turned in the middle of a stroke', () => {
     };
     await draw(50, 200);
     await page.setViewportSize({ width: 844, height: 390 });
-    await expect.poll(() => strokes.evaluate((heard) => heard.length)).toBe(1);
+    await expect.poll(() => strokes.evaluate((reported) => reported.length)).toBe(1);
     await page.mouse.move(700, 100, { steps: 9 });
     await page.mouse.up();
     await draw(500, 600);
     await page.mouse.up();
-    const drawn: PointGroup[] = JSON.parse((await strokes.evaluate((heard) => heard.at(-1))) ?? '');
+    const drawn: PointGroup[] = JSON.parse((await strokes.evaluate((reported) => reported.at(-1))) ?? '');
     expect(drawn).toHaveLength(2);
     for (const { points } of drawn) {
       const [heights, places] = [points.map(({ y }) => y), points.map(({ x }) => x)];

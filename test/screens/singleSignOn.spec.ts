@@ -1,4 +1,4 @@
-/** Customers whose users sign in on a page of their own identity provider, which opens in another window. */
+/** Tests the sign-in of users who sign on at a page of their company, which opens in another window. */
 import type { BrowserContext, Page } from '@playwright/test';
 import {
   answer,
@@ -12,7 +12,7 @@ import {
   test,
 } from './fixtures.ts';
 
-/** From which the app takes results. The sample company answers there. */
+/** The only address from which the app accepts the result of a sign-on. The sample company answers there. */
 const provider = 'http://127.0.0.1:4041';
 const signOnPage = `${provider}/signOn?customer=summit`;
 
@@ -49,12 +49,12 @@ async function signOn(page: Page, context: BrowserContext): Promise<void> {
 
 const countLogins = async (company: CompanyControl) => (await company.requests('loginSAML')).length;
 
-test('a sign-on lets its user in until it ends, also without a network', async ({
+test('lets the user in without the sign-on page until the sign-on ends, also without a network', async ({
   page,
   context,
   company,
 }) => {
-  // Rules that no sign-on page keeps.
+  // Turn on the rules for passwords, which must not apply to a sign-on page.
   await company.change('settings', { useStrongPassword: true });
   await openSummit(page);
   await signOn(page, context);
@@ -92,11 +92,14 @@ async function restartWithClock(page: Page, change: number): Promise<void> {
   await openApp(page);
 }
 
-test('a clock that is turned back does not extend a sign-on that has run out', async ({ page, context }) => {
+test('does not extend an expired sign-on if the clock of the phone is set back', async ({
+  page,
+  context,
+}) => {
   await page.clock.install();
   await openSummit(page);
   await signOn(page, context);
-  // The network corrects the clock a little.
+  // A small correction, as phones get it from the network, does not end the sign-on.
   await restartWithClock(page, -minute);
   await expectPage(page, 'home');
 
@@ -116,7 +119,10 @@ test('a clock that is turned back does not extend a sign-on that has run out', a
   await expect(dialog(page)).toContainText('2102');
 });
 
-test('after a clock that was a year ahead, the user signs on once more', async ({ page, context }) => {
+test('asks for only one more sign-on after the clock of the phone was a year ahead', async ({
+  page,
+  context,
+}) => {
   await page.clock.install();
   await openSummit(page);
   await restartWithClock(page, 365 * day);
@@ -128,7 +134,7 @@ test('after a clock that was a year ahead, the user signs on once more', async (
   await expectPage(page, 'home');
 });
 
-test('a window that is closed, silent, led to another site, or of another customer signs nobody in', async ({
+test('signs nobody in if the sign-on window is closed, sends nothing or shows another site', async ({
   page,
   context,
   company,
@@ -139,7 +145,7 @@ test('a window that is closed, silent, led to another site, or of another custom
   const second = await openSignOnPage(page, context);
   await expect.poll(() => silent.isClosed()).toBe(true);
 
-  // Any window can send such a message, and any site that the sign-on page leads to.
+  // Any window can send a message like that of the sign-on page, also a site to which the sign-on page links.
   const elsewhere = 'http://elsewhere.example/';
   await context.route(elsewhere, (route) => route.fulfill({ contentType: 'text/html', body: 'Free gifts' }));
   await second.evaluate((address) => location.assign(address), elsewhere);
@@ -158,7 +164,7 @@ test('a window that is closed, silent, led to another site, or of another custom
   expect(await countLogins(company)).toBe(0);
 });
 
-test('a refused user signs on anew; a server that is silent refuses nobody', async ({
+test('asks a refused user to sign on again, but lets the user in if the server does not answer', async ({
   page,
   context,
   company,
@@ -174,7 +180,7 @@ test('a refused user signs on anew; a server that is silent refuses nobody', asy
   const before = await countLogins(company);
   await page.locator('#setUp .back').click();
   await expectPage(page, 'login');
-  // The page remembers him.
+  // The sign-on page remembers the user, and signs them on without a question.
   await openSignOnPage(page, context);
   await expectHomeAfterDownload(page);
   expect(await countLogins(company)).toBe(before + 1);
@@ -188,7 +194,7 @@ test('a refused user signs on anew; a server that is silent refuses nobody', asy
   expect(context.pages()).toHaveLength(1);
 });
 
-test('after Log out the app opens no page by itself, and lets nobody in', async ({
+test('neither opens the sign-on page nor signs anybody in by itself after Log out', async ({
   page,
   context,
   company,
@@ -206,7 +212,7 @@ test('after Log out the app opens no page by itself, and lets nobody in', async 
   expect(await countLogins(company)).toBe(before);
 });
 
-test('a sign-out without a network is made up for before anybody signs on', async ({
+test('signs the user out of the sign-on page before the next sign-on if this failed without a network', async ({
   page,
   context,
   company,
@@ -217,7 +223,7 @@ test('a sign-out without a network is made up for before anybody signs on', asyn
   await page.getByRole('button', { name: 'Log out' }).click();
   await expectPage(page, 'login');
   await company.reply({ service: 'checkCustomerSSO', times: 0 });
-  // A guest network answers in the company's place.
+  // A guest network answers instead of the server.
   await company.reply({ service: 'checkCustomerSSO', text: '<html>Welcome</html>' });
   await context.setOffline(false);
   await openApp(page);
@@ -229,7 +235,7 @@ test('a sign-out without a network is made up for before anybody signs on', asyn
   await expect((await openSignOnPage(page, context)).getByRole('heading')).toHaveText('Who are you?');
 });
 
-test('whoever chooses his customer on a guest network is asked for no password once that lets him through', async ({
+test('removes the password field as soon as the server, and no longer a guest network, answers', async ({
   page,
   company,
 }) => {
@@ -241,7 +247,7 @@ test('whoever chooses his customer on a guest network is asked for no password o
   await expect(page.locator('#txtPassword')).toBeHidden();
 });
 
-test('a blocked window is told of', async ({ page }) => {
+test('tells the user to allow pop-ups if the browser blocks the sign-on page', async ({ page }) => {
   await page.addInitScript(() => (window.open = () => null));
   await openSummit(page);
   await page.getByRole('button', { name: 'Sign In' }).click();

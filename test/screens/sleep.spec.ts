@@ -1,4 +1,7 @@
-/** What happens to work when the phone goes into a pocket: its app is hidden, then stopped, and loses its connections. */
+/**
+ * Tests how the app continues its work after the phone was in a pocket. A phone stops a hidden app, and closes its
+ * connections.
+ */
 import type { Locator, Page } from '@playwright/test';
 import {
   type CompanyControl,
@@ -10,16 +13,19 @@ import {
   test,
 } from './fixtures.ts';
 
-/** The tap sends a request of that service, which arrives. Before the answer has come, the phone sleeps. */
-async function sleepAfter(
-  tapped: Locator,
+/**
+ * Taps a button that sends a request to this service. When the request has reached the server, but before the answer
+ * arrives, hides the app and cuts its connection for 1.5 seconds.
+ */
+async function sleepAfterTap(
+  button: Locator,
   page: Page,
   company: CompanyControl,
   service: string,
 ): Promise<void> {
   const earlier = (await company.requests(service)).length;
   await company.reply({ service, delay: 1, drop: 'after' });
-  await tapped.click();
+  await button.click();
   await expect.poll(async () => (await company.requests(service)).length).toBe(earlier + 1);
   await setHidden(page, true);
   await page.context().setOffline(true);
@@ -28,16 +34,16 @@ async function sleepAfter(
   await page.context().setOffline(false);
 }
 
-test('a Case Sync that the phone has broken off goes on when the user is back', async ({ page, company }) => {
+test('continues an interrupted Case Sync when the user returns to the app', async ({ page, company }) => {
   await signInWithData(page);
   await company.change('touchCase', { caseId: 2101 });
-  await sleepAfter(page.locator('#btnManualSync'), page, company, 'getCaseService');
+  await sleepAfterTap(page.locator('#btnManualSync'), page, company, 'getCaseService');
   await expectPage(page, 'home');
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
   expect(await company.requests('getCaseService')).toHaveLength(2);
 });
 
-test('a save that the phone has broken off goes on when the user is back', async ({ page, company }) => {
+test('continues an interrupted save when the user returns to the app', async ({ page, company }) => {
   await signInWithData(page);
   await page.locator('#btnCaseView').click();
   await page.locator('[data-case="2101"]').click();
@@ -45,23 +51,23 @@ test('a save that the phone has broken off goes on when the user is back', async
   await page.locator('#txtCaseDetailListPO').fill('A-77');
   await page.locator('#txtCaseDetailListPO').blur();
   const save = page.getByRole('button', { name: 'Save', exact: true });
-  await sleepAfter(save, page, company, 'updateCaseHeaderNewV2');
+  await sleepAfterTap(save, page, company, 'updateCaseHeaderNewV2');
   await expect(dialog(page)).toContainText('Do you want to exit the case?');
   await expect(page.locator('.caseNumber.unsaved')).toHaveCount(0);
   expect((await company.requests('updateCaseHeaderNewV2')).length).toBe(2);
 });
 
-test('a sign-in that the phone has broken off goes on when the user is back', async ({ page, company }) => {
+test('continues an interrupted sign-in when the user returns to the app', async ({ page, company }) => {
   await signInWithData(page);
   await page.locator('#btnLogout').click();
   await expectPage(page, 'login');
   await page.locator('#txtPassword').fill('Secret12');
-  await sleepAfter(page.locator('#btnSignIn'), page, company, 'login');
+  await sleepAfterTap(page.locator('#btnSignIn'), page, company, 'login');
   await expectPage(page, 'home');
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test('labels that the phone has broken off are fetched when the user is back', async ({ page }) => {
+test('continues an interrupted download of labels when the user returns to the app', async ({ page }) => {
   await signInWithData(page);
   await page.locator('#btnSettings').click();
   let asked = 0;
@@ -78,7 +84,10 @@ test('labels that the phone has broken off are fetched when the user is back', a
   expect(asked).toBeGreaterThan(1);
 });
 
-test('nothing goes on for a user who was signed out meanwhile', async ({ page, company }) => {
+test('does not repeat an interrupted request if the user was signed out in the meantime', async ({
+  page,
+  company,
+}) => {
   await page.clock.install();
   await signInWithData(page);
   await page.locator('#btnOpenPO').click();
@@ -94,11 +103,8 @@ test('nothing goes on for a user who was signed out meanwhile', async ({ page, c
   expect(await company.requests('getCasePOReport')).toHaveLength(2);
 });
 
-test('while requests run in a hidden app a notification shows, which goes with the last one', async ({
-  page,
-  company,
-}) => {
-  // The browser of the tests has none to give.
+test('shows a notification as long as the hidden app waits for an answer', async ({ page, company }) => {
+  // Simulate the notifications, because the browser of the tests cannot show any.
   await page.addInitScript(() => {
     const shown: Partial<Notification>[] = [];
     const registration = {

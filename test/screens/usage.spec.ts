@@ -1,4 +1,4 @@
-/** What was used in a surgery: scanned at the speed of a hand scanner, looked through, signed for, and sent. */
+/** Tests how the user scans used units with a hand scanner, corrects the list, and lets a person of the hospital sign. */
 import type { Page } from '@playwright/test';
 import dayjs from 'dayjs';
 import {
@@ -16,7 +16,7 @@ import {
 import { barcode, items, scan } from './handScanner.ts';
 import { cartCount, openScanPage, openUsage } from './scanPage.ts';
 
-/** The lots of the units that the server was sent last. */
+/** Returns the lots in the last usage that the app has sent. */
 async function sentLots(company: CompanyControl): Promise<(string | undefined)[]> {
   await expect.poll(() => company.requests('updateCaseUsageItemsV2')).not.toHaveLength(0);
   const requests = await company.requests('updateCaseUsageItemsV2');
@@ -29,7 +29,7 @@ test.beforeEach(async ({ page }) => {
   await signInWithData(page);
 });
 
-test('twenty fast scans are twenty units, in order, and outlive the app', async ({
+test('records twenty fast scans in the right order, and keeps them if the app is closed', async ({
   page,
   context,
   company,
@@ -39,7 +39,7 @@ test('twenty fast scans are twenty units, in order, and outlive the app', async 
   for (let index = 0; index < 20; index++) await scan(page, barcode(index));
   await expect(page.locator('.answer')).toContainText('L19');
   await expect(cartCount(page)).toHaveText(String(before + 20));
-  // The app is killed while the next one is on its way into the tables.
+  // Close the app while it is still storing the next unit.
   await scan(page, barcode(20));
   await page.close();
 
@@ -51,7 +51,7 @@ test('twenty fast scans are twenty units, in order, and outlive the app', async 
   expect([before + 20, before + 21]).toContain(lots.length);
 });
 
-test.describe('a lost network asks for nothing, and leaves the user at', () => {
+test.describe('if the network is lost', () => {
   const pages: Record<string, (page: Page) => Promise<unknown>> = {
     async signature(page) {
       await openUsage(page, 2103);
@@ -84,7 +84,7 @@ test.describe('a lost network asks for nothing, and leaves the user at', () => {
   }
 
   for (const [id, open] of Object.entries(pages)) {
-    test(id, async ({ page, context }) => {
+    test(`asks nothing, and stays on the page "${id}"`, async ({ page, context }) => {
       await open(page);
       await expectPage(page, id);
       if (id === 'signature') await page.clock.install();
@@ -97,7 +97,7 @@ test.describe('a lost network asks for nothing, and leaves the user at', () => {
   }
 });
 
-test('what was typed and not submitted can be entered when the page is left, or is named with its reason', async ({
+test('lets the user record a typed item when they leave the page, or says that its lot is missing', async ({
   page,
   company,
 }) => {
@@ -124,7 +124,7 @@ test('what was typed and not submitted can be entered when the page is left, or 
   expect(await sentLots(company)).toContain('TYPED');
 });
 
-test('a scan neither answers a question nor presses a button', async ({ page }) => {
+test('lets no scan answer a question or press a button', async ({ page }) => {
   await openScanPage(page);
   await scan(page, barcode(1));
   await expect(page.locator('.answer')).toContainText('L1');
@@ -136,20 +136,20 @@ test('a scan neither answers a question nor presses a button', async ({ page }) 
   await answer(page, 'Cancel');
   await expect(cartCount(page)).toHaveText(count);
 
-  // A tap in the middle of a scan leaves it whole.
+  // A tap in the middle of a scan does not interrupt the scan.
   await page.keyboard.type(barcode(3).slice(0, 9));
   await page.locator('#btnUsageAddQtyPlus').click();
   await scan(page, barcode(3).slice(9));
   await expect(page.locator('.answer')).toContainText('L3, now \u00D72');
   await expect(cartCount(page)).toHaveText(String(Number(count) + 2));
 
-  // Nor does the message about a refused scan swallow the one that follows it.
+  // The message about a refused scan does not stop the next scan.
   await scan(page, '0100999999999993');
   await expect(page.locator('.answer.refusal')).toContainText('0100999999999993');
   await scan(page, barcode(4));
   await expect(page.locator('.answer').first()).toContainText('L4');
 
-  // What was refused stands in the fields again. The next scan is no part of it.
+  // Refused texts are shown in their fields again. The next scan must not be added to these texts.
   for (const _ of ['accepted', 'refused']) {
     await page.locator('#txtUsageCatalog').fill('OPK-F01');
     await page.locator('#txtUsageLotCode').fill('TAGGED');
@@ -163,14 +163,14 @@ test('a scan neither answers a question nor presses a button', async ({ page }) 
   await scan(page, barcode(5));
   await expect(page.locator('.answer').first()).toContainText('L5');
 
-  // Whoever works without a pointer goes from his text to a button with Tab.
+  // After a typed text and Tab, the space bar presses a button, for users who work without a mouse.
   await page.locator('#txtRFIDNUmber').press('1');
   await page.keyboard.press('Tab');
   await page.locator('#lnkUsageDeleteAllEntries').press('Space');
   await expect(dialog(page)).toContainText('2006');
 });
 
-test('the keyboard of a phone leaves the fields and one answer in sight', async ({ page }) => {
+test('keeps the fields and one message visible above the keyboard of a phone', async ({ page }) => {
   await openScanPage(page);
   await scan(page, '0100999999999993');
   await expect(page.locator('.answer.refusal')).toBeVisible();
@@ -178,7 +178,7 @@ test('the keyboard of a phone leaves the fields and one answer in sight', async 
   await expect(page.locator('.answer').first()).toContainText('L1');
   await page.locator('#txtUsageCatalog').click();
   await openKeyboard(page);
-  // There is one.
+  // This line fails if more than one message is visible.
   const line = await page.locator('.answer:visible').boundingBox();
   for (const field of ['#txtUsageCatalog', '#txtUsageLotCode']) {
     const box = await page.locator(field).boundingBox();
@@ -186,7 +186,7 @@ test('the keyboard of a phone leaves the fields and one answer in sight', async 
   }
 });
 
-test('a label that is scanned after a tag is no tag', async ({ page }) => {
+test('recognises a label that is scanned while the field for RFID tags has the focus', async ({ page }) => {
   await openScanPage(page);
   const [answer, rfid] = [page.locator('.answer').first(), page.locator('#txtRFIDNUmber')];
   const tag = async (text: string) => {
@@ -202,7 +202,7 @@ test('a label that is scanned after a tag is no tag', async ({ page }) => {
   for (const text of [barcode(4).slice(0, 16), '1730010010L4']) await scan(page, text);
   await expect(answer).toContainText('Lot Code L4');
 
-  // Nor does it get a tag that was refused, and stands in its field again.
+  // A refused tag is shown in its field again, and must not be added to the next label.
   await page.locator('#txtUsageCatalog').fill('OPK-F01');
   await rfid.fill('xyz');
   await page.locator('#btnUsageSubmit').click();
@@ -213,7 +213,9 @@ test('a label that is scanned after a tag is no tag', async ({ page }) => {
   await expect(rfid).toHaveValue('');
 });
 
-test('a plain number is no lot and no tag, and is never written behind another text', async ({ page }) => {
+test('never takes a plain catalog number for a lot or a tag, and never adds it to another text', async ({
+  page,
+}) => {
   await openScanPage(page);
   const [first = '', second = '', third = ''] = items.slice(1).map(({ catNum }) => catNum);
   const number = page.locator('#txtUsageCatalog');
@@ -225,7 +227,7 @@ test('a plain number is no lot and no tag, and is never written behind another t
   const unit = (catNum: string, lot: string) =>
     expect(page.locator('#ulUsageCatalogs li', { hasText: lot })).toContainText(catNum);
 
-  // The lot of the first is missing, and the second is scanned twice.
+  // The first item is scanned without its lot, and the second item is scanned twice.
   await waitFor(first);
   await waitFor(second);
   await scan(page, second);
@@ -233,7 +235,7 @@ test('a plain number is no lot and no tag, and is never written behind another t
   await scan(page, 'LOT2');
   await unit(second, 'LOT2');
 
-  // Wherever a tap has set the caret in the number that waits.
+  // The next scan replaces the number that waits for its lot, wherever the user has set the caret in this number.
   for (const [caret, text] of [first, second, barcode(4, 'LOT4')].entries()) {
     await waitFor(third);
     await number.click();
@@ -243,7 +245,7 @@ test('a plain number is no lot and no tag, and is never written behind another t
   }
   await unit(items[4]?.catNum ?? '', 'LOT4');
 
-  // However short a text is, it is named. It can be a lot whose number was missed.
+  // Even a short text is reported, because it can be a lot whose number was not scanned.
   await scan(page, 'Q12');
   await scan(page, barcode(5, 'LOT5'));
   await unit(items[5]?.catNum ?? '', 'LOT5');
@@ -256,7 +258,7 @@ test('a plain number is no lot and no tag, and is never written behind another t
   await expect(page.locator('#ulUsageCatalogs li')).toHaveCount(4);
 });
 
-test('typed text that its user has left is entered only when he says so, and named when no item has it', async ({
+test('records a typed item on leaving the page only if the user agrees, and names an unknown number', async ({
   page,
 }) => {
   await openScanPage(page);
@@ -286,13 +288,13 @@ test('typed text that its user has left is entered only when he says so, and nam
   }
 });
 
-test('an item that is refused when its user has gone on is named, and leaves no quantity behind', async ({
+test('names an item that is refused after the user has left the page, and resets the quantity', async ({
   page,
 }) => {
   await openScanPage(page);
   await page.locator('#btnUsageAddQtyPlus').click();
   await page.locator('#txtUsageCatalog').fill('010099999999999310L1');
-  // Before the device can have looked for it.
+  // Submit the item and leave the page at once, before the app has searched the catalog.
   await page.locator('#txtUsageCatalog').evaluate((field) => {
     field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
     document.querySelector<HTMLElement>('.page.current .btnBackToCase')?.click();
@@ -305,40 +307,40 @@ test('an item that is refused when its user has gone on is named, and leaves no 
   await expect(page.locator('#spanUsageAddQty')).toHaveText('1');
 });
 
-test('an item without its lot holds up no other, and is named', async ({ page }) => {
+test('reports an item whose lot is missing, and accepts the next item', async ({ page }) => {
   await openScanPage(page);
   const [first, second] = [items[1]?.catNum ?? '', items[2]?.catNum ?? ''];
   const gtinOf = (index: number) => barcode(index).slice(0, 16);
   const refusals = page.locator('.answer.refusal');
   const before = Number(await cartCount(page).textContent());
 
-  // One box or two of an item, and another item with all in one barcode.
+  // The number of an item is scanned twice, which can mean one box or two. The next item has all in one barcode.
   for (const text of [gtinOf(1), gtinOf(1)]) await scan(page, text);
   await expect(refusals).toHaveText([new RegExp(`^${first} was scanned more than once`)]);
   await scan(page, barcode(2));
   await expect(page.locator('.answer', { hasText: 'L2' })).toContainText(second);
   await expect(refusals).toHaveText([new RegExp(`^${first} was not added`)]);
 
-  // This time its lot comes.
+  // This time, the lot is scanned at the end.
   for (const text of [gtinOf(7), gtinOf(7), gtinOf(7), '10L7']) await scan(page, text);
   await expect(page.locator('.answer', { hasText: 'L7' })).toBeVisible();
   await expect(refusals).toHaveText([/scanned more than once/, /was not added/]);
   await refusals.first().click();
   await expect(refusals).toHaveCount(1);
 
-  // The same label, now with its lot.
+  // The second barcode is from the same label as the first, and also contains the lot. So nothing is missing.
   for (const text of [gtinOf(3), barcode(3), gtinOf(4), '10L4']) await scan(page, text);
   await expect(page.locator('.answer', { hasText: 'L4' })).toBeVisible();
   await expect(refusals).toHaveCount(1);
   await expect(cartCount(page)).toHaveText(String(before + 4));
 
-  // Nobody scans this lot: it keeps its first digits.
+  // This lot is typed, so the app does not remove "10", which marks a lot in a GS1 barcode.
   await scan(page, gtinOf(5));
   await page.locator('#txtUsageLotCode').fill('10A');
   await page.locator('#btnUsageSubmit').click();
   await expect(page.locator('.answer', { hasText: '10A' })).toBeVisible();
 
-  // An item that the user has taken out of its field does not come back with the date of the next label.
+  // An item that the user has deleted from its field is not restored when the expiry date of the next label is scanned.
   const number = page.locator('#txtUsageCatalog');
   await scan(page, gtinOf(8));
   await expect(number).toHaveValue(items[8]?.catNum ?? '');
@@ -346,7 +348,7 @@ test('an item without its lot holds up no other, and is named', async ({ page })
   await scan(page, ']C117300100');
   await expect(number).toHaveValue('');
 
-  // A quantity is for the next box, also when that is refused or its lot is missed.
+  // A quantity counts only for the next box. It is reset even if this box is refused, or its lot is missing.
   for (const [index, scans] of [
     ['A123456789012345678901', 'L6'],
     ['0100999999999993'],
@@ -359,7 +361,7 @@ test('an item without its lot holds up no other, and is named', async ({ page })
     );
   }
 
-  // No item waits for its lot once the barcode of another has come, though that one cannot be read.
+  // An item stops waiting for its lot if a barcode of another item is scanned, even if that barcode cannot be read.
   await scan(page, gtinOf(8));
   await expect(number).toHaveValue(items[8]?.catNum ?? '');
   await scan(page, `${gtinOf(9)}305`);
@@ -367,7 +369,7 @@ test('an item without its lot holds up no other, and is named', async ({ page })
   await expect(number).toHaveValue('');
 });
 
-test('a lot that is scanned before its number is never that of the box before', async ({ page }) => {
+test('never adds a lot that is scanned before its number to the box before', async ({ page }) => {
   await openScanPage(page);
   const [first = '', second = '', third = ''] = items.slice(1).map(({ catNum }) => catNum);
   const hibc = (number: string) => `+H123${number.replace('-', '')}1C`;
@@ -381,7 +383,8 @@ test('a lot that is scanned before its number is never that of the box before', 
   // On an iPhone, an element with `autofocus` would take the focus away from the scan field.
   await expect(page.locator('#txtUsageLotCode')).toBeFocused();
   await expect(dialog(page).locator('[autofocus]')).toHaveCount(0);
-  // No scanner gives the answer, not with a second Enter either. The next boxes wait for it, and the tap cuts a scan.
+  // A scan does not answer the question, not even with a second Enter. The next scans wait until the user answers. The
+  // user taps the answer in the middle of another scan.
   await scan(page, barcode(4));
   await scan(page, ']C110LOT2');
   await page.keyboard.press('Enter');
@@ -395,20 +398,20 @@ test('a lot that is scanned before its number is never that of the box before', 
   await expect(answered).toContainText(`${second}, Lot Code LOT2`);
   await expect(refusals).toHaveCount(0);
 
-  // From now on he is not asked, unless what he scans behind a lot can be the next one.
+  // The app now knows that the user scans the lot first. It asks again only if the text after a lot can be a lot too.
   for (const text of ['+$LOT3LC', hibc(third), ']C110LOT4']) await scan(page, text);
   await expect(answered).toContainText('Lot Code LOT3');
   await scan(page, 'LOT5');
   await expect(dialog(page)).toContainText('LOT5, Lot Code LOT4');
   await answer(page, 'No');
   await expect(refusals).toHaveText('LOT4 was not added: its catalog number is missing.');
-  // Whether the next two are on one box he is asked as well.
+  // The app also asks whether this number and the text before are on one box.
   await scan(page, first);
   await expect(dialog(page)).toContainText(`${first}, Lot Code LOT5`);
   await answer(page, 'Yes');
   await expect(answered).toContainText(`${first}, Lot Code LOT5`);
 
-  // What he takes out of its field is forgotten.
+  // A lot that the user deletes from its field is forgotten.
   await scan(page, ']C110LOT6');
   await expect(page.locator('#txtUsageLotCode')).toHaveValue('LOT6');
   await page.locator('#txtUsageLotCode').fill('');
@@ -417,30 +420,30 @@ test('a lot that is scanned before its number is never that of the box before', 
   await expect(dialog(page)).toHaveCount(0);
 });
 
-test('of a number that the catalog lacks its user reads once, and as long as its item is there', async ({
+test('shows one message about a number that is not in the catalog, until the user deletes the unit', async ({
   page,
 }) => {
   await openScanPage(page);
-  const told = page.locator('.answer.doubtful');
+  const warning = page.locator('.answer.doubtful');
   for (const text of [/^TYPO, Lot Code L1\s/, /^TYPO, Lot Code L1, now \u00D72\s/]) {
     await page.locator('#txtUsageCatalog').fill('typo');
     await page.locator('#txtUsageLotCode').fill('L1');
     await page.locator('#btnUsageSubmit').click();
-    await expect(told).toHaveText([text]);
+    await expect(warning).toHaveText([text]);
   }
   await page.locator('#ulUsageCatalogs .line', { hasText: 'TYPO' }).click();
   await expectPage(page, 'caseDetailList_usage_addItems_catalog');
   await page.locator('#btnBackAddItem').click();
   await expectPage(page, 'caseDetailList_usage_addItems');
-  await expect(told).toHaveCount(1);
+  await expect(warning).toHaveCount(1);
   await page.locator('#ulUsageCatalogs .line', { hasText: 'TYPO' }).click();
   await page.locator('#lnkUsageDeleteSingleEntry').click();
   await answer(page, 'OK');
   await expectPage(page, 'caseDetailList_usage_addItems');
-  await expect(told).toHaveCount(0);
+  await expect(warning).toHaveCount(0);
 });
 
-test('one more of a unit is counted where the finger is, or stands right below', async ({ page }) => {
+test('adds one more unit to the selected line, or in a new line right below', async ({ page }) => {
   await openUsage(page, 2105);
   await page.locator('#lnkUsageCart').click();
   const lines = page.locator('#ulUsageList li');
@@ -466,7 +469,7 @@ test('one more of a unit is counted where the finger is, or stands right below',
   await expect(lines.filter({ hasText: 'Added' })).toHaveCount(0);
   await expect(cartCount(page)).toHaveText(String(total));
 
-  // Whoever taps fast, and then the next line, means the line that was selected. So does who leaves.
+  // Fast taps count for the line that was selected, even if the user then taps another line or leaves the page at once.
   const tapFast = (next: string) =>
     page.evaluate((selector) => {
       for (let taps = 0; taps < 5; taps++) document.getElementById('btnUsageQtyPlus')?.click();
@@ -483,14 +486,17 @@ test('one more of a unit is counted where the finger is, or stands right below',
   await expect(cartCount(page)).toHaveText(String(total + 10));
 });
 
-test('the cart is changed, signed, and sent with its case', async ({ page, company }) => {
+test('lets the user change and sign the list of used units, and sends them with the case', async ({
+  page,
+  company,
+}) => {
   await openScanPage(page, 2103);
   await scan(page, barcode(4, 'ZZ'));
   await expect(page.locator('.answer')).toContainText('ZZ');
   await cartCount(page).click();
   await expectPage(page, 'caseDetailList_usage_list');
   const line = page.locator('#ulUsageList li', { hasText: 'ZZ' });
-  // Whoever signs reads what it is, though the server has still to say so.
+  // The line already describes the item for the person who signs, although the server has not sent a description yet.
   await expect(line).toContainText(items[4]?.description ?? 'no description');
   await line.locator('.itemText').click();
   for (let tap = 0; tap < 3; tap++) await page.locator('#btnUsageQtyPlus').click();
@@ -529,13 +535,13 @@ test('the cart is changed, signed, and sent with its case', async ({ page, compa
   expect((await sentLots(company)).filter((lot) => lot === 'ZZ')).toHaveLength(3);
 });
 
-test('a long list stands still under the finger, and is where it was when the user comes back', async ({
+test('does not let a long list jump during scrolling, and keeps its position when the user returns', async ({
   page,
 }) => {
   await openScanPage(page);
   for (let index = 0; index < 60; index++) await scan(page, barcode(index % 30, `L${index}`));
   await expect(page.locator('.answer')).toContainText('L59');
-  /** Scrolls as a finger does, and tells how long the page was on the way. */
+  /** Scrolls in small steps, as a finger does. Returns the different heights of the content during the scrolling. */
   const scrollTo = (goal: number) =>
     page.locator('.page.current .content').evaluate(async (content, goal) => {
       const lengths = new Set<number>();
@@ -548,7 +554,7 @@ test('a long list stands still under the finger, and is where it was when the us
       return [...lengths];
     }, goal);
   await scrollTo(4000);
-  // Where rows that were seen before get another height, those below them jump on an iPhone.
+  // The content must keep one height. If rows above the visible ones change their height, the list jumps on an iPhone.
   expect(await scrollTo(2300)).toHaveLength(1);
 
   const line = page.locator('#ulUsageCatalogs .line', { hasText: 'L40' });
@@ -564,7 +570,7 @@ test('a long list stands still under the finger, and is where it was when the us
   await expect(page.locator('#txtUsageCatalog')).toBeInViewport();
 });
 
-test('very large letters on a small phone cover neither the field for the next lot nor the next month', async ({
+test('lets the user reach the lot field and the next month with very large letters on a small phone', async ({
   page,
 }) => {
   const browser = await page.context().newCDPSession(page);
@@ -576,7 +582,7 @@ test('very large letters on a small phone cover neither the field for the next l
   await scan(page, 'VPK-F03');
   const lot = page.locator('#txtUsageLotCode');
   await expect(lot).toBeFocused();
-  // A finger would reach it, too.
+  // Check that no other element covers the field.
   await lot.click({ trial: true, timeout: 5000 });
   await signInWithData(page);
   await page.locator('#btnPostACase').click();

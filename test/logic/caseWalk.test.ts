@@ -272,7 +272,7 @@ async function walk(seed: number, steps: number): Promise<void> {
       else await run;
     },
     async office() {
-      // Wait until no case is being sent. A save first reads the server's version of the case and then replaces it, so a
+      // Wait until no case is being sent. A save first reads the server's version of the case and then replaces it. A
       // change that the office makes in between would be lost.
       await settle();
       const id = pick(walked);

@@ -83,7 +83,7 @@ const posted = async () => (await company.requests()).filter((one) => one.servic
 /** What the user reads after the next sign-in. */
 const unread = async () => (await unreadNotices.read(currentSession.select())).map(({ text }) => text);
 const unconfirmed =
-  'Trunk: The server has not confirmed the whole count. Please open the count and tap Commit.';
+  'Trunk: The server has not confirmed the whole count. To send the count, tap Commit on the count page.';
 
 test('a count goes in requests of limited size into a batch that the first one opens', async () => {
   await saveNewEntry(trunk.id, {

@@ -81,7 +81,7 @@ test('keeps a count if the app is closed between two requests, and sends every u
   await expect(again.locator('.counted').first()).toContainText('Committed: Yes');
   await again.locator('.counted button').first().click();
   await again.locator('#lnkDeleteSingleWarehouseEntry').click();
-  await expect(dialog(again)).toContainText('The server has it');
+  await expect(dialog(again)).toContainText('The server still counts it');
 });
 
 test('tells a user who has not committed a count that only Commit sends it', async ({ page }) => {
@@ -248,7 +248,7 @@ test.describe('a unit that is entered when its user leaves the place', () => {
     await expect(dialog(page)).toContainText('L9');
     await answer(page, 'Yes');
   };
-  const warning = '1 not committed yet. Commit sends the count.';
+  const warning = '1 not committed yet. To send the count, tap Commit';
 
   test('is named as unsent after the commit', async ({ page }) => {
     await openCount(page);

@@ -43,7 +43,7 @@ export const unconfirmedCount = (place: CountedPlace): UnreadNotice => ({
   caseId: 0,
   place: placeKey(place),
   number: null,
-  text: message('msgCountUnconfirmed', place.name, label('commit')),
+  text: `${message('msgCountUnconfirmed', place.name)} ${message('msgCommitSendsCount', label('commit'))}`,
   isOfUnsent: 1,
 });
 

@@ -31,8 +31,9 @@ interface MetaData {
 }
 
 /**
- * Sends the parts, and returns the database steps that store the server's replies. The caller runs these steps in one
- * transaction with the steps for the rest of the case. Rejects if the server does not accept every part.
+ * Sends the parts of the case that need their own requests, and returns the database steps that store the server's
+ * replies. The caller runs these steps in one transaction with the steps for the rest of the case. Rejects if the
+ * server does not accept every part.
  */
 export async function sendAttachments(
   session: SendingSession,

@@ -77,7 +77,10 @@ export interface UploadOutcome {
   readonly result: 'sent' | 'refused' | 'notSent';
   /** A message for the user, to be shown instead of a success message. */
   readonly notice?: NumberedError | undefined;
-  /** Units of a refused case that only this device has. The case keeps its mark until the user confirms the message. */
+  /**
+   * If the server has refused the case: the used units that exist only on this device. The case stays marked as unsent
+   * until the user has confirmed the message about these units.
+   */
   readonly missing?: readonly UsageRow[];
 }
 
@@ -213,11 +216,16 @@ const discardChanges = ({ userId }: Pick<Session, 'userId'>, caseId: number): St
   ...interruptedUsage.steps.removeByCaseId(userId, caseId),
 ];
 
-/** Discards the user's changes to a refused case. Does nothing and returns false if the user has changed it since. */
+/**
+ * Discards the user's changes to a refused case. Does nothing and returns false if the user has changed the case since.
+ */
 export const giveUpRefused = ({ customer, userId }: Session, caseId: number): Promise<boolean> =>
   caseSending.end(customer, userId, caseId, discardChanges({ userId }, caseId));
 
-/** Ends the upload of a refused case. Discards the user's changes, unless only this device has some of the usage. */
+/**
+ * Ends the upload of a refused case. Discards the user's changes, unless the case is new or has used units that exist
+ * only on this device.
+ */
 async function endRefused(
   session: Session,
   stored: UploadedCase,
@@ -277,7 +285,7 @@ async function accept(
   return { ...stored, id: caseId, manufacturerCaseNamedValue: manufacturerNumber };
 }
 
-/** Sends the case with all its parts. If this rejects, the case keeps its mark. */
+/** Sends the case with all its parts. If this rejects, the case stays marked as unsent. */
 export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   const { session } = upload;
   const { customer, userId, sessionId, signal } = session;

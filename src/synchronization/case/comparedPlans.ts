@@ -37,8 +37,8 @@ const wordsOf = async (userId: Id, { coverageRepId }: CaseColumns, shipping?: Sh
 });
 
 /**
- * Returns the merged plan, and the user's changes that cannot be sent. Without `findLocked`, no field can be changed
- * any more, because the server has refused the whole case.
+ * Returns the merged plan, and the user's changes that cannot be sent. Leave out `findLocked` if the server has refused
+ * the whole case: then all fields count as locked.
  */
 export async function comparePlans(
   { userId }: Session,

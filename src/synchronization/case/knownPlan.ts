@@ -1,6 +1,7 @@
 /**
- * Lists the values that the server may have in the fields that the user has changed. If the server has another value,
- * somebody else has changed the field, too.
+ * For each field that the user has changed, lists the values that this device expects on the server: the value before
+ * the change, and the values that were sent since. If the server has any other value, somebody else has changed the
+ * field, too.
  */
 import { readPOFields } from '../../core/companyPOs.ts';
 import { type KnownValues, sentAfterPosting } from '../../database/case/unsentFields.ts';
@@ -8,9 +9,9 @@ import { packItems } from './mergedNeeds.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
 export interface KnownPlan {
-  /** The values that the server may have before the upload. */
+  /** The values that are expected on the server before the upload. */
   readonly before: KnownValues;
-  /** The values that the server may have until it answers the upload. */
+  /** The values that are expected on the server until it answers the upload. */
   readonly onItsWay: KnownValues;
   /** The values that the server has after it has accepted the upload. */
   readonly accepted: KnownValues;
@@ -20,9 +21,9 @@ export interface KnownPlan {
 export const nothingKnown: KnownPlan = { before: new Map(), onItsWay: new Map(), accepted: new Map() };
 
 /**
- * Returns the known values for an upload of `stored`. Uses the values of this device, not the merged values, because
- * the user's next change is compared with the values that the user saw before. `replaced`: the server's values that
- * this upload replaces, by field.
+ * Returns the values that are expected on the server before, during and after an upload of `stored`. Uses the values of
+ * this device, not the merged values, because the user's next change is compared with the values that the user saw
+ * before. `replaced`: the server's values that this upload replaces, by field.
  */
 export function knownPlan(
   stored: StoredCase,

@@ -39,9 +39,9 @@ export function neededSystems(request: Request | undefined, selection: unknown):
 }
 
 /**
- * True if the server's request (`present`) is the device's own request, because only the answer to its upload was lost.
- * That upload left out systems that the case did not need. `selections`: the packed product systems that the case may
- * have had then.
+ * True if the request on the server (`present`) was sent by this device, but the answer was lost. The upload left out
+ * the systems that the case did not need. `selections`: the packed product systems that the case may have had at that
+ * time.
  */
 export function hasRequestArrived(
   own: Request | undefined,

@@ -38,8 +38,8 @@ export const notePosting = (session: Session, caseId: Id): void => {
 const lateChecks = new Map<string, number>();
 
 /**
- * Notes that an upload has ended without an answer. Also stores the time in the database, because the user may close
- * the app while the server is still processing the upload.
+ * Remembers that an upload has ended without an answer. Also stores the time in the database, because the user may
+ * close the app while the server is still processing the upload.
  */
 export async function notePostingEnd(session: Session, caseId: Id, isForCheck: boolean): Promise<void> {
   notePosting(session, caseId);
@@ -215,7 +215,8 @@ export async function ownCases(userId: Id): Promise<(reply: CaseReply) => number
 }
 
 /**
- * True if the server has stored the note. Notes that were downloaded before are ignored: they can have the same text.
+ * True if the server has stored the note. Ignores notes that were downloaded before, because they can have the same
+ * text.
  */
 export async function hasSentNote(
   { customer, userId, sessionId, signal }: SendingSession,

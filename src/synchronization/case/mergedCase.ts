@@ -32,7 +32,7 @@ import type { StoredCase } from './uploadedCase.ts';
 
 /**
  * Columns for which the server's values are ignored. The first group is managed by this device. The second group
- * belongs to lists that an upload does not store on the device, such as the usage.
+ * belongs to lists that are not merged here, such as the usage and the kits.
  */
 const ownColumns: readonly string[] = [
   ...['userId', 'id', 'timestamp', 'notes', 'errorCode', 'isConfirmed', 'caseCanceledCode'],

@@ -47,9 +47,10 @@ async function findIncompleteLists({ customer, userId, sessionId }: Session): Pr
 }
 
 /**
- * Downloads the representatives, the lists that lack an entry, and always the addresses and warehouses, to which
- * representatives have no links. If one list fails, the others are still downloaded, and the function rejects at the
- * end. `showStatus` receives the text to show during each download.
+ * Downloads the representatives, and each list that lacks an entry to which a representative is linked. Always
+ * downloads the addresses and warehouses, because representatives have no links that would show missing entries. If one
+ * list fails, the others are still downloaded, and the function rejects at the end. `showStatus` receives the text to
+ * show during each download.
  */
 export async function getSalesRepList(showStatus: (text: string) => void = () => undefined): Promise<void> {
   const session = currentSession.select();

@@ -17,7 +17,7 @@ export const settingsDownloads = {
     localEntries.setItem('parallelLoadingEnabled', String(branches[0].parallelLoadingEnabled));
   },
 
-  /** Must run after `settings`, because it stores the manufacturer's values in the rows of the branches. */
+  /** Must run after `settings`: this download writes the manufacturer's values into the rows of the branches. */
   async defaultManufacturer(customer, userId, sessionId) {
     const manufacturer = await requestData<ServerRecord>('getDefaultManufacturerV4', { customer, sessionId });
     // A reply without an error can still be empty, and would clear all fields of the manufacturer.

@@ -11,7 +11,7 @@ import { usage } from '../../database/usage/usage.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { requestData } from '../download.ts';
 
-/** Packs lines for the check, except for those that the server has linked to a kit. Their external quantity is 0. */
+/** Packs lines for the check. Leaves out lines with an external quantity of 0: the server has linked them to a kit. */
 function packLinesToCheck(lines: readonly UsageLine[]): string[] {
   return lines.flatMap((line, index) => {
     const notes = plain(replaceBrokenJSON(line.notes ?? '').replaceAll('\n', '<br>'));

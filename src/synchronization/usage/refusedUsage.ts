@@ -7,13 +7,16 @@ import type { ChangedUnit } from './nameUnits.ts';
 import { compareUsage } from './takeOverUsage.ts';
 
 interface RefusedUsage {
-  /** Units that only this device has, or that a colleague may have recorded as well. */
+  /** Units that the server does not have, and units whose line on the server may be a colleague's unit. */
   readonly missing: readonly UsageRow[];
   /** Units that the user has changed or removed, but that are unchanged on the server. */
   readonly changes: readonly ChangedUnit[];
 }
 
-/** Leaves out changes that the server has. An earlier save may have arrived although its answer was lost. */
+/**
+ * Returns the refused changes, without those that the server already has: an earlier save may have arrived although its
+ * answer was lost.
+ */
 export async function findRefusedUsage(
   session: Session,
   caseId: number,

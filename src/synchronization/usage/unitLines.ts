@@ -20,9 +20,9 @@ const isSameKind = (line: DownloadedUsage, unit: UsageRow): boolean =>
   !line.rfid === !unit.rfid && !Number(line.kitItemId) === !Number(unit.kitItemId);
 
 /**
- * Returns the server's line for each unit in `sought`: the line with its id, or else an equal line that does not belong
- * to a unit in `known`. The most similar pairs are found first. For example, a line with an RFID tag is assigned to the
- * unit with this tag, not to another unit of the same lot.
+ * Returns the server's line for each unit in `sought`: the line with the unit's id, or else an equal line that does not
+ * belong to a unit in `known`. The most similar pairs are found first. For example, a line with an RFID tag is assigned
+ * to the unit with this tag, not to another unit of the same lot.
  */
 export function findLines(
   lines: readonly DownloadedUsage[],
@@ -46,7 +46,8 @@ export function findLines(
   find(({ id }, { usageItemId }) => isSameId(id, usageItemId));
   find((line, unit) => isAlike(line, unit) && hasSameChoices(line, unit));
   find(isAlike);
-  // An untagged unit can have another kit item on the server, if a tagged unit has its former one.
+  // Ignore the kit item of an untagged unit: if this kit item has turned out to belong to a tagged unit, the server has
+  // another kit item for the untagged unit.
   find((line, unit) => isFree(line, unit) && !unit.rfid && isSameKind(line, unit));
   find((line, unit) => isFree(line, unit) && canBeSameKitItem(line, unit));
   return found;

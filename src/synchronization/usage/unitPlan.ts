@@ -58,7 +58,7 @@ function mergeUnit(unit: UsageRow, line: DownloadedUsage, kitItems: KitItemsInUs
 
 /**
  * Plans what happens to a unit that the server does not have. If another user has recorded the same physical item, the
- * unit is merged with the line of this user. Otherwise it is added, with a kit item that no line uses.
+ * unit is merged with that user's line. Otherwise the unit is added, with a kit item that no line uses.
  */
 function planNewUnit(unit: UsageRow, { known, foreign }: ServerLines, kitItems: KitItemsInUse): UnitPlan {
   const double = findDouble(unit, foreign, kitItems);
@@ -67,7 +67,7 @@ function planNewUnit(unit: UsageRow, { known, foreign }: ServerLines, kitItems: 
     return { ...merged, usedTwice: double.isCertain ? [] : [unit] };
   }
   if (double.link) return { added: [unit], links: [double.link] };
-  // A known line is another unit of this device, but both can have the same kit item.
+  // A line in `known` belongs to another unit of this device. But that unit and this one can have the same kit item.
   const holder = findDouble(unit, known, kitItems);
   // Clear the kit item of an untagged unit if no equal kit item is free.
   const link = holder.line && !unit.rfid ? { id: unit.id, kitItemId: '' as const } : holder.link;
@@ -78,7 +78,7 @@ function planNewUnit(unit: UsageRow, { known, foreign }: ServerLines, kitItems: 
   };
 }
 
-/** Plans what happens to a unit that the user has entered or changed. `line`: its line on the server, if any. */
+/** Plans what happens to a unit that the user has entered or changed. `line`: the unit's line on the server, if any. */
 export function planUnit(
   unit: UsageRow,
   line: DownloadedUsage | undefined,

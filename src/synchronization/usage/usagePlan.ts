@@ -37,13 +37,13 @@ export interface UsagePlan {
   readonly changed: readonly ReplacedUnit[];
   /** Units that the user has changed, but somebody else has deleted. */
   readonly deleted: readonly UsageRow[];
-  /** Removed units for which the server has an equal line with a new id. It may be the same unit. */
+  /** Removed units for which the server has an equal line with a new id. That line may be the removed unit. */
   readonly stillThere: readonly UsageRow[];
-  /** Units that were sent without an answer, while the server has equal lines that may be a colleague's. */
+  /** Units whose upload got no answer. The server has similar lines, but these may be a colleague's units. */
   readonly doubtful: readonly UsageRow[];
-  /** Items that the user and somebody else have recorded. `count`: the number of units that the case has now. */
+  /** Items that both the user and somebody else have recorded. `count`: the number of units that the case has now. */
   readonly alike: readonly { readonly unit: UsageRow; readonly count: number }[];
-  /** Units with the kit item of a colleague's unit. Both count as one, but may be two equal items. */
+  /** Units that have the same kit item as a colleague's unit. The two are counted as one unit, but may be two. */
   readonly usedTwice: readonly UsageRow[];
   /** Units whose new price is not used, because a cap in the contract has set another price on the server. */
   readonly capped: readonly UsageRow[];
@@ -61,7 +61,7 @@ export interface UsagePlan {
   readonly links: readonly KitLink[];
 }
 
-/** True if number and lot are the same, and not both have an RFID tag. Two tags belong to two physical items. */
+/** True if number and lot are the same, unless both have an RFID tag: two tags belong to two physical items. */
 const isAlike = (line: DownloadedUsage, unit: UsageRow): boolean =>
   itemOf(line) === itemOf(unit) && !(line.rfid && unit.rfid);
 

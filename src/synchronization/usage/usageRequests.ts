@@ -15,7 +15,7 @@ import type { SendingSession } from '../sendingSession.ts';
 export const usageBatchSize = 5000;
 
 const mostSends = 26;
-/** Milliseconds to wait for each line before the first repeat. The server may still be busy with the first request. */
+/** The pause before the first repeat, in milliseconds per line. The server may be busy with the first request. */
 const firstPause = 1500;
 
 interface UsageReply {
@@ -120,8 +120,8 @@ export class UsageConflict extends Error {
 }
 
 /**
- * Returns the error for a refused batch. `isSameSession`: true if all unanswered uploads were sent in this session. The
- * server would accept them again, so the newer version must come from somebody else.
+ * Returns the error for a refused batch. `isSameSession`: true if all unanswered uploads were sent in this session. In
+ * the same session, the server accepts a repeated upload. So if it refuses one, somebody else has changed the usage.
  */
 export function refusalError(
   { errorCode, errorMessage }: UsageReply,

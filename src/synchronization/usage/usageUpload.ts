@@ -29,7 +29,7 @@ import {
 } from './usageRequests.ts';
 
 /**
- * The session of the first upload of each case that got no answer. The keys are texts such as "north/7/2105". If an
+ * For each case, the session in which an upload first got no answer. The keys are texts such as "north/7/2105". If an
  * upload is repeated in the same session, the server accepts it, unless somebody else has changed the usage.
  */
 const sendingSessions = new Map<string, string>();
@@ -54,7 +54,7 @@ async function readUsage({ customer, userId }: Session, caseId: number): Promise
     caseDetailFull.selectUnConfirmed(userId, caseId),
   ]);
   requireOpen(customer);
-  // The database was emptied during the save. An empty upload would delete the usage on the server, too.
+  // Send nothing if the database was emptied during the save: an empty upload would delete the server's usage.
   if (!detail) throw new Error(`Case ${caseId} is not on this device any more.`);
   return { units, removed, timestamp: detail.usageTimestamp ?? '' };
 }
@@ -143,8 +143,8 @@ async function sendAll(session: SendingSession, caseId: number): Promise<Numbere
   const stored = await readUsage(session, caseId);
   const sent = await sendStored(session, caseId, stored);
   const warning = await accept(session, caseId, stored, sent);
-  // If an earlier upload got no answer, the server may still store its old usage. Another upload changes the time
-  // stamp, so that the server refuses the earlier one.
+  // If an earlier upload got no answer, the server may process it later and overwrite the usage with old values. So
+  // send the usage again: this changes the time stamp, and the server then refuses the earlier upload.
   if (late.delete(keyOf(session, caseId))) return (await sendAll(session, caseId)) ?? warning;
   if (!stored.units.some(isGivenAway)) return warning;
   // The server has ignored new prices of 0. Send them again, now that the server has the units.
@@ -198,9 +198,10 @@ export const uploadUsage = (
 ): Promise<NumberedError | undefined> =>
   whileAwake(async () => {
     const isOvertaken = present !== undefined && (await isOutdated(session.userId, caseId, present));
-    // Merge before the upload if the server has a newer version. Otherwise, if the first request is lost and its repeat
-    // is refused, it looks as if the first one had arrived. Also merge if ids are missing: the server would store the
-    // units under new ids, and a colleague who has removed one would see it again.
+    // Merge before the upload if the server has a newer version. Without this merge, the server would refuse the
+    // upload. If the first request was lost, the refusal of the repeated request would look as if the first one had
+    // arrived. Also merge if this device does not know the ids of accepted units: the server would store these units
+    // under new ids, so a unit that a colleague has removed would appear again.
     if (isOvertaken || (await usage.lacksIds(session.userId, caseId))) {
       await takeOverUsage(session, caseId, isOvertaken, present);
       return sendRest(session, caseId, sendOrMerge);

@@ -1,6 +1,7 @@
 /**
- * Finds units that two users have recorded. They have the same RFID tag or the same kit item. But the same kit item can
- * be a coincidence: if a kit contains equal items, each device chooses one by itself. See `kitLinks.ts`.
+ * Finds units that two users have recorded: they have the same RFID tag or the same kit item. But the same kit item can
+ * be a coincidence: if a kit contains several equal items, each device chooses one of them by itself. See
+ * `kitLinks.ts`.
  */
 import { isSameRFID } from '../../core/text.ts';
 import type { DownloadedUsage, KitLink } from '../../database/usage/usage.ts';
@@ -15,15 +16,15 @@ interface Double {
   readonly line?: DownloadedUsage;
   /** True if the line and the unit have the same RFID tag. Without a tag, they can be two equal items. */
   readonly isCertain?: boolean;
-  /** A new kit item for the unit, if only the kit item was the same, and an equal one is free. */
+  /** A new kit item for the unit. Set if a line has the unit's kit item, and another equal kit item is free. */
   readonly link?: KitLink;
-  /** A new kit item for the line. Set instead of `link` if the unit has a tag, which decides its kit item. */
+  /** A new kit item for the line. Set instead of `link` if the unit has a tag: then the unit keeps its kit item. */
   readonly moved?: MovedLine;
 }
 
 /**
- * Finds the line that is the same physical item as the unit. If only the kit item is the same, and the kits contain an
- * equal item that is free, the unit or the line gets the free one, and both count.
+ * Finds the line that is the same physical item as the unit. If the unit and a line have the same kit item, but another
+ * equal kit item is free, they count as two physical items: one of them gets the free kit item.
  */
 export function findDouble(
   { id, rfid, kitItemId }: UsageRow,

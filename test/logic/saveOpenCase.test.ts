@@ -40,10 +40,10 @@ beforeEach(() => {
   vi.spyOn(toastMsg, 'caseUpdated').mockReturnValue();
 });
 
-/** A slide that outlives its document fails the run. */
+/** Waits for the end of the slide between two pages. If its timer ran after the test, the run would fail. */
 afterEach(() => vi.waitFor(() => expect(document.querySelector('.leaving')).toBeNull(), 10_000));
 
-test('a saved case is shown as it is stored, or left', async () => {
+test('shows a saved case again as it is stored, or closes it if the user wants to exit', async () => {
   await saveOpenCase(openCase);
   expect(showStoredCase).toHaveBeenCalledWith(openCase.id, 'list');
   vi.mocked(confirmCustomLabels).mockResolvedValue(true);
@@ -52,7 +52,7 @@ test('a saved case is shown as it is stored, or left', async () => {
   expect(showStoredCase).toHaveBeenCalledOnce();
 });
 
-test('nobody sees a case after signing out, whatever its save was waiting for', async () => {
+test('does not show a saved case if the user is signed out before the save has ended', async () => {
   vi.mocked(confirmCustomLabels).mockImplementationOnce(async () => {
     signOut();
     return false;
@@ -62,9 +62,9 @@ test('nobody sees a case after signing out, whatever its save was waiting for', 
 });
 
 test.each([
-  ['that the user has left during its checks', signOut],
-  ['whose checks take longer than the page is covered', uncoverAll],
-])('a case %s is not saved', async (_, goOn) => {
+  ['the user is signed out during the checks', signOut],
+  ['the checks take longer than the overlay is shown', uncoverAll],
+])('does not save a case if %s', async (_, goOn) => {
   vi.mocked(validateCase).mockImplementationOnce(async () => {
     goOn();
     return undefined;

@@ -1,8 +1,10 @@
 /**
- * A representative saves in the middle of his work, and goes on or back. Each walk draws what comes in between: a colleague,
- * lost answers, sign-outs, a line so slow that the page is uncovered before a save has ended. In the end his screen, the device
- * and the company have the same used units, or he was told.
- * `WALK_SEED=7 WALKS=300 WALK_STEPS=40 npx vitest run saveWalk` takes other ways.
+ * Simulates a representative who records usage and saves the case again and again, as a random sequence of steps. In some
+ * walks, a colleague changes the usage too, answers are lost, the user is signed out, or the overlay is removed before a
+ * save has ended. In the end, the page, the device and the server must have the same used units, unless the user was told
+ * about the difference.
+ *
+ * To simulate other walks, run `WALK_SEED=7 WALKS=300 WALK_STEPS=40 npx vitest run saveWalk`.
  */
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase, UsageLine } from '../../devserver/data/surgicalCase.ts';
@@ -32,15 +34,18 @@ import { column } from './caseSample.ts';
 import { company, me, startEmpty } from './emptyDevice.ts';
 import { randomNumbers } from './randomNumbers.ts';
 
-/** What stands in the case for its user: each used unit with its lot and its price. */
-const nothing = { po: '', units: [] as readonly string[] };
+/** The entries in a case before the walk: its PO, and the lot and price of each used unit, such as "L1X 250". */
+const noEntries = { po: '', units: [] as readonly string[] };
 
 const phone = {
   log: [] as string[],
-  seen: nothing,
-  saved: nothing,
-  /** Milliseconds that a save covers the page. */
+  /** The entries that the user sees now. */
+  seen: noEntries,
+  /** The entries that the device has stored at the last save. */
+  saved: noEntries,
+  /** Milliseconds after which the overlay is removed, even if the save has not ended. */
   patience: 0,
+  /** True if the user closes the case after a save. */
   leavesSaved: false,
 };
 
@@ -54,7 +59,7 @@ vi.mock(import('../../src/core/awakeTime.ts'), async (load) => {
   const { afterAwake, ...rest } = await load();
   return { ...rest, afterAwake: (time, work) => afterAwake(time === 60_000 ? phone.patience : time, work) };
 });
-// Only a browser can draw, and show pages and dialogs.
+// Replace everything that needs a browser: drawing, pages and dialogs.
 vi.mock(import('../../src/platform/signaturePicture.ts'), () => ({
   signaturePicture: async () => 'cGljdHVyZQ==',
 }));
@@ -90,17 +95,18 @@ onScreen.question.listen(({ text }, answered) => tell(text).then(() => answered(
 const firstSeed = Number(process.env.WALK_SEED ?? 1);
 const walks = Number(process.env.WALKS ?? 5);
 const steps = Number(process.env.WALK_STEPS ?? 25);
-/** Milliseconds: of a request, and at most between two taps. */
+/** Milliseconds: how long a request takes, and the longest pause between two taps. */
 const [delay, pace] = [20, 40];
 
-/** Each walk has some of them. */
+/** The events and actions that are left out of some walks at random. */
 const circumstances = 'colleague lostAnswers signOut sign price earlyUncovering slowSync passOn'.split(' ');
+/** The actions that are chosen more often than the others. */
 const mostly = 'open open open scan scan changeQuantity save save signOut colleague'.split(' ');
 const services = ['updateCaseHeaderNewV2', 'updateCaseUsageItemsV2', 'getCaseService'] as const;
 
 const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
-/** Takes each of the others away once: several can be alike. */
+/** Returns the list without the other texts. Each of them removes only one entry, because several can be equal. */
 const without = (all: readonly string[], others: readonly string[]) =>
   others.reduce((left, one) => (left.includes(one) ? left.toSpliced(left.indexOf(one), 1) : left), all);
 
@@ -114,7 +120,7 @@ async function walk(seed: number): Promise<void> {
   const onServer = [...sample.cases.values()].find(
     (one) => one.salesRepId === me && one.usageStatus === 1,
   ) as SurgicalCase;
-  // It is of no kit.
+  // The last unit of the case is not from a kit.
   const like = onServer.usage.at(-1) as UsageLine;
   const listPrice = sample.itemsByNumber.get('VPK-F01')?.price ?? 0;
   Object.assign(onServer, { usage: [], purchaseOrder: '', accountSignature: undefined });
@@ -151,7 +157,7 @@ async function walk(seed: number): Promise<void> {
       await company.dev('touchCase', { caseId: onServer.id });
       log.push(`  ${theirs.map(lineLabel)}`);
     },
-    /** The company takes no usage any more. */
+    /** The office orders the used units again. After that, the server accepts no changes of the usage. */
     async passOn() {
       if (onServer.usage.length === 0) return;
       onServer.usageStatus = 2;
@@ -173,7 +179,7 @@ async function walk(seed: number): Promise<void> {
       await leaveCase(openCase);
       phone.seen = phone.saved;
     },
-    /** Perhaps while a save is under way. */
+    /** Signs the user out, sometimes during a save, and signs the user in again. */
     async signOut(openCase: OpenCase) {
       const saving = random() < 0.3 ? saveOpenCase(openCase) : undefined;
       if (saving) await wait(random() * 10 * delay);
@@ -181,7 +187,7 @@ async function walk(seed: number): Promise<void> {
       uncoverAll();
       pageFramework.goToLeft('#login');
       currentCase.close();
-      // Nobody can go back to the usage as it was before.
+      // The app saves changed usage at the sign-out. So the user can no longer undo these changes by leaving the case.
       phone.saved = { ...phone.saved, units: phone.seen.units };
       currentSession.save({ ...currentSession.select(), sessionId: `S${me}-${++count}` });
       await interruptedVisit.signIn(currentSession.select());
@@ -210,7 +216,7 @@ async function walk(seed: number): Promise<void> {
       enter(isMore ? [labelOf(row)] : [], isMore ? [] : [labelOf(row)]);
     },
     async price(openCase: OpenCase) {
-      // The page of prices has those that the company knows.
+      // The page of prices shows only the units that the server has.
       const known = (await getEntriesCommitted(openCase)).flatMap(({ id }) => id.split(','));
       const row = pick((await ownRows()).filter(({ id }) => known.includes(String(id))));
       if (!row) return;
@@ -283,9 +289,9 @@ async function walk(seed: number): Promise<void> {
 }
 
 test.each(Array.from({ length: walks }, (_, index) => firstSeed + index))(
-  'what a representative saves in the middle of his work is there in the end: walk %i',
+  'has the same units on the device and the server after many saves and interruptions: walk %i',
   async (seed) => {
-    Object.assign(phone, { log: [], seen: nothing, saved: nothing });
+    Object.assign(phone, { log: [], seen: noEntries, saved: noEntries });
     await walk(seed).catch((error) => {
       error.message = `seed ${seed}\n${phone.log.join('\n')}\n${error.message}`;
       throw error;

@@ -1,4 +1,4 @@
-/** What a save changes on the server: all that its user has changed, and nothing that the company has. */
+/** Tests that a save changes all fields on the server that the user has changed, and no other fields. */
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { type CaseRecord, changeCase, noChoice, type OpenCase } from '../../src/bl/case/openCase.ts';
@@ -29,7 +29,7 @@ async function open(caseId: number): Promise<OpenCase> {
   return openCase;
 }
 
-/** A new case of the server's, for which nothing is assigned yet. */
+/** Downloads a new case without a loaner request. Returns the case as it is on the device, and as it is on the server. */
 async function download(): Promise<[OpenCase, SurgicalCase]> {
   const cases = [...company.company.sample.cases.values()];
   const found = cases.find((one) => one.statusId === 1 && one.salesRepId === me && !one.loanerBankRequest);
@@ -38,7 +38,7 @@ async function download(): Promise<[OpenCase, SurgicalCase]> {
   return [await open(found.id), found];
 }
 
-/** Resolves with what the user reads. */
+/** Saves the case, and returns the message to the user. After a save in Off-line mode, also sends the case. */
 async function save(openCase: OpenCase, appMode: 'onLine' | 'offLine'): Promise<string | undefined> {
   work(appMode);
   const { notice } = await saveCase(openCase);
@@ -46,36 +46,44 @@ async function save(openCase: OpenCase, appMode: 'onLine' | 'offLine'): Promise<
   return (appMode === 'offLine' ? await sendMarked() : notice)?.text;
 }
 
-test.each(['onLine', 'offLine'] as const)('what the office has changed since stays, %s', async (appMode) => {
-  const [openCase, onServer] = await download();
-  const changed = {
-    surgeryTime: '2031||05||06||16||00',
-    purchaseOrder: 'PO-7',
-    freight: 12,
-    patient: 'office',
-    caseReference: 'R-1',
-    shippingInstructions: { shipToAddressId: 11, attention: 'Ruth', arriveByDate: '', shippingMethodId: 91 },
-    systems: [{ productSystemId: 401, categoryId: 301, quantity: 2 }],
-    requestedItems: company.company.sample.catalog.slice(3, 4).map((item) => ({ item, quantity: 4 })),
-  };
-  Object.assign(onServer, changed);
-  changeCase(openCase, {
-    notes: 'Bring the long stems',
-    caseIdentifier: { ...openCase.record.caseIdentifier, id: 'mine' },
-  });
-  expect(await save(openCase, appMode)).toMatch(/replaced these:\nCase Identifier: office$/);
-  expect(onServer).toMatchObject({ ...changed, patient: 'mine' });
-  expect(onServer.notes.map(({ text }) => text)).toContain('Bring the long stems');
-  expect((await open(onServer.id)).record).toMatchObject({
-    surgeryDate: '2031-05-06',
-    surgeryTime: '16:00',
-    po: 'PO-7',
-    caseIdentifier: { id: 'mine' },
-    shippingInstructions: { attention: 'Ruth' },
-  });
-});
+test.each(['onLine', 'offLine'] as const)(
+  'keeps all fields that only the office has changed (%s)',
+  async (appMode) => {
+    const [openCase, onServer] = await download();
+    const changed = {
+      surgeryTime: '2031||05||06||16||00',
+      purchaseOrder: 'PO-7',
+      freight: 12,
+      patient: 'office',
+      caseReference: 'R-1',
+      shippingInstructions: {
+        shipToAddressId: 11,
+        attention: 'Ruth',
+        arriveByDate: '',
+        shippingMethodId: 91,
+      },
+      systems: [{ productSystemId: 401, categoryId: 301, quantity: 2 }],
+      requestedItems: company.company.sample.catalog.slice(3, 4).map((item) => ({ item, quantity: 4 })),
+    };
+    Object.assign(onServer, changed);
+    changeCase(openCase, {
+      notes: 'Bring the long stems',
+      caseIdentifier: { ...openCase.record.caseIdentifier, id: 'mine' },
+    });
+    expect(await save(openCase, appMode)).toMatch(/replaced these:\nCase Identifier: office$/);
+    expect(onServer).toMatchObject({ ...changed, patient: 'mine' });
+    expect(onServer.notes.map(({ text }) => text)).toContain('Bring the long stems');
+    expect((await open(onServer.id)).record).toMatchObject({
+      surgeryDate: '2031-05-06',
+      surgeryTime: '16:00',
+      po: 'PO-7',
+      caseIdentifier: { id: 'mine' },
+      shippingInstructions: { attention: 'Ruth' },
+    });
+  },
+);
 
-test('a case that the server does not show is not sent, and keeps its mark', async () => {
+test('does not send a case if the server does not return its current version, and keeps its mark', async () => {
   const [openCase, onServer] = await download();
   const { modified } = onServer;
   changeCase(openCase, { po: 'PO-8' });
@@ -92,7 +100,7 @@ test('a case that the server does not show is not sent, and keeps its mark', asy
 });
 
 test.each(['onLine', 'offLine'] as const)(
-  'every field that the user changes is stored and sent, %s',
+  'stores and sends every field that the user changes (%s)',
   async (appMode) => {
     const [openCase, onServer] = await download();
     const { hospitals, physicians, catalog } = company.company.sample;
@@ -162,7 +170,7 @@ test.each(['onLine', 'offLine'] as const)(
   },
 );
 
-test('shipping that its user has emptied is empty on the server, and an address that no list has shows all the same', async () => {
+test('sends shipping instructions that the user has emptied, and shows an address that is in no list', async () => {
   const [openCase, onServer] = await download();
   const shippingInstructions = {
     shipToAddressId: 11,
@@ -183,7 +191,7 @@ test('shipping that its user has emptied is empty on the server, and an address 
   expect((await open(onServer.id)).record.shippingInstructions).toMatchObject({ attention: '' });
 });
 
-test('a case without a card follows none, and keeps its card when an item is only looked at', async () => {
+test('reads the card id "0" as no preference card, and keeps a card if no quantity is changed', async () => {
   const [openCase, onServer] = await download();
   onServer.preferenceCardId = '0';
   await caseDetailService('north', me, session().sessionId, undefined, onServer.id);

@@ -45,40 +45,59 @@ const sticker = (catalog: string, lotCode = '', rfid = ''): StickerEntry => ({
   catalog,
   lotCode,
 });
-/** What comes back to the user. */
+/** The texts that are shown in the fields again after a refusal. */
 const left = (catalog: string, lot = '', rfid = '') => ({ catalog, lot, rfid });
 const units = () => column("SELECT catalog || '/' || lotCode || '/' || rfid FROM usage ORDER BY id");
 
 test.each([
-  ['one scan with GTIN and lot', entry(`01${gtin}1730010010L7`), '10-22/L7/'],
-  ['the GTIN, then the lot', entry(`01${gtin}`, '1730010010l7'), '10-22/L7/'],
-  ['the GTIN, then a plain lot', entry(`01${gtin}`, '240115'), '10-22/240115/'],
-  ['the GTIN, then the same with its lot', entry(`01${gtin}`, `01${gtin}10L7`), '10-22/L7/'],
-  ['a catalog number of the maker', entry('240B-2|10L8'), 'B-2/L8/'],
-  ['an HIBC barcode for each', entry('+H1231231X', '+25005L9CX'), '123/L9/'],
-  ['HIBC barcodes that end with a blank', entry('+H1231231 ', '+25005L9  '), '123/L9/'],
-  ['typed, without a lot', entry(' ab-1 '), 'AB-1//'],
-  ['a tag of the kits', entry('', '', ']C1fF'), 'K-1/KL/255'],
-  ['a tag of the stock', entry('w1', '', '901'), 'W1/WL/901'],
-  ['a tag that nobody knows', entry('', '', '0x10'), '//0x10'],
-])('recorded: %s', async (_, texts, unit) => {
+  ['a barcode with the GTIN and the lot', entry(`01${gtin}1730010010L7`), '10-22/L7/'],
+  ['a GTIN and its lot', entry(`01${gtin}`, '1730010010l7'), '10-22/L7/'],
+  ['a GTIN and a plain lot', entry(`01${gtin}`, '240115'), '10-22/240115/'],
+  [
+    'a GTIN, and a second barcode with the same GTIN and the lot',
+    entry(`01${gtin}`, `01${gtin}10L7`),
+    '10-22/L7/',
+  ],
+  ['a GS1 barcode with the catalog number of the maker', entry('240B-2|10L8'), 'B-2/L8/'],
+  ['one HIBC barcode for the number and one for the lot', entry('+H1231231X', '+25005L9CX'), '123/L9/'],
+  ['HIBC barcodes that end with a space', entry('+H1231231 ', '+25005L9  '), '123/L9/'],
+  ['a typed number without a lot', entry(' ab-1 '), 'AB-1//'],
+  ['the RFID tag of a kit item', entry('', '', ']C1fF'), 'K-1/KL/255'],
+  ['the RFID tag of an item in a warehouse', entry('w1', '', '901'), 'W1/WL/901'],
+  ['an unknown RFID tag', entry('', '', '0x10'), '//0x10'],
+])('records %s', async (_, texts, unit) => {
   expect(await submitScan(openCase, texts)).toMatchObject({ result: 'written' });
   expect(await units()).toEqual([unit]);
 });
 
 test.each([
-  ['no text', entry(' '), 'invalid', undefined],
-  ['21 characters', entry('A23456789012345678901'), 'invalid', undefined],
-  ['a GTIN that the catalog lacks', entry('010001234560003610L7'), [2022], undefined],
-  ['another item where the lot should be', entry(`01${gtin}`, `01${otherGtin}10L7`), 'invalid', undefined],
-  ['the same barcode again', entry(`01${gtin}`, `01${gtin}`), 'invalid', undefined],
-  ['the number of an item as its lot', entry(`01${gtin}`, '240B-2'), 'invalid', undefined],
-  ['the same behind a plain number', entry('10-22', '240B-2'), 'invalid', undefined],
-  ['a plain number behind another', entry('10-22', 'B-2'), 'invalid', undefined],
-  ['a "|", which ends a field', entry('AB|1', 'L7'), 'invalid', undefined],
-  ['an RFID that is none', entry('AB-1', '', 'xyz'), [1058], left('AB-1', '', 'xyz')],
-  ['a tag of another item', entry('K-2', 'K2', '255'), [2030, 2031], left('K-2', 'K2', '255')],
-])('refused: %s', async (_, texts, reason, givenBack) => {
+  ['an entry without any text', entry(' '), 'invalid', undefined],
+  ['a number of 21 characters', entry('A23456789012345678901'), 'invalid', undefined],
+  ['a GTIN that is not in the catalog', entry('010001234560003610L7'), [2022], undefined],
+  [
+    'a barcode of another item in place of the lot',
+    entry(`01${gtin}`, `01${otherGtin}10L7`),
+    'invalid',
+    undefined,
+  ],
+  ['the same barcode in place of the lot', entry(`01${gtin}`, `01${gtin}`), 'invalid', undefined],
+  ['a GTIN with a catalog number in place of the lot', entry(`01${gtin}`, '240B-2'), 'invalid', undefined],
+  [
+    'a plain number with a GS1 catalog number in place of the lot',
+    entry('10-22', '240B-2'),
+    'invalid',
+    undefined,
+  ],
+  [
+    'a plain number with another plain number in place of the lot',
+    entry('10-22', 'B-2'),
+    'invalid',
+    undefined,
+  ],
+  ['a number with "|", which separates fields', entry('AB|1', 'L7'), 'invalid', undefined],
+  ['an invalid RFID tag', entry('AB-1', '', 'xyz'), [1058], left('AB-1', '', 'xyz')],
+  ['the RFID tag of another item', entry('K-2', 'K2', '255'), [2030, 2031], left('K-2', 'K2', '255')],
+])('refuses %s', async (_, texts, reason, givenBack) => {
   const outcome = await submitScan(openCase, texts);
   expect(outcome.result === 'refused' ? outcome.errors.map(({ number }) => number) : outcome.result).toEqual(
     reason,
@@ -87,7 +106,7 @@ test.each([
   expect(await units()).toEqual([]);
 });
 
-test('a typed number is known to the catalog, though a longer one stands before it', async () => {
+test('finds a typed number in the catalog, even if a longer number begins with the same digits', async () => {
   const item = { catalog: '7001', lotCode: 'L7', description: '', gtin: '', expirationDate: '' };
   const add = (id: number, catNum: string) =>
     executeNonQuery(
@@ -101,7 +120,7 @@ test('a typed number is known to the catalog, though a longer one stands before 
   expect(await findInCatalog(item)).toMatchObject({ catalog: '7001', lotCode: 'L7' });
 });
 
-test('a number that the catalog lacks is recorded, and known as such once there is a catalog', async () => {
+test('records a number that is not in the catalog, and reports this unless the catalog is empty', async () => {
   const isUnknown = async (catalog: string) => {
     const outcome = await submitScan(openCase, entry(catalog, 'L7'));
     return outcome.result === 'written' && outcome.item.isUnknown;
@@ -113,19 +132,19 @@ test('a number that the catalog lacks is recorded, and known as such once there 
   expect(await units()).toHaveLength(4);
 });
 
-test('a label leaves out the dashes of a number', async () => {
+test('finds a catalog number whose dashes are missing on the label', async () => {
   await submitScan(openCase, entry('b2', 'L7'));
   expect(await column('SELECT catalog FROM usage')).toEqual(['B-2']);
 });
 
-test('scans that come faster than they are written are all recorded, in their order', async () => {
+test('records all scans in their order, even if they are faster than the database', async () => {
   const lots = Array.from({ length: 20 }, (_, index) => `L${index}`);
   await Promise.all(lots.map((lot) => submitScan(openCase, entry(`01${gtin}10${lot}`))));
   expect(await column('SELECT lotCode FROM usage ORDER BY id')).toEqual(lots);
   expect(await column('SELECT noSave FROM caseHeaders')).toEqual(['*']);
 });
 
-test('a scan still on its way goes too when the case is left without saving', async () => {
+test('also discards a scan that is still being stored if the user leaves the case without saving', async () => {
   await copyUsage(openCase);
   const scan = submitScan(openCase, entry(`01${gtin}10L7`));
   await revertCase(openCase);
@@ -133,14 +152,14 @@ test('a scan still on its way goes too when the case is left without saving', as
   expect(await units()).toEqual([]);
 });
 
-test('a tag counts once in a case, in whatever notation', async () => {
+test('records an RFID tag only once in a case, even if it is scanned in another notation', async () => {
   await submitScan(openCase, { ...entry('', '', '255'), quantity: 3 });
   const again = await submitScan(openCase, entry('', '', '0xFF'));
   expect(again).toMatchObject({ errors: [{ number: 2033 }], left: left('') });
   expect(await units()).toHaveLength(1);
 });
 
-test('a unit carries the places of Add Items, each as what it is, and the money of its hospital', async () => {
+test('stores the chosen addresses, their warehouse and the currency of the hospital with each unit', async () => {
   await submitScan(openCase, { ...entry('AB-1'), quantity: 2 });
   const [unit, second] = await executeReader('customer', 'SELECT * FROM usage');
   expect(unit).toMatchObject({
@@ -153,13 +172,13 @@ test('a unit carries the places of Add Items, each as what it is, and the money 
   expect(second).toMatchObject({ quantity: 1 });
 });
 
-test('in a case whose hospital is on no list any more, scans are entered all the same', async () => {
+test('records scans even if the hospital of the case is no longer in the list', async () => {
   await executeNonQuery('customer', 'DELETE FROM hospitals');
   expect(await submitScan(openCase, entry('AB-1'))).toMatchObject({ result: 'written' });
   expect(await units()).toHaveLength(1);
 });
 
-test('the items of a sheet are recorded in their order, and each that is refused is named', async () => {
+test('records the items of a sheet in their order, and names each refused item', async () => {
   await submitScan(openCase, entry('', '', '901'));
   const sheet = [
     sticker(`01${gtin}`, '10L7'),
@@ -175,32 +194,29 @@ test('the items of a sheet are recorded in their order, and each that is refused
     expect.stringMatching(/^901\n.*901/),
   ]);
   expect((await units()).slice(1)).toEqual(['10-22/L7/', '10-22/L7/', 'K-1/KL/255', 'B-2//', 'B-2//']);
-  // The last one stands first in the list.
+  // The list shows the last item first.
   const lines = await getEntries(openCase);
   expect(lines.map(({ catalog }) => catalog)).toEqual(['B-2', 'K-1', '10-22', 'W-1']);
 });
 
-test.each([0, 1, 11])(
-  'a device that is full after %i items of a sheet records none of them',
-  async (room) => {
-    await executeNonQuery('customer', `UPDATE caseHeaders SET noSave = ''`);
-    await executeNonQuery(
-      'customer',
-      `CREATE TRIGGER full BEFORE INSERT ON usage WHEN (SELECT count(*) FROM usage) = ${room}
+test.each([0, 1, 11])('records no item of a sheet if the device is full after %i item(s)', async (room) => {
+  await executeNonQuery('customer', `UPDATE caseHeaders SET noSave = ''`);
+  await executeNonQuery(
+    'customer',
+    `CREATE TRIGGER full BEFORE INSERT ON usage WHEN (SELECT count(*) FROM usage) = ${room}
      BEGIN SELECT RAISE(ABORT, 'full'); END`,
-    );
-    const sheet = Array.from({ length: 12 }, (_, index) => sticker('B-2', `L${index}`));
-    const refusals = await postUsageList(openCase, sheet, 1);
-    await executeNonQuery('customer', 'DROP TRIGGER full');
-    expect(refusals).toEqual(
-      sheet.map(({ lotCode }) => `B-2, ${lotCode}\n${message('msgErrorUsageNotSaved')}`),
-    );
-    expect(await units()).toEqual([]);
-    expect(await column('SELECT noSave FROM caseHeaders')).toEqual(['']);
-  },
-);
+  );
+  const sheet = Array.from({ length: 12 }, (_, index) => sticker('B-2', `L${index}`));
+  const refusals = await postUsageList(openCase, sheet, 1);
+  await executeNonQuery('customer', 'DROP TRIGGER full');
+  expect(refusals).toEqual(
+    sheet.map(({ lotCode }) => `B-2, ${lotCode}\n${message('msgErrorUsageNotSaved')}`),
+  );
+  expect(await units()).toEqual([]);
+  expect(await column('SELECT noSave FROM caseHeaders')).toEqual(['']);
+});
 
-test('a device that is full records no unit of an entry, and gives back the item', async () => {
+test('records no unit of an entry if the device gets full, and shows the item in its fields again', async () => {
   await executeNonQuery(
     'customer',
     `CREATE TRIGGER full BEFORE INSERT ON usage WHEN (SELECT count(*) FROM usage) = 2

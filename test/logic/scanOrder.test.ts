@@ -3,8 +3,11 @@ import { nothingYet, type Scan, type Step, take } from '../../src/bl/scans/scanO
 import { randomNumbers } from './randomNumbers.ts';
 
 /**
- * N1 is a number, L1 the lot on the same box, T1 a lot in plain text, U1 a number that the catalog lacks, B1 number and lot
- * in one barcode. Refused are the number R1, and X1 with its lot.
+ * The tests describe a scan as a letter with the number of the box. For box 1, these are:
+ *
+ * - N1: the catalog number, L1: the lot, B1: a barcode with both
+ * - T1: the lot in a plain barcode, U1: a plain number that is not in the catalog
+ * - R1: a number that is refused, X1: a barcode with number and lot that is refused
  */
 const kinds: Readonly<Record<string, Scan['kind']>> = {
   N: 'number',
@@ -22,85 +25,93 @@ const scanOf = (name: string): Scan => ({
   lot: /[BX]/.test(name) ? `L${name.slice(1)}` : undefined,
 });
 
-/** Whoever is asked looks at the box, unless he has gone. */
-function scanAll(names: readonly string[], wasLotFirst = false, isThere = true) {
+/**
+ * Makes the scans one after another. Answers a question with "Yes" if both scans are from the same box. If the user has
+ * left (`isPresent` is false), every answer is "No".
+ *
+ * Returns the units that were added, and what the user was told: "-L1" means that L1 was not added, "?L1" that L1 was
+ * scanned earlier than usual, "=L1" that L1 was scanned twice, and "yes" or "no" is the answer to a question. `doubted`
+ * contains the numbers whose lots the user must check, because a scan is left over at the end.
+ */
+function scanAll(names: readonly string[], wasLotFirst = false, isPresent = true) {
   let [scanned, isLotFirst] = [nothingYet, wasLotFirst];
-  const [stored, heard]: [string[], string[]] = [[], []];
+  const [stored, told]: [string[], string[]] = [[], []];
   const follow = (step: Step): void => {
     const { next, implant, alone = [], early, repeated, question } = step;
     if (question) {
-      const isOne = isThere && question.implant.number.text.slice(1) === question.implant.lot?.text.slice(1);
-      heard.push(isOne ? 'yes' : 'no');
+      const isOne =
+        isPresent && question.implant.number.text.slice(1) === question.implant.lot?.text.slice(1);
+      told.push(isOne ? 'yes' : 'no');
       if (isOne) isLotFirst = question.isLotFirst;
       follow(isOne ? question.yes : question.no);
       return;
     }
     scanned = next;
-    for (const { text } of alone) heard.push(`-${text}`);
-    if (early) heard.push(`?${early.text}`);
-    if (repeated) heard.push(`=${repeated.text}`);
+    for (const { text } of alone) told.push(`-${text}`);
+    if (early) told.push(`?${early.text}`);
+    if (repeated) told.push(`=${repeated.text}`);
     if (implant) stored.push(`${implant.number.text}${implant.lot?.text ?? ''}`);
   };
   for (const name of names) follow(take(scanOf(name), scanned, isLotFirst));
   const left = scanned.first ? scanned : nothingYet;
-  return { stored, heard, isLotFirst, doubted: left.made.map(({ number }) => number.text) };
+  return { stored, told, isLotFirst, doubted: left.made.map(({ number }) => number.text) };
 }
 
-const orders: readonly (readonly [scans: string, stored: string, heard: string, doubted?: string])[] = [
+const orders: readonly (readonly [scans: string, stored: string, told: string, doubted?: string])[] = [
   ['N1 L1 N2 L2 N3 T3', 'N1L1 N2L2 N3T3', ''],
-  // The lot first: he is asked once.
+  // The user scans each lot first. The app asks only once.
   ['L1 N1 L2 N2 L3 N3', 'N1L1 N2L2 N3L3', '?L1 yes'],
   ['T1 N1 T2 N2 T3 N3', 'N1T1 N2T2 N3T3', 'yes'],
-  // One box in the other order, or one whose number he scans when he is asked for it, changes nothing.
+  // The usual order changes only after the second box in the other order.
   ['N1 L1 L2 N2 N3 L3', 'N1L1 N2L2 N3L3', '?L2 yes'],
   ['N1 L1 L2 N2 L3 N3 L4 N4', 'N1L1 N2L2 N3L3 N4L4', '?L2 yes ?L3 yes'],
-  // A number was missed, or a lot.
+  // The scanner has missed a number or a lot.
   ['N1 L1 L2 N3 L3', 'N1L1 N3L3', '?L2 no -L2 yes'],
   ['N1 T1 T2 N3 T3', 'N1T1 N3T3', 'no -T2 yes'],
   ['N1 L1 N2 N3 L3', 'N1L1 N3L3', '-N2'],
   ['L1 N1 L2 L3 N3', 'N1L1 N3L3', '?L1 yes -L2'],
   ['L1 N1 N2 L3 N3', 'N1L1 N3L3', '?L1 yes ?N2 no -N2 yes'],
   ['L1 N1 T2 T3 N3', 'N1L1 N3T3', '?L1 yes no -T2 yes'],
-  // Nor does the catalog have every number.
+  // Some numbers are not in the catalog.
   ['N1 L1 U2 T2 U3 L3', 'N1L1 U2T2 U3L3', ''],
   ['L1 N1 T2 U2 L3 N3', 'N1L1 U2T2 N3L3', '?L1 yes yes'],
   ['L1 N1 L2 U2 L3 T4 N4', 'N1L1 U2L2 N4T4', '?L1 yes yes no -L3 yes'],
-  // The first number was missed, and he scans the whole box again.
+  // The scanner has missed the first number, so the user scans the whole box again.
   ['L1 N1 L1 N2 L2 N3 L3', 'N1L1 N2L2 N3L3', '?L1 yes no -L1 ?N2 yes'],
-  // His order has changed, and the first lot was missed.
+  // The user now scans the lots first, and the scanner has missed the first lot. The user is told to check the lots.
   ['N1 L2 N2 L3 N3', 'N1L2 N2L3', '', 'N1 N2'],
-  // A number is refused, with its lot.
+  // If a number is refused, its lot is refused too.
   ['N1 L1 R2 L2 N3 L3', 'N1L1 N3L3', '-L2'],
   ['L1 N1 L2 R2 L3 N3', 'N1L1 N3L3', '?L1 yes -L2'],
   ['N1 R2 L2 N3 L3', 'N3L3', '-N1 -L2'],
   ['L1 N1 X2 L3 N3', 'N1L1 N3L3', '?L1 yes'],
-  // What is typed in its place is no lot.
+  // A text after a refused number is the corrected number, and not a lot.
   ['R1 T1 L1', 'T1L1', ''],
-  // The trigger was pressed twice.
+  // The user has scanned the same barcode twice by accident.
   ['N1 N1 L1 L1 L1 N2 L2', 'N1L1 N2L2', '=N1 =L1 =L1'],
   ['L1 N1 L2 N2 N2 L3 N3', 'N1L1 N2L2 N3L3', '?L1 yes =N2'],
-  // The next box is an equal one.
+  // The second box is equal to the first one.
   ['L1 N1 N1 L1 N2 L2', 'N1L1 N1L1 N2L2', '?L1 yes ?N1 yes'],
-  // One barcode says all, also what another one of the label has said.
+  // One barcode contains the number and the lot. It also replaces a number or a lot that was scanned just before.
   ['B1 B1 N2 B3 N4 B4 L5 B5', 'B1 B1 B3 B4 B5', '-N2 ?L5'],
 ];
 
-for (const [scans, stored, heard, doubted = ''] of orders) {
-  test(scans, () => {
+for (const [scans, stored, told, doubted = ''] of orders) {
+  test(`adds ${stored} for the scans ${scans}`, () => {
     const result = scanAll(scans.split(' '));
     expect(result.stored.join(' ')).toBe(stored);
-    expect(result.heard.join(' ')).toBe(heard);
+    expect(result.told.join(' ')).toBe(told);
     expect(result.doubted.join(' ')).toBe(doubted);
   });
 }
 
-test('behind a question that nobody answers, no box has the lot of the next one', () => {
+test('adds no number with the lot of the next box if nobody answers a question', () => {
   const scans = 'N1 L1 L2 N2 L3 N3 L4 N4 B5'.split(' ');
   expect(scanAll(scans, false, false).stored).toEqual(['N1L1', 'B5']);
 });
 
-/** `VISITS=5000 npx vitest run scanOrder` tells how many lots are wrong in 1,000 boxes. */
-test('whoever keeps his order has hardly ever the lot of another box, though one scan in a hundred is missed', () => {
+/** `VISITS=5000 npx vitest run scanOrder` prints how many of 1,000 boxes get a wrong lot. */
+test('adds hardly any wrong lots if the user keeps one order, even if one scan in a hundred is missed', () => {
   const random = randomNumbers(7);
   const visits = Number(process.env.VISITS ?? 500);
   const play = (isLotFirst: (box: number) => boolean, lotKind: string) => {

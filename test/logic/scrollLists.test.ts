@@ -9,12 +9,32 @@ function drag(held: 'down' | 'up' | undefined, offsets: readonly number[]): Stri
 }
 
 test.each([
-  ['held and pulled past the top', 'down', [3, 20], { down: 'flip', up: 'idle' }],
-  ['pulled by a row', undefined, [3, 20], atRest],
-  ['pulled past the top by the other strip', 'up', [20], atRest],
-  ['dragged back before the release', 'down', [20, 3], { down: 'back', up: 'idle' }],
-  ['held and pulled past the bottom', 'up', [-290, -320], { down: 'idle', up: 'flip' }],
-  ['dragged back from below the bottom', 'up', [-320, -303], { down: 'idle', up: 'back' }],
+  [
+    'loads the previous rows if the upper strip is pulled past the top',
+    'down',
+    [3, 20],
+    { down: 'flip', up: 'idle' },
+  ],
+  ['loads nothing if a row is pulled past the top', undefined, [3, 20], atRest],
+  ['loads nothing if the lower strip is pulled past the top', 'up', [20], atRest],
+  [
+    'loads nothing if the upper strip is dragged back before the release',
+    'down',
+    [20, 3],
+    { down: 'back', up: 'idle' },
+  ],
+  [
+    'loads the next rows if the lower strip is pulled past the bottom',
+    'up',
+    [-290, -320],
+    { down: 'idle', up: 'flip' },
+  ],
+  [
+    'loads nothing if the lower strip is dragged back before the release',
+    'up',
+    [-320, -303],
+    { down: 'idle', up: 'back' },
+  ],
 ] as const)('%s', (_, held, offsets, expected) => {
   expect(drag(held, offsets)).toEqual(expected);
 });

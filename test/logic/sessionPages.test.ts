@@ -14,7 +14,7 @@ vi.mock(import('../../src/bl/sync/updateData.ts'), () => ({
   updateLocalDatabase: vi.fn(async () => undefined),
 }));
 
-test('a device without customers offers only a new one, once it has a name', () => {
+test('lets the user add a customer only with a name, and lists the customers that the device knows', () => {
   const isReady = (newCustomer: string) =>
     !drawn(customerSelectPage, { newCustomer }).querySelector<HTMLButtonElement>('#btnCustomerSelect')
       ?.disabled;
@@ -24,7 +24,7 @@ test('a device without customers offers only a new one, once it has a name', () 
   expect(known.querySelector('.selected')?.textContent).toContain('south');
 });
 
-test('the settings page greys what the last sign-in gave no address for', () => {
+test('disables the reset of the password if the last sign-in has returned no address for it', () => {
   const row = (resetPasswordURL: string) =>
     drawn(settingsPage, { resetPasswordURL }).querySelector<HTMLButtonElement>('#lnkResetPassword');
   expect([row('')?.disabled, row('https://north.example/do')?.disabled]).toEqual([true, false]);
@@ -32,7 +32,7 @@ test('the settings page greys what the last sign-in gave no address for', () => 
   expect(offLine.querySelector('.activeSwitch')?.textContent).toBe('Off-line');
 });
 
-test('the local data page says what is still to come, and what has not come', () => {
+test('shows how many entries are still to be downloaded, and how many lists have failed', () => {
   const items = new Map<string, ItemProgress>([
     ['downloadItemCatalog', { isMarked: true, state: 'running', local: 45_000, total: 150_000 }],
     ['downloadItemGtins', { isMarked: true, state: 'waiting', local: 7, total: '55000' }],
@@ -47,7 +47,7 @@ test('the local data page says what is still to come, and what has not come', ()
   expect(line(false)).toBe('Lists not loaded: 2');
 });
 
-test('new labels that come after the user has gone on lead nowhere', async () => {
+test('opens no page when new labels arrive if the user has left the settings page', async () => {
   document.body.innerHTML =
     '<section class="page" id="settings"></section><section class="page" id="login"></section>';
   pageFramework.showFirst('settings');
@@ -56,6 +56,6 @@ test('new labels that come after the user has gone on lead nowhere', async () =>
   drawn(settingsPage, {}).querySelector<HTMLButtonElement>('#btn_reset_lang')?.click();
   await vi.waitFor(() => expect(document.querySelector('#mainBackground')).toBeNull(), 10_000);
   expect([pageFramework.currentPage, done.mock.calls]).toEqual(['login', []]);
-  // The slide ends by a timer, which must find the page.
+  // Wait for the end of the slide, because its timer needs the page.
   await vi.waitFor(() => expect(document.querySelector('.leaving')).toBeNull(), 10_000);
 });

@@ -65,7 +65,7 @@ beforeEach(async () => {
   }
 });
 
-test('a branch record is stored by the rule of each column, and leaves what the manufacturer sent', async () => {
+test('converts the settings of a branch for their columns, and keeps those of the manufacturer', async () => {
   const sent = {
     caseIdentifierEnabled: 'true',
     patientDOBEnabled: '1',
@@ -90,7 +90,7 @@ test('a branch record is stored by the rule of each column, and leaves what the 
   expect(await settings.selectByBranchId(7, 2)).toMatchObject({ ...kept, branchName: 'New' });
   expect(await settings.selectByBranchId(7, 1)).toMatchObject({ ...kept, useModelN: 0 });
 
-  // The user has left branch 1, whose cases still have its settings.
+  // The user no longer belongs to branch 1. Its settings are kept for its cases.
   expect(await settings.select(7)).toMatchObject({ branchId: 2 });
 
   const incomplete = { ...branch(2), inventoryCountPostBatchSize: null };
@@ -98,7 +98,7 @@ test('a branch record is stored by the rule of each column, and leaves what the 
   expect(await settings.getBranchIdByUserId(7)).toEqual([1, 2]);
 });
 
-test('companies and their addresses are found by branch, each once', async () => {
+test('finds each company of a branch and each e-mail address only once', async () => {
   await businessSettings.replaceAll(7, [
     companyRow(0, 'Branch', 1),
     companyRow(9, 'Joints', 2),
@@ -124,14 +124,17 @@ test.each([
   [true, '', []],
   [true, 'PO 7', undefined],
   [false, '"9||PO 7","8||PO 8"', ['Arms', 'Joints']],
-])('POs by company: %s now, and a case that has %j', async (isByCompany, po, expected) => {
-  await settings.saveMultiple(7, [branch(1, { businessUnitIOEnabled: isByCompany })]);
-  await businessSettings.replaceAll(7, [companyRow(9, 'Joints', 2), companyRow(8, 'Arms', 3)]);
-  const companies = await selectOrderingCompanies(sampleCase({ po }, { usageStatus: 1 }));
-  expect(companies?.map(({ name }) => name)).toEqual(expected);
-});
+])(
+  'returns the companies with a PO each if POs by company are enabled: %s, and the PO of the case is %j',
+  async (isByCompany, po, expected) => {
+    await settings.saveMultiple(7, [branch(1, { businessUnitIOEnabled: isByCompany })]);
+    await businessSettings.replaceAll(7, [companyRow(9, 'Joints', 2), companyRow(8, 'Arms', 3)]);
+    const companies = await selectOrderingCompanies(sampleCase({ po }, { usageStatus: 1 }));
+    expect(companies?.map(({ name }) => name)).toEqual(expected);
+  },
+);
 
-test('the settings of the sample company come into force, and a case has those of its branch', async () => {
+test('uses the downloaded settings in the app, and those of its own branch for a case', async () => {
   await settingsDownloads.settings(...session);
   await settingsDownloads.defaultManufacturer(...session);
   await setAppSettings();
@@ -160,7 +163,7 @@ test('the settings of the sample company come into force, and a case has those o
   expect(app.customerSettings).toMatchObject(inForce);
 });
 
-test('a settings download that brings nothing of use fails and leaves what was stored', async () => {
+test('keeps the stored settings if the server sends no usable settings', async () => {
   localEntries.setItem('parallelLoadingEnabled', 'false');
   await settings.saveMultiple(7, [branch(1)]);
   for (const body of [[], null, { faultstring: 'no' }]) {
@@ -176,7 +179,7 @@ test('a settings download that brings nothing of use fails and leaves what was s
   expect(localEntries.getItem('parallelLoadingEnabled')).toBe('false');
 });
 
-test('revised choices keep those that the server has dropped', async () => {
+test('keeps choices for the revised manufacturer that the server no longer sends', async () => {
   await manufRevisedChoises.save(7, [{ id: 99, name: 'Old', active: true, default: false }]);
   const body = [{ id: 1, name: 'Yes', default: true, active: false }];
   await company.dev('reply', { service: 'getAllManufacturerRevisedChoiceCodesV4', times: 1, body });
@@ -187,7 +190,7 @@ test('revised choices keep those that the server has dropped', async () => {
   ]);
 });
 
-test('a list download replaces the old list only by a good one, and numbers what went wrong', async () => {
+test('replaces a list only if the download succeeds, and otherwise reports the right message number', async () => {
   const download = listDownload({
     service: 'getHospitalsV4',
     table: hospitals,
@@ -216,7 +219,7 @@ test('a list download replaces the old list only by a good one, and numbers what
   expect(onUpdate).toHaveBeenLastCalledWith(0);
 });
 
-test('the user record counts what the device holds', async () => {
+test('counts the kits, codes and representatives on the device', async () => {
   await executeNonQuery(
     'customer',
     "INSERT INTO assignedKits (userId, caseId, id, name) VALUES (7, 1, 4, 'K'), (7, 2, 4, 'K')",
@@ -235,7 +238,7 @@ test('the user record counts what the device holds', async () => {
   });
 });
 
-test('the branches of one customer do not get into the database of another who is chosen at that moment', async () => {
+test("stores no branches in another customer's database if the customer changes at that moment", async () => {
   await createCustomer('north');
   await Promise.all([settings.saveMultiple(7, [branch(1)]), createCustomer('south')]);
   const chosen = await settings.select(7);

@@ -25,7 +25,7 @@ vi.mock(import('../../src/bl/case/waitingPhotos.ts'), async (original) => ({
   updatePhoto: vi.fn(() => new Promise<never>(() => undefined)),
 }));
 
-test('the page is free once the items of a sheet are stored, while its picture is on its way', async () => {
+test('removes the overlay once the items of a sheet are stored, even if the picture is still being sent', async () => {
   setUp.set({ ...defaultPreferences, appMode: 'onLine' });
   expect(await scanStickers(sampleCase(), 1)).toEqual({ count: 1, refusals: [] });
   expect(updatePhoto).toHaveBeenCalled();

@@ -1,4 +1,4 @@
-/** Sign-ins that overlap, against the sample company. */
+/** Tests sign-ins that overlap, and sign-ins that get no answer. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { idleTimeout } from '../../src/bl/session/idleTimeout.ts';
 import { cancelSignIn, handleSignIn } from '../../src/bl/session/signIn.ts';
@@ -23,13 +23,13 @@ beforeAll(async () => {
 
 afterAll(() => company.close());
 
-/** The server thinks about the first sign-in for a while. */
+/** Restores the sample company, and delays its answer to the first sign-in. */
 beforeEach(async () => {
   await company.dev('reset');
   await company.dev('reply', { service: 'login', delay: 0.5 });
 });
 
-test('another user takes the place of one who still waits; the late answer changes nothing', async () => {
+test('ignores the late answer to a sign-in if another user has signed in since', async () => {
   const late = signIn('rep7');
   await vi.waitFor(async () => expect(await requests('login')).toBe(1), 20_000);
   expect(await signIn('tech4')).toBe('loadingCaseFromTheServer');
@@ -39,7 +39,7 @@ test('another user takes the place of one who still waits; the late answer chang
 });
 
 test.each(['login', 'getSettingsMultiBranchV4'])(
-  'two taps are one sign-in, and nobody gets in who has left the page during %s',
+  'sends one sign-in for two taps, and signs nobody in if the user leaves the page during %s',
   async (service) => {
     const before = currentSession.select();
     await company.dev('reply', { service, delay: 0.5 });
@@ -52,20 +52,20 @@ test.each(['login', 'getSettingsMultiBranchV4'])(
   },
 );
 
-test('blanks around a name do not count, and a name is kept once it has let somebody in', async () => {
+test('ignores spaces around a user name, and remembers a name only after a successful sign-in', async () => {
   expect(await signIn(' rep7 ')).toBe('loadingCaseFromTheServer');
   expect(currentSession.select().userName).toBe('rep7');
   await expect(signIn('rep9')).rejects.toMatchObject({ number: 2104 });
   expect(historyLogin.getLatestUsername()).toBe('rep7');
 });
 
-test('a wrong password is called wrong, also when later requests get no answer', async () => {
+test('reports a wrong password, even if the repeated requests get no answer', async () => {
   await company.dev('reply', { service: 'login', drop: 'before', times: 5 });
   await expect(signIn('rep7', 'north', 'Secret13')).rejects.toMatchObject({ number: 2104 });
   expect(await requests('login')).toBe(6);
 });
 
-test('a device without the server lets in the user of its last sign-in alone', async () => {
+test('signs in only the last user of the device if the server does not answer', async () => {
   vi.spyOn(idleTimeout, 'start').mockReturnValue();
   for (const userName of ['rep7', 'rep8']) await signIn(userName);
   await company.dev('reply', { service: 'login', drop: 'before', times: 12 });
@@ -74,7 +74,7 @@ test('a device without the server lets in the user of its last sign-in alone', a
   expect(await signIn('rep8')).toBe('home');
 });
 
-test('without the server, too, a user gets into the customer that was chosen', async () => {
+test('signs the user in at the selected customer, even if the server does not answer', async () => {
   for (const customer of ['north', 'harbor']) await signIn('rep7', customer);
   const { userId } = currentSession.select();
   await company.dev('reply', { service: 'login', drop: 'before', times: 12 });

@@ -73,7 +73,8 @@ export function impossibleArrivals(openCase: OpenCase): readonly Shipment[] {
     const day = packedDay(arrival);
     return day !== '' && !isAtOnce(arrival) && (day < first || day > last);
   };
-  // Check the branch's shipment only if the user has moved the surgery. In older cases, the day has passed anyway.
+  // Check the branch's shipment only if the user has moved the surgery. The arrival day of an older case has usually
+  // passed, which is no error.
   const isMoved = id === 0 || record.surgeryDate !== original.surgeryDate;
   const isShipped = isMoved && record.caseStatusID !== CASE_STATUS_CODE.RECONCILED;
   return [

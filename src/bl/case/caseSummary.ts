@@ -1,4 +1,4 @@
-/** Reads what the rows of the case page show about the pages behind them, for example the number of kits and photos. */
+/** Reads the values that the rows of the case page show, for example the number of kits or photos. */
 import { assignedKits } from '../../database/case/assignedKits.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { caseShipmentTracking } from '../../database/case/caseShipmentTracking.ts';

@@ -1,6 +1,6 @@
 /**
- * Stores whose cases the case list shows, and in which order, until the user signs out. By default, the list shows the
- * cases that the user's preferences download, sorted by date.
+ * Remembers which cases the case list shows, and in which order, until the user signs out. By default, the list shows
+ * the cases that are downloaded according to the user's preferences, sorted by date.
  */
 import { log } from '../../core/log.ts';
 import { type SortKey, caseViewSort as table } from '../../database/case/caseViewSort.ts';
@@ -17,7 +17,7 @@ export interface CaseViewChoice {
   readonly isViewChosen: boolean;
 }
 
-/** Returns the view that shows the cases which the user's preferences download. */
+/** Returns the default view. It shows the cases that are downloaded according to the user's preferences. */
 export function defaultView(): string {
   const { caseDownloads: scope } = setUp.get() ?? defaultPreferences;
   if (scope === 'mine') return String(currentSession.select().userId);

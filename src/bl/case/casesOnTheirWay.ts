@@ -1,6 +1,6 @@
 /**
- * Keeps track of the cases that are being sent to the server. The user cannot change such a case: a save covers its
- * page, and opening a case first ends its send.
+ * Keeps track of the cases that are being sent to the server. The user cannot change such a case: during a save, an
+ * overlay covers the page. If the user opens a case that a sync is sending, the app first ends the sending.
  */
 import type { Id } from '../../core/id.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';

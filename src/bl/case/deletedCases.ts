@@ -14,7 +14,7 @@ import { nameUnits } from '../../synchronization/usage/nameUnits.ts';
 import { onScreen } from '../onScreen.ts';
 import type { OpenCase } from './openCase.ts';
 
-/** The deleted cases that the latest upload of each user has found. */
+/** For each user, the deleted cases that the latest upload has found. */
 const found = new Map<string, ReadonlySet<number>>();
 
 const key = ({ customer, userId }: Session) => `${customer}/${userId}`;
@@ -51,7 +51,7 @@ async function ask({ userId, sessionId }: Session, caseId: number): Promise<void
 
 /**
  * Asks the user, at the end of a sync, whether to remove the cases that the company has deleted. A user who keeps a
- * case is asked again only when leaving that case. A case that appears in a newer list still exists, because the server
+ * case is asked again only when leaving that case. If a case appears in a newer list, it was not deleted: the server
  * only failed to send it.
  */
 export async function askAboutDeletedCases(session: Session): Promise<void> {
@@ -69,7 +69,10 @@ export async function askAboutDeletedCase(session: Session, caseId: number): Pro
   if (!(await keptCases.has(session.userId, caseId))) await ask(session, caseId);
 }
 
-/** Called if a save finds out that the case is deleted. The user is asked when the page of the case is closed. */
+/**
+ * Called if a save finds out that the server has deleted the case. When the user leaves the case, the app asks whether
+ * to remove it from the device.
+ */
 export const askWhenLeft = ({ userId, id }: OpenCase): Promise<void> => keptCases.add(userId, id);
 
 export async function askOnLeaving({ userId, id }: OpenCase): Promise<void> {

@@ -1,5 +1,6 @@
 /**
- * Notes for which days all cases were downloaded. So the app can distinguish a day without cases from an unknown day.
+ * Remembers the days for which all cases were downloaded. So the app can distinguish a day without cases from a day
+ * whose cases were not downloaded.
  */
 import type { Dayjs } from 'dayjs';
 import type { Id } from '../../core/id.ts';
@@ -13,7 +14,10 @@ import { type CaseViewChoice, isDownloadedView } from './caseViewSort.ts';
 
 type View = Pick<CaseViewChoice, 'viewBy' | 'isViewChosen'>;
 
-/** Returns the downloads that contain all cases of the view. A day is known if one of them has included the day. */
+/**
+ * Returns the kinds of download that contain all cases of the view. The cases of a day are complete if one of these
+ * downloads has included that day.
+ */
 function downloadsOf({ viewBy, isViewChosen }: View, userId: Id): string[] {
   if (viewBy === 'scheduled') return ['coverageRep', 'both'];
   // If the user has not chosen a view, "all" can also stand for the preference `both`: the user's own and covered
@@ -41,8 +45,8 @@ export function missingDays({ isLoaded }: KnownDays, { start, end }: CaseWindow)
 
 export const knownDays = {
   /**
-   * Notes that all cases of these days are stored. Pass the same days as in the request. Days that are calculated again
-   * can be different, because midnight may have passed.
+   * Remembers that all cases of these days are stored. Pass the same days as in the request. If the days were
+   * calculated again, they could be different, because midnight may have passed.
    */
   async note(
     { customer, userId }: User,

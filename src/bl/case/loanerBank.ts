@@ -26,13 +26,14 @@ interface LoanerBankSystems {
 }
 
 /**
- * Divides the product systems of a case into requested and other ones. A system in several categories is returned once.
- * `others`: the names of requested systems that the case no longer needs.
+ * Divides the product systems of a case into those that are requested from the loaner bank, and the rest. A system in
+ * several categories is returned once. `asked`: the requested systems with their names, because the case may no longer
+ * contain them.
  */
-export function loanerBankSystems(openCase: OpenCase, others: readonly Named[]): LoanerBankSystems {
+export function loanerBankSystems(openCase: OpenCase, asked: readonly Named[]): LoanerBankSystems {
   const ids = askedIds(openCase);
   const chosen = new Map(openCase.record.productSystems.map((system) => [String(system.id), system]));
-  const known = new Map<string, Named>([...others.map((one) => [String(one.id), one] as const), ...chosen]);
+  const known = new Map<string, Named>([...asked.map((one) => [String(one.id), one] as const), ...chosen]);
   return {
     asked: ids.flatMap((id) => known.get(id) ?? []),
     left: [...chosen.values()].filter(({ id }) => !ids.includes(String(id))),

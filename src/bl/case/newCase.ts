@@ -24,7 +24,10 @@ export interface Model {
   readonly isCopy: boolean;
 }
 
-/** Returns the values that only a copy takes. A consignment case needs no kits, so it takes no systems and items. */
+/**
+ * Returns the values that a new case gets only if it is a copy. A consignment case gets no systems and items, because
+ * it needs no kits.
+ */
 function copiedValues({ record }: OpenCase, type: CaseType): Partial<CaseRecord> {
   const { surgeryDate, surgeryTime, salesRep, preference, productSystems, requestedItems } = record;
   const kits = type === 'loaner' ? { productSystems, requestedItems } : {};
@@ -50,7 +53,8 @@ export async function beginCase(
   const permissions = await readPermissions(userId);
   const { salesReps } = pickLists;
   const self = salesReps.find(({ id }) => isSameId(id, userId));
-  // A user who is not in the list of sales representatives must choose one. If the list is empty, the user is entered.
+  // A user who is not in the list of sales representatives must choose one. If the list is empty, the user becomes the
+  // representative of the case.
   const isWithoutRep = !self && salesReps.length > 0;
   const record: CaseRecord = {
     ...emptyRecord,

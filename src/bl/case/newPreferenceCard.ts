@@ -140,9 +140,9 @@ interface MadeCard {
 }
 
 /**
- * Creates the preference card that the user wants from this case, if any. First waits for `people`, a running download
- * of the physicians and their cards. Otherwise this download could replace the new card with an older list. It also
- * contains the id of a new physician, which the card needs.
+ * Creates a preference card from the case, if the user wants one. First waits for `people`, a running download of the
+ * physicians and their cards. This download contains the id of a new physician, which the card needs. If it ended
+ * later, it could also replace the new card with an older list.
  */
 export async function createPreferenceCard(
   session: Session,

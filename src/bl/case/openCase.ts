@@ -83,11 +83,11 @@ export interface NeedsOrigin {
   readonly isByHand: boolean;
   /** The text that a preference card has added to the notes. */
   readonly cardNote: string;
-  /** The fields that were filled before, even if another choice has cleared them since. */
+  /** The fields that have already had a value, even if another choice has cleared them since. */
   readonly former: readonly ('physician' | 'procedure')[];
 }
 
-/** Returns the first `NeedsOrigin` of a case. Systems and items in the record count as chosen by the user. */
+/** Returns the initial `NeedsOrigin` of a case. Its systems and items count as chosen by the user. */
 export const needsOriginOf = ({ productSystems, requestedItems }: CaseRecord): NeedsOrigin => ({
   isByHand: productSystems.length + requestedItems.length > 0,
   cardNote: '',
@@ -142,7 +142,7 @@ export interface OpenCase {
   readonly unsavedGroups: Set<ViewGroup>;
   /** True if the usage or its prices have changed since the last save. The next save sends them. */
   updateUsages: boolean;
-  /** The choices for new units. They are created when the usage is first opened. */
+  /** The user's choices for the next used units, such as an address. Created when the usage is first opened. */
   usageChoices?: UsageChoices;
   /** The server's data on the RFID tags of the used units, if these tags have prevented the last save. */
   refusedTags?: readonly Tag[] | undefined;
@@ -172,7 +172,7 @@ export const currentCase = {
 
 /**
  * True if the user has entered something since the case was opened or stored. In a case that was never stored, only
- * changed values count, because the case can be marked without any.
+ * changed values count: if the user has typed a note and deleted it again, for example, nothing is unsaved.
  */
 export function hasUnsavedEntries(openCase: OpenCase): boolean {
   const { id, record, original, unsavedGroups, updateUsages, isConfirmed } = openCase;

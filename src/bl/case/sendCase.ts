@@ -56,7 +56,7 @@ function followCard(
 }
 
 interface SendRequest {
-  /** True if the case is sent only for a kit check. The server then does not list a new case. */
+  /** True if the case is sent only for a kit check. A new case then does not appear in the server's lists. */
   readonly isForCheck?: boolean;
   /** The open case. Undefined if the case to send is not open. */
   readonly openCase?: OpenCase;
@@ -144,7 +144,10 @@ export async function sendCase(
     );
   }
 
-  /** If only the usage was not accepted, adds the messages about the case itself, because they are already true. */
+  /**
+   * If the server has accepted the case but not its usage, adds the messages about the case. If everything is accepted,
+   * `uploadCaseDetail` returns these messages itself.
+   */
   async function tellAtOnce(outcome: UploadOutcome): Promise<UploadOutcome> {
     const { result, notice } = outcome;
     const isTrue = result === 'notSent' && notice && ids.length > 1 && !isAboutCase(notice);

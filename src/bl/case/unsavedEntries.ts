@@ -1,7 +1,7 @@
 /**
- * Stores what the user enters in a case in the encrypted database at once. The entries are deleted when the user saves
- * the case or leaves it without saving. Until then, they are added to the case whenever it is opened. For used units,
- * see `database/usage/usage.ts`.
+ * Immediately stores everything that the user enters on the pages of a case. The entries are kept in the encrypted
+ * database, and deleted when the user saves the case or leaves it without saving. Until then, they are added to the
+ * case whenever it is opened. For used units, see `database/usage/usage.ts`.
  */
 import { changeCompanyPO, readCompanyPOs } from '../../core/companyPOs.ts';
 import { log } from '../../core/log.ts';
@@ -26,7 +26,10 @@ import {
   type ViewGroup,
 } from './openCase.ts';
 
-/** The open case, without values that are read again. An older version of the app may have stored the entries. */
+/**
+ * The open case, without the values that are read again when the case is opened. Entries that an older version of the
+ * app has stored can lack newer fields.
+ */
 export interface Entries
   extends Omit<OpenCase, 'settings' | 'permissions' | 'unsavedGroups' | 'signedUnsaved' | 'usageChoices'> {
   readonly groups: readonly ViewGroup[];
@@ -66,13 +69,13 @@ const ordersOf = ({ po }: CaseRecord) =>
   Object.fromEntries(readCompanyPOs(po).map((order) => [order.companyId, order.po]));
 
 /**
- * Returns the current record, but takes the fields that the user has changed from `from`. This is either the record
- * with the user's entries, or the record before them. Each PO and each part of the patient's data is compared
- * separately, because somebody else may have changed another part.
+ * Returns the current record (`present`), but with the values of `source` in the fields that the user has changed.
+ * `source` is either the record with the user's entries, or the record before them. Each PO and each part of the
+ * patient's data is compared separately, because somebody else may have changed another part.
  */
-function layChanges({ record, original }: Entries, present: CaseRecord, from: CaseRecord): CaseRecord {
+function layChanges({ record, original }: Entries, present: CaseRecord, source: CaseRecord): CaseRecord {
   const lay = <Part extends object>(read: (one: CaseRecord) => Part): Part => {
-    const [now, before, there, changed] = [read(record), read(original), read(present), read(from)];
+    const [now, before, there, changed] = [read(record), read(original), read(present), read(source)];
     const names = Object.keys({ ...there, ...now }) as (keyof Part)[];
     return Object.fromEntries(
       names.map((name) => [name, (isOther(now[name], before[name]) ? changed : there)[name]]),
@@ -98,7 +101,7 @@ export function readEntries(stored: string): Entries | undefined {
   }
 }
 
-/** The groups of pages that store their changes at once in other tables. */
+/** The groups of pages whose changes are stored in the tables of the usage, and not with the other entries. */
 const ofUsage: readonly ViewGroup[] = ['usages', 'deletedUsages', 'updatePrices'];
 
 /** Adds the stored entries to a case that was read from the tables, but is not open yet. */

@@ -47,7 +47,7 @@ export interface WaitingPhoto {
   readonly thumbnail: string;
   /** The size of the picture in bytes. */
   readonly size: number;
-  /** The ids of the server's photos that are known to be other photos. Undefined if this photo was never sent. */
+  /** The ids of photos on the server that are certainly not this photo. Undefined if this photo was never sent. */
   others: Set<number> | undefined;
   /** True if the server has confirmed that it has the photo. */
   isSent: boolean;
@@ -80,7 +80,8 @@ async function changeRows(
 }
 
 /**
- * Stores the state of the photos. Call this before a photo is sent. Otherwise the next start of the app sends it again.
+ * Stores the state of the photos. Call this before a photo is sent. Otherwise the photo is sent again after the next
+ * start of the app.
  */
 const note = (...photos: readonly WaitingPhoto[]): Promise<void> =>
   changeRows(photos, (id, { others, isSent, isDropped }) =>

@@ -89,13 +89,16 @@ function onSeparatorKey(event: KeyboardEvent): void {
   const field = typedField(event);
   const isSeparator = event.charCode === groupSeparator.charCodeAt(0) || (event.ctrlKey && event.key === ']');
   if (!field || !isSeparator || !takesScans(field)) return;
-  // Otherwise the "keypress" event of the same key would enter a second separator.
+  // Prevent the "keypress" event of the same key, because it would enter a second separator.
   event.preventDefault();
   field.setRangeText(groupSeparator, field.selectionStart ?? 0, field.selectionEnd ?? 0, 'end');
   announceInput(field);
 }
 
-/** Selects the number when its field gets the focus, because users usually replace it. Keeps newly typed text. */
+/**
+ * Selects the number in a field that gets the focus, because users usually replace the number. Selects nothing if the
+ * user has already typed, because the next key would replace the typed text.
+ */
 function onFocus({ target }: FocusEvent): void {
   if (!(target instanceof HTMLInputElement) || !numberKeys.has(target.inputMode)) return;
   const { value } = target;

@@ -13,8 +13,8 @@ const margin = '800px 0px';
 const rowHeights = new Map<string, number>();
 
 /**
- * Returns an empty element with the height of the missing rows. If the part itself had a fixed height, the browser
- * would not keep the visible rows in place while rows above them change their height.
+ * Returns an empty element with the height of the rows that are not drawn. Do not set this height on the surrounding
+ * list instead, because the visible rows would then jump whenever rows above them change their height.
  */
 function room({ tagName }: HTMLElement, height: number): HTMLElement {
   const element = document.createElement(tagName === 'UL' ? 'li' : 'div');
@@ -33,7 +33,7 @@ function follow(entries: readonly IntersectionObserverEntry[]): void {
   }
 }
 
-/** Returns the observer of the surrounding scrolling element. `rootMargin` does not work with another root. */
+/** Returns the observer for the scrolling element around a part. `rootMargin` works only if `root` is that element. */
 function observerOf(element: Element): IntersectionObserver | undefined {
   const root = element.closest('.content');
   if (!root) return undefined;

@@ -30,8 +30,8 @@ interface Description<Shown> {
   /** True if the user would lose an entry by leaving the page. Not needed for the pages of a case. */
   readonly isEntering?: (record: Readonly<NoInfer<Shown>>) => boolean;
   /**
-   * Describes entries that only a button of the page saves. If the user is signed out before, the next sign-in shows
-   * the description.
+   * Describes entries that are not saved until the user taps a button of the page. If the user is signed out before
+   * tapping this button, the next sign-in shows the description.
    */
   readonly unsaved?: (record: Readonly<NoInfer<Shown>>) => Unfinished | undefined;
   /** Shows a message as a line, on a page where a dialog would refuse the next scan. */

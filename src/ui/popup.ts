@@ -20,8 +20,8 @@ interface Popup<Shown> {
   /** The OK button is disabled while this returns false. */
   readonly isReady?: (record: Readonly<Shown>) => boolean;
   /**
-   * Describes what the user has entered but not confirmed with OK. It is shown at the next sign-in if the user is
-   * signed out before.
+   * Describes what the user has entered but not confirmed with OK. If the user is signed out before tapping OK, the
+   * next sign-in shows the description.
    */
   readonly unsaved?: (record: Readonly<Shown>) => string | undefined;
 }

@@ -1,4 +1,4 @@
-/** Markup for the rows of most pages, and for labels whose element has the label's key as class or id. */
+/** Markup for the rows of most pages, and for labels. The element of a label has the label's key as its class or id. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { readAmount } from '../core/amounts.ts';
 import { tryCatch } from '../core/dialogs.ts';
@@ -102,7 +102,8 @@ export function fieldRow(row: FieldRow): TemplateResult {
   const read = (typed: string) => {
     const text = typed.trim();
     if (isRequired && text === '') return value;
-    // Refuse other characters instead of removing them, because "2.5" would become "25". A longer number is a barcode.
+    // Refuse a number with other characters than digits. If they were removed, "2.5" would become "25". Also refuse a
+    // number with more than `maxLength` digits, because it is a scanned barcode.
     const isOther = isNumber && (/\D/.test(text) || text.length > (maxLength ?? text.length));
     return isOther ? undefined : row.read ? row.read(text) : text;
   };

@@ -16,10 +16,13 @@ interface PullActions {
   pullUpAction(wrapperId: string): void | Promise<void>;
 }
 
-/** The keys of a strip's labels: before a drag, when a release would load, and after the strip was dragged back. */
+/** The keys of a strip's labels. */
 interface StripLabels {
+  /** The label before a drag. */
   readonly idle: string;
+  /** The label when the list is dragged far enough. The strip then loads when the user lifts the finger. */
   readonly flip: string;
+  /** The label when the user has dragged the list back. The strip then loads nothing. */
   readonly back: string;
 }
 
@@ -48,12 +51,16 @@ export type PullListId = keyof typeof stripNames;
 type StripState = 'idle' | 'flip' | 'back' | 'loading';
 export type Strips = Readonly<Record<Side, StripState>>;
 
-/** Pixels by which a list must be dragged past its end. */
+/**
+ * Pixels. A touch that moves by less than this is a tap. A strip reacts to a drag only if the list is dragged past its
+ * end by more than this.
+ */
 const threshold = 5;
 
 /**
- * Returns the states of the strips during a drag. `offset` is 0 at the top of the list, positive if the list is dragged
- * down past its top, and `lowest` at the bottom. Only the strip under the finger (`held`) can change to "flip".
+ * Returns the states of the strips during a drag. `offset` is 0 at the top of the list, and `lowest` (0 or less) at the
+ * end of the list. If the list is dragged down past its top, `offset` is positive. Only the strip under the finger
+ * (`held`) can change to "flip".
  */
 export function dragStrips(strips: Strips, held: Side | undefined, offset: number, lowest: number): Strips {
   if (offset > threshold && strips.down !== 'flip') {

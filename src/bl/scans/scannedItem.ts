@@ -44,7 +44,7 @@ export type ScanOutcome =
   | {
       readonly result: 'written';
       readonly item: ScannedItem;
-      /** In a count, the number of units with this catalog number and lot so far. */
+      /** The number of units with this catalog number and lot that the case or the count now contains. */
       readonly total?: number;
     }
   | { readonly result: 'invalid'; readonly item: Pick<ScannedItem, 'catalog' | 'lotCode'> }

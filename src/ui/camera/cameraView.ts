@@ -36,11 +36,12 @@ export interface CameraWords {
 }
 
 interface CameraScan {
-  /** Called after each picture. */
+  /** Returns the current hints. Called after each picture. */
   readonly words: () => CameraWords;
   /**
-   * Returns the result if a label was scanned. The next picture is read after the promise has settled. The time that an
-   * entry takes is not included in `now`. If the promise rejects, the view closes.
+   * Returns the result if a label was scanned. The next picture is read after the promise has settled. `now` is a time
+   * in milliseconds, from a clock that stands still while a scanned item is being stored. If the promise rejects, the
+   * view closes.
    */
   readonly onPicture: (picture: Picture, now: number) => Promise<CameraAnswer | undefined>;
 }
@@ -75,7 +76,7 @@ export async function openCameraView({ words, onPicture }: CameraScan): Promise<
 
   const closed = new AbortController();
   let failure: unknown;
-  /** The total time that entries have taken, in milliseconds. */
+  /** The total time in milliseconds that was needed to store the scanned items. */
   let away = 0;
   const fail = (error: unknown) => {
     if (!closed.signal.aborted) failure = error;

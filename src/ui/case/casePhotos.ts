@@ -119,7 +119,7 @@ async function reloadAfterChange(openCase: OpenCase): Promise<void> {
   else endSent();
 }
 
-/** Sends a photo. The success message has a number, except for a photo that was just taken. */
+/** Sends a photo. The success message has the message number 1040, or no number if the photo was just taken. */
 const sendPhoto = (openCase: OpenCase, photo: WaitingPhoto, isJustTaken: boolean) =>
   withNews(
     () => nameCase(openCase.id),

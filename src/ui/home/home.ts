@@ -77,7 +77,7 @@ function arrive(): void {
   const formats = applyDateTimeFormats().catch(log);
   const isStillHere = pageFramework.thisVisit();
   const resume = async () => {
-    // Wait for the user's date format, because the interrupted case then selects its own.
+    // First select the user's date format, because the interrupted case afterwards selects the format of its branch.
     await formats;
     const resumed = await interruptedVisit.resume(isStillHere);
     if (!resumed) return;
@@ -92,6 +92,6 @@ export const homePage: Page<Home> = page({
   record: { user: '' },
   view,
   arrive,
-  // Otherwise Back on a later page could return to the pages of the sign-in.
+  // Clear the history, so that Back on a later page cannot return to the pages of the sign-in.
   shown: pageFramework.forgetHistory,
 });

@@ -13,7 +13,10 @@ import { type Answer, type EnteredItem, entryText, type ScanPlace } from './scan
 
 export type Written = Extract<ScanOutcome, { readonly result: 'written' }>;
 
-/** Returns the text for an added item. In a count, the text of the second equal unit also contains "now ×2". */
+/**
+ * Returns the text for an added item. If the same item was added before, the text also contains the total, for example
+ * "now ×2".
+ */
 export function writtenText({ item, total = 1 }: Omit<Written, 'result'>, rfid = ''): string {
   const { catalog, lotCode, description, isUnknown } = item;
   const lot = lotCode && `, ${label('lbl_lot_code')} ${lotCode.toUpperCase()}`;

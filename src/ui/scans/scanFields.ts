@@ -112,7 +112,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
     change({ texts: { catalog, lot: '', rfid }, written: { ...noTexts, catalog }, isRefused: false });
     if (field !== 'rfid' || catalog) focus();
     const naming = isWaiting && showWaiting(text);
-    // After the refusal sound, the user would scan again. Without a sound, the user would not notice the question.
+    // Play the warning sound, so that the user notices the question. After the refusal sound, they would scan again.
     if (isWaiting) playBeside('audio/beep-warning.wav');
     await turns.add(async () => {
       await naming;

@@ -13,10 +13,10 @@ const [width, height] = [700, 500];
 
 interface Caption {
   readonly key: string;
-  /** The middle of the caption, as a fraction of the picture's size. With `x` 4, it is at a quarter of the width. */
+  /** `x` and `y` set the middle of the caption. If `x` is 4, the middle is at a quarter of the picture's width. */
   readonly x: number;
   readonly y: number;
-  /** The font size, as a fraction of the picture's width. With 20, it is a twentieth. */
+  /** Sets the font size. If `size` is 20, the font size is a twentieth of the picture's width. */
   readonly size: number;
   /** True if the text runs from top to bottom, like the barcodes on this sticker. */
   readonly isTurned?: boolean;
@@ -42,7 +42,7 @@ function drawCaption({ key, x, y, size, isTurned }: Caption): SVGTemplateResult 
     transform=${isTurned ? `rotate(90 ${middle} ${line})` : nothing}>${label(key)}</text>`;
 }
 
-/** Draws the outline of a sticker. The captions on it stand for its two barcodes. */
+/** Draws the outline of a sticker. The two captions on the sticker show where its barcodes are. */
 const sticker = (x: number, y: number, wide: number, high: number) =>
   svg`<rect x=${x} y=${y} width=${wide} height=${high} rx="10" />`;
 

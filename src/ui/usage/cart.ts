@@ -26,7 +26,11 @@ interface Cart {
   readonly lines: readonly UsageLine[];
   /** The id of a unit in the selected line. The buttons "+" and "−" change the quantity of this line. */
   readonly selectedId: number | undefined;
-  /** Maps each unit that "+" has added in a line of its own to a unit of the line whose "+" was tapped. */
+  /**
+   * The units that "+" has added as separate lines. This happens if the new unit differs from the copied unit, for
+   * example because RFID tags are not copied. The key is the id of the new unit. The value is the id of a unit in the
+   * line whose "+" was tapped.
+   */
   readonly beside: ReadonlyMap<number, number>;
   readonly signedBy: Readonly<Partial<Record<Signer, string>>>;
 }
@@ -37,8 +41,8 @@ const lineOf = ({ lines }: Cart, unit: number | undefined) =>
 const selectedLine = (record: Cart) => lineOf(record, record.selectedId);
 
 /**
- * Returns the unit that "−" removes: one that was added in a line of its own, or else the newest of the line. Returns
- * undefined if only one unit is left.
+ * Returns the id of the unit that "−" removes. If "+" has added separate lines for this line, this is the last unit
+ * that was added there. Otherwise, it is the newest unit of this line. Returns undefined if only one unit is left.
  */
 function lastAdded(record: Cart, line: UsageLine): number | undefined {
   const ids = idsOf(line);
@@ -48,8 +52,8 @@ function lastAdded(record: Cart, line: UsageLine): number | undefined {
 }
 
 /**
- * Keeps the lines in their order after a change, so that no line moves away from the user's finger. A unit that was
- * added in a line of its own is placed below the line whose "+" was tapped.
+ * Keeps the lines in their order after a change, so that no line moves away from the user's finger. If "+" has added a
+ * separate line, the new line is placed below the line whose "+" was tapped.
  */
 function inPlace(before: readonly UsageLine[], lines: readonly UsageLine[], beside: Cart['beside']) {
   const places = new Map(before.flatMap((line, place) => idsOf(line).map((id) => [id, place])));

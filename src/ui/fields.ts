@@ -231,7 +231,8 @@ export function numberWheel({ id, name, value, most, onChoose }: NumberWheel): T
 
 /**
  * Reports typed text before a button is pressed, because on some phones the field keeps the focus. If the text is
- * invalid, the button is not pressed. Otherwise it could save the former value, which the user has not seen yet.
+ * invalid, the field shows its former value again, and the button is not pressed. Otherwise, the button could save the
+ * former value before the user notices it.
  */
 function settleBeforeClick(event: MouseEvent): void {
   if (event.target !== document.activeElement) settleText();

@@ -43,8 +43,9 @@ const isAtWork = (user: User): boolean =>
   isSameUser(currentSession.select(), user) && pageFramework.currentPage !== 'login';
 
 /**
- * Shows a notice about the work of `owner`, and stores it until that user has read it. By default, this is the current
- * user. On the sign-in page nobody is at work, so the notice is then only shown. `subject` names the case or count.
+ * Shows a notice about the work of a user, and stores the notice until this user has read it. Without `owner`, this is
+ * the current user. On the sign-in page, a notice without `owner` is only shown, because no user is at work there.
+ * `subject` names the case or count.
  */
 export async function tellOfWork(notice: NumberedError, owner?: User, subject = ''): Promise<void> {
   const user = owner ?? currentSession.select();

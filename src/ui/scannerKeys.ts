@@ -14,7 +14,7 @@ const scanField = '.page.current input[data-takes-scans="always"]';
 
 const textFields = 'textarea, input:not([type="checkbox"], [type="radio"])';
 
-/** Milliseconds. Some scanners type a second Enter within this time. It presses nothing. */
+/** Milliseconds. If a scanner types a second Enter within this time, the second Enter presses nothing. */
 const secondEnterTime = 100;
 
 /** True from the first character of a text until Enter. A tap, Tab or an arrow key also ends the text. */
@@ -24,7 +24,7 @@ let endedAt = Number.NEGATIVE_INFINITY;
 
 /** The field for barcodes in which the current text began, and what the field contained before. */
 let begun: { readonly field: HTMLInputElement; readonly before: string } | undefined;
-/** True if a dialog has opened during the text, and has received some of its keys. */
+/** True if a dialog has opened while the current text was being typed, and has received the rest of the keys. */
 let isCut = false;
 
 function beginText(field: Element | null): void {

@@ -149,7 +149,7 @@ export const caseRowGroups: readonly (readonly (CaseRow | DrawnRows)[])[] = [
       opens: '#caseDetailList_productsSystemsCategory',
     },
     {
-      // For other cases, the page of the product systems shows these items.
+      // Only reconciled cases have this row. For all other cases, the page of the product systems shows these items.
       id: 'caseDetailListRequestedItems',
       name: 'a_cart_requested_inventory_items',
       value: (openCase) => `(${countItems(openCase)})`,

@@ -39,7 +39,7 @@ function requireWarned(): void {
  */
 function fail(error: unknown, { catalog }: EnteredTexts, { settings, unknownItem }: CameraScans): never {
   playBeside('audio/beep-invalid.mp3');
-  // In a case, the error has the number `unknownScannedItem`, as after a scan with a hand scanner.
+  // `submit` refuses an unknown GTIN with the number `unknownScannedItem` for a case, and `unknownItem` for a count.
   const isUnknown =
     error instanceof NumberedError && (error.number === unknownItem || error.number === unknownScannedItem);
   const scan = readScan(catalog, settings);

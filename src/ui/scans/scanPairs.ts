@@ -44,8 +44,8 @@ export function scanPairs<Subject>(
   }
 
   /**
-   * Returns what the fields contain. With an RFID tag, a text that can be a lot is left out, and continues to wait for
-   * its number.
+   * Returns what the fields contain. If they contain an RFID tag and a scan that can be a lot, this scan is not
+   * returned. It continues to wait for its catalog number.
    */
   function takeEntry(record: ScanRecord): EnteredTexts {
     dropRemoved(record);

@@ -202,7 +202,8 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
     await fields.forgetUnless((item) => lines.some((line) => itemOf(line) === itemOf(item)));
     return { lines };
   },
-  // Do not scroll up to the fields, because a user who returns from a line continues there. The next scan scrolls.
+  // Do not scroll up to the focused field, because a user who has opened a line returns to this line in the list. The
+  // page scrolls up to the field at the next scan.
   shown: () => focusNext({ preventScroll: true }),
   leave() {
     const { quantity } = scanPage.record;

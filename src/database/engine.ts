@@ -99,8 +99,9 @@ export class Engine {
   }
 
   /**
-   * Returns the files of one database. There are several after builds with different passphrases: a build that cannot
-   * read the existing file must not change it, and creates another one, such as "north.1".
+   * Returns the files of one database. A database has several files if builds with different passphrases have run on
+   * the device: a build that cannot read the existing file must not change it, and creates another file, such as
+   * "north.1".
    */
   private pathsOf(file: string): string[] {
     return this.paths()

@@ -31,8 +31,8 @@ const fromHeader = [
   'survey',
 ];
 /**
- * The columns read from the full row. `usageTimestamp` is one of them, because the header row may have a newer one than
- * the stored usage.
+ * The columns that are read from the full row. `usageTimestamp` must be one of them: the time stamp in the header row
+ * may be newer than the usage that is stored.
  */
 const fromFullRow = columnNames('caseDetailFull').filter(
   (column) =>

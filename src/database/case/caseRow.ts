@@ -20,7 +20,10 @@ export function caseRow<Row>(table: 'caseHeaders' | 'caseDetailFull') {
   return {
     change,
 
-    /** Changes those of the columns that the table has. A new surgery time also changes `timestamp`. */
+    /**
+     * Changes the given columns. Columns that this table does not have are ignored. A new surgery time also changes
+     * `timestamp`.
+     */
     changeOwn(userId: Id, caseId: Id, columns: CaseColumns): Steps {
       const { procDateTime } = columns;
       const all = {

@@ -32,13 +32,16 @@ export interface SentCase {
   readonly signer?: string | null;
   /** The patient, the requested product systems and the requested items, packed as one text. */
   readonly patient: string;
-  /** The ids of similar cases on the server that are known to be different ones. */
+  /** The ids of similar cases on the server that are certainly not this case. */
   readonly others: readonly number[];
   /** When the request ended without an answer, in milliseconds. Undefined while the request is running. */
   readonly endedAt?: number;
 }
 
-/** Reads a stored `SentCase`. One from an earlier app version has no patient, so it matches no case on the server. */
+/**
+ * Reads a stored `SentCase`. If an earlier app version has stored it, the patient is missing, and no case on the server
+ * matches.
+ */
 const readSent = (text: string): SentCase => ({ patient: '', others: [], ...JSON.parse(text) });
 
 const isBeingSent = "userId = ?1 AND id = ?2 AND noSave IS '*' AND updateDetail = 2";
@@ -92,7 +95,10 @@ function setSent(userId: Id, caseId: Id, sent: SentCase | undefined): Steps {
   return [{ sql, values: [sent ? JSON.stringify(sent) : '', userId, caseId] }];
 }
 
-/** Adds `caseId` to `others` of all new cases without an answer, because the server has it for a different case. */
+/**
+ * Adds `caseId` to `others` of all new cases whose upload got no answer, because this id belongs to a different case on
+ * the server.
+ */
 function noteOther(userId: Id, caseId: number): Steps {
   const sql = `
     UPDATE caseDetailFull SET noSave = json_set(noSave, '$.others[#]', ?1)
@@ -144,7 +150,10 @@ export const caseSending = {
     return row && readSent(row.noSave);
   },
 
-  /** Returns what was sent of each new case without an answer. The server may have these cases under other ids. */
+  /**
+   * For each new case whose upload got no answer, returns what was sent. The server may have these cases under other
+   * ids.
+   */
   async selectSentNewCases(userId: Id): Promise<(SentCase & { readonly id: number })[]> {
     const sql = `SELECT id, noSave FROM caseDetailFull WHERE userId = ? AND id < ${upperBorderId} AND noSave <> ''`;
     const rows = await executeReader<{ id: number; noSave: string }>('customer', sql, [userId]);
@@ -152,8 +161,9 @@ export const caseSending = {
   },
 
   /**
-   * Stores what is about to be sent. If the server has refused it, `sent` is undefined. `known`: the values that the
-   * server may have from now on. `notices`: messages that the user must read after the send.
+   * Call this before a send, with the values that will be sent (`sent`). If the server then refuses the case, call this
+   * again with `undefined`. `known`: the values that are expected on the server from now on. `notices`: messages that
+   * the user must read after the send.
    */
   async noteSent(
     customer: string,

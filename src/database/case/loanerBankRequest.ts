@@ -55,8 +55,8 @@ const changes = tableChanges({
   ): Steps => [replaceRows('loanerBankRequest', { userId, caseId }, localFields, [request])],
 
   /**
-   * Replaces the accepted request with the server's current one, or deletes it if the server has none. A request that
-   * was not sent yet is then kept.
+   * Replaces the device's request with the request that the server has. If the server has none, deletes the device's
+   * request, but only if it was accepted before: a request that was not sent yet is kept.
    */
   replaceAccepted: (userId: Id, caseId: Id, request: LoanerBankRequest | undefined): Steps => [
     {

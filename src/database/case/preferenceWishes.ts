@@ -14,8 +14,8 @@ export interface PreferenceWish {
 
 const changes = tableChanges({
   /**
-   * Stores the wish in place of an earlier one. If both have the same name, `isSent` is kept, because the server may
-   * already have this card.
+   * Stores the user's wish for a new preference card, in place of an earlier wish. If the name of the card is the same,
+   * `isSent` is kept, because the server may already have created this card.
    */
   save: (
     userId: Id,
@@ -40,7 +40,10 @@ const changes = tableChanges({
     },
   ],
 
-  /** Deletes the wish of a case. If `name` is given, only a wish with this name is deleted. */
+  /**
+   * Deletes the wish to create a card from the case. If `name` is given, only the wish for a card with this name is
+   * deleted.
+   */
   remove: (userId: Id, caseId: Id, name?: string): Steps => [
     {
       sql: 'DELETE FROM preferenceWishes WHERE userId = ?1 AND caseId = ?2 AND ifnull(?3, newPreferenceName) = newPreferenceName',

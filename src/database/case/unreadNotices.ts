@@ -11,12 +11,12 @@ export interface UnreadNotice {
   readonly place: string;
   readonly number: number | null;
   readonly text: string;
-  /** 1 if the notice is only true while the case, or a unit that was counted in the place, is unsent. */
+  /** 1 if the notice is outdated as soon as the server has accepted the case, or the units counted in `place`. */
   readonly isOfUnsent: 0 | 1;
 }
 
 const { steps, ...operations } = tableChanges({
-  /** Adds notices, and deletes equal ones. Of several notices about the same unsent case or count, only the newest is kept. */
+  /** Adds notices. Deletes equal older notices, and older notices about the same unsent case or count. */
   add: (userId: Id, notices: readonly UnreadNotice[]): Steps => [
     ...steps.remove(userId, notices),
     {

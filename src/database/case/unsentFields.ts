@@ -1,6 +1,6 @@
 /**
- * The fields of a case that the user has changed since the server last accepted it. A send changes only these on the
- * server, because the office may have changed the others. Most fields have the name of their column.
+ * The fields of a case that the user has changed since the server last accepted it. A send changes only these fields on
+ * the server, because the office may have changed the other fields. Most fields have the name of their column.
  */
 import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';
@@ -28,14 +28,15 @@ const asText = (value: SqlValue | undefined) => String(value ?? '');
 export type IsUnsent = (field: string) => boolean;
 
 /**
- * The values that the server may have in each field: the one before the user's change, and all that were sent since.
+ * For each field, the values that are expected on the server: the value before the user's change, and all values that
+ * were sent since.
  */
 export type KnownValues = ReadonlyMap<string, readonly string[]>;
 
 const changes = tableChanges({
   /**
-   * Notes that the user has changed these fields. `former`: the values before the change. If a field was changed
-   * before, its first former value is kept.
+   * Records which fields the user has changed. `former`: the values before the change. If a field was changed before,
+   * its first former value is kept.
    */
   add: (
     userId: Id,
@@ -85,7 +86,7 @@ const changes = tableChanges({
       values: [userId, caseId, notice],
     })),
 
-  /** Notes that these fields must be sent, but only if the case has the mark "*". */
+  /** Records that these fields must be sent, but only if the case has the mark "*". */
   addToMarked: (userId: Id, caseId: Id, fields: readonly string[]): Steps => [
     {
       sql: `${insert} WHERE EXISTS (SELECT 1 FROM caseHeaders WHERE userId = ?1 AND id = ?2 AND noSave IS '*')`,
@@ -94,8 +95,8 @@ const changes = tableChanges({
   ],
 
   /**
-   * Adds a row without a field name when a case gets the mark "*". So every marked case has a row. If there is none, an
-   * earlier app version has stored the case without noting the changed fields, and all fields are sent.
+   * Adds a row without a field name when a case gets the mark "*". So every marked case has a row. If a marked case has
+   * no row, an earlier app version has stored the case without its changed fields, and all fields are sent.
    */
   begin: (userId: Id, caseId: Id): Steps => [
     {
@@ -105,8 +106,9 @@ const changes = tableChanges({
   ],
 
   /**
-   * Begins the first upload of a new case. It sends all fields except `sentAfterPosting`, so only these stay unsent. If
-   * an earlier upload got no answer, all noted fields stay, because the server may have older values.
+   * Begins the first upload of a new case. This upload sends all fields except those in `sentAfterPosting`, so only the
+   * rows of these exceptions remain in the table. If an earlier upload got no answer, all rows remain, because the
+   * server may have older values.
    */
   beginPosting: (userId: Id, caseId: Id): Steps => [
     {
@@ -140,7 +142,9 @@ export const unsentFields = {
     return (field) => fields.size === 0 || fields.has(field);
   },
 
-  /** Returns the known values of the changed fields. Fields without any are left out. */
+  /**
+   * For each changed field, returns the values that are expected on the server. Leaves out fields without such values.
+   */
   async selectKnown(userId: Id, caseId: Id): Promise<KnownValues> {
     const sql = `
       SELECT field, known FROM unsentFields

@@ -53,7 +53,7 @@ export const addresses = {
     removeError: [1105, 'msgErrorDownloadingAddresses'],
   }),
 
-  /** Returns the address "none" of a branch, which the server sends before all others without a representative. */
+  /** Returns the address "none" of a branch. The server sends it as the first address without a representative. */
   async selectBlankAddressByUserIdBranchId(userId: Id, branchId: Id): Promise<Address | undefined> {
     const sql = `
       SELECT * FROM addresses WHERE userId = ? AND branchId = ? AND salesRepId = 0 ORDER BY rowid LIMIT 1`;

@@ -68,8 +68,8 @@ export const casePhotoDataTable = `CREATE TABLE IF NOT EXISTS casePhotoData (
 )`;
 
 /**
- * A photo that was taken on this device and is not in the server's list yet. `others` lists the photos at the server
- * that are known to be other ones.
+ * A photo that was taken on this device and is not in the server's list yet. `others` lists the photos on the server
+ * that are certainly not this photo.
  */
 export const waitingPhotosTable = `CREATE TABLE IF NOT EXISTS waitingPhotos (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -84,7 +84,8 @@ export const waitingPhotosTable = `CREATE TABLE IF NOT EXISTS waitingPhotos (
 )`;
 
 /**
- * A field of a case that the user has changed and that is unsent. `known` lists the values that the server may have.
+ * A field of a case that the user has changed and that is unsent. `known` lists the values that are expected on the
+ * server.
  */
 export const unsentFieldsTable = `CREATE TABLE IF NOT EXISTS unsentFields (
   userId INTEGER NOT NULL,
@@ -102,7 +103,9 @@ export const caseEntriesTable = `CREATE TABLE IF NOT EXISTS caseEntries (
   PRIMARY KEY (userId, caseId)
 )`;
 
-/** Names what the user has entered, but not saved, on pages with their own save button. `caseId` is the open case. */
+/**
+ * Describes what the user has entered, but not saved, on pages with their own save button. `caseId` is the open case.
+ */
 export const unfinishedPagesTable = `CREATE TABLE IF NOT EXISTS unfinishedPages (
   userId INTEGER PRIMARY KEY NOT NULL,
   caseId INTEGER,
@@ -111,8 +114,8 @@ export const unfinishedPagesTable = `CREATE TABLE IF NOT EXISTS unfinishedPages 
 )`;
 
 /**
- * A notice that the user has not read. If `isOfUnsent` is 1, the notice is only true while the case, or a unit that was
- * counted in `place`, is unsent.
+ * A notice that the user has not read. If `isOfUnsent` is 1, the notice is about a case, or about units counted in
+ * `place`, and is outdated as soon as the server has accepted them.
  */
 export const unreadNoticesTable = `CREATE TABLE IF NOT EXISTS unreadNotices (
   userId INTEGER NOT NULL,

@@ -24,7 +24,7 @@ export const loginTable = `CREATE TABLE IF NOT EXISTS login (
   PRIMARY KEY (customer, userId)
 )`;
 
-/** A sign-in on line of the latest user. */
+/** An online sign-in of the user who last used the device. */
 export const historyLoginTable = `CREATE TABLE IF NOT EXISTS historyLogin (
   userId INTEGER NOT NULL,
   sessionId TEXT NOT NULL,

@@ -1,6 +1,6 @@
 /**
- * The sign-ins on line of the latest user. The app uses them to find out whether the user is new to the device and has
- * to download all lists. Also stores the user name of the last successful sign-in.
+ * The online sign-ins of the user who last used the device. The app uses them to find out whether the user is new to
+ * the device and has to download all lists. Also stores the user name of the last successful sign-in.
  */
 import type { Id } from '../../core/id.ts';
 import { localEntries } from '../../platform/localStorage.ts';
@@ -43,7 +43,9 @@ export const historyLogin = {
     await executeNonQuery('customer', sql, [userId, sessionId]);
   },
 
-  /** True if there is only one sign-in, because the present sign-in is already stored. */
+  /**
+   * True if this counts as the user's first sign-in. The present sign-in is already stored, so one row is the first.
+   */
   async isFirstLogin(userId: Id): Promise<boolean> {
     const sql = 'SELECT sessionId FROM historyLogin WHERE userId = ?';
     return (await executeReader('customer', sql, [userId])).length <= 1;

@@ -2,7 +2,7 @@
 import { isSameRFID } from '../../core/text.ts';
 import type { SqlValue } from '../commands.ts';
 
-/** Replaces characters that have a special meaning in the packed texts for the server by blanks. */
+/** Replaces some characters with blanks, because they have a special meaning in the packed texts for the server. */
 export const plain = (text: unknown): string => String(text ?? '').replace(/[\\"|]/g, ' ');
 
 interface Item {

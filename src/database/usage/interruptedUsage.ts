@@ -1,7 +1,7 @@
 /**
- * The changes to used units that were not saved when the user was signed out or the phone ended the app. This
- * interruption has saved them, so leaving the case without saving does not undo them. The app shows that once, when the
- * user leaves the case.
+ * The changes to used units that were not saved when the user was signed out or the phone ended the app. The app saves
+ * them at the next sign-in, so leaving the case without saving does not undo them any more. When the user leaves the
+ * case, the app shows a message about this once.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -23,7 +23,7 @@ const choices = (unit: string) =>
 
 export const interruptedUsage = {
   ...tableChanges({
-    /** Saves all unsaved changes of the user and notes them here. The user must not have a case open. */
+    /** Saves all unsaved changes of the user, and adds them to this table. The user must not have a case open. */
     saveAll: (userId: Id): Steps =>
       [
         keep('recorded', 'usage unit WHERE isSaved = 0'),

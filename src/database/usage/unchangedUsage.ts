@@ -1,6 +1,7 @@
 /**
- * A copy of the open case's usage, which is restored if the user leaves the case without saving. The units get their
- * former row ids again, because only the user changes the usage of an open case.
+ * A copy of the open case's usage, which is restored if the user leaves the case without saving. Each copy contains the
+ * row id of its unit (`unitId`). These ids stay valid, because nobody but the user changes the usage of an open case on
+ * this device.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';

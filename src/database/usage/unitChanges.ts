@@ -72,15 +72,18 @@ export function changedChoices(unit: UsageRow): readonly Choice[] {
   return serverValues === null ? choices.flat() : choicesSince(JSON.parse(serverValues), unit);
 }
 
-/** Returns the values that the server may have: those before the user's change, and those sent without an answer. */
+/**
+ * Returns the values that are expected on the server: those before the user's change, and those whose upload got no
+ * answer.
+ */
 const valuesOnServer = ({ serverValues, sentValues }: UsageRow): readonly Choices[] => [
   ...(serverValues === null ? [] : [JSON.parse(serverValues)]),
   ...JSON.parse(sentValues ?? '[]'),
 ];
 
 /**
- * True if the line has a price, a note and addresses that the server may have for this unit. So the line is more likely
- * to be the unit than other lines of the same item.
+ * True if the line has the price, the note and the addresses that are expected on the server for this unit. So the line
+ * is more likely to be the unit than other lines of the same item.
  */
 export function hasSameChoices(line: Choices, unit: UsageRow): boolean {
   const known = valuesOnServer(unit);

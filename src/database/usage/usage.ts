@@ -11,8 +11,8 @@
  * removal.
  *
  * Somebody else may change the usage on the server meanwhile. `synchronization/usage/usagePlan.ts` merges both
- * versions. In the same folder, `unitLines.ts` finds the server's line of a unit, `unansweredUsage.ts` finds units that
- * were sent without an answer, and `usedTwice.ts` finds units that two users have recorded.
+ * versions. In the same folder, `unitLines.ts` finds the server's line of a unit, `unansweredUsage.ts` finds out which
+ * units have arrived if an upload got no answer, and `usedTwice.ts` finds units that two users have recorded.
  */
 import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';
@@ -157,7 +157,7 @@ const changes = tableChanges({
     return [{ sql: insert, data: units, properties: insertedColumns, customParams: [timeOf] }];
   },
 
-  /** Stores which kit items the units are. This does not count as a change by the user. */
+  /** Links each unit to its kit item. This does not count as a change by the user. */
   linkToKits: (links: readonly KitLink[]): Steps => [
     {
       sql: `
@@ -219,7 +219,9 @@ const changes = tableChanges({
     },
   ],
 
-  /** Notes that the server has set the list price for these accepted units. The next upload sends the user's price. */
+  /**
+   * Records that the server has used the list price for these accepted units. The next upload sends the user's price.
+   */
   setListPriceOnServer: (units: readonly Pick<UsageRow, 'id'>[]): Steps => [
     {
       sql: `

@@ -123,8 +123,8 @@ const centralTime = [-5, -6] as const;
 
 /**
  * Returns a date that shows the day and the hour on the server's clock. For example, at 12:00 in New York, the result
- * for a server in Los Angeles shows 9:00. The result is not the present moment, because it has the time zone of the
- * device.
+ * for a server in Los Angeles shows 9:00. This is 9:00 in the time zone of the device, so the result is not the present
+ * moment, but three hours earlier.
  */
 export function convertToServerTimeZone(zoneName: string, now = new Date()): Dayjs {
   const [summer, winter] = serverZones[zoneName] ?? centralTime;

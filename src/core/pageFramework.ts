@@ -104,7 +104,8 @@ function navigate(page?: string): void {
   pageElement(to);
   if (finishSlide) {
     finishSlide();
-    // The end of the slide has called handlers, which may have opened another page. So the checks start again.
+    // The end of the slide has called event handlers, and one of them may have opened another page. So start again from
+    // the page that is open now.
     navigate(page);
     return;
   }

@@ -106,7 +106,8 @@ function lotOf(elements: Gs1Elements | undefined, { useSerialNumberAsLotCode }: 
 
 /** True if the barcode is marked as GS1, or if its text cannot be anything else. */
 function isSurelyGS1(text: string, settings: ScanSettings): boolean {
-  // This is also true for a barcode with only a quantity, whose digits must not be taken for a lot.
+  // If the barcode is marked as GS1, its content does not matter. For example, if it contains only a quantity, these
+  // digits must not be taken for a lot.
   if (hasGS1Sign(text)) return !isGS1Off(settings);
   if (gtinOf(text, settings)) return true;
   const elements = readGS1(text, settings);
@@ -231,8 +232,8 @@ export function areOfTwoItems(one: string, other: string, settings: ScanSettings
 
 export function readItem({ catalog, lot: second, typed = [] }: ItemTexts, settings: ScanSettings): ReadItem {
   const first = readScan(catalog, settings);
-  // If the GTIN is in a barcode that is not marked as GS1, the lot is too. Remove the sign, so that the lot is read as
-  // GS1.
+  // Some makers print GS1 in barcodes that are not marked as GS1. If the barcode with the GTIN is not marked, the one
+  // with the lot is not marked either. Remove the sign for its type, such as "]C0", so that the lot is read as GS1.
   const lot = hasOtherSign(catalog) && gtinOf(catalog, settings) ? withoutSymbology(second) : second;
   const expirationDate = expirationOf(readScan(lot, settings)) || expirationOf(first);
   const isTypedLot = typed.includes('lot');

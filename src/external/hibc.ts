@@ -1,12 +1,10 @@
 /**
  * Reads the catalog number and the lot from HIBC barcodes. They begin with "+" and end with a check character. A
- * barcode with a lot also has a link character before it. Both characters can be blanks, and are removed without being
- * checked.
+ * barcode with a lot also has a link character before the check character. Both characters can be blanks, and are
+ * removed without being checked.
  *
- * Do not change how a lot is read. The app recognises a recorded unit by its lot, and would take the unit for another
- * one.
- *
- * Use `substring` instead of `slice`, which returns an empty text if a barcode is too short for its format.
+ * Do not change how a lot is read, not even to correct it. The app recognises recorded units by their lots. If the same
+ * box had another lot after the change, the app would take it for another unit.
  */
 
 /**
@@ -18,6 +16,10 @@ export type Modification = 0 | 1;
 /** Removes the "*" at both ends, which marks the start and the end of a Code 39 barcode. */
 const withoutStars = (text: string) => (/^\*.*\*$/s.test(text) ? text.slice(1, -1) : text);
 
+/**
+ * Returns the text from `start`, without the last two characters. Do not use `slice` here, because it returns an empty
+ * text if a barcode is too short for its format. In this case, `substring` returns a part of the barcode.
+ */
 const withoutEnd = (text: string, start: number) => text.substring(start, text.length - 2);
 
 /** The length of the quantity by its first character. With any other first character, there is no quantity. */
@@ -70,8 +72,9 @@ function parseLotBehindSlash(secondary: string, modification: Modification): str
 }
 
 /**
- * Returns the catalog number before "/", and the lot after it. After "/$$", the lot loses its last character, because
- * the code also removes a link character, which such a barcode does not have.
+ * Returns the catalog number before "/", and the lot after it. After "/$$", the lot usually loses its last character:
+ * the code removes a link character and a check character, but these barcodes have no link character. Do not correct
+ * this, for the reason at the top of this file.
  */
 export function parseCombined(text: string, modification: Modification): [catalog: string, lot: string] {
   const code = withoutStars(text);

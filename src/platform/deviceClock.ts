@@ -14,20 +14,23 @@ const largestCorrection = 5 * 60_000;
 export const readLead = (): number => Date.now() - performance.now();
 
 /**
- * Returns the milliseconds that `performance.now()` has missed, mostly because the device was asleep, since `readLead`
- * returned the given lead. Returns Infinity if the clock was turned back since then.
+ * Returns how many milliseconds `performance.now()` has missed after `readLead` returned the given lead. Usually, the
+ * device was asleep for this time. Returns Infinity if the clock was turned back in the meantime.
  */
 export function missedTime(lead: number): number {
   const missed = readLead() - lead;
   return missed < -largestCorrection ? Number.POSITIVE_INFINITY : Math.max(0, missed);
 }
 
-/** The name of the entry for the latest time that the app has seen, in epoch milliseconds. */
+/**
+ * The name of the entry for the latest time, in epoch milliseconds. This is the latest time that the app has read from
+ * the device's clock. If the clock later shows an earlier time, it was turned back.
+ */
 const latestTimeKey = 'latestTime';
 
 /**
- * How far the device's clock was ahead of `performance.now()` at the latest time that the app has seen. This value is
- * calculated at each start, because `performance.now()` then begins at 0 again.
+ * The latest time minus `performance.now()`. This difference is calculated again at each start of the app, because
+ * `performance.now()` then begins at 0.
  */
 let latestLead = Number(localEntries.getItem(latestTimeKey)) - performance.now();
 
@@ -51,8 +54,9 @@ export function watchClock(): void {
 }
 
 /**
- * Forgets the latest time that the app has seen, and starts again with the present time. Call this only after the user
- * has signed in. Without this function, a clock that was once a year ahead would count as turned back for a year.
+ * Replaces the latest time by the present time of the device's clock. Call this only after the user has signed in. For
+ * example, if the clock was set to next year by mistake and then corrected, it would otherwise count as turned back for
+ * a whole year.
  */
 export function acceptClock(): void {
   latestLead = readLead();

@@ -16,7 +16,10 @@ export interface FoundCode {
   readonly corners: Corners;
 }
 
-/** A text, and the lines across the bars on which it was read. The lines can belong to several equal barcodes. */
+/**
+ * A text that ZXing or ZBar has read, and the lines on which the text was found. Each line runs across the bars of a
+ * barcode. The lines can belong to several equal barcodes.
+ */
 export interface LineReading {
   readonly text: string;
   readonly lines: readonly Line[];

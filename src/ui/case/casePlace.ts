@@ -50,9 +50,9 @@ export function findPlace(): CasePlace | undefined {
 }
 
 /**
- * Moves the focus back to the case that had it. For example, a case loses the focus if its day changes, because the case
- * then gets a new row. Does nothing if the row is not drawn yet, or if the user has moved the focus to something else on
- * the page.
+ * Moves the focus back to the case that had it. For example, a case loses the focus if its day changes, because the
+ * case then gets a new row. Does nothing if the row is not drawn yet, or if the user has moved the focus to something
+ * else on the page.
  */
 export function focusCase({ focusedId }: CasePlace): void {
   const { activeElement } = document;

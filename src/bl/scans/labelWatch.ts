@@ -76,8 +76,8 @@ const wordsFor = ({ says, leftOut, catalog, lotCode }: Label) =>
 
 /**
  * Returns the label at which the user points the camera. Its barcodes can be in a corner of the label, so they only
- * have to be clearly nearer to the middle of the picture than those of other labels. Barcodes far from the middle are
- * on another box, and a reflection hides those of the intended one.
+ * have to be clearly nearer to the middle of the picture than those of other labels. Returns undefined if all barcodes
+ * are far from the middle. They can be on another box, while a reflection hides the barcodes of the intended box.
  */
 function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | undefined {
   const placeOf = ({ allCodes }: Label): Point => {

@@ -4,9 +4,12 @@
  * added without a question. Two scans in the other order can mean that a scan was missed, and all following boxes would
  * get wrong lots. So the app asks whether both scans are on one box.
  *
- * A "Yes" changes the usual order, unless boxes were added in this order since the last question. In that case, the
- * user may only have scanned what the page had asked for. After a "No", it is unclear where the next box begins. So the
- * app also asks about the next two scans, whatever their order is.
+ * If the user answers "Yes", the order of these two scans becomes the usual order. But if boxes were added in the
+ * former order since the last question, the former order stays. The user may have begun with the wrong barcode by
+ * mistake, and then scanned the other one only because the page asked for it.
+ *
+ * After a "No", it is unclear where the next box begins. So the app also asks about the next two scans, whatever their
+ * order is.
  */
 export interface Scan {
   /** `text` is a plain text that is not in the catalog. It can be a new number or a lot. */
@@ -68,7 +71,7 @@ interface Question {
   readonly implant: Implant;
   readonly yes: Step;
   readonly no: Step;
-  /** True if the lot is first in the user's usual order after a "Yes". */
+  /** The usual order if the user answers "Yes". True if the lot is scanned first. */
   readonly isLotFirst: boolean;
 }
 

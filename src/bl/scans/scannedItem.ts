@@ -50,9 +50,12 @@ export type ScanOutcome =
   | { readonly result: 'invalid'; readonly item: Pick<ScannedItem, 'catalog' | 'lotCode'> }
   | { readonly result: 'refused'; readonly errors: readonly NumberedError[]; readonly left?: EnteredTexts };
 
-/** The message number for a GTIN that is not in the catalog. Hand scanners in a case use `unknownScannedItem`. */
+/**
+ * The message number for a GTIN that is not in the catalog. If the user scans for a case with a hand scanner, the
+ * message number is `unknownScannedItem` instead.
+ */
 export const unknownItem = 2053;
-/** The message number for a GTIN that is not in the catalog, if it was scanned in a case with a hand scanner. */
+/** The message number for a GTIN that is not in the catalog, if the user scans for a case with a hand scanner. */
 export const unknownScannedItem = 2022;
 
 const longestCode = 20;
@@ -90,8 +93,8 @@ async function isOtherItem({ catalog, lot, typed }: ItemTexts, settings: ScanSet
 }
 
 /**
- * Marks both texts as typed if the first one is a number in the catalog. Otherwise, the texts could be read as GS1,
- * because many numbers begin like a GS1 field.
+ * Marks both texts as typed if the first one is a number in the catalog, so that they are not mistaken for GS1. For
+ * example, the number "240115" would otherwise become "115", because GS1 marks a catalog number with "240".
  */
 export async function asPrinted(texts: ItemTexts, settings: ScanSettings): Promise<ItemTexts> {
   const isNumber =

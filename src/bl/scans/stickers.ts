@@ -44,9 +44,10 @@ export interface StickerGroups {
 }
 
 /**
- * Users hold a phone up to 8 degrees askew. Of two barcodes side by side, one then appears higher by this share of
- * their distance. The height of a barcode appears smaller by this share of its width, because the app only finds lines
- * that cross all bars.
+ * The tangent of 8 degrees, because users hold a phone up to 8 degrees askew. If two barcodes are side by side, one of
+ * them then appears higher than the other, by their distance multiplied by this value. The app also finds only a part of
+ * a barcode's height, because it looks for lines that cross all bars. The missing part is the barcode's width multiplied
+ * by this value.
  */
 const handLean = Math.tan((8 * Math.PI) / 180);
 
@@ -204,7 +205,7 @@ function findPairs(
     // A lot is usually below its number, or beside it. A lot above its number must be very close.
     if (lot.middle < item.middle - slack) return isUpperLot(item, lot);
     if (item.role !== 'text' || lot.role !== 'text') return true;
-    // Take the second of two plain texts for the lot, because nothing else shows which one it is.
+    // Two plain texts do not show which of them is the lot. So assume that the lot is below the number or at its right.
     const isBehind = lot.middle > item.middle + slack || lot.left > item.left;
     return isBehind && item.text !== lot.text && !isTooLong(item.text) && !isTooLong(lot.text);
   }
@@ -221,8 +222,8 @@ function findPairs(
     return stickers
       .filter((other) => other !== item && other !== lot && other.kind === lot.kind)
       .every((other) => {
-        // A plain text near a number from the catalog is not a number itself. The distance can be twice as large,
-        // because a date may be printed between them.
+        // A plain text near a number from the catalog is not a number itself. Here, "near" means up to twice
+        // `proximity`, because a date may be printed between the two.
         const isNoNumber =
           item.role === 'text' && other.role === 'item' && gapOf(item, other) <= 2 * proximity;
         const isRival =

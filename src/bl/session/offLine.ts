@@ -36,7 +36,7 @@ export async function loginOffLine(credentials: Credentials): Promise<LoginRecor
   return record && { ...record, parameters };
 }
 
-/** Adds to the message that the app is in off-line mode. The user may have chosen this mode weeks ago. */
+/** Adds an explanation of off-line mode to the message, because the user may have chosen this mode weeks ago. */
 export const inOffLineMode = (refused: NumberedError): NumberedError =>
   withText(refused, message('msgLoginInOffLineMode', label('lbl_preferences'), label('lbl_app_mode')));
 

@@ -15,7 +15,10 @@ import { type NewUsage, usage as table } from '../../database/usage/usage.ts';
 import type { UsageLine, UsageRow } from '../../database/usage/usageReads.ts';
 import { markCaseAsNotSaved, type OpenCase, type ViewGroup } from '../case/openCase.ts';
 
-/** The prices of a new unit, until the server sends others. Only units with equal texts are shown in one line. */
+/**
+ * The prices of a new unit, until the server sends others. Do not write them in another form. Prices are compared as
+ * texts, so a unit with the price "0" would not be in the same line as a unit with the price "0.00".
+ */
 export const newPrices = { unitListPrice: '0.00', unitActualPrice: '0.00', priceException: '' };
 
 /** A new unit, as the pages enter it. The ids of the user and the case are added later. */

@@ -151,7 +151,7 @@ export const interruptedVisit = {
   /** True if the interrupted case must be opened again before the user can open another case. */
   hasCase: (): boolean => hasSignedIn && isCaseLeft,
 
-  /** Opens the interrupted case again, once after each sign-in. If there are several, `waits` names the other ones. */
+  /** Opens the interrupted case again, once after each sign-in. If there are several, `waits` names the others. */
   async resume(isStillHere: () => boolean): Promise<Resumed | undefined> {
     if (!hasSignedIn) return undefined;
     hasSignedIn = false;

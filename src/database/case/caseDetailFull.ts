@@ -109,7 +109,7 @@ const changes = tableChanges({
   updatePhysicianPreferenceId: (userId: Id, caseId: Id, physicianPreferenceId: Id | null): Steps =>
     change(userId, caseId, { physicianPreferenceId }),
 
-  /** Replaces the national provider id of a physician by the id that the server has assigned. */
+  /** Replaces the national provider id of a physician with the id that the server has assigned. */
   updatePhysicianId: (userId: Id, physicianId: Id, providerId: Id): Steps => [
     {
       sql: 'UPDATE caseDetailFull SET physicianID = ? WHERE userId = ? AND physicianID = ?',

@@ -78,7 +78,7 @@ const changes = tableChanges({
   updateCaseHeaderStatus: (userId: Id, caseId: Id): Steps =>
     change(userId, caseId, { caseStatusID: CASE_STATUS_CODE.NEW }),
 
-  /** Replaces the national provider id of a physician by the id that the server has assigned. */
+  /** Replaces the national provider id of a physician with the id that the server has assigned. */
   updatePhysicianId: (userId: Id, physicianId: Id, providerId: Id): Steps => [
     {
       sql: 'UPDATE caseHeaders SET physicianID = ? WHERE userId = ? AND physicianID = ?',

@@ -1,7 +1,6 @@
 /**
  * A copy of the open case's usage, which is restored if the user leaves the case without saving. Each copy contains the
- * row id of its unit (`unitId`). These ids stay valid, because nobody but the user changes the usage of an open case on
- * this device.
+ * row id of its unit (`unitId`). A save or a download can give the units new row ids. The copy is then renewed.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';

@@ -53,7 +53,7 @@ export interface UsageRow extends UsageColumns {
   readonly usageTypeId: number | null;
   /** The server's values before the user changed the unit, as JSON. See `layChanges`. */
   readonly serverValues: string | null;
-  /** A JSON list of the values that were sent in each upload without an answer. */
+  /** A JSON list of the values that were sent in each upload that got no answer. */
   readonly sentValues: string | null;
 }
 

@@ -100,8 +100,8 @@ export const packedDay = (text: string | null | undefined): string =>
   unpackDate(text)?.format('YYYY-MM-DD') ?? '';
 
 /**
- * True if the United States have daylight-saving time on this day. If the clocks change on this day, the result is the
- * one after the change.
+ * True if the United States have daylight-saving time on this day. If the clocks change on this day, the result
+ * describes the time after the change.
  */
 export function dst(today = new Date()): boolean {
   const month = today.getMonth() + 1;

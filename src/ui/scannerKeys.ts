@@ -34,7 +34,7 @@ function beginText(field: Element | null): void {
   isCut = false;
 }
 
-/** Removes an incomplete scan from its field. Otherwise the next scan would be added to it. */
+/** Removes an incomplete scan from its field, because the next scan would be appended to the incomplete text. */
 function dropCutText(): void {
   if (!begun || !isCut) return;
   begun.field.value = begun.before;

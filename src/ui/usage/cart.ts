@@ -67,7 +67,7 @@ function inPlace(before: readonly UsageLine[], lines: readonly UsageLine[], besi
 let stepping: Promise<void> = Promise.resolve();
 
 /**
- * Adds or removes one unit. Taps are processed one after another, because each needs the result of the one before.
+ * Adds or removes one unit. Taps are processed one after another, because each tap needs the result of the previous tap.
  * Meanwhile the user may have selected another line or left the page.
  */
 function step(openCase: OpenCase, steps: 1 | -1): Promise<void> {

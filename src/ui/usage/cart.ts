@@ -67,8 +67,8 @@ function inPlace(before: readonly UsageLine[], lines: readonly UsageLine[], besi
 let stepping: Promise<void> = Promise.resolve();
 
 /**
- * Adds or removes one unit. Taps are processed one after another, because each tap needs the result of the previous tap.
- * Meanwhile the user may have selected another line or left the page.
+ * Adds or removes one unit. Taps are processed one after another, because each tap needs the result of the previous
+ * tap. Meanwhile, the user may have selected another line or left the page.
  */
 function step(openCase: OpenCase, steps: 1 | -1): Promise<void> {
   const { selectedId } = cartPage.record;

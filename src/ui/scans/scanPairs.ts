@@ -59,8 +59,8 @@ export function scanPairs<Subject>(
   }
 
   /**
-   * Shows the text like a refusal, but plays the warning sound. After the refusal sound, users would scan the box again,
-   * and the box would count twice.
+   * Shows the text like a refusal, but plays the warning sound. After the refusal sound, users would scan the box
+   * again, and the box would count twice.
    */
   function callAttention(text: string): void {
     answer(text, 'refusal');

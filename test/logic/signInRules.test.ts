@@ -12,7 +12,7 @@ test.each([
   ['25.1', false],
   ['', true],
   ['24.x.0', false],
-])('the app 24.12.0 is new enough for the build "%s": %s', (build, isNewEnough) => {
+])('decides whether version 24.12.0 is new enough if the server requires "%s": %s', (build, isNewEnough) => {
   expect(isVersionLater('24.12.0', build)).toBe(isNewEnough);
 });
 
@@ -24,7 +24,7 @@ test.each([
   ['Secret12!', false],
   ['Secret-12', false],
   ['Sec ret_1@.()', true],
-])('"%s" is a strong password: %s', (password, strong) => {
+])('decides whether "%s" is a strong password: %s', (password, strong) => {
   expect(isStrong(password)).toBe(strong);
 });
 
@@ -33,17 +33,20 @@ test.each([
   [76, 'expiresSoon'],
   [80, 'expiresSoon'],
   [90, 'expired'],
-])('a password of 90 days, with a warning of 14, is after %i days %s', (days, state) => {
-  const now = Date.UTC(2026, 5, 1);
-  const lastSet = new Date(now - days * 86_400_000).toISOString();
-  expect(checkExpiry(lastSet, { passwordExpiredDays: 90, passwordExpiredWarnDays: 14 }, now)).toBe(state);
-});
+])(
+  'returns the state of a password after %i of 90 days, with a warning 14 days before: %s',
+  (days, state) => {
+    const now = Date.UTC(2026, 5, 1);
+    const lastSet = new Date(now - days * 86_400_000).toISOString();
+    expect(checkExpiry(lastSet, { passwordExpiredDays: 90, passwordExpiredWarnDays: 14 }, now)).toBe(state);
+  },
+);
 
 test.each([
   [[8, 1], 'techRep'],
   [[2, '1', 8], 'salesRep'],
   [[2], undefined],
   [undefined, undefined],
-])('the roles %j make a %s', (roles, role) => {
+])('returns the role of a user with the role ids %j: %s', (roles, role) => {
   expect(admittedRole(readLoginReply({ roles }, ['north']))).toBe(role);
 });

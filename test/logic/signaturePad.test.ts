@@ -6,11 +6,11 @@ const stroke = (...points: readonly (readonly [x: number, y: number])[]) =>
   [{ minWidth: 1, maxWidth: 4, points: points.map(([x, y]) => ({ x, y, pressure: 0 })) }] as PointGroup[];
 
 test.each([
-  ['small letters on a high surface', { width: 350, height: 500 }, stroke([60, 380], [290, 430]), 160],
+  ['a small part of a high surface', { width: 350, height: 500 }, stroke([60, 380], [290, 430]), 160],
   ['half of a wide surface', { width: 800, height: 200 }, stroke([300, 60], [600, 160]), 150],
   ['all of a high surface', { width: 350, height: 500 }, stroke([0, 0], [350, 500]), 64],
   ['all of a wide surface', { width: 800, height: 200 }, stroke([0, 0], [800, 200]), 242],
-])('%s fill the kept size, and do not leave it', (_, surface, strokes, width) => {
+])('fits a signature into the stored size if it covers %s', (_, surface, strokes, width) => {
   const [first, last] = toKeptSize(strokes, surface).flatMap(({ points }) => points);
   if (!first || !last) throw new Error('The stroke has gone.');
   expect(last.x - first.x).toBeGreaterThanOrEqual(width);

@@ -32,14 +32,14 @@ test.each([
   [{ AuthnInstant: 4600, Expire: 1000 }, 1800],
   [{ AuthnInstant: 'now' }, 1800],
   [{}, 1800],
-])('the times %j give a sign-on of %i s', async (times, seconds) => {
+])('reads from the times %j that a sign-on lasts %i seconds', async (times, seconds) => {
   const { endsAt, userName } = await take('rep7@summit.example', times);
   expect([userName, Math.round((endsAt - Date.now()) / 1000)]).toEqual(['rep7', seconds]);
   expect(idleTimeout.timeout).toBe(seconds * 1000);
   expect(await readSignOn('summit')).toMatchObject({ userName: 'rep7', address: summit.address });
 });
 
-test('a clock that is turned back ends all sign-ons, and only a new one at the same customer counts again', async () => {
+test('ends all sign-ons if the clock is set back, until the user signs on again at the same customer', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   const isSignedOn = async (customer: string) => {
@@ -52,7 +52,8 @@ test('a clock that is turned back ends all sign-ons, and only a new one at the s
   await customers.updateSSOTimeOut('valley', 'rep8', 1800);
   await take('rep7');
   expect(await both()).toEqual([true, true]);
-  // The sign-ons last 30 minutes. Two minutes back could also be a correction by the network.
+  // The sign-ons end after 30 minutes. They do not begin again if the clock goes back, not even by two minutes, which
+  // could be a correction by the network.
   for (const minutes of [31, 29, 10]) {
     vi.setSystemTime(start + minutes * 60_000);
     expect(await both()).toEqual([false, false]);
@@ -61,12 +62,12 @@ test('a clock that is turned back ends all sign-ons, and only a new one at the s
   expect(await both()).toEqual([true, false]);
 });
 
-test('a page that names nobody signs nobody in', async () => {
+test('signs nobody in if the sign-on page sends no user name', async () => {
   await expect(take('')).rejects.toMatchObject({ number: 2104 });
   await expect(takeSignOn(summit, { Attributes: null })).rejects.toMatchObject({ number: 2104 });
 });
 
-test('2102: in off-line mode only whoever has signed on before gets in', async () => {
+test('refuses users in Off-line mode with message 2102 if they have not signed on before', async () => {
   setUp.change({ appMode: 'offLine' });
   await expect(take('rep8')).rejects.toMatchObject({ number: 2102 });
   setUp.change({ appMode: 'onLine' });
@@ -75,7 +76,7 @@ test('2102: in off-line mode only whoever has signed on before gets in', async (
   expect(await take('rep8')).toMatchObject({ userName: 'rep8' });
 });
 
-test('a logo that comes after another customer was chosen is not kept', async () => {
+test('does not store the logo of a customer that is no longer selected', async () => {
   const data = { SSOEnabled: false, base64String: 'iVBO' };
   vi.spyOn(methods, 'checkCustomerSSO').mockResolvedValue({ status: STATUS_CODE.OK, data });
   customers.selected('north');
@@ -85,7 +86,7 @@ test('a logo that comes after another customer was chosen is not kept', async ()
   expect(localEntries.getItem('logo')).toBe('iVBO');
 });
 
-test('what is typed never passes for a sign-on', () => {
+test('never accepts a typed password as a sign-on', () => {
   verifier.store(signedOnUser('summit', 'rep7'));
   expect(verifier.matches(signedOnUser('summit', 'rep7'))).toBe(true);
   expect(verifier.matches({ customer: 'summit', userName: 'rep7', password: 'signedon' })).toBe(false);

@@ -33,8 +33,8 @@ beforeEach(async () => {
 type Placed = readonly [text: string, left: number, top: number, kind?: FoundCode['kind']];
 
 /**
- * Codes of 300 by 40 pixels on a sheet that is held upright, then turned clockwise. "]C1" in front stands for a code that
- * says that it is GS1.
+ * Returns barcodes of 300 by 40 pixels on a sheet that is turned clockwise. A text that begins with "]C1" becomes a
+ * barcode that is marked as GS1.
  */
 function sheet(codes: readonly Placed[], quarterTurns = 0): FoundCode[] {
   const turn = (point: Point): Point => {
@@ -60,7 +60,7 @@ async function group(codes: readonly FoundCode[], proximity = 100) {
   return [...entries.map(({ texts, catalog, lotCode }) => `${catalog}${texts.rfid}/${lotCode}`), ...leftOut];
 }
 
-/** So tight that every lot is near two items. */
+/** Stickers so close to each other that a lot can be near two catalog numbers. */
 const tight: readonly Placed[] = [
   [screw, 0, 0],
   ['1730010010L1', 0, 55],
@@ -71,7 +71,7 @@ const tight: readonly Placed[] = [
 ];
 
 test.each([0, 1, 2, 3])(
-  'each sticker of a tight sheet is an item with its own lot, %i quarter turns',
+  'combines each number with the lot of its own sticker on a tight sheet, after %i quarter turn(s)',
   async (turns) => {
     expect(await group(sheet(tight, turns))).toEqual(['SCREW/L1', 'SCREW/L1', 'PLATE/L2']);
   },
@@ -79,25 +79,29 @@ test.each([0, 1, 2, 3])(
 
 test.each<[string, readonly Placed[], readonly string[]]>([
   [
-    'the whole item in one code',
+    'two stickers with number and lot in one barcode',
     [
       [`${screw}10L3`, 0, 0],
       [`${screw}10L3`, 0, 60],
     ],
     ['SCREW/L3', 'SCREW/L3'],
   ],
-  ['an HIBC code of 27 characters', [['+H12312345671/$$3300115L12C', 0, 0]], ['1234567/L1']],
+  ['an HIBC barcode of 27 characters', [['+H12312345671/$$3300115L12C', 0, 0]], ['1234567/L1']],
   [
-    'HIBC codes that end with a blank',
+    'HIBC barcodes that end with a space',
     [
       ['+H1231231 ', 0, 0],
       ['+25005L9  ', 0, 60],
     ],
     ['123/L9'],
   ],
-  ['as it is printed', [[`(01)${screw.slice(2)}(10)L4(21)S9`, 0, 0, 'matrix']], ['SCREW/L4']],
   [
-    'a number of the maker, and its lot',
+    'a barcode with parentheses, as in the printed text',
+    [[`(01)${screw.slice(2)}(10)L4(21)S9`, 0, 0, 'matrix']],
+    ['SCREW/L4'],
+  ],
+  [
+    'a catalog number of the maker, and its lot',
     [
       ['240B-2', 0, 0],
       ['10L5', 0, 60],
@@ -105,7 +109,7 @@ test.each<[string, readonly Placed[], readonly string[]]>([
     ['B-2/L5'],
   ],
   [
-    'number and lot of the maker side by side, with a date and a quantity',
+    'a catalog number and its lot side by side, above a date and a quantity',
     [
       [']C1240AB-77', 0, 0],
       [']C110L240', 350, 0],
@@ -114,18 +118,18 @@ test.each<[string, readonly Placed[], readonly string[]]>([
     ],
     ['AB-77/L240'],
   ],
-  ['a lot alone', [[']C110ALONE5', 0, 0]], ['Lot Code ALONE5']],
+  ['a lot without a number', [[']C110ALONE5', 0, 0]], ['Lot Code ALONE5']],
   [
-    'an item with a quantity, and its lot',
+    'a number with a quantity in the same barcode, and its lot',
     [
       [`]C1${screw}305`, 0, 0],
       [']C110L7', 0, 60],
     ],
     ['The barcode of 00012345600012 cannot be read. Type its catalog number and lot code.', 'Lot Code L7'],
   ],
-  ['a number alone', [['OPK-1', 0, 0]], ['OPK-1/']],
+  ['a number without a lot', [['OPK-1', 0, 0]], ['OPK-1/']],
   [
-    'a tag below an item',
+    'an RFID tag below a number',
     [
       [screw, 0, 0],
       ['3034AB', 0, 60, 'QR'],
@@ -133,19 +137,25 @@ test.each<[string, readonly Placed[], readonly string[]]>([
     ['SCREW/', '3034AB/'],
   ],
   [
-    'a lot above its item',
+    'a lot above a number',
     [
       ['1730010010L6', 0, 0],
       [screw, 0, 60],
     ],
     ['SCREW/', 'Lot Code L6'],
   ],
-  ['an unknown item', [['0100012345600036', 0, 0]], ['Item you scanned is not in database: 00012345600036']],
-])('on a sheet: %s', async (_, codes, items) => expect(await group(sheet(codes))).toEqual(items));
+  [
+    'a GTIN that is not in the catalog',
+    [['0100012345600036', 0, 0]],
+    ['Item you scanned is not in database: 00012345600036'],
+  ],
+])('finds the units on a sheet: %s', async (_, codes, items) =>
+  expect(await group(sheet(codes))).toEqual(items),
+);
 
 test.each<[string, readonly Placed[], readonly string[]]>([
   [
-    'twice in one code for all',
+    'one unit if two barcodes contain the same number and lot',
     [
       [`]C1${screw}10L1`, 0, 0],
       [`]C1${screw}10L1`, 0, 60, 'matrix'],
@@ -153,7 +163,7 @@ test.each<[string, readonly Placed[], readonly string[]]>([
     ['SCREW/L1'],
   ],
   [
-    'number and lot, and both in a second code beside',
+    'one unit if a third barcode repeats the number and the lot',
     [
       [`]C1${screw}`, 0, 0],
       [']C110L1', 0, 60],
@@ -162,7 +172,7 @@ test.each<[string, readonly Placed[], readonly string[]]>([
     ['SCREW/L1'],
   ],
   [
-    'the number again, without a lot',
+    'one unit if a barcode with the lot repeats the number',
     [
       [`]C1${screw}`, 0, 0],
       [`]C1${screw}10L1`, 0, 60, 'matrix'],
@@ -170,7 +180,7 @@ test.each<[string, readonly Placed[], readonly string[]]>([
     ['SCREW/L1'],
   ],
   [
-    'HIBC and GS1',
+    'one unit if HIBC and GS1 barcodes contain the same number and lot',
     [
       ['+H123SCREW1C', 0, 0],
       ['+$L1LC', 0, 60],
@@ -179,7 +189,7 @@ test.each<[string, readonly Placed[], readonly string[]]>([
     ['SCREW/L1'],
   ],
   [
-    'once more with a quantity',
+    'one unit if only one of two equal barcodes has a quantity',
     [
       [`]C1${screw}10L1`, 0, 0],
       [`]C1${screw}10L1|305`, 0, 60, 'matrix'],
@@ -187,7 +197,7 @@ test.each<[string, readonly Placed[], readonly string[]]>([
     ['SCREW/L1'],
   ],
   [
-    'HIBC and GS1 of two items',
+    'two units if HIBC and GS1 barcodes contain different numbers',
     [
       ['+H123SCREW1C', 0, 0],
       ['+$L1LC', 0, 60],
@@ -196,7 +206,7 @@ test.each<[string, readonly Placed[], readonly string[]]>([
     ['SCREW/L1', 'PLATE/L1'],
   ],
   [
-    'two lots',
+    'two units if the lots are different',
     [
       [`]C1${screw}10L1`, 0, 0],
       [`]C1${screw}10L2`, 0, 60, 'matrix'],
@@ -204,31 +214,34 @@ test.each<[string, readonly Placed[], readonly string[]]>([
     ['SCREW/L1', 'SCREW/L2'],
   ],
   [
-    'codes that lie apart',
+    'two units if the barcodes are far from each other',
     [
       [`]C1${screw}10L1`, 0, 0],
       [`]C1${screw}10L1`, 0, 300, 'matrix'],
     ],
     ['SCREW/L1', 'SCREW/L1'],
   ],
-])('a label that says the same in two kinds of barcodes is one unit: %s', async (_, codes, items) => {
+])('counts %s', async (_, codes, items) => {
   expect(await group(sheet(codes))).toEqual(items);
 });
 
-test.each([0, 1, 2, 3])('equal labels that lie close are as many units, %i quarter turns', async (turns) => {
-  const label = (left: number, top: number): Placed[] => [
-    [`]C1${screw}`, left, top],
-    [']C110L1', left, top + 50],
-    [`]C1${screw}10L1`, left, top + 100, 'matrix'],
-  ];
-  const labels = [0, 150, 300].flatMap((top) => [...label(0, top), ...label(320, top)]);
-  expect(await group(sheet(labels, turns))).toEqual(Array(6).fill('SCREW/L1'));
-  // One code was not found: the other kind still tells how many there are.
-  const withoutMatrix = labels.filter((_, index) => index !== 2);
-  expect(await group(sheet(withoutMatrix, turns))).toEqual(Array(6).fill('SCREW/L1'));
-});
+test.each([0, 1, 2, 3])(
+  'counts each of several equal labels that are close to each other, after %i quarter turn(s)',
+  async (turns) => {
+    const label = (left: number, top: number): Placed[] => [
+      [`]C1${screw}`, left, top],
+      [']C110L1', left, top + 50],
+      [`]C1${screw}10L1`, left, top + 100, 'matrix'],
+    ];
+    const labels = [0, 150, 300].flatMap((top) => [...label(0, top), ...label(320, top)]);
+    expect(await group(sheet(labels, turns))).toEqual(Array(6).fill('SCREW/L1'));
+    // If one matrix code was not found, the other barcodes still show how many labels there are.
+    const withoutMatrix = labels.filter((_, index) => index !== 2);
+    expect(await group(sheet(withoutMatrix, turns))).toEqual(Array(6).fill('SCREW/L1'));
+  },
+);
 
-test('how near a lot must be is for the user to say', async () => {
+test('combines a number and a lot only within the distance that the user has set', async () => {
   const far: readonly Placed[] = [
     ['OPK-1', 0, 0],
     ['L7', 10, 100],
@@ -243,22 +256,22 @@ test.each([
   ...['2029-05-31', '20290531', '31.05.2029', '31/05/2029', '05/31/2029', '2029-05', '05/2029', '2029/05'],
   // These begin like the GS1 fields for a lot and a serial number.
   ...['10/2029', '10.06.2029', '21/06/2029'],
-  // An item can be used on its last day. 12 May has passed, but 5 December has not.
+  // An item can still be used today, on its last day. The other text can mean 12 May, which is over, or 5 December.
   ...['15.05.2029', '12/05/2029'],
-])('the expiry date %s is no lot', async (date) => {
+])('does not take the expiry date %s for a lot', async (date) => {
   vi.useFakeTimers({ now: new Date(2029, 4, 15, 18), toFake: ['Date'] });
   expect(await group(inColumn('OPK-1', date))).toEqual(['OPK-1/']);
   expect(await group(inColumn('OPK-1', date, 'L7'))).toEqual(['OPK-1/L7']);
 });
 
 test.each([
-  // Passed.
+  // Dates that are over.
   ...['2029-05-14', '20290514', '14.05.2029', '14/05/2029', '05/14/2029', '2029-04', '04/2029', '2029/04'],
   // Numbers that only look like a date.
   ...['052029', '202905', '290531', '310529', '053129', '45671012', '20291305'],
-  // In no calendar.
+  // Dates that do not exist.
   ...['31/31/2029', '30/02/2030', '31.06.2029', '05.31.2029', '13/2029', '00/2030', '2029/13'],
-])('the text %s can be a lot', async (lot) => {
+])('accepts the text %s as a lot', async (lot) => {
   vi.useFakeTimers({ now: new Date(2029, 4, 15, 18), toFake: ['Date'] });
   expect(await group(inColumn('OPK-1', lot))).toEqual([`OPK-1/${lot}`]);
 });

@@ -10,7 +10,7 @@ import {
   readRFID,
 } from '../../src/core/text.ts';
 
-test('format inserts each value as it is, everywhere, and keeps placeholders without a value', () => {
+test('format inserts each value unchanged at all its placeholders, and keeps placeholders without a value', () => {
   expect(format('{0}-{1}-{0}-{2}', '{1}$&', null)).toBe('{1}$&-null-{1}$&-{2}');
 });
 
@@ -30,7 +30,7 @@ test.each([
   ['Saint  Mary&nbsp;Hospital', 19, 'Saint Mary Hospital'],
   ['Saint Mary Hospital East', 20, 'Saint Mary Hospital\u2026'],
   ['Krankenhausverwaltung', 5, 'Krank\u2026'],
-])('character_limiter_ellipsis(%j, %i)', (text, limit, expected) => {
+])('character_limiter_ellipsis(%j, %i) is %j', (text, limit, expected) => {
   expect(character_limiter_ellipsis(text, limit)).toBe(expected);
 });
 
@@ -55,7 +55,7 @@ test('decimalTohexdecimal keeps every digit of a long RFID', () => {
 test.each([
   ['0012', '0012'],
   ['fFfFfFfFfFfFfFfFfFfF', '1208925819614629174706175'],
-  // Numbers to a computer, but tags in hexadecimal to whoever reads them.
+  // Tags in hexadecimal notation, which JavaScript would read as numbers: "3e5" as 300000.
   ['3e5', '997'],
   ['0x1F', '0x1F'],
   ['0xyz', undefined],
@@ -66,7 +66,7 @@ test.each([
   expect(readRFID(text)).toBe(expected);
 });
 
-test('lists in text form', () => {
+test('cleanCSV removes empty and repeated entries, and multiPOsFormat separates POs with "~"', () => {
   expect(cleanCSV('10,2,,10, 2')).toEqual(['10', '2', ' 2']);
   expect(multiPOsFormat('"A1","B2"')).toBe('A1~B2');
 });

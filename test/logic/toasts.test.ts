@@ -2,8 +2,8 @@
 import { expect, test } from 'vitest';
 import { toastMsg } from '../../src/core/toastMsg.ts';
 
-// As an iPhone before iOS 17. What has succeeded must not end in an error, since nobody could say what it means.
-test('a browser that can lay nothing over a page shows the message all the same', () => {
+// iPhones before iOS 17 have no popovers. Without this rule, an action that has succeeded would end with an error.
+test('shows a message even if the browser has no popovers', () => {
   expect(document.body).not.toHaveProperty('showPopover');
   toastMsg.showMsg('Sent');
   expect(document.body.textContent).toContain('Sent');

@@ -1,4 +1,4 @@
-/** Two users record usage in one case, each on a phone of his own, while requests or their answers get lost. */
+/** Tests two users who record usage in the same case, each on their own phone, while requests or answers are lost. */
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
@@ -24,10 +24,11 @@ type Line = SurgicalCase['usage'][0];
 let onServer: SurgicalCase;
 let sessions = 0;
 
-/** Each time with a session of its own. */
+/** The current session of each user. Each sign-in begins a new session. */
 const signIns = new Map<number, string>();
 const signIn = (userId: number) => signIns.set(userId, `S${userId}-${++sessions}`);
-const take = (userId: number) =>
+/** Continues the test on the phone of this user. */
+const changeTo = (userId: number) =>
   currentSession.save({ ...currentSession.select(), userId, sessionId: signIns.get(userId) ?? '' });
 
 const refresh = (userId: number) =>
@@ -39,7 +40,7 @@ async function begin(): Promise<void> {
   onServer.usage = [];
   for (const user of [colleague, me]) {
     signIn(user);
-    take(user);
+    changeTo(user);
     await refresh(user);
   }
 }
@@ -55,7 +56,10 @@ async function scan(...lots: readonly string[]): Promise<void> {
   await insertUsage(await open(), ...lots.map((lotCode) => ({ ...unit, catalog: 'vpk-f01', lotCode })));
 }
 
-/** `lost`: the request before the server has it, or its answer. Resolves with what the user reads. */
+/**
+ * Saves the case, and returns the message to the user. `lost`: whether the request is lost before it reaches the server,
+ * or the answer of the server.
+ */
 async function save(lost?: 'request' | 'answer'): Promise<string> {
   if (lost === 'answer') await company.dev('reply', { service, drop: 'after' });
   if (lost) await company.dev('reply', { service, drop: 'before', times: lost === 'answer' ? 25 : 26 });
@@ -69,12 +73,12 @@ async function remove(lot: string): Promise<void> {
   await removeByIds(await open(), units.find(({ lotCode }) => lotCode === lot)?.id ?? 0);
 }
 
-/** The colleague's save of these. */
+/** Records these lots on the colleague's phone, and saves them. */
 async function record(...lots: readonly string[]): Promise<void> {
-  take(colleague);
+  changeTo(colleague);
   await scan(...lots);
   await save();
-  take(me);
+  changeTo(me);
 }
 
 const lotsOnServer = () =>
@@ -86,12 +90,12 @@ const lotsOnServer = () =>
 const doubt = 'Please check how many were used';
 
 test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
-  ['one unit never arrived, and a colleague records the same', 'request', 'A', () => record('A'), 'A A'],
-  ['one of two equal ones', 'request', 'A A', () => record('A'), 'A A A'],
-  ['one of several, after another', 'request', 'A B', () => record('X', 'A'), 'A A B X'],
-  ['one of several, before another', 'request', 'A B C', () => record('B', 'X'), 'A B B C X'],
+  ['a colleague records an equal unit', 'request', 'A', () => record('A'), 'A A'],
+  ['a colleague records a third equal unit', 'request', 'A A', () => record('A'), 'A A A'],
+  ['a colleague records X and then A', 'request', 'A B', () => record('X', 'A'), 'A A B X'],
+  ['a colleague records B and then X', 'request', 'A B C', () => record('B', 'X'), 'A B B C X'],
   [
-    'a unit that its user has removed since',
+    'the user removes A, and a colleague records A',
     'request',
     'A',
     async () => {
@@ -100,25 +104,25 @@ test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
     },
     'A',
   ],
-  ['the unit arrived, and nobody else is at work', 'answer', 'A', () => undefined, 'A'],
-  ['the user has signed in anew', 'answer', 'A', () => signIn(me), 'A'],
-  ['a colleague records the same', 'answer', 'A', () => record('A'), 'A A'],
+  ['nobody else changes the usage', 'answer', 'A', () => undefined, 'A'],
+  ['the user signs in again', 'answer', 'A', () => signIn(me), 'A'],
+  ['a colleague records an equal unit', 'answer', 'A', () => record('A'), 'A A'],
   [
-    'a colleague deletes some of it',
+    'a colleague removes B',
     'answer',
     'A B C D',
     async () => {
-      take(colleague);
+      changeTo(colleague);
       await refresh(colleague);
       await remove('B');
       await save();
     },
-    // Nothing tells that the server had B.
+    // The app cannot know that the server has already had B, so it sends B again.
     'A B C D',
   ],
-  ['a colleague records another', 'answer', 'A', () => record('X'), 'A X'],
+  ['a colleague records X', 'answer', 'A', () => record('X'), 'A X'],
   [
-    'a second one never arrived, and a colleague records another',
+    'the request of the next save is lost too, and a colleague records X',
     'answer',
     'A',
     async () => {
@@ -129,7 +133,7 @@ test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
     'A B C X',
   ],
   ...['A B', 'A'].map((lots): [string, 'request', string, () => unknown, string] => [
-    'the rest arrived once A was removed, and a colleague records another',
+    'the user removes A, the answer to the next save is lost, and a colleague records X',
     'request',
     lots,
     async () => {
@@ -141,7 +145,7 @@ test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
     'B X',
   ]),
   [
-    'its user has removed it since, while a colleague records another',
+    'the user removes A, and a colleague records X',
     'answer',
     'A B',
     async () => {
@@ -151,7 +155,7 @@ test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
     'B X',
   ],
   [
-    'its user has removed it and sent two of the same since, and a colleague records another',
+    'the user replaces A with two equal units, and a colleague records X',
     'answer',
     'A',
     async () => {
@@ -162,59 +166,72 @@ test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
     },
     'A A X',
   ],
-])('%s: lost %s of %s', async (_, lost, lots, meanwhile, expected) => {
-  await scan(...lots.split(' '));
-  await save(lost);
-  await meanwhile();
-  take(me);
-  await save();
-  await save();
-  expect(lotsOnServer()).toBe(expected);
-  expect(onServer.usage.every(({ price }) => price > 0)).toBe(true);
-  const units = await usage.selectUsagesByCaseId(me, onServer.id);
-  expect(units.map(({ lotCode }) => lotCode).sort()).toEqual(expected.split(' '));
-});
+])(
+  'has the right units on the server if %s, after the %s for %s was lost',
+  async (_, lost, lots, meanwhile, expected) => {
+    await scan(...lots.split(' '));
+    await save(lost);
+    await meanwhile();
+    changeTo(me);
+    await save();
+    await save();
+    expect(lotsOnServer()).toBe(expected);
+    expect(onServer.usage.every(({ price }) => price > 0)).toBe(true);
+    const units = await usage.selectUsagesByCaseId(me, onServer.id);
+    expect(units.map(({ lotCode }) => lotCode).sort()).toEqual(expected.split(' '));
+  },
+);
 
 test.each([
   [['A'], ['A', 'X'], 'at once'],
   [['A', 'B'], ['A', 'B', 'X'], 'at once'],
   [['A', 'B'], ['A', 'B'], 'at once'],
-  [['A', 'B'], ['A', 'B'], 'once he has signed in anew'],
-])('whoever may have lost %j to a colleague, who has recorded %j, is told %s', async (lots, theirs, when) => {
-  await scan(...lots);
-  await save('request');
-  await record(...theirs);
-  if (when !== 'at once') signIn(me);
-  take(me);
-  const named = lots.map((lot) => `\nvpk-f01, ${lot}`).join('');
-  expect(await save()).toMatch(new RegExp(`${doubt}:${named}$`));
-});
-
-test.each([
-  ['the same on two phones', 'B', ['A', 'B'], 'B: now ×2'],
-  ['one of two on the other phone', 'A A', ['A'], 'A: now ×3'],
-  ['what he has seen before', '', ['A'], ''],
-  ['other things', 'A', ['B'], ''],
+  [['A', 'B'], ['A', 'B'], 'after the next sign-in'],
 ])(
-  'whoever saves after a colleague is told once how many there are now: %s',
-  async (_, lots, theirs, named) => {
+  'asks the user to check %j if the request was lost and a colleague has recorded %j: %s',
+  async (lots, theirs, when) => {
+    await scan(...lots);
+    await save('request');
     await record(...theirs);
-    if (!lots) await refresh(me);
-    await scan(...(lots || 'A').split(' '));
-    expect(await save()).toBe(named && `${message('msgUsageAlike', `vpk-f01, ${named}`)}`);
-    await scan('C');
-    expect(await save()).toBe('');
+    if (when !== 'at once') signIn(me);
+    changeTo(me);
+    const named = lots.map((lot) => `\nvpk-f01, ${lot}`).join('');
+    expect(await save()).toMatch(new RegExp(`${doubt}:${named}$`));
   },
 );
 
-test('what two phones have recorded alike is told at once, though the rest of the save is not answered', async () => {
+test.each([
+  [
+    'tells the user once how many equal units there are if both have recorded B',
+    'B',
+    ['A', 'B'],
+    'B: now ×2',
+  ],
+  [
+    'tells the user once that there are three equal units if a colleague has recorded one of them',
+    'A A',
+    ['A'],
+    'A: now ×3',
+  ],
+  ['does not report a unit of a colleague that the user has already seen', '', ['A'], ''],
+  ['does not report a unit of a colleague that has another lot', 'A', ['B'], ''],
+])('%s', async (_, lots, theirs, named) => {
+  await record(...theirs);
+  if (!lots) await refresh(me);
+  await scan(...(lots || 'A').split(' '));
+  expect(await save()).toBe(named && `${message('msgUsageAlike', `vpk-f01, ${named}`)}`);
+  await scan('C');
+  expect(await save()).toBe('');
+});
+
+test('reports equal units of a colleague at once, even if the rest of the save gets no answer', async () => {
   await record('A');
   await scan('A');
   expect(await save('request')).toMatch(/An error occurred.*vpk-f01, A: now ×2$/s);
 });
 
 test.each(['before', 'after'])(
-  'no unit is taken for one that a colleague has saved, when the connection breaks %s the request',
+  'never takes a new unit for an equal unit of a colleague if the connection breaks %s the request',
   async (drop) => {
     await record('A', 'B');
     await scan('A', 'B');
@@ -230,7 +247,7 @@ test.each<[string, readonly string[], ('request' | 'answer')?]>([
   ['adds', ['A', 'B', 'D', 'C'], 'request'],
   ['adds', ['A', 'B', 'D', 'C'], 'answer'],
 ])(
-  'a price that the office has corrected stays when a representative only %s another unit',
+  'keeps a price that the office has corrected if the user only %s another unit, which leaves %j',
   async (what, lots, lost) => {
     await scan('A', 'B');
     await save();
@@ -247,20 +264,23 @@ test.each<[string, readonly string[], ('request' | 'answer')?]>([
 );
 
 test.each<[string, () => unknown, number[]]>([
-  ['since the server has the unit', () => undefined, [0]],
-  ['and a colleague has changed the usage', () => record('B'), [0, 0]],
-])('a unit keeps the kit item that the device has found for it %s', async (_, meanwhile, ofOthers) => {
-  const item = onServer.kits.flatMap(({ items }) => items)[1];
-  await insertUsage(await open(), { ...unit, catalog: item?.item.catNum ?? '', lotCode: item?.lotCode });
-  await save();
-  await KitItemsV2('north', me, currentSession.select().sessionId, [onServer.id]);
-  await meanwhile();
-  await scan('A');
-  await save();
-  expect(onServer.usage.map(({ kitItemId }) => kitItemId)).toEqual([item?.id, ...ofOthers]);
-});
+  ['nobody else changes the usage', () => undefined, [0]],
+  ['a colleague has changed the usage', () => record('B'), [0, 0]],
+])(
+  'sends the kit item that the device has found for a unit after its first save, if %s',
+  async (_, meanwhile, ofOthers) => {
+    const item = onServer.kits.flatMap(({ items }) => items)[1];
+    await insertUsage(await open(), { ...unit, catalog: item?.item.catNum ?? '', lotCode: item?.lotCode });
+    await save();
+    await KitItemsV2('north', me, currentSession.select().sessionId, [onServer.id]);
+    await meanwhile();
+    await scan('A');
+    await save();
+    expect(onServer.usage.map(({ kitItemId }) => kitItemId)).toEqual([item?.id, ...ofOthers]);
+  },
+);
 
-test('a lot that the office has corrected, while the save of it was not answered, is named when it comes back', async () => {
+test('asks the user to check a unit that is sent again because the office has corrected its lot', async () => {
   await scan('A');
   await save('answer');
   onServer.usage = onServer.usage.map((line) => ({ ...line, lotCode: 'B' }));
@@ -269,22 +289,22 @@ test('a lot that the office has corrected, while the save of it was not answered
   expect(lotsOnServer()).toBe('A B');
 });
 
-test('whoever has removed a tagged unit is told when it stays, since a colleague may have recorded it', async () => {
+test('tells the user if a removed unit stays, because a colleague may have recorded it', async () => {
   await scan('X');
   await save();
   await insertUsage(await open(), { ...unit, catalog: 'vpk-f01', lotCode: 'A', rfid: '901' });
   await save('answer');
-  take(colleague);
+  changeTo(colleague);
   await refresh(colleague);
   await remove('X');
   await save();
-  take(me);
+  changeTo(me);
   await remove('A');
   expect(await save()).toMatch(new RegExp(`${doubt}:\nvpk-f01, A$`));
   expect(lotsOnServer()).toBe('A');
 });
 
-test('whoever has removed a unit is told when a colleague has sent the same again since, under another id', async () => {
+test('tells the user if a colleague has added an equal unit since the user removed theirs', async () => {
   await scan('A', 'B');
   await save();
   await remove('A');
@@ -297,7 +317,7 @@ test('whoever has removed a unit is told when a colleague has sent the same agai
   expect(lotsOnServer()).toBe('A B');
 });
 
-test('a save goes on when a colleague has changed the usage since it began', async () => {
+test('completes a save if a colleague changes the usage in the meantime', async () => {
   await scan('A');
   await save();
   await scan('B');
@@ -306,7 +326,7 @@ test('a save goes on when a colleague has changed the usage since it began', asy
   expect(lotsOnServer()).toBe('A B');
 });
 
-test('a unit that is stored only while the usage is on its way is sent, too', async () => {
+test('also sends a unit that is stored while the usage is being sent', async () => {
   await scan('A');
   const openCase = await open();
   await company.dev('reply', { service, delay: 0.3 });
@@ -320,7 +340,7 @@ test('a unit that is stored only while the usage is on its way is sent, too', as
   expect(lotsOnServer()).toBe('A B');
 });
 
-test('a unit is there once when the server refuses to take it again', async () => {
+test('does not add a unit twice if the server refuses the repeated request', async () => {
   await scan('A');
   await company.dev('reply', { service, drop: 'after' });
   await company.dev('reply', { service, body: { errorCode: '1' } });
@@ -328,12 +348,12 @@ test('a unit is there once when the server refuses to take it again', async () =
   expect(lotsOnServer()).toBe('A');
 });
 
-test('a removal takes away its own unit alone, also when it is not answered', async () => {
+test('removes only the right unit, even if the removal gets no answer', async () => {
   await scan('A');
   await save('answer');
   await remove('A');
   await record('X');
-  // The server refuses the usage, which is brought together with its own, and then falls silent.
+  // The server refuses the first request, because its usage has changed. The answer to the merged usage is lost.
   await company.dev('reply', { service, times: 1 });
   await save('answer');
   await record('A', 'Y');
@@ -354,7 +374,7 @@ async function walk(seed: number, users: readonly number[], lotsOf: (user: numbe
     );
   for (let step = 0; step < 6; step++) {
     const user = pick(users);
-    take(user);
+    changeTo(user);
     const action = pick(['scan', 'scan', 'scan', 'scan', 'remove', 'signIn']);
     log.push(`${user} ${action}`);
     if (action === 'scan') {
@@ -368,18 +388,18 @@ async function walk(seed: number, users: readonly number[], lotsOf: (user: numbe
       if (units.length === 0) continue;
       const { id, usageItemId, lotCode } = pick(units);
       await removeByIds(await open(), id);
-      // Both may remove the same one.
+      // Both users can remove the same unit. Count this only once.
       if (!usageItemId || !removed.has(usageItemId)) entered.splice(entered.indexOf(lotCode ?? ''), 1);
       removed.add(usageItemId ?? 0);
       log.push(`  ${lotCode} ${usageItemId}`);
     } else {
       signIn(user);
-      take(user);
+      changeTo(user);
     }
     if (random() < 0.8) await saveAndLog(pick([undefined, undefined, 'request', 'answer']));
   }
   for (const user of [...users, ...users]) {
-    take(user);
+    changeTo(user);
     await saveAndLog();
   }
   return { entered: entered.sort(), log: log.join('\n') };
@@ -389,15 +409,20 @@ const firstSeed = Number(process.env.WALK_SEED ?? 1);
 const walks = Number(process.env.WALKS ?? 10);
 
 /**
- * A random walk. `WALK_SEED=7 WALKS=100 npx vitest run twoPhones` takes other ways. Among hundreds there are some on which
- * a unit is there twice, as its save was not answered and a colleague has changed the usage since. Its user is told.
+ * Simulates random steps of the users. `WALK_SEED=7 WALKS=100 npx vitest run twoPhones` simulates other steps. In a few of
+ * hundreds of walks, a unit is on the server twice, because its save got no answer and a colleague has changed the usage
+ * since. The user is then told.
  */
 test.each<[string, readonly number[], (user: number) => readonly string[]]>([
   ['one user alone', [me], () => [...'ABCDEF']],
-  ['two users with other items', [me, colleague], (user) => [...'ABCDEF'].map((lot) => `${lot}${user}`)],
-  ['two users with the same items, who are told of what is in doubt', [me, colleague], () => [...'ABCDEF']],
+  ['two users with different lots', [me, colleague], (user) => [...'ABCDEF'].map((lot) => `${lot}${user}`)],
+  [
+    'two users with the same lots, except for doubtful units that they are told about',
+    [me, colleague],
+    () => [...'ABCDEF'],
+  ],
 ])(
-  'the server has what was entered by %s',
+  'has all units on the server that were entered by %s',
   async (_, users, lotsOf) => {
     for (let seed = firstSeed; seed < firstSeed + walks; seed++) {
       await company.dev('reset');

@@ -1,4 +1,4 @@
-/** Prices agreed with the hospital, from the device to the server, whatever happens on the way. */
+/** Tests that the prices that the user has agreed with the hospital reach the server. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
@@ -33,13 +33,13 @@ const reason = { id: 811, name: 'Contract price not loaded' };
 
 let company: Client;
 
-/** The three equal units. */
+/** Returns the three equal units of the case, which are shown in one line. */
 async function equalUnits(openCase: OpenCase): Promise<UnitPrice[]> {
   const line = (await getEntriesCommitted(openCase)).find(({ quantity }) => quantity === 3);
   return unitsOf(openCase, line as UsageLine);
 }
 
-/** Two of them cost something else now. */
+/** Changes the prices of two of the three units, to 7.25 and 0. */
 async function agree(openCase: OpenCase): Promise<void> {
   const prices = [7.25, 0];
   const units = await equalUnits(openCase);
@@ -67,7 +67,7 @@ afterAll(() => company.close());
 
 beforeEach(() => prepareDevice(company));
 
-test('saved on line, prices are those of the server, and stand in lines of their own', async () => {
+test('sends agreed prices with the save, and shows units with different prices in separate lines', async () => {
   const openCase = await open();
   await agree(openCase);
   const lines = await getEntriesCommitted(openCase);
@@ -78,7 +78,7 @@ test('saved on line, prices are those of the server, and stand in lines of their
   expect(serverPrices()).toEqual(agreed);
 });
 
-test('one more of a unit that was given away is given away, too', async () => {
+test('gives one more unit the same price if the price is 0', async () => {
   const openCase = await open();
   await agree(openCase);
   await saveCase(openCase);
@@ -89,13 +89,13 @@ test('one more of a unit that was given away is given away, too', async () => {
   expect(serverPrices()).toEqual([...agreed, [0, reason.id]]);
 });
 
-test('another reason for the same price is sent, and with it the note that was changed before', async () => {
+test('sends a new reason for the same price, together with a note that was changed before', async () => {
   const openCase = await open();
   const [one] = (await equalUnits(openCase)) as [UnitPrice];
   const noted = { ...one, notes: 'Agreed' };
   await updatePricingUsageItems(openCase, changedUnits([one], [noted]));
   await updatePricingUsageItems(openCase, changedUnits([noted], [{ ...noted, code: reason }]));
-  // A colleague has been at work, so only what was changed here is laid over the server's units.
+  // Somebody else has changed the usage, so the app only applies its own changes to the units on the server.
   onServer(company).usageTimestamp = 'later';
   expect((await saveCase(openCase)).result).toBe('sent');
   const sent = onServer(company).usage.filter(({ priceException }) => priceException === reason.id);
@@ -105,13 +105,16 @@ test('another reason for the same price is sent, and with it the note that was c
 test.each([
   ['an agreed price', 811, [], false],
   ['a capped price', 48_300_033, [], true],
-  ['any price, for a user who may not change it', 811, [USER_PERMISSION.PRICE], true],
-])('%s is locked: %s', (_, priceException, permissions, isLocked) => {
-  const openCase = sampleCase({}, { permissions: new Set(permissions) });
-  expect(isPriceLocked(openCase, { ...unit, priceException } as unknown as UsageLine)).toBe(isLocked);
-});
+  ['a price that the user may not change', 811, [USER_PERMISSION.PRICE], true],
+])(
+  'decides whether %s is locked (reason %i, permissions %j): %s',
+  (_, priceException, permissions, isLocked) => {
+    const openCase = sampleCase({}, { permissions: new Set(permissions) });
+    expect(isPriceLocked(openCase, { ...unit, priceException } as unknown as UsageLine)).toBe(isLocked);
+  },
+);
 
-test('prices saved off line, in an app that is closed then, go with the next sync', async () => {
+test('sends prices that were saved off line at the next sync, even if the app was closed since', async () => {
   work('offLine');
   const openCase = await open();
   await agree(openCase);
@@ -123,7 +126,7 @@ test('prices saved off line, in an app that is closed then, go with the next syn
   expect(serverPrices()).toEqual(agreed);
 });
 
-test('a colleague who changes the usage meanwhile changes none of these prices, nor do they change his', async () => {
+test("keeps the user's new prices, and also a price that somebody else has changed in the meantime", async () => {
   const openCase = await open();
   await agree(openCase);
   const stored = onServer(company);
@@ -134,7 +137,7 @@ test('a colleague who changes the usage meanwhile changes none of these prices, 
   expect(serverPrices()).toEqual([...agreed.slice(0, 2), [99, 0]]);
 });
 
-test('units that a download has replaced meanwhile get no price, and the user hears of it', async () => {
+test('refuses prices for units that a download has replaced in the meantime', async () => {
   const openCase = await open();
   const units = await equalUnits(openCase);
   await download();
@@ -144,7 +147,7 @@ test('units that a download has replaced meanwhile get no price, and the user he
   expect(await column('SELECT noSave FROM caseHeaders')).toEqual(['']);
 });
 
-test('what the server does not know has no price yet', async () => {
+test('leaves out units that the server does not have from the page of prices', async () => {
   const openCase = await open();
   const before = await getEntriesCommitted(openCase);
   expect(await hasUnsavedUsage(openCase)).toBe(false);
@@ -153,7 +156,7 @@ test('what the server does not know has no price yet', async () => {
   expect(await hasUnsavedUsage(openCase)).toBe(true);
 });
 
-test('of the codes that all branches have, those of the case are offered', async () => {
+test("offers only the reasons for a price that belong to the case's branch", async () => {
   const codes = await getPriceException(await open());
   expect(codes.map(({ name }) => name)).toEqual([...new Set(codes.map(({ name }) => name))]);
   expect(codes).toContainEqual(expect.objectContaining(reason));
@@ -164,18 +167,21 @@ test.each([
   [12, 0, 1],
   [12, 4, -1],
   [undefined, 0, 1],
-])('a second unit at %s with code %i: %i', (sellingPrice, id, place) => {
-  const one = { id: 1, notes: '', sellingPrice: 10, code: { id: 0, name: '' } };
-  const other = { ...one, sellingPrice, code: { id, name: '' } };
-  expect(findUnexplained({ ...unit, unitListPrice: 10 } as unknown as UsageLine, [one, other])).toBe(place);
-});
+])(
+  'finds the unit whose price needs a reason (price of the second unit: %s, reason: %i): %i',
+  (sellingPrice, id, place) => {
+    const one = { id: 1, notes: '', sellingPrice: 10, code: { id: 0, name: '' } };
+    const other = { ...one, sellingPrice, code: { id, name: '' } };
+    expect(findUnexplained({ ...unit, unitListPrice: 10 } as unknown as UsageLine, [one, other])).toBe(place);
+  },
+);
 
 test.each([
   [['EUR', 'EUR'], true],
   [['EUR', 'USD'], false],
-  // Nor are they added to the freight of the case.
+  // The currencies are equal, but the freight of the case is in EUR.
   [['USD', 'USD'], false],
-])('prices in %j have a total in a case in EUR: %s', (currencies, expected) => {
+])('decides whether prices in %j have a total in a case in EUR: %s', (currencies, expected) => {
   const lines = currencies.map((currencyCode) => ({ currencyCode }) as UsageLine);
   expect(haveOneCurrency({ currency: { isoCode: 'EUR' } } as OpenCase, lines)).toBe(expected);
 });

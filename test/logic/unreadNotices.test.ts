@@ -10,7 +10,7 @@ startAnew();
 const keep = (...parts: Parameters<typeof partOf>) =>
   unreadNotices.keep(session(), new WorkNotice(parts[0], [partOf(...parts)]));
 
-test('messages stay for their user until he has read them, each once, and as long as they are true', async () => {
+test('keeps each message once for its user until it is read, unless it is no longer true', async () => {
   for (const id of [5001, 5002]) {
     await addCase(me, id);
     await caseHeaders.updateNoSave(me, id, id, '*');

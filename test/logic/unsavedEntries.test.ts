@@ -1,4 +1,4 @@
-/** What is entered in a case and not saved is there again when its user is, however his visit has ended. */
+/** Tests that unsaved entries in a case are restored at the user's next sign-in. */
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { interruptedVisit } from '../../src/bl/case/interruptedVisit.ts';
@@ -22,7 +22,10 @@ import { giveUpChanges } from '../../src/ui/case/leaveCase.ts';
 import { column, unit } from './caseSample.ts';
 import { company, download, findCase, me, open, session, startAnew } from './nextDevice.ts';
 
-/** Milliseconds for the case as the company has it by now. A busy machine may need many, and five seconds are long for a test. */
+/**
+ * Milliseconds that a sign-in waits for the current version of the case. Replaces the usual five seconds, because a busy
+ * machine may need longer, and because one test needs a shorter time.
+ */
 const patience = vi.hoisted(() => ({ is: 60_000 }));
 vi.mock(import('../../src/core/timeLimit.ts'), async (original) => {
   const { within } = await original();
@@ -36,7 +39,10 @@ vi.mock(import('../../src/core/dialogs.ts'), async (original) => ({
 
 startAnew();
 
-/** The phone has ended the app, or somebody has been signed out. */
+/**
+ * Signs a user in after the phone has closed the app, or after a sign-out. Returns the case that is open then, and adds
+ * the messages to the user to `told`.
+ */
 async function signInAgain(userId = me): Promise<OpenCase | undefined> {
   currentCase.close();
   currentSession.save({ ...session(), userId });
@@ -53,13 +59,13 @@ onScreen.notice.listen(({ text }) => void told.push(text));
 
 const aCase = () => findCase(({ statusId, usageStatus }) => statusId === 1 && usageStatus === 0);
 
-test('a case is open as its user has left it, over what the company has planned since, until he saves it', async () => {
+test('opens a case again with its unsaved entries and the newest changes of the office', async () => {
   const onServer = aCase();
   changeCase(await download(onServer), { po: 'PO 78', notes: 'Left' });
   expect(await signInAgain(1008)).toBeUndefined();
   onServer.freight = 12;
   currentSession.save({ ...session(), userId: me });
-  // The device has lost the case, as by an update of the app.
+  // Delete the case from the device, as an update of the app does.
   await removeCases(me, [onServer.id]);
   const resumed = (await signInAgain()) as OpenCase;
   expect(resumed.record).toMatchObject({ po: 'PO 78', notes: 'Left', freight: 12 });
@@ -75,19 +81,19 @@ const scan = (openCase: OpenCase, lotCode: string) =>
 const lots = async ({ id }: OpenCase) =>
   (await usage.selectUsagesByCaseId(me, id)).map(({ lotCode }) => lotCode);
 
-/** Meanwhile the office moves the surgery, and a colleague records an implant. */
-function planAnew(onServer: SurgicalCase): void {
+/** Changes the case on the server: the office sets the freight, and a colleague records a unit. */
+function changeOnServer(onServer: SurgicalCase): void {
   const [like] = onServer.usage as [SurgicalCase['usage'][0]];
   const theirs = { ...like, id: company.company.sample.nextId(), lotCode: 'THEIRS', kitItemId: 0, rfid: '' };
   Object.assign(onServer, { freight: 12, usage: [...onServer.usage, theirs], usageTimestamp: '1' });
 }
 
-test('a case opens again as the company has it by now, once what was recorded in it is sent', async () => {
+test('sends the recorded units first, and then opens the newest version of the case again', async () => {
   const onServer = usedCase();
   const openCase = await download(onServer);
   changeCase(openCase, { po: 'PO 78' });
   await scan(openCase, 'MINE');
-  planAnew(onServer);
+  changeOnServer(onServer);
   const resumed = (await signInAgain()) as OpenCase;
   expect(resumed.record).toMatchObject({ po: 'PO 78', freight: 12 });
   expect(await lots(resumed)).toEqual(expect.arrayContaining(['MINE', 'THEIRS']));
@@ -96,16 +102,16 @@ test('a case opens again as the company has it by now, once what was recorded in
 });
 
 test.each([
-  ['the send', 'updateCaseHeaderNewV2', '*'],
+  ['sending the units', 'updateCaseHeaderNewV2', '*'],
   ['the download', 'getCaseService', ''],
 ])(
-  'after %s has taken too long the copy opens, and a late answer leaves it alone',
+  'opens the case as it is stored if %s takes too long, and ignores the late answer',
   async (_, service, noSave) => {
     const onServer = usedCase();
     const openCase = await download(onServer);
     if (noSave) await scan(openCase, 'MINE');
     else changeCase(openCase, { po: 'PO 78' });
-    planAnew(onServer);
+    changeOnServer(onServer);
     await company.dev('reply', { service, delay: 1.5 });
     patience.is = 500;
     const resumed = (await signInAgain()) as OpenCase;
@@ -121,7 +127,7 @@ test.each([
   },
 );
 
-test('units in a case that the company has deleted are named, and stay until their user has given them up', async () => {
+test('names the units in a case that the company has deleted, and keeps them until the user agrees', async () => {
   const onServer = usedCase();
   await scan(await download(onServer), 'MINE');
   await company.dev('dropCase', { caseId: onServer.id });
@@ -135,7 +141,7 @@ test('units in a case that the company has deleted are named, and stay until the
   expect(await column('SELECT lotCode FROM usage')).toEqual([]);
 });
 
-test('what an interruption has saved is told once, and not while the case takes no change of it', async () => {
+test('names the units that were saved by an interruption once, and only if the usage can still be changed', async () => {
   const openCase = await download(usedCase());
   const [first, second] = (await usage.selectUsagesByCaseId(me, openCase.id)) as [UsageRow, UsageRow];
   await scan(openCase, 'MINE');
@@ -154,7 +160,7 @@ test('what an interruption has saved is told once, and not while the case takes 
   );
 });
 
-test('what an interruption has saved of the usage is known until its user saves the case', async () => {
+test('remembers which units were saved by an interruption until the user saves the case', async () => {
   const openCase = await download(usedCase());
   const [first, second] = (await usage.selectUsagesByCaseId(me, openCase.id)) as [UsageRow, UsageRow];
   await scan(openCase, 'MINE');
@@ -172,7 +178,7 @@ test('what an interruption has saved of the usage is known until its user saves 
   expect(await saved()).toEqual(expected);
   const mine = (await usage.selectUsagesByCaseId(me, openCase.id)).find(({ lotCode }) => lotCode === 'MINE');
   await removeByIds((await open(openCase)) as OpenCase, mine?.id ?? 0);
-  // Going back without saving would bring it back.
+  // The removal is not saved yet: leaving the case now would restore the unit.
   expect(await saved()).toEqual(expected);
   const again = (await signInAgain()) as OpenCase;
   expect(await saved()).toEqual([...expected.slice(1), ['MINE', 'removed']]);
@@ -180,7 +186,7 @@ test('what an interruption has saved of the usage is known until its user saves 
   expect(await saved()).toEqual([]);
 });
 
-test('a new case comes back, is posted once, and does not come back when it was dropped', async () => {
+test('restores a new case until the user posts or discards it', async () => {
   await beginCase('consignment', 'calendar');
   const begun = currentCase.get() as OpenCase;
   const { hospital, physician, procedure } = (await download(aCase())).record;
@@ -198,7 +204,7 @@ test('a new case comes back, is posted once, and does not come back when it was 
   expect(await signInAgain()).toBeUndefined();
 });
 
-test('a case that cannot be fetched waits, and of one that the company has deleted its user reads what he had entered', async () => {
+test('names the entries in a case that cannot be downloaded, and keeps them unless the case is deleted', async () => {
   const onServer = aCase();
   changeCase(await download(onServer), { po: 'PO 78' });
   currentCase.close();
@@ -212,7 +218,7 @@ test('a case that cannot be fetched waits, and of one that the company has delet
   expect(await caseEntries.selectAll(me)).toEqual([]);
 });
 
-test('entries that cannot be read are named, and the case opens without them', async () => {
+test('opens a case without its stored entries if they are damaged, and tells the user', async () => {
   const onServer = aCase();
   await download(onServer);
   currentCase.close();

@@ -6,7 +6,7 @@ import { addUnit, column, emptyTables, unit } from './caseSample.ts';
 
 beforeEach(emptyTables);
 
-test('units that are alike stand in one line, whatever their letter case', async () => {
+test('returns equal units as one line, even if their letter case differs', async () => {
   await executeNonQuery(
     'customer',
     `INSERT INTO addresses (userId, id, name, shipTo, branchId, salesRepId)
@@ -29,7 +29,7 @@ test('units that are alike stand in one line, whatever their letter case', async
   expect(await usage.count(7, 5002)).toBeNull();
 });
 
-test('changes reach the rows that are named, and no row id is given twice', async () => {
+test('changes and deletes only the given units, and never uses the id of a row again', async () => {
   const ids = [await addUnit(), await addUnit(), await addUnit({ kitItemId: 4 })];
   await usage.updateUsage({ ...unit, inventoryLoc: 9, kitItemId: '' }, ids.slice(0, 2).join(','));
   await usage.updateUsage({ ...unit, inventoryLoc: 9, kitItemId: 4 }, ids.slice(2));
@@ -40,7 +40,7 @@ test('changes reach the rows that are named, and no row id is given twice', asyn
   expect(await addUnit()).toBe((ids[2] as number) + 1);
 });
 
-test('the lines of the server keep their ids there, and lack neither currency nor tag', async () => {
+test("stores the server's ids of the units, and adds a missing currency and a missing tag", async () => {
   const line = { ...unit, id: 77, priceException: 0, currencyCode: null, rfid: null };
   await usage.saveMultiple(7, 5001, [line], 1);
   expect(await usage.selectUsagesByCaseId(7, 5001)).toMatchObject([
@@ -48,7 +48,7 @@ test('the lines of the server keep their ids there, and lack neither currency no
   ]);
 });
 
-test('leaving a case unsaved brings back its usage, prices as they were written, or changes nothing', async () => {
+test('restores the usage if the user leaves a case without saving, or changes nothing if this fails', async () => {
   await addUnit({ unitActualPrice: '12.50', committedToServer: 1 });
   const changed = await addUnit({ unitActualPrice: '12' });
   await addUnit({ userId: 8 });

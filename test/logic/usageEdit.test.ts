@@ -32,14 +32,17 @@ test.each([
   [1, 3, 3],
   [2, 2, 2],
   [2, 0, 0],
-])('a line of %i that is changed to %i has %i units, all as edited', async (before, quantity, after) => {
-  const openCase = sampleCase();
-  await insertUsage(openCase, ...Array(before).fill(screw));
-  await changeLine(openCase, await onlyLine(), { ...edit, quantity });
-  const values =
-    "inventoryLoc || '/' || externalInventoryLoc || '/' || shipTo || '/' || replShipMethod || '/' || notes";
-  expect(await column(`SELECT ${values} FROM usage`)).toEqual(Array(after).fill('5/5/6/31/left'));
-});
+])(
+  'changes the quantity of a line from %i to %i, and stores the edited values in %i unit(s)',
+  async (before, quantity, after) => {
+    const openCase = sampleCase();
+    await insertUsage(openCase, ...Array(before).fill(screw));
+    await changeLine(openCase, await onlyLine(), { ...edit, quantity });
+    const values =
+      "inventoryLoc || '/' || externalInventoryLoc || '/' || shipTo || '/' || replShipMethod || '/' || notes";
+    expect(await column(`SELECT ${values} FROM usage`)).toEqual(Array(after).fill('5/5/6/31/left'));
+  },
+);
 
 const addKit = async () => {
   await executeNonQuery(
@@ -52,14 +55,14 @@ const addKit = async () => {
   );
 };
 
-test('a kit that is assigned late does not offer what was scanned before', async () => {
+test('does not offer a kit item that was scanned before the kit was assigned', async () => {
   const openCase = sampleCase();
   await insertUsage(openCase, screw);
   await addKit();
   expect(await getFreeKitItems(openCase, [{ id: 90 }, { id: 91 }])).toEqual([{ id: 91 }]);
 });
 
-test('of more units than the kits hold, each takes an item of its own or none', async () => {
+test('gives each unit another kit item, or none if the kits contain fewer items', async () => {
   await addKit();
   const openCase = sampleCase();
   await insertUsage(openCase, screw);
@@ -70,14 +73,14 @@ test('of more units than the kits hold, each takes an item of its own or none', 
   await removeByIds(openCase, Number(first));
   expect(await links()).toEqual([91, 90]);
 
-  // The server may send none at all.
+  // The server may send units without a kit item.
   await executeNonQuery('customer', 'DELETE FROM usage WHERE kitItemId = 90');
   await executeNonQuery('customer', 'UPDATE usage SET kitItemId = NULL');
   await addUsagesById(openCase, Number((await onlyLine()).id));
   expect(await links()).toEqual([null, 90]);
 });
 
-test('a change that cannot be stored changes nothing', async () => {
+test('does not change any unit of a line if one of them cannot be stored', async () => {
   const openCase = sampleCase();
   await insertUsage(openCase, screw, screw);
   const line = await onlyLine();
@@ -94,28 +97,25 @@ const agreed = { unitListPrice: '20.00', unitActualPrice: '18.50', priceExceptio
 const capped = { ...agreed, priceException: 48_300_033 };
 
 test.each([
-  ['scanned', screw, ['0.00/']],
-  ['of the server, without a kit item', { ...screw, kitItemId: 0, priceException: 0 }, ['0.00/0']],
-  ['with an agreed price', { ...screw, ...agreed }, ['18.50/4']],
-  ['with a tag and an agreed price', { ...screw, ...agreed, rfid: '900' }, ['18.50/4', '18.50/4']],
-  ['with a capped price', { ...screw, ...capped }, ['0.00/', '18.50/48300033']],
-])(
-  'one more of a unit has its price and the reason, and joins its line if it can: %s',
-  async (_, first, lines) => {
-    const openCase = sampleCase();
-    const priced = async () =>
-      (await getEntries(openCase)).map((one) => `${one.unitActualPrice}/${one.priceException}`);
-    await insertUsage(openCase, first);
-    const [line] = await getEntries(openCase);
-    await addUsagesById(openCase, Number(line?.id));
-    expect(await priced()).toEqual(lines);
+  ['a scanned unit', screw, ['0.00/']],
+  ['a unit from the server without a kit item', { ...screw, kitItemId: 0, priceException: 0 }, ['0.00/0']],
+  ['a unit with an agreed price', { ...screw, ...agreed }, ['18.50/4']],
+  ['a unit with a tag and an agreed price', { ...screw, ...agreed, rfid: '900' }, ['18.50/4', '18.50/4']],
+  ['a unit with a capped price', { ...screw, ...capped }, ['0.00/', '18.50/48300033']],
+])('adds one more unit with the right price, reason and line: %s', async (_, first, lines) => {
+  const openCase = sampleCase();
+  const priced = async () =>
+    (await getEntries(openCase)).map((one) => `${one.unitActualPrice}/${one.priceException}`);
+  await insertUsage(openCase, first);
+  const [line] = await getEntries(openCase);
+  await addUsagesById(openCase, Number(line?.id));
+  expect(await priced()).toEqual(lines);
 
-    await executeNonQuery('customer', 'DELETE FROM usage');
-    await insertUsage(openCase, first);
-    await changeLine(openCase, await onlyLine(), { ...edit, quantity: 2 });
-    expect(await priced()).toEqual(lines);
-  },
-);
+  await executeNonQuery('customer', 'DELETE FROM usage');
+  await insertUsage(openCase, first);
+  await changeLine(openCase, await onlyLine(), { ...edit, quantity: 2 });
+  expect(await priced()).toEqual(lines);
+});
 
 const place = (id: number, name: string, salesRepId: number) =>
   executeNonQuery(
@@ -125,11 +125,11 @@ const place = (id: number, name: string, salesRepId: number) =>
   );
 
 test.each([
-  ['any case: the blank address', 1, true, [39, 39]],
-  ['any case without one: the user chooses', 1, false, [0, 0]],
-  ["a reconciled case: the hospital's own", 7, true, [40, 41]],
-  ["a reconciled case without a blank address: the hospital's own", 7, false, [40, 41]],
-])('where stock comes from and goes to, %s', async (_, caseStatusID, hasBlank, ids) => {
+  ['the blank address for a case that is not reconciled', 1, true, [39, 39]],
+  ['no address for a case that is not reconciled if there is no blank address', 1, false, [0, 0]],
+  ["the hospital's own addresses for a reconciled case", 7, true, [40, 41]],
+  ["the hospital's own addresses for a reconciled case if there is no blank address", 7, false, [40, 41]],
+])('suggests %s', async (_, caseStatusID, hasBlank, ids) => {
   if (hasBlank) await place(39, 'Not Specified', 0);
   await place(40, 'Store', 7);
   await place(41, 'Theatre', 7);

@@ -6,20 +6,40 @@ const unit = { id: 1, catalog: 'AB12', lotCode: 'L1', rfid: '', kitItemId: '' as
 const item = { id: 90, catNum: 'AB-12', lotCode: 'l-1', rfid: '' };
 
 test.each([
-  ['without the dashes of the item', [unit], [item], [90]],
-  ['with dashes that the item lacks', [{ ...unit, catalog: 'A-B12' }], [{ ...item, catNum: 'AB12' }], []],
-  ['without a lot, as the item', [{ ...unit, lotCode: '' }], [{ ...item, lotCode: 'NO_LOTCODE' }], [90]],
-  ['of another lot', [{ ...unit, lotCode: 'L2' }], [item], []],
-  ['twice, of which one is in the kit', [unit, { ...unit, id: 2 }], [item], [90]],
-  ['whose item another unit has', [unit, { ...unit, id: 2, kitItemId: 90 }], [item], []],
+  ['links a unit to its kit item if the number of the unit has no dashes', [unit], [item], [90]],
   [
-    'by its tag, whatever the number',
+    'does not link a unit to a kit item if only the number of the unit has dashes',
+    [{ ...unit, catalog: 'A-B12' }],
+    [{ ...item, catNum: 'AB12' }],
+    [],
+  ],
+  [
+    'links a unit without a lot to a kit item without a lot',
+    [{ ...unit, lotCode: '' }],
+    [{ ...item, lotCode: 'NO_LOTCODE' }],
+    [90],
+  ],
+  ['does not link a unit to a kit item with another lot', [{ ...unit, lotCode: 'L2' }], [item], []],
+  [
+    'links only one of two equal units if the kit contains one item',
+    [unit, { ...unit, id: 2 }],
+    [item],
+    [90],
+  ],
+  [
+    'does not link a unit to the kit item of another unit',
+    [unit, { ...unit, id: 2, kitItemId: 90 }],
+    [item],
+    [],
+  ],
+  [
+    'links a unit by its tag, even if the number is different',
     [{ ...unit, rfid: '900', catalog: 'X' }],
     [{ ...item, rfid: '900' }],
     [90],
   ],
   [
-    'gives the item of a tag back, and takes one alike that is free',
+    'moves a unit to an equal kit item if the tag of its kit item belongs to another unit',
     [
       { ...unit, kitItemId: 90 },
       { ...unit, id: 2, rfid: '900' },
@@ -31,7 +51,7 @@ test.each([
     [91, 90],
   ],
   [
-    'gives it back also where none alike is free',
+    'removes the link of a unit if the tag of its kit item belongs to another unit, and no equal item is free',
     [
       { ...unit, kitItemId: 90 },
       { ...unit, id: 2, rfid: '900' },
@@ -40,22 +60,22 @@ test.each([
     ['', 90],
   ],
   [
-    'whose item a tag has, with none alike that is free',
+    'links a kit item with a tag only to the unit with this tag',
     [unit, { ...unit, id: 2, rfid: '900' }],
     [{ ...item, rfid: '900' }],
     [90],
   ],
-  ['with a tag that no item has', [{ ...unit, rfid: '901' }], [item], []],
-])('a unit %s', (_, units, items, linked) => {
+  ['does not link a unit with a tag that no kit item has', [{ ...unit, rfid: '901' }], [item], []],
+])('%s', (_, units, items, linked) => {
   expect(findKitLinks(units, items).map(({ kitItemId }) => kitItemId)).toEqual(linked);
 });
 
-test('an item of the kit is offered until a unit has its id, whatever number was entered', () => {
+test('offers a kit item until a unit is linked to it', () => {
   const items = [item, { ...item, id: 91 }];
   expect(getAvailableAssignedItems(items, [{ kitItemId: 90 }])).toEqual([items[1]]);
 });
 
-test('a unit is sent as one text, in which nothing that was typed can shift the fields', () => {
+test('packs a unit into one text, and removes typed characters that would separate its fields', () => {
   const row = {
     ...unit,
     userId: 7,

@@ -27,7 +27,7 @@ function cart(lines: readonly Partial<UsageLine>[], values: Partial<OpenCase> = 
   return drawn(cartPage, { openCase, lines: lines.map(line), selectedId: 2 });
 }
 
-test('the cart offers to change the line that is selected, and nothing once usage is passed on', () => {
+test('lets the user change the selected line, but nothing if the usage can no longer be changed', () => {
   const open = cart([{}, { id: '3', quantity: 1 }]);
   expect([...open.querySelectorAll('output')].map(text)).toEqual(['2', '\u00D71']);
   expect(text(open.querySelector('#lnkCaseDetailListUsageAccountSignature'))).toBe('AccountNo');
@@ -36,7 +36,7 @@ test('the cart offers to change the line that is selected, and nothing once usag
   expect(passedOn.querySelectorAll('.content button')).toHaveLength(0);
 });
 
-test('lines of one item that differ in price show it', () => {
+test('shows the price of lines that differ only in their price', () => {
   const lines = ['100.00', '210.50', '210.50'].map((unitActualPrice, at) =>
     line({ id: String(at + 1), lotCode: at < 2 ? 'L1' : 'L2', unitListPrice: 210.5, unitActualPrice }),
   );
@@ -46,7 +46,7 @@ test('lines of one item that differ in price show it', () => {
   ).toEqual(['100.00', '210.50', undefined]);
 });
 
-test('what the server refuses is marked where it stands', () => {
+test('marks the values that the server has refused', () => {
   const known = { RFID: '900', catNum: 'AB1', lotCode: 'X', statusId: 3, status: 'Used up' };
   const page = cart([{ rfid: '900' }, { id: '3', rfid: '901' }, { id: '4', isInValid: 1 }], {
     refusedTags: [known],
@@ -62,7 +62,7 @@ test('what the server refuses is marked where it stands', () => {
   expect(text(page.querySelector('.due'))).toBe('Fix errors and Save the Case again.');
 });
 
-test('usage that is passed on can be looked at only', () => {
+test('only lets the user view the usage if it can no longer be changed', () => {
   const greyed = (usageStatus: number) =>
     [
       ...drawn(usageHubPage, {
@@ -76,7 +76,7 @@ test('usage that is passed on can be looked at only', () => {
   ]);
 });
 
-test('the details of an item leave out what its list does not know', () => {
+test('shows only those details of an item that its list contains', () => {
   const rows = (item: typeof itemDetailPage.record.item) =>
     [...drawn(itemDetailPage, { openCase: sampleCase(), item }).querySelectorAll('li')].map(text);
   expect(rows({ catalog: 'A', description: 'B' })).toEqual(['Catalog #A', 'DescriptionB']);
@@ -93,7 +93,7 @@ test('the details of an item leave out what its list does not know', () => {
   ]);
 });
 
-test('an emptied quantity deletes no line, and neither a barcode nor 2.5 is a number of units', () => {
+test('ignores an empty text, a barcode and 2.5 in the field for the quantity', () => {
   const showMsg = vi.spyOn(toastMsg, 'showMsg').mockReturnValue();
   const page = drawn(lineEditPage, { openCase: sampleCase(), line: line({}), quantity: 2 });
   const field = page.querySelector<HTMLInputElement>('#lblUsageQuantity');
@@ -111,7 +111,7 @@ test('an emptied quantity deletes no line, and neither a barcode nor 2.5 is a nu
   ]);
 });
 
-test('a text that is typed again finds what has come since', async () => {
+test('searches again if the user types the same text a second time', async () => {
   vi.useFakeTimers();
   const openCase = sampleCase();
   const find = vi.spyOn(locationInventory, 'getPage').mockResolvedValue([]);
@@ -123,14 +123,14 @@ test('a text that is typed again finds what has come since', async () => {
   };
   for (const entered of ['AB', '', 'AB']) {
     type(entered);
-    // Whoever is quick has emptied the field as well.
+    // The user types the next text at once after emptying the field.
     if (entered) await vi.advanceTimersByTimeAsync(1000);
   }
   expect(find).toHaveBeenCalledTimes(2);
   vi.useRealTimers();
 });
 
-test('once an item of a large kit is used, the next page of the kit is still there', async () => {
+test('still offers the next page of a large kit if an item of the first page is used', async () => {
   const kitItems = Array.from({ length: 50 }, (_, id) => ({ id, catNum: `AB-${id}` }));
   vi.spyOn(KitItems, 'selectByCaseIdPaged').mockResolvedValue(kitItems as never);
   vi.spyOn(usage, 'selectGroup').mockResolvedValue([line({ kitItemId: 1 })]);

@@ -1,4 +1,4 @@
-/** How a case's usage is brought together with another one of the server's. */
+/** Tests how the usage on the device is merged with a changed usage from the server. */
 import { expect, test } from 'vitest';
 import type { DownloadedUsage } from '../../src/database/usage/usage.ts';
 import type { UsageRow } from '../../src/database/usage/usageReads.ts';
@@ -20,16 +20,21 @@ const entered = { ...accepted, id: 2, rfid: '901', usageItemId: null, committedT
 const kitItems = [{ id: 90, catNum: 'AB12', lotCode: 'L1', rfid: '901' }];
 
 test.each<[string, UsageRow[], DownloadedUsage[], number[]]>([
-  ["a colleague's line of the same kit item is the unit", [entered], [line], [2]],
-  ['an accepted unit of this device is never taken for that', [accepted, entered], [line], []],
-  ['nor is one whose id has not come yet', [{ ...accepted, usageItemId: 0 }, entered], [line], []],
+  ["merges a new unit with a colleague's line that has the same kit item", [entered], [line], [2]],
+  ['does not merge a new unit with the line of an accepted unit', [accepted, entered], [line], []],
+  [
+    'does not merge a new unit with the line of an accepted unit whose id is not known yet',
+    [{ ...accepted, usageItemId: 0 }, entered],
+    [line],
+    [],
+  ],
 ])('%s', (_, units, lines, ids) => {
   const plan = planUsage({ lines, units, removed: [], kitItems, isOvertaken: false });
   expect(plan.changed.map(({ id }) => id)).toEqual(ids);
   expect(plan.staying).toEqual(lines);
 });
 
-test('an accepted unit without a tag leaves the item of a tag for one alike that is free', () => {
+test('moves a line without a tag to an equal kit item if the tag of its kit item belongs to a new unit', () => {
   const alike = [...kitItems, { id: 91, catNum: 'AB12', lotCode: 'L1', rfid: '902' }];
   const units = [{ ...accepted, kitItemId: 91 }, entered];
   const plan = planUsage({ lines: [line], units, removed: [], kitItems: alike, isOvertaken: false });
@@ -40,31 +45,34 @@ const kit = [90, 91, 92].map((id) => ({ id, catNum: 'AB12', lotCode: 'L1', rfid:
 const untagged = { ...entered, rfid: '', kitItemId: 91 };
 const tagged = { ...line, id: 501, rfid: '901' };
 
-/** Each phone chooses for itself which of several alike an item without a tag is. The last unit is the one entered here. */
+/**
+ * If several kit items are equal, each phone chooses one of them for a unit without a tag. Two phones can choose the same
+ * one. In each row, the last unit was entered on this device.
+ */
 test.each<[string, UsageRow[], DownloadedUsage[], number[], number]>([
   [
-    'a unit leaves its kit item to an earlier one that had to give way to a tag',
+    'gives a new unit another kit item if an earlier unit has moved to its kit item because of a tag',
     [accepted, untagged],
     [{ ...line, kitItemId: 91 }, tagged],
     [91, 90],
     92,
   ],
   [
-    'nor does it take that of an earlier one when a colleague has its own',
+    "gives a new unit another kit item if a colleague's unit has its kit item",
     [accepted, untagged],
     [line, { ...tagged, kitItemId: 91 }],
     [90, 91],
     92,
   ],
   [
-    'a tagged unit that was not answered is no line without a tag',
+    'does not merge a tagged unit whose answer was lost with a line without a tag',
     [{ ...entered, usageItemId: 0 }],
     [line],
     [91],
     90,
   ],
   [
-    'one without a tag that was not answered is there, also when it had to give way to a tag',
+    'merges a unit whose answer was lost with its line, even if the line has moved to another kit item',
     [{ ...untagged, kitItemId: 90, usageItemId: 0 }],
     [{ ...line, kitItemId: 91 }, tagged],
     [91, 90],
@@ -78,11 +86,29 @@ test.each<[string, UsageRow[], DownloadedUsage[], number[], number]>([
 });
 
 test.each<[string, number, DownloadedUsage[], number[], number | string]>([
-  ['keeps the kit item that was found for it since', 0, [], [90], 90],
-  ['keeps the one to which it has moved since', 92, [], [90, 92], 90],
-  ["takes that of its line where a colleague's has its own", 92, [{ ...line, id: 501 }], [90, 92], 92],
-  ['takes another one alike where its line has none', 0, [{ ...line, id: 501 }], [90, 91], 91],
-  ['or has none itself', 0, [{ ...line, id: 501 }], [90], ''],
+  ['keeps its kit item if its line has none', 0, [], [90], 90],
+  ['keeps its kit item if its line has another one', 92, [], [90, 92], 90],
+  [
+    "gets the kit item of its line if a colleague's unit has its own",
+    92,
+    [{ ...line, id: 501 }],
+    [90, 92],
+    92,
+  ],
+  [
+    "gets an equal kit item if a colleague's unit has its own and its line has none",
+    0,
+    [{ ...line, id: 501 }],
+    [90, 91],
+    91,
+  ],
+  [
+    "has no kit item if a colleague's unit has its own and no equal one is free",
+    0,
+    [{ ...line, id: 501 }],
+    [90],
+    '',
+  ],
 ])('a changed unit %s', (_, ofLine, others, ofKit, expected) => {
   const changed = { ...accepted, committedToServer: 0, serverValues: '{}' };
   const lines = [{ ...line, kitItemId: ofLine }, ...others];
@@ -91,14 +117,14 @@ test.each<[string, number, DownloadedUsage[], number[], number | string]>([
   expect(plan.changed.map(({ kitItemId }) => kitItemId)).toEqual([expected]);
 });
 
-test('a changed unit whose lot the office has corrected has the kit item of that lot', () => {
+test('gives a changed unit the kit item of the corrected lot if the office has corrected the lot', () => {
   const changed = { ...accepted, committedToServer: 0, serverValues: '{}' };
   const lines = [{ ...line, lotCode: 'L2', kitItemId: 93 }];
   const plan = planUsage({ lines, units: [changed], removed: [], kitItems: kit, isOvertaken: false });
   expect(plan.changed).toMatchObject([{ lotCode: 'L2', kitItemId: 93 }]);
 });
 
-test('a unit whose kit item an earlier one has by now is from no kit, where that has no more of them', () => {
+test('removes the kit item of a unit if an earlier unit now has it, and no equal one is free', () => {
   const lines = [{ ...line, kitItemId: 91 }];
   const kitItems = kit.filter(({ id }) => id === 91);
   const plan = planUsage({
@@ -111,7 +137,7 @@ test('a unit whose kit item an earlier one has by now is from no kit, where that
   expect(plan.links).toEqual([{ id: untagged.id, kitItemId: '' }]);
 });
 
-test('of equal units whose ids have not come, the one that is removed goes with its own price', () => {
+test('removes the unit with the right price if several equal units have no known ids', () => {
   const [cheap, dear] = ['100.00', '210.50'].map((unitActualPrice) => ({
     unitActualPrice,
     priceException: 811,

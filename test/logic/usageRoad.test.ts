@@ -1,6 +1,7 @@
 /**
- * What is recorded for a surgery, on every road that its user can take: saved on line or off line, left without saving,
- * or stored first and left then. The next device must show what he saw last.
+ * Tests each kind of change to the usage together with each way in which the user can go on: for example, the user saves
+ * the case in Off-line mode, or leaves the case without saving. Afterwards, another device must show the usage that the
+ * user saw last.
  */
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
@@ -29,7 +30,7 @@ import {
   work,
 } from './nextDevice.ts';
 
-// Only a browser can draw.
+// Replace the drawing of signatures, because only a browser can draw.
 vi.mock(import('../../src/platform/signaturePicture.ts'), () => ({
   signaturePicture: async () => 'cGljdHVyZQ==',
 }));
@@ -41,7 +42,7 @@ beforeEach(() => {
   onServer = company.company.sample.cases.get(2105) as SurgicalCase;
 });
 
-/** What the pages show of the usage. Of new units only the server knows the prices. */
+/** Returns the usage as the pages show it. Accepts any price for new units, because only the server knows their prices. */
 async function seen(openCase: OpenCase) {
   const lines = (await getEntries(openCase)).map((line) => ({
     item: [line.catalog, line.lotCode, line.rfid].join(' / '),
@@ -70,7 +71,7 @@ const ofScan = { inventoryLoc: 3921, shipTo: 3922 };
 const edit = { quantity: 2, inventoryLoc: 3921, shipTo: 3922, replShipMethod: 31, notes: 'left knee' };
 const code = { id: 811, name: '' };
 
-/** Each with what the pages show then, and with the units that there are more. */
+/** For each change: how the user makes it, what a line shows afterwards, and how many more units the case has then. */
 const changes: Record<
   string,
   [enter: (openCase: OpenCase) => Promise<unknown>, shows: object, units: number]
@@ -114,27 +115,28 @@ async function save(openCase: OpenCase, appMode: 'onLine' | 'offLine'): Promise<
   work('onLine');
 }
 
-/** A colleague uses another unit, which nobody here knows of. */
+/** Adds a unit of a colleague on the server, which this device does not know yet. */
 function recordTheirs(): void {
   const [like] = onServer.usage as [SurgicalCase['usage'][0]];
   const unit = { ...like, id: company.company.sample.nextId(), lotCode: 'THEIRS', kitItemId: 0, rfid: '' };
   Object.assign(onServer, { usage: [...onServer.usage, unit], usageTimestamp: '1' });
 }
 
+/** The ways in which the user can go on. Each function makes the change, and returns the usage that the user saw last. */
 const roads: Record<string, (openCase: OpenCase, change: () => Promise<unknown>) => Promise<unknown>> = {
-  async 'saved on line'(openCase, change) {
+  async 'a save in On-line mode'(openCase, change) {
     await change();
     const entered = await seen(openCase);
     await save(openCase, 'onLine');
     return entered;
   },
-  async 'saved off line'(openCase, change) {
+  async 'a save in Off-line mode'(openCase, change) {
     await change();
     const entered = await seen(openCase);
     await save(openCase, 'offLine');
     return entered;
   },
-  async 'saved off line, before the app is updated and a colleague records usage too'(openCase, change) {
+  async 'a save in Off-line mode, an update of the app and a unit of a colleague'(openCase, change) {
     await change();
     const entered = await seen(openCase);
     await save(openCase, 'offLine');
@@ -143,7 +145,7 @@ const roads: Record<string, (openCase: OpenCase, change: () => Promise<unknown>)
     recordTheirs();
     return entered;
   },
-  async 'broken off, sent by the next sign-in, opened again and left without saving'(openCase, change) {
+  async 'an interruption, the next sign-in and leaving the case without saving'(openCase, change) {
     await change();
     const entered = await seen(openCase);
     currentCase.close();
@@ -152,14 +154,14 @@ const roads: Record<string, (openCase: OpenCase, change: () => Promise<unknown>)
     await revertCase(await open(onServer));
     return entered;
   },
-  async 'left without saving'(openCase, change) {
+  async 'leaving the case without saving'(openCase, change) {
     const before = await seen(openCase);
     await change();
     await revertCase(openCase);
     expect(await seen(openCase)).toEqual(before);
     return before;
   },
-  async 'left without saving, after others that were saved off line'(openCase, change) {
+  async 'leaving the case without saving, after an earlier save in Off-line mode'(openCase, change) {
     await addUnits(openCase, { ...scanned, lotCode: 'FIRST' }, places);
     await save(openCase, 'offLine');
     const stored = await seen(openCase);
@@ -178,24 +180,27 @@ const table = Object.entries(changes).flatMap(([name, change]) =>
 const countUnits = (lines: readonly { readonly quantity: number }[]) =>
   lines.reduce((sum, { quantity }) => sum + quantity, 0);
 
-test.each(table)('%s, %s', async (_name, _road, [enter, shows, units], go) => {
-  const openCase = await download(onServer);
-  const expected = await go(openCase, async () => {
-    const before = await seen(openCase);
-    await enter(openCase);
-    const after = await seen(openCase);
-    expect(after).toContainEqual(expect.objectContaining(shows));
-    expect(countUnits(after)).toBe(countUnits(before) + units);
-  });
-  expect(await sendMarked()).toBeUndefined();
-  await takeNextDevice();
-  const next = await seen(await download(onServer));
-  expect(next.filter(({ item }) => !item.includes('THEIRS'))).toEqual(expected);
-});
+test.each(table)(
+  'shows the right usage on the next device after %s, followed by %s',
+  async (_name, _road, [enter, shows, units], go) => {
+    const openCase = await download(onServer);
+    const expected = await go(openCase, async () => {
+      const before = await seen(openCase);
+      await enter(openCase);
+      const after = await seen(openCase);
+      expect(after).toContainEqual(expect.objectContaining(shows));
+      expect(countUnits(after)).toBe(countUnits(before) + units);
+    });
+    expect(await sendMarked()).toBeUndefined();
+    await takeNextDevice();
+    const next = await seen(await download(onServer));
+    expect(next.filter(({ item }) => !item.includes('THEIRS'))).toEqual(expected);
+  },
+);
 
 const isTheirs = ({ lotCode }: { readonly lotCode: string | null }) => lotCode === 'THEIRS';
 
-test('all units that are removed go from the server, but for those that a colleague has recorded since', async () => {
+test('removes all units from the server, except for those that a colleague has recorded since', async () => {
   const openCase = await download(onServer);
   await removeByCaseId(openCase);
   await save(openCase, 'offLine');
@@ -204,7 +209,7 @@ test('all units that are removed go from the server, but for those that a collea
   expect([onServer.usage.length, onServer.usage.every(isTheirs)]).toEqual([1, true]);
 });
 
-test('a removal that was saved off line is sent, though a later visit was left without saving', async () => {
+test('sends a removal that was saved off line, even if the user later leaves the case without saving', async () => {
   const openCase = await download(onServer);
   const { length } = onServer.usage;
   await removeByIds(openCase, (await lineOf(openCase, 3)).id.split(',')[0] ?? '');
@@ -215,7 +220,7 @@ test('a removal that was saved off line is sent, though a later visit was left w
   expect(onServer.usage).toHaveLength(length - 1);
 });
 
-test('units that nobody has saved go with the next sync, and take no earlier note along', async () => {
+test('sends interrupted units at the next sync, and does not send earlier notes again', async () => {
   expect(onServer.notes).not.toEqual([]);
   await addUnits(await download(onServer), scanned, places);
   currentCase.close();
@@ -225,7 +230,7 @@ test('units that nobody has saved go with the next sync, and take no earlier not
   expect(sent?.parameters.notes).toBe('');
 });
 
-test('a removal that was broken off is for its own unit, also when the office has corrected the lot of that', async () => {
+test('removes the right unit after an interruption, even if the office has corrected its lot', async () => {
   const openCase = await download(onServer);
   const twins = onServer.usage.filter(({ catalog }) => catalog === '700089');
   const { id } = await lineOf(openCase, 3);
@@ -241,12 +246,28 @@ test('a removal that was broken off is for its own unit, also when the office ha
 });
 
 test.each([
-  ['stays when more is scanned after it, and that is dropped', ['sign', 'scan', 'leave'], true],
-  ['stays when more is scanned after it, and saved', ['sign', 'scan', 'save'], true],
-  ['goes with dropped units after which it was given', ['scan', 'sign', 'scan', 'leave'], false],
-  ['stays when its user drops no used units', ['scan', 'remove', 'sign', 'leave'], true],
-  ['stays with units that an interruption has saved', ['scan', 'sign', 'interrupt', 'leave'], true],
-] as const)('a signature %s', async (_, steps, isKept) => {
+  [
+    'keeps a signature if the user discards units that were scanned after it',
+    ['sign', 'scan', 'leave'],
+    true,
+  ],
+  ['keeps a signature if the user saves units that were scanned after it', ['sign', 'scan', 'save'], true],
+  [
+    'deletes a signature if the user discards units that were scanned before it',
+    ['scan', 'sign', 'scan', 'leave'],
+    false,
+  ],
+  [
+    'keeps a signature if the user leaves the case without discarding units',
+    ['scan', 'remove', 'sign', 'leave'],
+    true,
+  ],
+  [
+    'keeps a signature if an interruption has saved the units that were scanned before it',
+    ['scan', 'sign', 'interrupt', 'leave'],
+    true,
+  ],
+] as const)('%s', async (_, steps, isKept) => {
   Object.assign(onServer, { accountSignature: undefined });
   const told: string[] = [];
   onScreen.notice.listen(({ text }) => told.push(text));
@@ -274,7 +295,7 @@ test.each([
   expect(onServer.accountSignature?.name).toBe(isKept ? 'Dr. Hart' : undefined);
 });
 
-test('what was broken off in a case that is passed on meanwhile is named', async () => {
+test('names interrupted changes if the usage can no longer be changed', async () => {
   const openCase = await download(onServer);
   const line = await lineOf(openCase, 3);
   const [first = '', ...others] = line.id.split(',');
@@ -288,7 +309,7 @@ test('what was broken off in a case that is passed on meanwhile is named', async
   );
 });
 
-test('a tag that is picked from a list again is refused', async () => {
+test('refuses a tag that the case already has, even if it is written in another notation', async () => {
   const openCase = await download(onServer);
   const tagged = { ...scanned, rfid: '255' };
   await addUnits(openCase, tagged, places);
@@ -297,7 +318,7 @@ test('a tag that is picked from a list again is refused', async () => {
   });
 });
 
-test('going back leaves alone what a colleague has recorded since the case was opened', async () => {
+test('keeps the units that a colleague has recorded since if the user leaves the case without saving', async () => {
   const openCase = await download(onServer);
   recordTheirs();
   await caseDetailService('north', me, session().sessionId, undefined, onServer.id);

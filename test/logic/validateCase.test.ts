@@ -48,7 +48,7 @@ function changed(record: Partial<CaseRecord>, values: Partial<OpenCase> = {}): O
   return { ...openCase, record: { ...openCase.record, ...record } };
 }
 
-test('only a hospital that was just chosen is looked up, and an inactive one stops the save', async () => {
+test('asks the server only about a hospital that the user has changed, and refuses an inactive one', async () => {
   await validateCase(sampleCase());
   expect(asked()).toEqual([]);
   const moved = changed({ hospital: { id: 8, name: 'Harbour' } });
@@ -61,12 +61,17 @@ test('only a hospital that was just chosen is looked up, and an inactive one sto
 const tag = { RFID: '900', catNum: 'AB12', lotCode: 'L1', statusId: 1 };
 
 test.each([
-  ['dashes and letter case do not count', ['ab-12', 'l1'], [tag], undefined],
-  ['another lot', ['AB12', 'L2'], [tag], '2201'],
-  ['a tag that was used before', ['AB12', 'L1'], [{ ...tag, statusId: 3 }], '2201'],
-  ['an unknown tag', ['AB12', 'L1'], [], '2201'],
-  ['what the unit lacks comes from the server', ['', ''], [tag], undefined],
-])('tags: %s', async (_, [catalog = '', lot = ''], reply, failure) => {
+  [
+    'accepts a tag if number and lot differ only in dashes and letter case',
+    ['ab-12', 'l1'],
+    [tag],
+    undefined,
+  ],
+  ['refuses a tag of another lot', ['AB12', 'L2'], [tag], '2201'],
+  ['refuses a tag that was used before', ['AB12', 'L1'], [{ ...tag, statusId: 3 }], '2201'],
+  ['refuses a tag that the server does not know', ['AB12', 'L1'], [], '2201'],
+  ['adds the missing number and lot of a tag from the server', ['', ''], [tag], undefined],
+])('%s', async (_, [catalog = '', lot = ''], reply, failure) => {
   await useTag('900', catalog, lot);
   replies.getRFIDDetails = reply;
   const check = validateCase(sampleCase());
@@ -77,9 +82,9 @@ test.each([
 });
 
 test.each([
-  ['a server that does not answer', async () => Promise.reject(new Error('no answer'))],
-  ['a server that hangs', () => new Promise<never>(() => undefined)],
-])('%s refuses nothing, and a new case needs its fields all the same', async (_, answer) => {
+  ['cannot be reached', async () => Promise.reject(new Error('no answer'))],
+  ['never answers', () => new Promise<never>(() => undefined)],
+])('allows the save if the server %s, but still requires the fields of a new case', async (_, answer) => {
   await useTag('900', 'AB12', 'L1');
   vi.mocked(requestData).mockImplementation(answer);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -93,26 +98,26 @@ test.each([
   await expect(checkOfNew).rejects.toThrow('Please select Procedure.');
 });
 
-test('off line nothing is asked', async () => {
+test('sends no requests in Off-line mode', async () => {
   await useTag('900', 'AB12', 'L1');
   setUp.set({ ...defaultPreferences, appMode: 'offLine' });
   expect(await validateCase(changed({ hospital: { id: '', name: '' } }))).toBeDefined();
   expect(asked()).toEqual([]);
 });
 
-test('a user who is no sales representative has no case of his own', async () => {
+test('refuses a case of the user if the list of representatives does not contain the user', async () => {
   const own = sampleCase();
   await validateCase(own);
   await executeNonQuery('customer', 'UPDATE salesReps SET salesRepID = 8');
   await expect(validateCase(own)).rejects.toThrow('Please select Sales Rep. (1031)');
   await validateCase(sampleCase({ caseStatusID: 4 }, { updateUsages: true }));
   await validateCase(sampleCase({ salesRep: { id: 8, name: 'Bart' } }));
-  // A list that has not come says nothing.
+  // Nobody is refused if the list is empty, because it was not downloaded yet.
   await executeNonQuery('customer', 'DELETE FROM salesReps');
   await validateCase(own);
 });
 
-test('a case has missing links when its branch no longer offers what it holds', async () => {
+test('reports missing links if the branch no longer offers the hospital or a product system of a case', async () => {
   await executeNonQuery(
     'customer',
     `INSERT INTO procedures (userId, active, id, name, productSystemCategoryIDs, branchId)

@@ -1,7 +1,9 @@
 /**
- * Two phones and the office plan and record one surgery, while their users are interrupted: they are signed out, or the app
- * is closed, between entering and saving, and answers come late or never. What was saved is there in the end, once, or its
- * user was told. `WALK_SEED=7 WALKS=500 WALK_STEPS=40 npx vitest run visitWalk` takes other ways.
+ * Simulates two users and the office who work on the same case, as a random sequence of steps. The users are signed out,
+ * or the app is closed, before they save, and answers are late or lost. In the end, the server and both phones must have
+ * each saved entry exactly once, unless the user was told about it.
+ *
+ * To simulate other walks, run `WALK_SEED=7 WALKS=500 WALK_STEPS=40 npx vitest run visitWalk`.
  */
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Kit, SurgicalCase } from '../../devserver/data/surgicalCase.ts';
@@ -28,7 +30,7 @@ import { plannedThings, type Thing } from './plannedThings.ts';
 import { randomNumbers } from './randomNumbers.ts';
 
 vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
-// Only a browser can draw.
+// Replace the drawing of signatures, because only a browser can draw.
 vi.mock(import('../../src/platform/signaturePicture.ts'), () => ({
   signaturePicture: async () => 'cGljdHVyZQ==',
 }));
@@ -42,9 +44,10 @@ const services = ['updateCaseHeaderNewV2', 'updateCaseUsageItemsV2', 'getCaseSer
 let onServer: SurgicalCase;
 const things = plannedThings(() => onServer);
 
+/** A change of a planned value, by a user or the office. */
 interface Entry {
   readonly thing: Thing;
-  /** What stood there for whoever entered it. */
+  /** The value that the person saw before the change. */
   readonly from: string;
   readonly to: string;
 }
@@ -53,15 +56,15 @@ const nothingEntered = () => ({
   openCase: undefined as OpenCase | undefined,
   plans: new Map<Thing, Entry>(),
   note: '',
-  /** Labels by the units' rows. */
+  /** The labels of added units. The key is the id of the unit's row. */
   added: new Map<number, string>(),
   removed: [] as string[],
-  /** Notes and prices, by `lot notes` and `lot price`. */
+  /** The notes and prices of units. A key consists of the lot and the kind of value, such as "L1X notes". */
   values: new Map<string, string>(),
   signer: '',
 });
 
-/** With what was entered on it since the last save. */
+/** A phone with the entries that its user has made since the last save. */
 interface Phone extends ReturnType<typeof nothingEntered> {
   readonly userId: number;
   sessions: number;
@@ -69,7 +72,7 @@ interface Phone extends ReturnType<typeof nothingEntered> {
 
 const newPhone = (userId: number): Phone => ({ ...nothingEntered(), userId, sessions: 1 });
 
-/** The lot of the items of the kit, which only their tags tell apart. */
+/** The lot of all items in the kit. Only their tags are different. */
 const kitLot = 'K1';
 
 interface Unit {
@@ -78,8 +81,8 @@ interface Unit {
 }
 const labelOf = ({ lotCode, rfid }: Unit) => `${lotCode}${rfid && `#${rfid}`}`;
 
-/** Each phone has a memory of its own. */
-function take({ userId, sessions, openCase }: Phone): void {
+/** Continues the walk on this phone, with its own session and open case. */
+function changeTo({ userId, sessions, openCase }: Phone): void {
   currentSession.save({ ...currentSession.select(), userId, sessionId: `S${userId}-${sessions}` });
   if (openCase) currentCase.set(openCase);
   else currentCase.close();
@@ -110,8 +113,8 @@ async function begin(): Promise<void> {
     kits: [{ id: 70_000, name: 'Kit', locationId: 1, statusId: 1, assignmentStatusId: 1, items }],
   } satisfies Partial<SurgicalCase>);
   for (const userId of phones) {
-    take(newPhone(userId));
-    // Its money is that of the units.
+    changeTo(newPhone(userId));
+    // The app needs the hospital's currency for new units.
     await referenceDownloads.hospitals('north', userId, currentSession.select().sessionId);
     await refresh();
   }
@@ -131,7 +134,7 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
   const entries: Entry[] = [];
   const notes: string[] = [];
   const lots: string[] = [];
-  /** Each is one physical item, which one user scans once. */
+  /** The tags that nobody has scanned yet. Each tag belongs to one physical item, so it can be scanned only once. */
   const tags = new Set(['901', '902']);
   const signers: string[] = [];
   const values = new Map<string, string[]>();
@@ -139,7 +142,7 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
   let count = 0;
   onScreen.notice.listen((notice) => void log.push(`  notice: ${notice.text}`));
 
-  /** What was scanned stays, and is sent, also when its user is interrupted. */
+  /** Counts the user's changes of the usage as saved. The app saves them even if the user is interrupted. */
   function keepAdded(phone: Phone): void {
     for (const label of phone.added.values()) {
       lots.push(label);
@@ -166,7 +169,7 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
 
   async function signIn(phone: Phone): Promise<void> {
     phone.sessions++;
-    take(phone);
+    changeTo(phone);
     await interruptedVisit.signIn(currentSession.select());
     log.push(`  sync: ${(await uploadMarkedCases(currentSession.select()))?.text ?? ''}`);
     await refresh().catch((error) => log.push(`  ${error}`));
@@ -209,7 +212,7 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
       phone.note = `note ${++count}`;
       changeCase(openCase, { notes: phone.note });
     },
-    /** Item after item, from their labels or their tags. */
+    /** Scans up to three items, by their labels or their tags. */
     async scan(phone: Phone, openCase: OpenCase, place: number) {
       await completeAddItems(openCase);
       for (let items = pick([1, 2, 3]); items > 0; items--) {
@@ -228,7 +231,7 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
       }
     },
     async remove(phone: Phone, openCase: OpenCase, place: number) {
-      // Nobody could say whether two have removed the same one of several alike.
+      // Only one user removes equal units of the kit. Otherwise, it would be unclear whether both have removed the same one.
       const one = pick((await unitsOf(phone)).filter((row) => place === 1 || labelOf(row) !== kitLot));
       if (!one) return;
       await removeByIds(openCase, one.id);
@@ -270,7 +273,7 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
       await revertCase(openCase);
       Object.assign(phone, nothingEntered());
     },
-    /** Perhaps while a save is under way. */
+    /** Signs the user out, sometimes during a save, and signs the user in again. */
     async signOut(phone: Phone, openCase: OpenCase) {
       const isSaving = random() < 0.3;
       if (isSaving) await company.dev('reply', { service: pick(services), delay: 0.05 });
@@ -302,7 +305,7 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
     }
     const place = pick([1, 2]);
     const phone = devices[place - 1] as Phone;
-    take(phone);
+    changeTo(phone);
     const fault = { service: pick(services), drop: pick(['before', 'after']), times: pick([1, 2, 26]) };
     const isFaulty = random() < 0.3;
     if (isFaulty) await company.dev('reply', fault);
@@ -314,7 +317,7 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
     log.push(`  server: ${onServer.usage.map((line) => `${labelOf(line)} ${line.kitItemId || ''}`)}`);
   }
   for (const phone of [...devices, ...devices]) {
-    take(phone);
+    changeTo(phone);
     log.push(`${phone.userId} at last`);
     await signIn(phone);
     const openCase = phone.openCase ?? (await openStoredCase(onServer.id));
@@ -322,7 +325,7 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
     phone.openCase = undefined;
   }
   for (const phone of devices) {
-    take(phone);
+    changeTo(phone);
     await refresh();
   }
   return { entries, notes, lots, values, signers, log: log.join('\n') };
@@ -330,7 +333,10 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
 
 type Walked = Awaited<ReturnType<typeof walk>>;
 
-/** `isTold`: whether a message names it. */
+/**
+ * Returns descriptions of planned values, notes and signatures that were lost. `isTold` returns true if a message to a
+ * user has named the value.
+ */
 function findLostPlans({ entries, notes, signers, log }: Walked, isTold: (thing: Thing) => boolean) {
   const isSeen = ({ thing, to }: Entry) =>
     entries.some((other) => other.thing === thing && other.from === to);
@@ -349,6 +355,7 @@ function findLostPlans({ entries, notes, signers, log }: Walked, isTold: (thing:
   ];
 }
 
+/** Returns descriptions of units whose notes or prices are wrong on the server. */
 function findWrongValues({ values, log }: Walked): string[] {
   return onServer.usage.flatMap(({ lotCode, notes, price }) => {
     const isTold = log.includes(`\nVPK-F01, ${lotCode}:`);
@@ -363,10 +370,10 @@ function findWrongValues({ values, log }: Walked): string[] {
 }
 
 test.each<[string, (place: number) => readonly Thing[]]>([
-  ['other things', (place) => things.filter((_, index) => index % 3 === place)],
-  ['the same things', () => things],
+  ['different values', (place) => things.filter((_, index) => index % 3 === place)],
+  ['the same values', () => things],
 ])(
-  'what interrupted users of two phones and the office plan of %s, and record, is there, or its user is told',
+  'loses no entry without a message if two interrupted users and the office change %s',
   async (name, thingsOf) => {
     let doubts = 0;
     for (let seed = firstSeed; seed < firstSeed + walks; seed++) {
@@ -376,11 +383,11 @@ test.each<[string, (place: number) => readonly Thing[]]>([
       const walked = await walk(seed, thingsOf);
       const { lots, log } = walked;
       const message = `seed ${seed}\n${log}`;
-      // Units are named with their lots.
+      // Finds only messages about planned values. In messages about used units, a lot follows the name.
       const isNamed = (thing: Thing) => new RegExp(`\n${thing.name}(:|$)`, 'm').test(log);
-      if (name === 'other things') expect(things.filter(isNamed), message).toEqual([]);
+      if (name === 'different values') expect(things.filter(isNamed), message).toEqual([]);
       expect(findLostPlans(walked, isNamed), message).toEqual([]);
-      // Then the user is asked to count.
+      // If a message has asked the user to count the units, their number can be wrong.
       if (/check how many were used|so they count only once/.test(log)) {
         doubts++;
         continue;

@@ -59,7 +59,7 @@ const scan = (...lots: readonly string[]) =>
     ),
   );
 
-/** Lots and marks, the first scan first. */
+/** Returns the lots on the device, each with its value of `committedToServer`, in the order of the scans: "a:1 b:0". */
 async function onDevice(): Promise<string> {
   const units = await getEntries(trunk.id, 100, 0);
   return units
@@ -68,24 +68,24 @@ async function onDevice(): Promise<string> {
     .join(' ');
 }
 
-/** The lots in each batch. */
+/** Returns the lots on the server, as one text for each batch. */
 const onServer = () =>
   [...company.company.sample.countBatches.values()].map(({ lines }) =>
     lines.map((line) => line.split('||')[2]).join(' '),
   );
 
-/** Gives what the user reads. */
+/** Commits the count, and returns the message to the user. */
 const commit = async (choice: ClosedBatchChoice = 'cancel', onAccepted: () => unknown = () => undefined) =>
   (await syncToServer(trunk, async () => choice, onAccepted))?.message;
 
 const posted = async () => (await company.requests()).filter((one) => one.service === service);
 
-/** What the user reads after the next sign-in. */
+/** Returns the messages that the user will read after the next sign-in. */
 const unread = async () => (await unreadNotices.read(currentSession.select())).map(({ text }) => text);
 const unconfirmed =
   'Trunk: The server has not confirmed the whole count. To send the count, tap Commit on the count page.';
 
-test('a count goes in requests of limited size into a batch that the first one opens', async () => {
+test('opens a batch with the first request, and sends the units in requests of limited size', async () => {
   await saveNewEntry(trunk.id, {
     articleNumber: '00012345600012',
     catalog: 'A-1',
@@ -119,7 +119,7 @@ test('a count goes in requests of limited size into a batch that the first one o
   expect(await commit()).toBe('Nothing to commit. (2025)');
 });
 
-test('a batch goes on until the server has all its units, and its notes with it', async () => {
+test('continues a batch and its notes until the server has all units', async () => {
   await scan('a', 'b', 'c', 'd');
   await saveNotes(trunk.id, 'Top shelf');
   await company.dev('reply', { service, times: 2 });
@@ -141,7 +141,7 @@ test('a batch goes on until the server has all its units, and its notes with it'
   expect(new Set(names).size).toBe(2);
 });
 
-test('a unit whose answer was lost is on the server once, wherever it goes the second time', async () => {
+test('adds a unit whose answer was lost only once on the server, even if it is sent into another batch', async () => {
   await scan('a', 'b');
   await company.dev('reply', { service });
   await company.dev('reply', { service, drop: 'after' });
@@ -160,24 +160,27 @@ test.each([
   ['new', 'b:1', ['a', 'b']],
   ['append', 'a:1 b:1', ['a b']],
   ['cancel', 'a:1 b:2', ['a']],
-] as const)('a closed batch, answered with "%s"', async (choice, device, server) => {
-  await storeBatchSize(1);
-  await scan('a', 'b');
-  await company.dev('reply', { service, times: 2 });
-  await company.dev('reply', { service, body: { faultstring: 'Busy' } });
-  await commit();
-  await saveNotes(trunk.id, 'For b');
-  const body = { status: 3, createdDate: '2030-05-01T10:00:00Z' };
-  await company.dev('reply', { service: 'getInventoryCountStatus', body });
-  const ask = vi.fn(async () => choice);
-  const notice = await syncToServer(trunk, ask, () => undefined);
-  expect(ask).toHaveBeenCalledExactlyOnceWith(body.createdDate);
-  expect(notice?.text).toBe(choice === 'cancel' ? undefined : 'Inventory count sync to server: 1');
-  expect([await onDevice(), onServer()]).toEqual([device, server]);
-  expect(await readNotes(trunk)).toMatchObject({ notes: 'For b' });
-});
+] as const)(
+  'sends the remaining units as the user chooses if the server has closed the batch: "%s"',
+  async (choice, device, server) => {
+    await storeBatchSize(1);
+    await scan('a', 'b');
+    await company.dev('reply', { service, times: 2 });
+    await company.dev('reply', { service, body: { faultstring: 'Busy' } });
+    await commit();
+    await saveNotes(trunk.id, 'For b');
+    const body = { status: 3, createdDate: '2030-05-01T10:00:00Z' };
+    await company.dev('reply', { service: 'getInventoryCountStatus', body });
+    const ask = vi.fn(async () => choice);
+    const notice = await syncToServer(trunk, ask, () => undefined);
+    expect(ask).toHaveBeenCalledExactlyOnceWith(body.createdDate);
+    expect(notice?.text).toBe(choice === 'cancel' ? undefined : 'Inventory count sync to server: 1');
+    expect([await onDevice(), onServer()]).toEqual([device, server]);
+    expect(await readNotes(trunk)).toMatchObject({ notes: 'For b' });
+  },
+);
 
-test('scanning goes on during a commit, and its units go with the next one', async () => {
+test('accepts scans during a commit, and sends them with the next one', async () => {
   await scan('a', 'b', 'c', 'd');
   const meanwhile: Promise<unknown>[] = [];
   const text = await commit('cancel', () => {
@@ -193,23 +196,26 @@ test('scanning goes on during a commit, and its units go with the next one', asy
 test.each([
   ['another user of the customer', 'north', ': 4 ', 'a:1 b:1 c:1 d:1'],
   ['a user of another customer', 'west', '2038', 'a:1 b:1 c:1 d:0'],
-])('a commit goes on for the user who began it when %s signs in', async (_, customer, text, device) => {
-  await scan('a', 'b', 'c', 'd');
-  const result = await commit('cancel', () => {
-    signIn(1008, 'S1008-1', customer);
-    void createCustomer(customer);
-  });
-  expect(result).toContain(text);
-  signIn(1007, 'S1007-2');
-  await createCustomer('north');
-  expect(await onDevice()).toBe(device);
-  expect(await unread()).toEqual(text === '2038' ? [unconfirmed] : []);
-  await commit();
-  expect(onServer()).toEqual(['a b c d']);
-});
+])(
+  'never commits units for the wrong user if %s signs in during a commit',
+  async (_, customer, text, device) => {
+    await scan('a', 'b', 'c', 'd');
+    const result = await commit('cancel', () => {
+      signIn(1008, 'S1008-1', customer);
+      void createCustomer(customer);
+    });
+    expect(result).toContain(text);
+    signIn(1007, 'S1007-2');
+    await createCustomer('north');
+    expect(await onDevice()).toBe(device);
+    expect(await unread()).toEqual(text === '2038' ? [unconfirmed] : []);
+    await commit();
+    expect(onServer()).toEqual(['a b c d']);
+  },
+);
 
 test.each([1, 3])(
-  'a batch with status %i, heard of late, takes no units of another customer',
+  'sends no units of another customer if the status of the batch arrives late (status %i)',
   async (status) => {
     await storeBatchSize(1);
     await scan('a', 'b');
@@ -243,7 +249,7 @@ test.each([
   ['the device works off line', () => setUp.set({ ...defaultPreferences, appMode: 'offLine' }), 2],
   ['no settings are stored', () => executeNonQuery('customer', 'DELETE FROM settings'), 0],
   ['the batch gets no number', () => company.dev('reply', { service, body: { count: 0, batchId: 0 } }), 2],
-])('nothing is committed, and the user is told so, while %s', async (_, prepare, mark) => {
+])('commits nothing and tells the user if %s', async (_, prepare, mark) => {
   await scan('a');
   await prepare();
   expect(await commit()).toContain('2038');
@@ -259,27 +265,30 @@ test.each<[string, prepare: () => unknown, messages: string[]]>([
     [unconfirmed],
   ],
   ['cancelled', () => company.dev('reply', { service: 'getInventoryCountStatus', body: { status: 3 } }), []],
-])('a count that was %s: what its user reads after the next sign-in', async (_, prepare, messages) => {
-  await scan('a', 'b');
-  await company.dev('reply', { service });
-  await company.dev('reply', { service, status: 500 });
-  await commit();
-  expect(await unread()).toEqual([unconfirmed]);
-  await prepare();
-  const duringCommit = vi.fn(unread);
-  const { fetch } = globalThis;
-  vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (...request) => {
-    await duringCommit();
-    return fetch(...request);
-  });
-  await commit();
-  await expect(duringCommit.mock.results[0]?.value).resolves.toEqual([]);
-  expect(await unread()).toEqual(messages);
-  await removeByWarehouse(trunk.id);
-  expect(await unread()).toEqual([]);
-});
+])(
+  'reports a count at the next sign-in only if it may be incomplete on the server: a count that was %s',
+  async (_, prepare, messages) => {
+    await scan('a', 'b');
+    await company.dev('reply', { service });
+    await company.dev('reply', { service, status: 500 });
+    await commit();
+    expect(await unread()).toEqual([unconfirmed]);
+    await prepare();
+    const duringCommit = vi.fn(unread);
+    const { fetch } = globalThis;
+    vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (...request) => {
+      await duringCommit();
+      return fetch(...request);
+    });
+    await commit();
+    await expect(duringCommit.mock.results[0]?.value).resolves.toEqual([]);
+    expect(await unread()).toEqual(messages);
+    await removeByWarehouse(trunk.id);
+    expect(await unread()).toEqual([]);
+  },
+);
 
-test('fewer lines than were sent, or a batch size of 0: the units stay for the next commit', async () => {
+test('keeps the units for the next commit if the server has counted too few, or the batch size is 0', async () => {
   await scan('a', 'b');
   await company.dev('reply', { service });
   await company.dev('reply', { service, body: { count: 1, batchId: 5 } });
@@ -290,7 +299,7 @@ test('fewer lines than were sent, or a batch size of 0: the units stay for the n
   expect(await posted()).toHaveLength(2);
 });
 
-test('a new count goes into a batch of its own after the only unit of the last one was deleted', async () => {
+test('opens a new batch if the only unit of the last batch was deleted', async () => {
   await scan('a');
   await commit();
   const [unit] = await getEntries(trunk.id, 1, 0);
@@ -300,7 +309,7 @@ test('a new count goes into a batch of its own after the only unit of the last o
   expect(onServer()).toEqual(['a', 'b']);
 });
 
-test('the notes of a count go with its last unit, also when that is deleted by hand', async () => {
+test('deletes the notes of a count when the user deletes its last unit', async () => {
   await scan('a', 'b');
   await saveNotes(trunk.id, 'Top shelf');
   for (const notes of ['Top shelf', '']) {
@@ -311,9 +320,9 @@ test('the notes of a count go with its last unit, also when that is deleted by h
 });
 
 test.each([
-  ['answered', {}, { committedToServer: 1, wasSent: 1 }],
+  ['received', {}, { committedToServer: 1, wasSent: 1 }],
   ['lost', { drop: 'after' }, { committedToServer: 2, wasSent: 1 }],
-])('of a unit whose commit was %s the device knows that the server may have it', async (_, reply, unit) => {
+])('remembers that the server may have a unit if the answer to its commit was %s', async (_, reply, unit) => {
   await scan('a');
   setUp.set({ ...defaultPreferences, appMode: 'offLine' });
   await commit().catch(() => undefined);
@@ -325,7 +334,7 @@ test.each([
   expect(await getEntries(trunk.id, 1, 0)).toMatchObject([unit]);
 });
 
-test('a place that has left the list stays until its units are sent', async () => {
+test('lists a warehouse until its units are sent, even if the server no longer lists it', async () => {
   const row = {
     replAddresses: '',
     shipAddresses: '',
@@ -351,7 +360,7 @@ test('a place that has left the list stays until its units are sent', async () =
   expect(await getWarehouses()).toEqual([]);
 });
 
-test('units are deleted one by one, or all of them with their batch', async () => {
+test('deletes a single unit, or all units together with their batch', async () => {
   await scan('a', 'b');
   await commit();
   const [newest] = await getEntries(trunk.id, 1, 0);

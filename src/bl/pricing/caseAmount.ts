@@ -1,9 +1,9 @@
-/** Amounts as the pages of the open case show them. */
+/** Writes amounts of money for the pages of the open case. */
 import type { OpenCase } from '../case/openCase.ts';
 import { account } from '../session/account.ts';
 import { getCurrencyChar, writeAmount } from './currencySign.ts';
 
-/** In the currency of the case's hospital, or in another one. */
+/** Writes the amount with the sign of `isoCode`, by default the currency of the case's hospital. */
 export const caseAmount = (
   { currency }: OpenCase,
   amount: number,

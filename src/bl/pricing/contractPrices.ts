@@ -1,4 +1,7 @@
-/** Asks what the contracts of the hospital and its caps give for the used units, and offers that price for each. */
+/**
+ * Asks the server which prices the hospital's contracts set for the used units, so that the user can choose these
+ * prices. A contract can also contain caps, which are upper limits for prices.
+ */
 import { failingWith } from '../../core/failures.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { executeTransaction } from '../../database/commands.ts';
@@ -15,7 +18,7 @@ import {
 import type { OpenCase } from '../case/openCase.ts';
 import { type PriceRow, readRows } from './priceLookup.ts';
 
-/** The server's own words have a number of their own. */
+/** If the server refuses the request, throws its message with the number `refusal`. Otherwise throws `failure`. */
 const numbered = async <T>(refusal: number, failure: readonly [number, string], ask: () => Promise<T>) =>
   failingWith(failure, () =>
     ask().catch((error: unknown) => {
@@ -39,18 +42,21 @@ export const readContracts = (
 ): Promise<readonly Contract[] | undefined> =>
   numbered(2083, notLoaded, () => getCaseMultipleContract(currentSession.select(), id, type));
 
-/** Units that came back from the patient keep the code that says so. */
+/** The discrepancy codes for units that were removed from the patient. A price lookup does not replace these codes. */
 const explantedCodes = [731_873_282, 731_873_291, 731_873_292];
 
 interface Lookup {
   readonly rows: readonly PriceRow[];
   readonly type: PricingType;
   readonly contract: Contract | undefined;
-  /** Whether the user still waits for the prices when they come. */
+  /** Returns true while the user waits for the prices. */
   readonly isAwaited: () => boolean;
 }
 
-/** Gives nothing when nobody waits for them any more. Until they are stored, all choices stay. */
+/**
+ * Requests and stores the contract prices of the units. Returns undefined if the user no longer waits for the prices
+ * when they arrive. The user's choices are only replaced when the new prices are stored.
+ */
 export function priceUpdateRequest(openCase: OpenCase, lookup: Lookup): Promise<PriceRow[] | undefined> {
   const { userId, id } = openCase;
   const { rows, type, contract, isAwaited } = lookup;

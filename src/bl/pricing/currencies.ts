@@ -4,9 +4,9 @@ export interface Currency {
   readonly isoCode: string;
   readonly countryCode: string;
   readonly name: string;
-  /** The characters of its sign. */
+  /** The characters of the currency sign, for example "R" and "$" for "R$". */
   readonly codes: readonly string[];
-  /** The sign follows the amount. */
+  /** True if the sign is written after the amount. */
   readonly rightToPrice: boolean;
 }
 
@@ -129,7 +129,7 @@ const rows: readonly (readonly [isoCode: string, name: string, sign: string])[] 
 
 const signFollows = new Set(['BYR', 'RUB']);
 
-/** By ISO code, of which the first two letters are the country's. */
+/** All currencies by their ISO codes. The first two letters are the country code, for example "US" in "USD". */
 export const currencies: ReadonlyMap<string, Currency> = new Map(
   rows.map(([isoCode, name, sign]) => [
     isoCode,

@@ -1,17 +1,18 @@
-/** The sign that stands beside the amounts of a case. */
+/** Chooses the currency sign that is shown next to the amounts of a case. */
 import { number_to_currency } from '../../core/text.ts';
 import type { Currency } from './currencies.ts';
 
 interface CurrencySign {
-  /** The sign follows the amount. */
+  /** True if the sign is written after the amount. */
   readonly rightToPrice: boolean;
   /** A character such as "$", or the currency's ISO code. */
   readonly code: string;
 }
 
 /**
- * Users see the sign only for the currency of their own country, since "$" alone could be any of a dozen. The side is
- * that of the case's currency for every amount. Without a currency there is no sign.
+ * Returns a sign such as "$" only if `isoCode` is the currency of the case (`selectedCurrency`) and of the user's
+ * country. Otherwise returns the ISO code, because many currencies have the sign "$". Returns undefined without a
+ * currency.
  */
 export function getCurrencyChar(
   isoCode: string | null | undefined,
@@ -24,7 +25,7 @@ export function getCurrencyChar(
   return { rightToPrice, code: (isOwn && codes[0]) || isoCode };
 }
 
-/** An amount as the case and price pages show it: "$ 1,234.50". */
+/** Writes an amount with its currency sign, for example "$ 1,234.50". */
 export function writeAmount(amount: unknown, sign: CurrencySign | undefined): string {
   const text = number_to_currency(amount);
   if (!sign) return text;

@@ -1,6 +1,7 @@
 /**
- * The choice between the prices of a used unit: the one that the server has, the one that contracts and caps give, and
- * none at all. Which of them a unit has is settled when the prices come, and not by a choice.
+ * Stores which price the user chooses for each used unit: the present price on the server ("selling"), the price from
+ * the hospital's contracts ("updated"), or zero. The updated price is read when the prices are loaded. Later the table
+ * no longer contains it, because the price that the user chooses is stored in the same column.
  */
 import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
@@ -18,18 +19,18 @@ import { getPriceException, isNoCode } from './pricing.ts';
 
 export type PriceChoice = 'selling' | 'updated' | 'zero';
 
-/** A code, or none, with "" as id. */
+/** The discrepancy code of a unit, which is the reason for its price. The id is "" if the unit has no code. */
 type ChosenCode = { readonly id: Id; readonly name: string };
 
 export interface PriceRow {
   readonly line: NamedPriceLine;
-  /** Of contracts and caps; nothing when they give none. */
+  /** The price from the hospital's contracts. Undefined if no contract sets a price for the unit. */
   readonly updatedPrice: number | undefined;
   readonly choice: PriceChoice;
   readonly code: ChosenCode;
 }
 
-/** In the place of all that was loaded before. */
+/** Replaces all stored prices, even those of other cases, and returns the new rows. */
 export async function storePrices(openCase: OpenCase, prices: readonly ServerPrice[]): Promise<PriceRow[]> {
   await caseItemPriceUsage.replaceAll(openCase.userId, openCase.id, prices);
   return readRows(
@@ -39,8 +40,8 @@ export async function storePrices(openCase: OpenCase, prices: readonly ServerPri
 }
 
 /**
- * Loads the server's prices in the place of all that was loaded before. Gives nothing when nobody waits for them any
- * more.
+ * Downloads the prices of the case, and replaces all stored prices. Returns undefined if the user no longer waits for
+ * the prices when they arrive.
  */
 export function getPricingUpdates(
   openCase: OpenCase,
@@ -52,7 +53,10 @@ export function getPricingUpdates(
   });
 }
 
-/** Units that a colleague has added: nobody would see how their prices are locked. */
+/**
+ * True if the server has prices for units that are not on this device, for example because another user has added these
+ * units. The page does not show them, so the user would lock their prices without seeing them.
+ */
 export const lacksUnits = ({ userId, id }: OpenCase): Promise<boolean> =>
   caseItemPriceUsage.lacksUsage(userId, id);
 
@@ -63,7 +67,7 @@ const codeOf = ({ discrepancyCode, name }: NamedPriceLine): ChosenCode => ({
   name: name ?? '',
 });
 
-/** As the prices have come, in that order; those of which nothing came stand first. */
+/** Returns the rows in the order of the ids in `order`. Rows that are not in `order` are first. */
 export async function readRows({ userId, id }: OpenCase, order: readonly Id[]): Promise<PriceRow[]> {
   const places = new Map(order.map((lineId, place) => [Number(lineId), place]));
   const placeOf = ({ caseUsageItemId }: NamedPriceLine) => places.get(caseUsageItemId) ?? -1;
@@ -78,13 +82,16 @@ export async function readRows({ userId, id }: OpenCase, order: readonly Id[]): 
     }));
 }
 
-/** Primary caps and bills of materials. */
+/**
+ * True if the user cannot change the discrepancy code. This applies if the contract sets a price limit for the unit
+ * (cap type 1), or a price for a whole bill of materials (cap type 3).
+ */
 const isCodeFixed = ({ capTypeId }: NamedPriceLine): boolean => [1, 3].includes(Number(capTypeId));
 
 export const canChooseCode = ({ line, choice }: PriceRow): boolean =>
   choice !== 'updated' && !isCodeFixed(line);
 
-/** Whoever may not change prices chooses among those that the hospital has. */
+/** True if the user can set prices to zero. Users without the permission to change prices cannot. */
 export const offersZero = (openCase: OpenCase): boolean => !lockedFields(openCase).has('price');
 
 export const allowsZero = ({ line }: PriceRow): boolean => line.mobileAllowSetToZero !== 'false';
@@ -100,14 +107,17 @@ const amounts: Readonly<Record<PriceChoice, (row: PriceRow) => number>> = {
   zero: () => 0,
 };
 
-/** Every choice of a price or code counts as a change, also that of the present one. */
+/** Stores the chosen price and discrepancy code. They are then sent, even if they are the same as before. */
 export function storeChoice({ userId }: OpenCase, row: PriceRow): Promise<void> {
   const { line, choice, code } = row;
   const price = Number(amounts[choice](row).toFixed(2));
   return caseItemPriceUsage.updateNewSellingPriceToItem(userId, price, line.caseUsageItemId, code.id);
 }
 
-/** The rows with what was chosen before they came, but for the prices of contracts and caps. */
+/**
+ * Repeats the user's earlier choices (`chosen`) in newly loaded rows, and returns these rows. Does not repeat the
+ * choice of an updated price, because the contracts may set another price now.
+ */
 export function chooseAgain(
   openCase: OpenCase,
   rows: readonly PriceRow[],
@@ -126,7 +136,7 @@ export function chooseAgain(
   );
 }
 
-/** Leaves out the units of companies that don't allow it. */
+/** Sets the prices to zero, except for units of companies that do not allow this. */
 export const withZeros = (rows: readonly PriceRow[]): PriceRow[] =>
   rows.map((row) => (allowsZero(row) ? withChoice(row, 'zero') : row));
 
@@ -136,22 +146,25 @@ export const storeZeros = ({ userId }: OpenCase, rows: readonly PriceRow[]): Pro
     rows.filter(allowsZero).map(({ line }) => line),
   );
 
-/** Its user has made of it something else than came from the server. */
+/** True if the user has chosen another price or discrepancy code than the one that was loaded. */
 export const isChosen = ({ line, updatedPrice, choice, code }: PriceRow): boolean =>
   choice !== (updatedPrice === undefined ? 'selling' : 'updated') || code.id !== codeOf(line).id;
 
 const requiresCode = ({ line }: PriceRow) => line.requireDiscrepancyCodeForPriceOverride === 'true';
 
-/** After a price lookup: the company wants to know why another price than its own is taken. */
+/** True if the unit lacks a discrepancy code that its company requires. The updated price never needs a code. */
 export const isCodeDue = (row: PriceRow): boolean =>
   row.choice !== 'updated' && row.code.id === '' && requiresCode(row);
 
-/** Without a code such a choice cannot be sent, whatever the company wants. */
+/**
+ * True if the choice cannot be sent because it has no discrepancy code. The price zero always needs a code. The selling
+ * price needs a code if there is also an updated price.
+ */
 export const lacksCode = ({ choice, updatedPrice, code }: PriceRow): boolean =>
   (code.id === '' || isNoCode(code.id)) &&
   (choice === 'zero' || (choice === 'selling' && updatedPrice !== undefined));
 
-/** After a price lookup, those of the unit's company; before it, all. */
+/** Returns the discrepancy codes to choose from. After a price lookup, returns only those for the unit's company. */
 export async function codesFor(openCase: OpenCase, row: PriceRow, isLookedUp: boolean): Promise<PriceCode[]> {
   if (!isLookedUp) return getPriceException(openCase);
   const { userId, branch } = openCase;

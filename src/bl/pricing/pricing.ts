@@ -1,4 +1,4 @@
-/** What the hospital pays for each unit that was used in the open case. It is agreed here, and goes with the usage. */
+/** Reads and changes the prices of the units that were used in the open case. The prices are sent with the usage. */
 import type { Id } from '../../core/id.ts';
 import { type PriceCode, priceExceptionCodes } from '../../database/lists/priceExceptionCodes.ts';
 import { hasCappedPrice, notesOf } from '../../database/usage/unitChanges.ts';
@@ -9,9 +9,9 @@ import type { OpenCase } from '../case/openCase.ts';
 import { change } from '../usage/usage.ts';
 
 export interface UnitPrice {
-  /** The unit's row. */
+  /** The id of the unit's row in the usage table. */
   readonly id: number;
-  /** Nothing while the field is empty. */
+  /** Undefined while the price field is empty. */
   readonly sellingPrice: number | undefined;
   readonly notes: string;
   readonly code: PriceCode;
@@ -31,13 +31,13 @@ export const lineTotal = ({ quantity, unitActualPrice }: UsageLine): number =>
 export const netPrice = (lines: readonly UsageLine[]): number =>
   lines.reduce((sum, line) => sum + lineTotal(line), 0);
 
-/** Amounts in different currencies are never added. */
+/** True if all lines have the currency of the case. Otherwise their amounts cannot be added up. */
 export const haveOneCurrency = (
   { currency }: OpenCase,
   lines: readonly Pick<UsageLine, 'currencyCode'>[],
 ): boolean => new Set([currency?.isoCode, ...lines.map(({ currencyCode }) => currencyCode)]).size === 1;
 
-/** Each unit of a line begins with what the line says. */
+/** Returns the units of a line. Each unit has the price, the notes and the discrepancy code of the line. */
 export async function unitsOf({ userId }: OpenCase, line: UsageLine): Promise<UnitPrice[]> {
   const codeId = Number(line.priceException);
   const code = {
@@ -51,14 +51,14 @@ export async function unitsOf({ userId }: OpenCase, line: UsageLine): Promise<Un
 export const isPriceLocked = (openCase: OpenCase, line: UsageLine): boolean =>
   hasCappedPrice(line) || lockedFields(openCase).has('price');
 
-/** "Not Applicable". */
+/** True if the id stands for the discrepancy code "Not Applicable". */
 export const isNoCode = (id: Id): boolean => Number(id) === 0;
 
-/** The place of the first unit whose price nothing explains; -1 when there is none. */
+/** Returns the position of the first unit whose price is not the list price and that has no discrepancy code, or -1. */
 export const findUnexplained = ({ unitListPrice }: UsageLine, units: readonly UnitPrice[]): number =>
   units.findIndex(({ sellingPrice, code }) => isNoCode(code.id) && sellingPrice !== Number(unitListPrice));
 
-/** What a colleague has made of the other units meanwhile must not be taken back. */
+/** Returns the units that the user has changed. Only these are stored, so that changes of other users are kept. */
 export const changedUnits = (before: readonly UnitPrice[], units: readonly UnitPrice[]): UnitPrice[] =>
   units.filter(({ sellingPrice, notes, code }, place) => {
     const former = before[place];
@@ -66,7 +66,7 @@ export const changedUnits = (before: readonly UnitPrice[], units: readonly UnitP
     return !isSame || former.sellingPrice !== sellingPrice;
   });
 
-/** Rejects when one of the units is not there any more, and then changes none. */
+/** Stores the prices of the units. If one of the units was deleted, rejects and changes nothing. */
 export const updatePricingUsageItems = (openCase: OpenCase, units: readonly UnitPrice[]): Promise<void> =>
   change(openCase, 'usages', () =>
     usage.steps.updatePricingUsageItems(

@@ -1,6 +1,7 @@
 /**
- * Sends the chosen prices, which locks the usage and the prices of the case for everybody, unless a colleague
- * has changed units or prices since. When an answer was lost, the case is fetched before anything is sent again.
+ * Sends the chosen prices to the server, which then locks the usage and the prices of the case for all users. Nothing
+ * is sent if another user has changed units or prices in the meantime. Before each upload, the app also checks whether
+ * an earlier upload has arrived whose answer was lost.
  */
 import { isUsagePassedOn, USAGE_STATUS } from '../../core/enums.ts';
 import { failingWith } from '../../core/failures.ts';
@@ -22,7 +23,7 @@ import { getCaseUsagePricing, updateCaseUsagePricing } from '../../synchronizati
 import { correctRecord, type OpenCase } from '../case/openCase.ts';
 import { type PriceRow, storePrices } from './priceLookup.ts';
 
-/** The server reads these words and empty texts as different answers. */
+/** Replace missing values. In some fields the server expects the text "null", in others an empty text. */
 const orNull = (value: unknown) => value ?? 'null';
 const orEmpty = (value: unknown) => value ?? '';
 
@@ -46,11 +47,11 @@ export function packPrice(line: PriceLine, isUpdatedPrice: boolean): string {
   ].join('||');
 }
 
-/** The changed lines, as the tables have them. */
+/** Returns the stored lines with a new price, which are the lines to send. */
 export const selectChanged = ({ userId, id }: OpenCase): Promise<PriceLine[]> =>
   caseItemPriceUsage.selectUnitPriceUpdateMark(userId, id);
 
-/** The minute after which the overlay gives way must suffice for this before and after the upload. */
+/** Milliseconds. A download, the upload and another download must fit into the minute that the overlay can stay. */
 const fetchPatience = 15_000;
 
 const fetchCase = ({ customer, userId, sessionId }: Session, caseId: number) =>
@@ -61,7 +62,7 @@ async function fetchUsageStatus(session: Session, { id, usageStatus }: OpenCase)
   return (await caseDetailFull.selectUnConfirmed(session.userId, id))?.usageStatus ?? usageStatus;
 }
 
-/** What the server has now. */
+/** The prices and the usage status that are on the server now. */
 interface Present {
   readonly prices: readonly ServerPrice[];
   readonly usageStatus: number;
@@ -74,8 +75,8 @@ async function fetchPresent(session: Session, openCase: OpenCase): Promise<Prese
 }
 
 /**
- * Whether the server has got these prices, whatever became of the answer. That the case is locked does not say so: a
- * colleague may have done it, or an earlier attempt with other choices.
+ * True if the prices of `lines` are on the server. It is not enough that the prices of the case are locked: another
+ * user may have locked them, or an earlier upload with other choices.
  */
 function hasArrived({ prices, usageStatus }: Present, lines: readonly PriceLine[]): boolean {
   const pack = (id: Id, price: unknown, code: unknown) => [id, Number(price), Number(code) || 0].join('|');
@@ -111,7 +112,7 @@ const packPrices = (prices: readonly Price[]): string =>
     .sort()
     .join();
 
-/** The prices of the units whose ids are named are those of contracts and caps. */
+/** Does the work of `sendPrices`. `updatedIds`: the units for which the user has chosen the contract price. */
 async function send(
   openCase: OpenCase,
   updatedIds: ReadonlySet<number>,
@@ -123,31 +124,31 @@ async function send(
   if (hasArrived(before, lines)) return undefined;
   const isSeen = packPrices(before.prices) === packPrices(await caseItemPriceUsage.select(userId, id));
   if (!isSeen || isUsagePassedOn(before.usageStatus)) {
-    // The case may have come before the prices, and lack a unit of theirs.
+    // Download the case again. It was downloaded at the same time as the prices, so a new unit may be missing.
     openCase.usageStatus = await fetchUsageStatus(session, openCase);
     return storePrices(openCase, before.prices);
   }
   const data = lines.map((line) => packPrice(line, updatedIds.has(line.caseUsageItemId)));
   const flag = () => caseHeaders.changeUpdateDetail(userId, id, 1);
-  // From now on the server may have them, also when the app is closed before the answer comes.
+  // Before sending, flag the case for a download. If the app is closed now, the server may still get the prices.
   await flag();
   const prices = await updateCaseUsagePricing(session, id, data);
   if (prices) {
     await store(session, openCase, prices);
-    // The case stays flagged when this fails, and comes with the next sync.
+    // If this download fails, the case stays flagged, and the next sync downloads it.
     await fetchCase(session, id).catch(log);
     return undefined;
   }
   if (hasArrived(await fetchPresent(session, openCase), lines)) return undefined;
-  // They may still arrive, and are then found before the next attempt.
+  // The prices may still arrive, so flag the case again. The next attempt also checks whether they have arrived.
   await flag();
   throw new Error('The prices have not arrived.');
 }
 
 /**
- * Resolves once the server has them. When units or prices have been changed or locked since they were loaded, nothing is
- * sent: nobody would have seen what it locks. Then it resolves with the present ones. A failure locks nothing, and leaves
- * all choices.
+ * Sends the chosen prices, and resolves with undefined when the server has them. If somebody else has changed or locked
+ * units or prices since they were loaded, sends nothing, because the user would lock prices that they have not seen.
+ * Then resolves with the present prices. If the upload fails, the user's choices stay.
  */
 export async function sendPrices(
   openCase: OpenCase,

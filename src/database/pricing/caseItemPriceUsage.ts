@@ -1,14 +1,15 @@
 /**
- * The server's prices of the used units of one case, that whose prices were loaded last, beside what contracts and caps
- * give, and what the user has chosen. A line counts as changed while it has an `updatedPrice`.
+ * The prices of the used units of one case: the case whose prices were loaded last. Each line has the unit's price on
+ * the server, what the hospital's contracts say about the price, and the user's choice. A line that has an
+ * `updatedPrice` counts as changed.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader, type SqlValue } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 
-/** As the server sends it. */
+/** The price of a used unit as the server sends it. */
 export interface ServerPrice {
-  /** The server's id of the usage line. */
+  /** The id of the used unit on the server. */
   readonly caseUsageItemId: number;
   readonly catalog: string;
   readonly description?: string | null;
@@ -20,11 +21,11 @@ export interface ServerPrice {
   readonly showCasePricingType?: unknown;
 }
 
-/** What the server makes of a line under the contracts of the hospital. Texts, as they came. */
+/** The price that the hospital's contracts set for a used unit. All values are texts, as the server sends them. */
 export interface ContractPrice {
   readonly catalog: string;
   readonly caseUsageItemId: string;
-  /** Nothing where neither a cap nor a contract gives one. */
+  /** Null if no contract sets a price for the unit. */
   readonly updatedPrice: string | null;
   readonly priceLookedup: string;
   readonly contractName: string;
@@ -51,16 +52,16 @@ export interface PriceLine
   readonly lotCode: string | null;
   readonly price: number;
   readonly contractName: string | null;
-  /** "true" or "false", as the company's switches. */
+  /** "true" if the user must answer questions about the case before the price can be looked up, otherwise "false". */
   readonly showCasePricingType: string;
 }
 
-/** With the names and switches that belong to it. */
+/** A line with the name and the settings of the unit's company, and with the name of the discrepancy code. */
 export interface NamedPriceLine extends PriceLine {
   readonly companyName: string | null;
   readonly requireDiscrepancyCodeForPriceOverride: string | null;
   readonly mobileAllowSetToZero: string | null;
-  /** Of the discrepancy code. */
+  /** The name of the discrepancy code, which is the reason for the price. */
   readonly name: string | null;
   readonly rfid: string;
   readonly currencyCode: string;
@@ -114,16 +115,16 @@ const save = (userId: Id, caseId: Id, prices: readonly ServerPrice[]): Steps => 
 ];
 
 const changes = tableChanges({
-  /** Choices and contract prices of these lines are gone then. */
+  /** Stores the server's prices, and deletes the choices and the contract prices of these lines. */
   save,
 
-  /** In the place of all lines, whichever case they belong to. */
+  /** Stores the server's prices, and deletes all other lines, even those of other cases. */
   replaceAll: (userId: Id, caseId: Id, prices: readonly ServerPrice[]): Steps => [
     { sql: 'DELETE FROM caseItemPriceUsage' },
     ...save(userId, caseId, prices),
   ],
 
-  /** A price of another catalog number than that of its line changes nothing. */
+  /** Stores contract prices. Ignores a price if its catalog number differs from that of the line. */
   updateMultiplePrices: (userId: Id, prices: readonly ContractPrice[]): Steps => [
     {
       sql: `
@@ -135,7 +136,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** Without a price the line is as unchanged. */
+  /** Stores the chosen price and code of a line. If `price` is null, the line no longer counts as changed. */
   updateNewSellingPriceToItem: (
     userId: Id,
     price: number | null,
@@ -148,7 +149,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** Caps of these types keep their code, whatever the price. */
+  /** Sets prices to zero, and deletes the discrepancy codes, except for cap types 1 and 3, whose codes are fixed. */
   updateNewSellingPriceToItemZeroAll: (
     userId: Id,
     lines: readonly Pick<PriceLine, 'caseUsageItemId'>[],
@@ -164,7 +165,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** What the pages entered for the units counts again. */
+  /** Restores the discrepancy codes from the usage, after the user has discarded the choices. */
   updateDiscrepancyOnBack: (caseId: Id, userId: Id): Steps => [
     {
       sql: `
@@ -193,7 +194,10 @@ export const caseItemPriceUsage = {
   select: (userId: Id, caseId: Id): Promise<PriceLine[]> =>
     executeReader('customer', `SELECT * FROM caseItemPriceUsage WHERE ${ofCase}`, [userId, caseId]),
 
-  /** Those whose units are on the device. Companies and codes stand once for each branch, a line stands once. */
+  /**
+   * Returns the lines whose units are on the device. The tables of companies and codes have a row for each branch, so
+   * the result is grouped to contain each line once.
+   */
   selectUsageItems(userId: Id, caseId: Id): Promise<NamedPriceLine[]> {
     const sql = `
       SELECT line.*, companyName, requireDiscrepancyCodeForPriceOverride, mobileAllowSetToZero, name, rfid,
@@ -208,7 +212,7 @@ export const caseItemPriceUsage = {
     return executeReader('customer', sql, [userId, caseId]);
   },
 
-  /** Whether one of the lines has no unit on the device. */
+  /** True if the unit of at least one line is not on the device. */
   async lacksUsage(userId: Id, caseId: Id): Promise<boolean> {
     const sql = `
       SELECT 1 FROM caseItemPriceUsage
@@ -218,7 +222,7 @@ export const caseItemPriceUsage = {
     return (await executeReader('customer', sql, [userId, caseId])).length > 0;
   },
 
-  /** The changed lines. */
+  /** Returns the lines that count as changed. Only these are sent. */
   selectUnitPriceUpdateMark(userId: Id, caseId: Id): Promise<PriceLine[]> {
     const sql = `
       SELECT * FROM caseItemPriceUsage WHERE ${ofCase} AND updatedPrice IS NOT NULL ORDER BY caseUsageItemId`;

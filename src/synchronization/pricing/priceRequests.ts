@@ -1,6 +1,6 @@
 /**
- * What the server says of the prices of a case. Every request ends before the overlay gives way, which is after a
- * minute: what the user no longer waits for must not come about behind his back.
+ * The requests about the prices of a case. The time limit of each request is shorter than a minute, because after a
+ * minute the overlay disappears and the user can continue. After that, a late answer must not change prices.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import type { Reply } from '../../core/requests.ts';
@@ -9,12 +9,12 @@ import type { Session } from '../../database/session/currentSession.ts';
 import { methods } from '../methods.ts';
 import { Silence } from '../silence.ts';
 
-/** Milliseconds. */
+/** The time limit of a request in milliseconds. */
 const patience = 40_000;
-/** Before and after it the server is asked what it has. */
+/** The shorter time limit of an upload. The app also requests the prices before and after the upload. */
 const uploadPatience = 28_000;
 
-/** The server refuses, in its own words. */
+/** The server has refused the request. The error's message is the text that the server has sent. */
 export class PriceRefusal extends Error {}
 
 interface Refusable {
@@ -39,7 +39,7 @@ function readList<Entry>(reply: Reply): Entry[] {
 export const getCaseUsagePricing = async ({ customer, sessionId }: Session, caseId: number) =>
   readList<ServerPrice>(await methods.getCaseUsagePricing({ customer, sessionId, caseId }, patience));
 
-/** The questions on which the contracts depend. */
+/** Returns questions about the case. The user's answers decide which contracts apply. */
 export async function getCasePricingType(
   { customer, sessionId }: Session,
   caseId: number,
@@ -47,11 +47,11 @@ export async function getCasePricingType(
   const texts = readList<unknown>(
     await methods.getCasePricingType({ customer, sessionId, caseId }, patience),
   );
-  // Each is followed by a value, which answers nothing.
+  // The server sends a value after each question. The app does not need these values.
   return texts.filter((_, place) => place % 2 === 0).map(String);
 }
 
-/** What the user answers to these questions. */
+/** The user's answers to the questions about the case: 1 for Yes, 0 for No. */
 export interface PricingType {
   readonly isRevisionEnabled: 0 | 1;
   readonly isCapEnabled: 0 | 1;
@@ -66,7 +66,7 @@ export interface Contract {
   readonly businessUnitName?: string | null;
 }
 
-/** Nothing when the server does not speak of contracts. */
+/** Returns the contracts that the user can choose from, or undefined if the reply has no list of contracts. */
 export async function getCaseMultipleContract(
   { customer, sessionId }: Session,
   caseId: number,
@@ -81,7 +81,7 @@ function readContractPrice(text: string): ContractPrice {
   const fields = text.split('||');
   const field = (place: number) => fields[place - 1] ?? '';
   const [capTypeId, priceLookupPrice] = [field(6), field(9)];
-  // Where neither a cap nor a contract has been found, the price is only the present one.
+  // If both fields are empty, no contract sets a price. Then field 2 is only the present price.
   const isOffered = capTypeId !== '' || priceLookupPrice !== '';
   return {
     catalog: field(1),
@@ -126,7 +126,7 @@ export async function getCappedContractPricing(
   return (prices ?? []).map(readContractPrice);
 }
 
-/** What the server makes of the choices. Nothing when no answer has come: it may have them all the same. */
+/** Sends the chosen prices, and returns all prices of the case. Returns undefined if the answer was lost. */
 export async function updateCaseUsagePricing(
   { customer, sessionId }: Session,
   caseId: number,

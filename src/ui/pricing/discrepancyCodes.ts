@@ -1,4 +1,4 @@
-/** The list from which the reason for a price is taken. One tap chooses it. */
+/** The list of discrepancy codes. With a code, the user gives the reason for a price. One tap chooses the code. */
 import { html, render } from 'lit-html';
 import { showDialog } from '../../core/dialogs.ts';
 import { type Id, isSameId } from '../../core/id.ts';
@@ -11,11 +11,11 @@ interface CodeList {
   readonly listId: string;
   readonly closeId: string;
   readonly codes: readonly PriceCode[];
-  /** "" when there is none. */
+  /** The id of the code that is already chosen, or "" if there is none. */
   readonly chosen: Id;
 }
 
-/** Gives nothing when the list is closed without a choice. */
+/** Shows the list. Returns undefined if the user closes the list without choosing a code. */
 export async function chooseCode(list: CodeList): Promise<PriceCode | undefined> {
   const { id, listId, closeId, codes, chosen } = list;
   const dialog = document.createElement('dialog');

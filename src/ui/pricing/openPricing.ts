@@ -1,6 +1,7 @@
 /**
- * The ways to the prices of a case: what the hospital pays for each unit, and what its contracts give. The server knows
- * the contracts, and looks up the units that it has: so a case is saved, or fetched, before its price lookup opens.
+ * Opens the two pages about the prices of a case: the price list, and the price lookup, which shows the prices from the
+ * hospital's contracts. The server looks up the prices of the units that it has. So before the price lookup opens, the
+ * case is saved if it has changes, and downloaded if it is outdated.
  */
 import { currentCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { isOutdated, renewOpenCase } from '../../bl/case/renewOpenCase.ts';
@@ -16,12 +17,12 @@ import { pageFramework } from '../../core/pageFramework.ts';
 import { saveAndTell, whileSaving } from '../case/saveOpenCase.ts';
 import { priceLookupPage } from './priceLookup.ts';
 
-/** Units that a colleague has added, or that lack their prices since a download failed, come first. */
+/** Downloads the case if it is outdated, because units that another user has added would be missing. */
 async function bringUpToDate(openCase: OpenCase): Promise<void> {
   if (!openCase.isUnsaved && isOnline() && (await isOutdated(openCase))) await renewOpenCase(openCase);
 }
 
-/** Another object after the case has come anew from the server. */
+/** Returns the open case, or undefined if another case is open now. After a download, the case is a new object. */
 function stillOpen({ id }: OpenCase): OpenCase | undefined {
   const openCase = currentCase.get();
   return openCase?.id === id ? openCase : undefined;
@@ -32,7 +33,7 @@ interface Loaded {
   readonly rows: readonly PriceRow[];
 }
 
-/** Gives nothing when the user has gone on. */
+/** Downloads the prices, and the case if it lacks units. Returns undefined if the user has left the page. */
 async function load(formerCase: OpenCase, isAwaited: () => boolean): Promise<Loaded | undefined> {
   await bringUpToDate(formerCase);
   const read = async (): Promise<Loaded | undefined> => {
@@ -51,14 +52,14 @@ async function showPrices(openCase: OpenCase): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
   let isWaiting = true;
   const loaded = await underOverlay(() => load(openCase, () => isWaiting && isStillHere()));
-  // What comes after the overlay has given way must not replace the prices of the next attempt.
+  // From now on, ignore prices that arrive. They could replace the prices of the user's next attempt.
   isWaiting = false;
   if (!loaded || !isStillHere()) return;
   const { rows } = loaded;
   priceLookupPage.open(loaded.openCase, { rows, wasUnsaved: loaded.openCase.isUnsaved });
 }
 
-/** Prices are those of the server, so it gets first what it does not have. */
+/** Opens the price lookup. If the case has unsaved changes, saves it first, so that the server has all units. */
 export async function openPriceLookup(openCase: OpenCase): Promise<void> {
   if (!isOnline()) throw new NumberedError(2056, message('msgPriceUpdateOnline'));
   const isStillHere = pageFramework.thisVisit();
@@ -69,7 +70,7 @@ export async function openPriceLookup(openCase: OpenCase): Promise<void> {
 
 export async function openPricing(openCase: OpenCase): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
-  // The page itself says when units are missing.
+  // If the download fails, open the page nevertheless. The page shows a hint if prices are missing.
   await underOverlay(() => bringUpToDate(openCase).catch(log));
   const shown = stillOpen(openCase);
   if (!shown || !isStillHere()) return;

@@ -1,6 +1,7 @@
 /**
- * What contracts and caps give for the used units of a case, beside what the hospital pays now. The user chooses for
- * each, and sends the choices, which locks the case. For a locked case the page tells the prices alone.
+ * The page of the price lookup. For each used unit, it shows the present price and the price from the hospital's
+ * contracts, and the user chooses a price. Sending the choices locks the case. If the case is already locked, the
+ * page only shows its prices.
  */
 import './pricing.css';
 import dayjs from 'dayjs';
@@ -43,13 +44,13 @@ import { getPriceUpdates } from './priceUpdates.ts';
 
 interface PriceLookup {
   readonly rows: readonly PriceRow[];
-  /** As the case was when the page was opened. */
+  /** True if the case had unsaved changes when the page was opened. */
   readonly wasUnsaved: boolean;
-  /** The user has asked what contracts give. */
+  /** True after the user has requested the prices from the contracts. */
   readonly isLookedUp: boolean;
-  /** The unit without whose code the choices cannot be sent. */
+  /** The id of a unit that needs a discrepancy code before the choices can be sent. */
   readonly lacking: number | undefined;
-  /** Work on the prices must not begin twice when it takes so long that the page is uncovered. */
+  /** True while prices are requested or sent. The overlay disappears after a minute, but the buttons stay disabled. */
   readonly isBusy: boolean;
 }
 
@@ -64,7 +65,7 @@ function replaceRow(changed: PriceRow): void {
   });
 }
 
-/** The page shows it at once. What cannot be stored is taken back. */
+/** Shows the changed row at once, and then stores it. If the storing fails, shows the former row again. */
 async function changeRow(openCase: OpenCase, row: PriceRow, changed: PriceRow): Promise<void> {
   replaceRow(changed);
   try {
@@ -112,7 +113,7 @@ async function busy(work: () => Promise<unknown>): Promise<void> {
   priceLookupPage.change({ isBusy: false });
 }
 
-/** `chosen`: what is to stay of the choices that were made before. */
+/** Requests the prices from the contracts. `chosen` contains rows with earlier choices of the user, which are kept. */
 async function lookUp(openCase: OpenCase, chosen: readonly PriceRow[] = []): Promise<void> {
   priceLookupPage.change({ isLookedUp: true });
   const rows = await getPriceUpdates(openCase, priceLookupPage.record.rows);
@@ -121,7 +122,7 @@ async function lookUp(openCase: OpenCase, chosen: readonly PriceRow[] = []): Pro
   markCaseAsNotSaved(openCase, 'updatePrices');
 }
 
-/** The user sees what a colleague has changed before anything is locked. */
+/** Shows the present prices after another user has changed them. The user must see them before the case is locked. */
 async function showAnew(
   openCase: OpenCase,
   rows: readonly PriceRow[],
@@ -136,7 +137,7 @@ async function showAnew(
 
 const rowsInPart = 10;
 
-/** The rows around it are not drawn before they are in sight. */
+/** Scrolls to the row in two steps, because rows are only drawn when their part of the list is visible. */
 async function showRow(place: number): Promise<void> {
   const parts = document.querySelectorAll('#ulPricingUsageItemsListUpdate > *');
   parts[Math.floor(place / rowsInPart)]?.scrollIntoView();
@@ -180,7 +181,7 @@ async function back(openCase: OpenCase): Promise<void> {
     await caseItemPriceUsage.updateDiscrepancyOnBack(id, userId);
   }
   if (!priceLookupPage.record.wasUnsaved) {
-    // It may have come anew from the server.
+    // Open the case again from its tables, because a newer version may have been downloaded.
     await showStoredCase(id, openedFrom);
     return;
   }

@@ -1,4 +1,4 @@
-/** One used unit on the page of the price lookup, and the totals of a locked case. */
+/** Draws a used unit on the page of the price lookup, and the totals of a locked case. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { caseAmount } from '../../bl/pricing/caseAmount.ts';
@@ -19,9 +19,9 @@ interface ShownPrice {
   readonly openCase: OpenCase;
   readonly row: PriceRow;
   readonly isLocked: boolean;
-  /** The user has tried to send the choices without a code for this one. */
+  /** True if the user has tried to send the choices although this unit needs a discrepancy code. */
   readonly isLacking: boolean;
-  /** The choices cannot be sent without one. */
+  /** True if the unit lacks a discrepancy code that its company requires for the chosen price. */
   readonly isCodeDue: boolean;
   readonly onChoose: (choice: PriceChoice) => unknown;
   readonly onCode: () => unknown;

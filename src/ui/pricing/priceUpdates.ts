@@ -1,4 +1,7 @@
-/** "Get Price Updates": what the server has to know of the case before it can say what the contracts give. */
+/**
+ * The steps after a tap on "Get Price Updates". Before the server can look up the prices, the user may have to answer
+ * questions about the case and to choose one of several contracts.
+ */
 import { html, type TemplateResult } from 'lit-html';
 import { currentCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { caseAmount } from '../../bl/pricing/caseAmount.ts';
@@ -21,7 +24,7 @@ const radio = (group: string, id: string, text: unknown, isOn: boolean, onTap: (
   html`<label class="row"><input id=${id} type="radio" ${markField({ group, isOn, onTap })} />
     <span>${text}</span></label>`;
 
-/** The answers stay when the user comes back to the questions. */
+/** Asks the questions. `yes` contains the earlier answers, because the user can return from the list of contracts. */
 const askTypes = (questions: readonly string[], yes: readonly boolean[]) =>
   popup<{ yes: readonly boolean[] }>({
     id: 'getPriceUpdate_open',
@@ -68,7 +71,7 @@ const askContract = (openCase: OpenCase, contracts: readonly Contract[]) =>
     `,
   });
 
-/** Gives nothing when the user leaves it at the present prices, or has left. */
+/** Returns the rows with the new prices, or undefined if there are none or if the user cancels or leaves the page. */
 export async function getPriceUpdates(
   openCase: OpenCase,
   rows: readonly PriceRow[],
@@ -91,7 +94,7 @@ export async function getPriceUpdates(
     const offer = await underOverlay(async () => ({ contracts: await readContracts(openCase, type) }));
     if (!offer || !isAwaited()) return undefined;
     const { contracts } = offer;
-    // A single one is not chosen: the server takes it by itself.
+    // Only ask the user if there are several contracts. If there is only one, the server uses it anyway.
     if (!contracts || contracts.length === 1) return request(type);
     const choice = await askContract(openCase, contracts);
     if (choice) return request(type, choice.chosen);

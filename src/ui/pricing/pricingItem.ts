@@ -1,4 +1,4 @@
-/** One line of used units, each of which can have a price, notes and a reason of its own. */
+/** The page of one line of the price list. Each unit of the line can have its own price, notes and discrepancy code. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import {
@@ -28,11 +28,11 @@ import { chooseCode } from './discrepancyCodes.ts';
 interface PricingItem {
   readonly line: UsageLine | undefined;
   readonly units: readonly UnitPrice[];
-  /** As they were when the page was opened. */
+  /** The units as they were when the page was opened. */
   readonly storedUnits: readonly UnitPrice[];
-  /** The place of a unit whose price lacks a reason. */
+  /** The position of a unit that needs a discrepancy code, because its price is not the list price. */
   readonly unexplained: number | undefined;
-  /** A second save must not begin when a slow one has uncovered the page. */
+  /** True during a save. The overlay disappears after a minute, but the Save button stays disabled. */
   readonly isSaving: boolean;
 }
 
@@ -119,7 +119,7 @@ function unitBlock(
   place: number,
   { line, units, unexplained }: PricingItem,
 ): TemplateResult {
-  // The first unit's elements have no number.
+  // The element ids of the first unit have no number at their end.
   const suffix = place || '';
   const isUnexplained = place === unexplained;
   return html`<section class="unit ${isUnexplained ? 'setRedBorders' : ''}">

@@ -1,4 +1,4 @@
-/** The used units of a case with what they cost, line by line, and the totals. */
+/** The price list: the used units of the open case with their prices, and the totals. */
 import './pricing.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { isCaseLocked, lockedFields } from '../../bl/case/lockedFields.ts';
@@ -26,12 +26,12 @@ import { openPriceLookup } from './openPricing.ts';
 import { openPricingItem } from './pricingItem.ts';
 
 interface PricingList {
-  /** Nothing until they are read. */
+  /** Undefined until the lines are read. */
   readonly lines: readonly UsageLine[] | undefined;
   readonly hasUnsaved: boolean;
-  /** While it is being typed; afterwards the case has it. */
+  /** The freight while the user is typing it. Afterwards undefined, because the freight is then part of the case. */
   readonly typedFreight: number | undefined;
-  /** The price lookup is on its way, and must not begin twice. */
+  /** True while the price lookup is being opened. Its button is then disabled. */
   readonly isOpening: boolean;
 }
 
@@ -58,7 +58,7 @@ function totals(openCase: OpenCase, lines: readonly UsageLine[], typedFreight: n
   const net = netPrice(lines);
   const hasSum = haveOneCurrency(openCase, lines);
   const freight = typedFreight ?? record.freight;
-  // The server has its own total once usage and prices are passed on.
+  // After the prices are locked, show the total that the server has sent.
   const [totalId, amount] = isUsagePassedOn(usageStatus)
     ? ['lblPricingTotalLocked', record.totalPrice]
     : ['lblPricingTotal', net];

@@ -1,10 +1,10 @@
 /**
  * A commit sends the units that were counted in one place. A commit continues until its upload has ended, even if the
- * user signs out. While it runs, no unit of the place can be deleted, and no second commit of the place can begin. The
- * user can go on counting.
+ * user signs out. While the commit runs, the user can count more units, but cannot delete units of the place or start a
+ * second commit.
  *
- * Before anything is sent, a notice is stored that the server has not confirmed the count, because the phone may end the
- * app during the commit. The notice is deleted when the server has confirmed all units. Otherwise the user reads the
+ * The phone may end the app during a commit. So before the upload, the app stores a notice that the server has not
+ * confirmed the count. The notice is deleted when the server has confirmed all units. Otherwise the user reads the
  * notice after the next sign-in.
  */
 import { label } from '../../core/labels.ts';
@@ -24,7 +24,7 @@ export interface CountedPlace {
   readonly name: string;
 }
 
-/** The place as the table of unread notices names it. */
+/** Names the place in the table of unread notices, for example "warehouse 12". */
 const placeKey = ({ kind, id }: CountedPlace) => `${kind} ${id}`;
 
 const running = new Set<string>();
@@ -35,10 +35,10 @@ const keyOf = ({ customer, userId }: User, place: string) =>
 export const isCommitting = (place: CountedPlace): boolean =>
   running.has(keyOf(currentSession.select(), placeKey(place)));
 
-/** True if the notice is about a count that is still being sent. The count may still be confirmed. */
+/** True if the notice is about a count that is still being sent. Then it is only shown after the commit has ended. */
 export const isTooEarly = (user: User, { place }: UnreadNotice): boolean => running.has(keyOf(user, place));
 
-/** The notice for the next sign-in. If an answer was lost, the server may have the count although it is unconfirmed. */
+/** Creates the notice that the server has not confirmed the count. It is shown after the next sign-in. */
 export const unconfirmedCount = (place: CountedPlace): UnreadNotice => ({
   caseId: 0,
   place: placeKey(place),

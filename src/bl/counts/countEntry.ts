@@ -1,4 +1,4 @@
-/** From the texts that were scanned or typed to a counted unit. */
+/** Creates a counted unit from the texts that were scanned or typed. */
 import { failingWith } from '../../core/failures.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
 import type { ScannedUnit } from '../../database/counts/inventoryCountWarehouse.ts';
@@ -38,7 +38,7 @@ async function submit(entry: EnteredTexts, save: Save): Promise<ScanOutcome> {
   } catch (thrown) {
     const error = thrown as NumberedError;
     if (error.number === unknownItem) return { result: 'refused', errors: [error] };
-    // The barcode itself comes back, with all that it says beside number and lot.
+    // Return the whole barcode to the catalog field, because it can also contain the GTIN and the expiry date.
     const texts = await asPrinted(entry, countSettings()).catch(() => entry);
     const { lot } = readItem(texts, countSettings());
     return { result: 'refused', errors: [error], left: { catalog: entry.catalog, lot, rfid: '' } };
@@ -47,7 +47,7 @@ async function submit(entry: EnteredTexts, save: Save): Promise<ScanOutcome> {
 
 const entries = inTurn();
 
-/** Units are stored in the order in which they were scanned, however fast they come. Never rejects. */
+/** Stores the units in the order in which they were scanned, even if the scans are very fast. Never rejects. */
 export const submitCount = (entry: EnteredTexts, save: Save): Promise<ScanOutcome> =>
   entries.add(() => submit(entry, save));
 

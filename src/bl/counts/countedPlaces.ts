@@ -1,6 +1,6 @@
 import type { UnsentPlace } from '../../database/counts/countTable.ts';
 
-/** The places that the user may count, and those that have left his list with units that are still to be sent. */
+/** Returns the places in the user's list, and places that were removed from the list but still have unsent units. */
 export async function withUnsentPlaces<Place extends { readonly id: number }>(
   listing: Promise<readonly Place[]>,
   reading: Promise<readonly UnsentPlace[]>,

@@ -1,20 +1,20 @@
-/** Whether a counted unit may still be used, by the date of its barcode: YYMMDD, where day 00 is the last of the month. */
+/** Reads the expiry date of a counted unit. Barcodes write it as YYMMDD, where day 00 is the last day of the month. */
 import dayjs, { type Dayjs } from 'dayjs';
 
 export interface Expiry {
   readonly date: Dayjs;
-  /** Until that day; 0 on it, negative after it. */
+  /** The number of days until the expiry date. 0 on that day, and negative after it. */
   readonly days: number;
-  /** "warning": the unit expires within the days that the company wants to be told of. */
+  /** "warning" if the unit expires within the number of days that the company has set. */
   readonly state: 'expired' | 'warning' | 'good';
 }
 
-/** Nothing for a unit without a date. */
+/** Returns undefined if the unit has no date. `cutoff` is the number of days before the expiry from which to warn. */
 export function readExpiry(expirationDate: string, cutoff: number, now = new Date()): Expiry | undefined {
   if (!expirationDate) return undefined;
   const [year = 0, month = 0, day = 0] = (expirationDate.match(/\d\d/g) ?? []).map(Number);
   const date = dayjs(day === 0 ? new Date(2000 + year, month, 0) : new Date(2000 + year, month - 1, day));
-  // A day may have an hour more or less than others.
+  // Round, because a day has 23 or 25 hours when the clocks change.
   const days = Math.round(date.diff(dayjs(now).startOf('day'), 'day', true));
   return { date, days, state: days <= 0 ? 'expired' : days <= cutoff ? 'warning' : 'good' };
 }

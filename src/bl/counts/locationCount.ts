@@ -1,4 +1,4 @@
-/** The count of a hospital by the signed-in user, for customers who do not count by warehouse. */
+/** Counts the stock of hospitals. Companies whose setting `inventoryScanWarehouse` is on count warehouses instead. */
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { executeTransaction } from '../../database/commands.ts';
@@ -32,11 +32,11 @@ export const removeById = (id: number): Promise<void> => table.removeById(userId
 export const removeByHospital = (hospitalID: number): Promise<void> =>
   table.removeByHospital(userId(), hospitalID);
 
-/** Also how many units an edit of this one replaces. */
+/** Returns the number of units with this catalog number and lot. `updateEntryIn` replaces all of them. */
 export const getQuantity = (hospitalID: number, item: CountedItem): Promise<number> =>
   table.selectQuantity(userId(), hospitalID, item);
 
-/** Puts so many new units in the place of all that have the old number and lot. */
+/** Replaces all units that have the old catalog number and lot by `quantity` new units. */
 export function updateEntryIn(
   hospitalID: number,
   old: CountedItem,
@@ -49,7 +49,7 @@ export function updateEntryIn(
   ]);
 }
 
-/** Gives what the user is to read. */
+/** Sends the count, and returns the message for the user. `onAccepted` is called after each accepted request. */
 export async function syncToServer(
   hospital: CountedPlace,
   onAccepted: () => unknown,

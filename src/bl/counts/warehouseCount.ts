@@ -1,7 +1,7 @@
 /**
- * The count of a warehouse by the signed-in user: its units, and the batch into which they go. Each unit has an id by
- * which the server knows it, so that it can be sent again. A new batch begins only when the server has every unit of
- * the last one.
+ * Counts the stock of a warehouse. The server collects the units of a count in a batch. A new batch begins only when
+ * the server has all units of the last batch. Each unit has a unique id, so the server recognises a unit that is sent
+ * twice.
  */
 import type { Id } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
@@ -30,7 +30,7 @@ const userId = () => currentSession.select().userId;
 export const getWarehouses = () =>
   withUnsentPlaces(warehouses.selectForAudit(userId()), table.selectUnsentPlaces(userId()));
 
-/** Once the server has every unit of a batch, the next one begins another. */
+/** Stores a unit. If the server already has all units of the batch, deletes them first, because a new batch begins. */
 export function saveNewEntry(warehouseID: number, unit: ScannedUnit): Promise<void> {
   const { userId, sessionId } = currentSession.select();
   return executeTransaction('customer', [
@@ -40,7 +40,7 @@ export function saveNewEntry(warehouseID: number, unit: ScannedUnit): Promise<vo
   ]);
 }
 
-/** The units that the server has go with their batch; the others, and the notes, go into the next one. */
+/** Deletes the units that the server has. The other units and the notes stay, and are sent in a new batch. */
 function beginNewBatch(userId: Id, warehouseID: number): Promise<void> {
   return executeTransaction('customer', [
     ...inventoryCountBatch.steps.removeCompleted(userId, warehouseID),
@@ -58,7 +58,7 @@ export const getWarehouseItems = (warehouseID: number): Promise<CountTotals> =>
 export const getQuantity = (warehouseID: number, item: CountedItem): Promise<number> =>
   table.selectQuantity(userId(), warehouseID, item);
 
-/** The server's; nothing until a commit has opened one. */
+/** Returns the id of the batch on the server, or undefined if no commit has opened a batch yet. */
 export async function getBatchId(warehouseID: number): Promise<number | undefined> {
   return (await inventoryCountBatch.select(userId(), warehouseID))?.batchId || undefined;
 }
@@ -79,7 +79,7 @@ export function removeByWarehouse(warehouseID: number): Promise<void> {
   ]);
 }
 
-/** What the notes page shows. They travel with units, so there must be some to send. */
+/** Returns the notes of the count. Without unsent units the notes are locked, because they are sent with the units. */
 export async function readNotes(warehouse: CountedPlace): Promise<{ notes: string; isLocked: boolean }> {
   const [batch, { unsent }] = await Promise.all([
     inventoryCountBatch.select(userId(), warehouse.id),
@@ -91,7 +91,7 @@ export async function readNotes(warehouse: CountedPlace): Promise<{ notes: strin
 export const saveNotes = (warehouseID: number, notes: string): Promise<void> =>
   inventoryCountBatch.saveNotes(userId(), warehouseID, replaceBrokenJSON(notes));
 
-/** "new": what was not sent yet goes into a batch of its own. "append": into the closed one all the same. */
+/** "new" sends the unsent units in a new batch, "append" adds them to the closed batch. */
 export type ClosedBatchChoice = 'new' | 'append' | 'cancel';
 
 const closed = 3;
@@ -113,7 +113,7 @@ export async function syncToServer(
     const batch = await inventoryCountBatch.select(session.userId, warehouse.id);
     const reply = batch?.batchId ? await requestBatchStatus(session, batch.batchId) : null;
     if (Number(reply?.status) === closed) {
-      // Whoever has signed in meanwhile is not to answer for him.
+      // Do not ask another user who has signed in during the request.
       currentSession.require(session.sessionId);
       const choice = await ask(reply?.createdDate ?? '');
       if (!choice) return notCommitted(2038);

@@ -1,4 +1,4 @@
-/** What the tables of counted units have in common: a row is one unit, and a quantity is a number of rows. */
+/** The common part of the two tables of counted units. Each row is one unit, so a quantity is a number of rows. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
@@ -6,7 +6,7 @@ import { catalogDescription } from '../lists/inventoryItem.ts';
 import type { Steps } from '../steps.ts';
 import { unsent } from '../unsentCases.ts';
 
-/** 0 for a unit that is still to be sent, 1 once the server has it, 2 after a commit that has failed. */
+/** 1 if the server has confirmed the unit, 2 if the last commit has failed, otherwise 0. */
 type CommittedMark = 0 | 1 | 2;
 
 export interface CountedItem {
@@ -16,27 +16,27 @@ export interface CountedItem {
 
 export interface CountedUnit extends CountedItem {
   readonly id: number;
-  /** What the catalog says of the item. */
+  /** The item's description in the catalog. */
   readonly description: string | null;
   readonly committedToServer: CommittedMark;
-  /** 1 once the server may have the unit, whatever became of the answer. */
+  /** 1 if the unit was sent. The server may have the unit even if the answer was lost. */
   readonly wasSent: 0 | 1;
 }
 
 export interface CountTotals {
   readonly count: number;
-  /** How many of them the server does not have yet. */
+  /** How many of these units the server does not have yet. */
   readonly unsent: number;
 }
 
-/** Where units lie that the server does not have. */
+/** A place with counted units that the server does not have yet. */
 export interface UnsentPlace {
   readonly id: number;
   readonly name: string;
   readonly branchName?: undefined;
 }
 
-/** `place` is the column with the id of the place that is counted, and `list` the table of all such places. */
+/** `place` is the column with the id of the counted place. `list` is the table with all places of this kind. */
 export function countTable(
   table: 'inventoryCount' | 'inventoryCountWarehouse',
   place: string,
@@ -45,7 +45,7 @@ export function countTable(
   const ofPlace = `userId = ? AND ${place} = ?`;
   return {
     reads: {
-      /** The newest first. */
+      /** Returns a part of the counted units, the newest first. */
       selectGroup<Unit = CountedUnit>(
         userId: Id,
         placeId: Id,
@@ -70,7 +70,7 @@ export function countTable(
         return totals ?? { count: 0, unsent: 0 };
       },
 
-      /** How many units there are of that item and lot. */
+      /** Returns the number of units with this catalog number and lot. */
       async selectQuantity(userId: Id, placeId: Id, { catalog, lotCode }: CountedItem): Promise<number> {
         const sql = `
           SELECT count(*) AS quantity FROM ${table} WHERE ${ofPlace} AND catalog = ? AND lotCode = ?`;
@@ -88,7 +88,7 @@ export function countTable(
     },
 
     changes: {
-      /** The place may leave the list before its units are sent. */
+      /** Stores the name of the place with its units, because the place may be deleted before its units are sent. */
       noteName: (userId: Id, placeId: Id): Steps => [
         {
           sql: `
@@ -106,7 +106,7 @@ export function countTable(
         { sql: `DELETE FROM ${table} WHERE userId = ? AND rowid = ?`, values: [userId, id] },
       ],
 
-      /** Before the request: its answer may never come. */
+      /** Marks units as sent. Called before they are sent, because the answer may be lost. */
       markAsSent: (ids: readonly number[]): Steps => [
         {
           sql: `UPDATE ${table} SET wasSent = 1 WHERE rowid IN (SELECT value FROM json_each(?))`,
@@ -114,7 +114,7 @@ export function countTable(
         },
       ],
 
-      /** The units of one request that the server has confirmed, and no others. */
+      /** Marks the units of a request that the server has confirmed. */
       markAsCommitted: (ids: readonly number[]): Steps => [
         {
           sql: `UPDATE ${table} SET committedToServer = 1 WHERE rowid IN (SELECT value FROM json_each(?))`,

@@ -1,4 +1,4 @@
-/** The units counted in a hospital. The server gets how many there are of each item and lot. */
+/** The table of units that were counted in hospitals. The server only gets the number of units of each item and lot. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
@@ -7,7 +7,7 @@ import { type CountedItem, countTable } from './countTable.ts';
 
 export interface CountedGroup extends CountedItem {
   readonly quantity: number;
-  /** The rows of its units, as a JSON list. */
+  /** The row ids of the units, as a JSON list. */
   readonly ids: string;
 }
 
@@ -27,7 +27,7 @@ const operations = tableChanges({
     ...changes.noteName(userId, hospitalID),
   ],
 
-  /** Every unit of that item and lot. */
+  /** Deletes all units with this catalog number and lot. */
   removeByEntry: (userId: Id, hospitalID: Id, { catalog, lotCode }: CountedItem): Steps => [
     {
       sql: 'DELETE FROM inventoryCount WHERE userId = ? AND hospitalID = ? AND catalog = ? AND lotCode = ?',
@@ -46,7 +46,7 @@ export const inventoryCount = {
   ...operations,
   ...reads,
 
-  /** What the server does not have yet. */
+  /** Returns the items and lots with unsent units. */
   selectGroupToSync(userId: Id, hospitalID: Id): Promise<CountedGroup[]> {
     const sql = `
       SELECT catalog, lotCode, count(*) AS quantity, json_group_array(rowid) AS ids FROM inventoryCount

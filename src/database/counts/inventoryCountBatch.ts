@@ -1,6 +1,6 @@
 /**
- * The batch into which a user's count of a warehouse goes, with the notes of the count. Without a row, or without a
- * `batchId` above 0 in it, the next commit opens a batch on the server.
+ * The table of batches. A batch contains the units that a user has counted in a warehouse, and the notes of the count.
+ * If the batch has no row, or no `batchId` above 0, the next commit opens it on the server.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader, type SqlValue } from '../commands.ts';
@@ -9,19 +9,19 @@ import { unsent } from '../unsentCases.ts';
 
 export interface CountBatch {
   readonly id: number;
-  /** The server's. */
+  /** The id of the batch on the server. */
   readonly batchId: number | null;
   readonly notes: string | null;
-  /** Signatures are strokes, as the pad has recorded them. */
+  /** The signatures are stored as the strokes that were drawn on the signature page. */
   readonly accountSignature: string | null;
   readonly accountSignatureName: string | null;
   readonly salesRepSignature: string | null;
   readonly salesRepSignatureName: string | null;
-  /** The device's own name for the batch. */
+  /** The id that the device has given to the batch. */
   readonly handheldBatchId: string | null;
 }
 
-/** Makes the row where there is none, and leaves all else in it as it is. */
+/** Sets one column of the batch. Creates the row if it is missing. */
 const saving =
   (column: 'batchId' | 'notes' | 'handheldBatchId') =>
   (userId: Id, warehouseId: Id, value: SqlValue): Steps => [
@@ -45,10 +45,7 @@ const changes = tableChanges({
     },
   ],
 
-  /**
-   * Only a batch that the server has whole, also when its units were deleted here one by one. While a unit is still to
-   * be sent, the batch and its notes stay.
-   */
+  /** Deletes the batch if it is on the server and has no unsent units. Otherwise the batch and its notes stay. */
   removeCompleted: (userId: Id, warehouseId: Id): Steps => [
     {
       sql: `
@@ -60,7 +57,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** The notes of a place are those of its units, and go with the last one. */
+  /** Deletes the batches, with their notes, of places that have no units any more. */
   removeWithoutUnits: (userId: Id): Steps => [
     {
       sql: `
@@ -71,7 +68,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** What is still to be sent goes into a batch of its own, with the notes. */
+  /** Replaces the batch by a new batch with the same notes, for the units that are still unsent. */
   renew: (userId: Id, warehouseId: Id): Steps => [
     {
       sql: `

@@ -1,22 +1,22 @@
-/** The units counted in a warehouse. Each has an id of its own, by which the server knows one that it gets again. */
+/** The table of units that were counted in warehouses. By their unique ids, the server counts each unit only once. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { writeTime } from '../writeTime.ts';
 import { type CountedUnit, countTable } from './countTable.ts';
 
-/** What a scan says of a unit. */
+/** The data about a unit that its barcode contains. */
 export interface ScannedUnit {
-  /** The GTIN; empty for a unit that was typed. */
+  /** The GTIN. Empty if the unit was typed, or if its barcode has no GTIN. */
   readonly articleNumber: string;
   readonly catalog: string;
   readonly lotCode: string;
-  /** YYMMDD, or empty. */
+  /** The expiry date as YYMMDD. Empty if the barcode has none. */
   readonly expirationDate: string;
 }
 
 export interface WarehouseUnit extends CountedUnit, ScannedUnit {
-  /** Of the sign-in under which the unit was scanned. */
+  /** The id of the session in which the unit was scanned. */
   readonly sessionId: string;
   readonly itemUniqueId: string;
 }
@@ -41,7 +41,7 @@ const operations = tableChanges({
     ...changes.noteName(userId, warehouseID),
   ],
 
-  /** The accepted units that belong to no batch any more. */
+  /** Deletes the units that the server has, if their batch was deleted. */
   removeCommittedItems: (userId: Id, warehouseID: Id): Steps => [
     {
       sql: `
@@ -67,7 +67,7 @@ export const inventoryCountWarehouse = {
   selectQuantity: reads.selectQuantity,
   selectUnsentPlaces: reads.selectUnsentPlaces,
 
-  /** What the server does not have yet, in the order in which it was scanned. */
+  /** Returns the unsent units in the order in which they were scanned. */
   selectGroupToSync(userId: Id, warehouseID: Id): Promise<WarehouseUnit[]> {
     const sql = `
       SELECT * FROM inventoryCountWarehouse

@@ -1,6 +1,6 @@
 /**
- * What the uploads of all counts have in common: requests of limited size, one after another, and one notice at the
- * end that tells the user how it went.
+ * The common part of the uploads of warehouse and hospital counts. The lines are sent in several requests of limited
+ * size, one after another. At the end, the user gets one message about the result.
  */
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -19,17 +19,20 @@ export const notCommitted = (number: number): NumberedError =>
 
 interface Upload<Line> {
   readonly session: Session;
-  /** What the server does not have yet. */
+  /** The lines that the server does not have yet. */
   readonly lines: readonly Line[];
-  /** Sends these lines, marks those that the server confirms, and gives how many. Nothing without a good answer. */
+  /**
+   * Sends some of the lines, marks the lines that the server has confirmed, and returns their number. Returns undefined
+   * if there is no valid answer.
+   */
   readonly send: (lines: readonly Line[]) => Promise<number | undefined>;
-  /** Nothing more is sent; the lines stay for the next commit. */
+  /** Marks the unsent lines as failed, and returns the message for the user. The next commit sends them again. */
   readonly fail: () => Promise<NumberedError>;
 }
 
-/** Gives what the user is to read. Rejects when the device cannot read or mark its units. */
+/** Sends the lines, and returns the message for the user. Rejects if reading from or writing to the tables fails. */
 export async function sendCount<Line>({ session, lines, send, fail }: Upload<Line>): Promise<NumberedError> {
-  // Somebody of another customer may have signed in while they were read.
+  // Stop if a user of another company has signed in while the lines were read, because then another database is open.
   requireOpen(session.customer);
   if (lines.length === 0) return new NumberedError(nothingToCommit, message('lbl_nothing_commit'));
   const branch = await settings.select(session.userId);

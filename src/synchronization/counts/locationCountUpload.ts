@@ -1,4 +1,4 @@
-/** Sends what was counted in a hospital: how many units there are of each item and lot. */
+/** Sends the count of a hospital. A line contains an item, a lot, and how many units of them were counted. */
 import { STATUS_CODE } from '../../core/enums.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
 import { type CountedGroup, inventoryCount } from '../../database/counts/inventoryCount.ts';
@@ -8,7 +8,7 @@ import { requireSession } from '../endedSession.ts';
 import { methods } from '../methods.ts';
 import { notCommitted, sendCount } from './countUpload.ts';
 
-/** Gives what the user is to read. `onAccepted` hears of every request that was accepted. */
+/** Sends the count, and returns the message for the user. `onAccepted` is called after each accepted request. */
 export async function uploadLocationCount(
   session: Session,
   hospitalID: number,
@@ -29,7 +29,7 @@ export async function uploadLocationCount(
       return undefined;
     }
     requireOpen(customer);
-    // Only these rows: what was counted since is still to be sent.
+    // Mark only the units of this request. Units that were counted since then are still unsent.
     const isConfirmed = Number(reply.data) === groups.length;
     await inventoryCount.updateGroupCommitted(isConfirmed ? ids : []);
     onAccepted();

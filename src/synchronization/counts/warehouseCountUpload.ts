@@ -1,6 +1,6 @@
 /**
- * Sends what was counted in a warehouse into a batch on the server. A unit whose answer was lost goes again under the
- * same ids, by which the server knows it.
+ * Sends the count of a warehouse. The server stores the units in a batch. If an answer was lost, the units are sent
+ * again with the same ids, so that the server recognises them.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
@@ -19,18 +19,18 @@ import { methods, type ServiceValues } from '../methods.ts';
 import { notCommitted, sendCount } from './countUpload.ts';
 
 interface CountReply {
-  /** How many lines the server took. */
+  /** The number of lines that the server has accepted. */
   readonly count: number;
   readonly batchId: number;
 }
 
 interface BatchStatus {
-  /** 3: closed. */
+  /** 3 if the batch is closed. */
   readonly status: number;
   readonly createdDate: string;
 }
 
-/** MMDD20YY from YYMMDD. */
+/** Converts a date from YYMMDD to MMDD20YY. */
 const packExpirationDate = (date: string) =>
   date.trim() ? `${date.slice(2, 6)}20${date.slice(0, 2)}` : 'null';
 
@@ -46,18 +46,21 @@ function packUnit(unit: WarehouseUnit): string {
   ].join('||');
 }
 
-/** What every request of one upload carries beside its lines. */
+/** The values that all requests of one upload contain in addition to their lines. */
 type BatchValues = Omit<ServiceValues<'postInventoryCountWarehouse'>, 'inventoryScanDetail'> & {
-  /** 0 until the server has opened a batch. */
+  /** The id of the batch on the server. 0 if the server has not opened a batch yet. */
   readonly batchId: number;
 };
 
-/** Strokes as the pad has recorded them. Without any the server gets no name either. */
+/** Returns the name and the picture of a signature, or an empty list if nobody has signed. */
 async function packSignature(name: string | null, strokes: string | null) {
   return strokes ? [name, encodeURIComponent(await signaturePicture(strokes))] : [];
 }
 
-/** The server knows a count by the device's name for it, in which the id of the batch's row stands. */
+/**
+ * Returns the batch of the warehouse, and first gives it a `handheldBatchId` if it has none. By this id and the id of
+ * the batch's row, the server recognises the count.
+ */
 async function nameBatch({ userId, sessionId }: Session, warehouseID: number): Promise<CountBatch> {
   const batch = await inventoryCountBatch.select(userId, warehouseID);
   if (batch?.handheldBatchId) return batch;
@@ -87,7 +90,7 @@ async function readBatch(session: Session, warehouseID: number): Promise<BatchVa
   };
 }
 
-/** The request that opens a batch carries nothing yet. */
+/** The request that opens a batch contains neither notes nor signatures. */
 const noContent = {
   notes: '',
   accountSignatureName: '',
@@ -96,7 +99,7 @@ const noContent = {
   salesRepSignatureData: '',
 };
 
-/** Stores in one step what the server has accepted, and where. Gives that, and nothing without a good answer. */
+/** Sends the units, and marks them if the server has accepted them. Returns undefined if there is no valid answer. */
 async function post(
   session: Session,
   batch: BatchValues,
@@ -125,8 +128,8 @@ async function post(
 }
 
 /**
- * Gives what the user is to read. `onAccepted` hears of every request that was accepted. Whoever has signed in since, the
- * units are those of the session.
+ * Sends the units of the user of `session`, even if another user signs in during the upload. Returns the message for
+ * the user. `onAccepted` is called after each accepted request.
  */
 export async function uploadWarehouseCount(
   session: Session,
@@ -155,7 +158,7 @@ export async function uploadWarehouseCount(
   });
 }
 
-/** Nothing when the server does not say. Rejects without an answer. */
+/** Returns null if the server does not know the batch. Rejects if there is no valid answer. */
 export async function requestBatchStatus(
   { customer, sessionId }: Session,
   batchId: number,

@@ -1,4 +1,4 @@
-/** The question about units for a batch that the server has closed. */
+/** Asks where to send counted units whose batch the server has closed: to a new batch, or to the closed batch. */
 import { html, render } from 'lit-html';
 import type { ClosedBatchChoice } from '../../bl/counts/warehouseCount.ts';
 import { showDialog } from '../../core/dialogs.ts';
@@ -14,7 +14,7 @@ const buttons: readonly [choice: ClosedBatchChoice, id: string, key: string][] =
 
 const isSignedOut = () => pageFramework.currentPage === 'login';
 
-/** Returns undefined if the user is signed out before they answer. The next user must not answer the question. */
+/** Returns undefined if the user is signed out before they answer. The next user does not see the question. */
 export async function askAboutClosedBatch(createdDate: string): Promise<ClosedBatchChoice | undefined> {
   if (isSignedOut()) return undefined;
   const dialog = document.createElement('dialog');

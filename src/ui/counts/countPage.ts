@@ -1,6 +1,6 @@
 /**
- * Where the stock of a place is scanned, unit by unit, and committed. The last unit and the total are what one looks for
- * first. A wrong scan is the top row: a tap on it leads to where it is deleted.
+ * The page on which the user scans the stock of a place, unit by unit, and commits the count. The total and the newest
+ * units are at the top of the list. To correct a wrong scan, the user taps its row and deletes the unit.
  */
 import './counts.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
@@ -30,9 +30,9 @@ import { nothingScanned, type ScanRecord, unsavedScans } from '../scans/scanReco
 import { type PullListId, scrollList, setPullActions, withPullStrips } from '../scrollLists.ts';
 import { expirySound, unitRow } from './countedUnit.ts';
 
-/** How many units are shown while one scans. */
+/** The number of units that are shown while the user scans. */
 const newest = 3;
-/** And on a page of the whole list. */
+/** The number of units on a page of the whole list. */
 const pageSize = 50;
 
 interface Counting<Unit> {
@@ -40,36 +40,36 @@ interface Counting<Unit> {
   readonly scan: ScanRecord;
   readonly units: readonly Unit[];
   readonly totals: CountTotals;
-  /** Where the shown page of the whole list begins; nothing while only the newest units are shown. */
+  /** The position of the first shown unit in the whole list. Undefined if only the newest units are shown. */
   readonly offset: number | undefined;
-  /** Names the units that are shown, once the user has turned a page. */
+  /** The numbers of the shown units, for example ": 51-100". Empty until the user has turned a page. */
   readonly range: string;
-  /** Into which the units go, where the server has batches. */
+  /** The name of the batch to which the units are sent. Empty for hospitals, whose counts have no batches. */
   readonly batch: string;
 }
 
 interface Description<Unit> {
-  /** The ids of the page and its elements are made of it. */
+  /** The name from which the ids of the page and its elements are made. */
   readonly name: 'InventoryCount' | 'InventoryCountWarehouse';
   readonly wrapperId: PullListId;
   readonly deleteAllId: string;
   readonly save: (placeId: number, unit: ScannedUnit) => Promise<void>;
-  /** The newest first. */
+  /** Returns a part of the counted units, the newest first. */
   readonly getEntries: (placeId: number, pageSize: number, offset: number) => Promise<Unit[]>;
   readonly getTotals: (placeId: number) => Promise<CountTotals>;
   readonly getQuantity: (placeId: number, item: CountedItem) => Promise<number>;
   readonly getBatch?: (placeId: number) => Promise<string>;
   readonly removeAll: (placeId: number) => Promise<void>;
-  /** Gives what the user is to read. `onAccepted` hears of every request that was accepted. */
+  /** Sends the count, and returns the message for the user. `onAccepted` is called after each accepted request. */
   readonly commit: (place: CountedPlace, onAccepted: () => unknown) => Promise<NumberedError | undefined>;
   readonly openEntry: (place: CountedPlace, unit: Unit) => unknown;
-  /** What leads on from the page. */
+  /** Rows at the end of the page that open other pages. */
   readonly links?: (place: CountedPlace) => TemplateResult;
 }
 
 const howToSend = () => message('msgCommitSendsCount', label('commit'));
 
-/** Until the user has chosen a place. */
+/** The value of `place` until the user has chosen a place. */
 export const nowhere: CountedPlace = { kind: 'warehouse', id: 0, name: '' };
 
 const isSamePlace = (one: CountedPlace, other: CountedPlace) =>
@@ -92,7 +92,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
   const quantityOf = ({ id: placeId }: CountedPlace, { catalog, lotCode }: CountedItem) =>
     getQuantity(placeId, { catalog: catalog.toUpperCase(), lotCode: lotCode.toUpperCase() });
 
-  /** Without an offset the newest units. */
+  /** Reads the units from `offset` on, or only the newest units if there is no offset. */
   async function load(offset?: number, isTurned = false): Promise<void> {
     const { place } = self.record;
     const [units, totals, batch = ''] = await Promise.all([
@@ -105,11 +105,11 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     const last = (offset ?? 0) + units.length;
     const range = isTurned ? `: ${last > first ? `${first}-${last}` : first}` : '';
     self.change({ units, totals, batch, offset, range });
-    // A unit can be deleted, or get another number.
+    // Remove the results of scans whose units were deleted or changed on another page.
     await fields.forgetUnless(async (item) => (await quantityOf(place, item)) > 0);
   }
 
-  /** The last page stays when there is none behind it. */
+  /** Shows the next page of the list (1) or the previous page (-1). After the last page, shows the last page again. */
   async function turnPage(steps: number): Promise<void> {
     const { offset = 0, totals } = self.record;
     const next = offset + steps * pageSize;
@@ -127,7 +127,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     return { ...outcome, total: await quantityOf(place, outcome.item) };
   }
 
-  /** A good unit too is heard only once it is stored. Nothing is heard of one without a date. */
+  /** Stores the unit, and then plays the sound for its expiry date. Units without a date have no sound. */
   async function submit(place: CountedPlace, texts: EnteredTexts): Promise<ScanOutcome> {
     const outcome = await store(place, texts);
     const sound = outcome.result === 'written' && expirySound(outcome.item.expirationDate);
@@ -135,7 +135,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     return outcome;
   }
 
-  /** What should not lie on the shelf closes the camera, so that the user looks at it. */
+  /** Scans with the camera. If a unit has expired or soon expires, the camera closes, so that the user notices. */
   const openCamera = (place: CountedPlace) =>
     scanWithCamera({
       settings: countSettings(),
@@ -160,12 +160,13 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
   /** The message of the last commit. */
   let told = '';
 
-  /** A commit can take longer than the overlay covers the pages, and longer than the user is signed in. */
+  /** Sends the count. When the result arrives, the user may be on another page, or signed out. */
   const commitCount = (place: CountedPlace) =>
     withNews(
       () => place.name,
       async ({ notify, tellOfWork, isForPresentUser }) => {
-        // These lines are no longer true. A message names the place if the user had left the page before it arrived.
+        // Remove the message about the last commit, which may begin with the name of the place, and the hint how to
+        // commit.
         for (const text of [told, `${place.name}: ${told}`, howToSend()]) fields.withdraw(text);
         const sending = commit(place, () => tryCatch(load));
         self.draw();
@@ -176,7 +177,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
         });
         told = outcome?.text ?? '';
         const isStillHere = pageFramework.currentPage === id && place === self.record.place;
-        // The user may be scanning, and the list shows which units are committed. So a short message is enough.
+        // A short message is enough, because the list shows which units are committed.
         if (outcome?.number === committed && isStillHere) toastMsg.showMsg(told);
         else if (outcome?.number === committed || outcome?.number === nothingToCommit) await notify(outcome);
         else if (outcome) return tellOfWork(noticeOfCount(outcome, place));
@@ -185,7 +186,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
       },
     );
 
-  /** The large button is for a unit that was typed. Without one it may be taken for that which sends the count. */
+  /** Submits the typed unit. If the fields are empty, shows how to send the count, because the user may expect that. */
   async function submitTyped(): Promise<void> {
     const isEmpty = Object.values(self.record.scan.texts).every((text) => text.trim() === '');
     await fields.submit();
@@ -193,8 +194,8 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
   }
 
   /**
-   * Warns a user who has left the place while it has unsent units. Does nothing while the user looks at one of its units,
-   * or while a commit is running: the end of the commit calls this function again.
+   * Warns the user if the place has unsent units. Does nothing if the user has not left the place, or only to look at
+   * one of its units. Also does nothing during a commit. When the commit ends, this function is called again.
    */
   async function tellUnsent(place: CountedPlace): Promise<void> {
     const isOpen = pageFramework.openPages.includes(id) && isSamePlace(place, self.record.place);
@@ -203,7 +204,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     if (unsent > 0) tellInPassing(`${message('msgCountNotCommitted', place.name, unsent)} ${howToSend()}`);
   }
 
-  /** Leaving the page can store one more unit, which the user has typed but not submitted. So the warning comes last. */
+  /** Stores the unit that the user has typed last, if they want that. Then warns about unsent units. */
   async function leave(): Promise<void> {
     const { place } = self.record;
     await fields.leave();
@@ -274,7 +275,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     arrive: () => load(),
     shown: () => fields.focus(),
     leave,
-    // The next unit can be scanned at any moment, also off line.
+    // The user is always entering units on this page. So a lost network does not sign the user out.
     isEntering: () => true,
     unsaved: ({ place, scan }) => unsavedScans(scan, place.name),
     notice: (text, onRead) => fields.answer(text, 'news', onRead),
@@ -284,7 +285,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     ...self,
     open(place) {
       const { place: former, scan } = self.record;
-      // What was refused there may still have to be read.
+      // Keep messages about refused units if the place is the same, because the user may not have read them.
       const answers = isSamePlace(former, place) ? scan.answers : [];
       self.change({ place, scan: { ...nothingScanned, answers }, ...noUnits });
       pageFramework.goToLeft(`#${id}`);

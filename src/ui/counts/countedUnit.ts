@@ -1,4 +1,4 @@
-/** A counted unit in a list: what it is, whether the server has it, and whether it may still be used. */
+/** Draws a counted unit in a list, with its expiry date, and chooses the sound for the expiry date. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { readExpiry } from '../../bl/counts/expiry.ts';
 import { app } from '../../bl/settings/app.ts';
@@ -27,7 +27,7 @@ const sounds = {
 const expiryOf = (expirationDate = '') =>
   readExpiry(expirationDate, Number(app.customerSettings.advanceExpirationCutoff));
 
-/** Whether the server has the unit, and whether it may still be used. */
+/** Draws the expiry date, whether the server has the unit, and a warning if the unit has expired or soon expires. */
 function unitMarks(unit: CountedUnit & Partial<ScannedUnit>): TemplateResult {
   const expiry = expiryOf(unit.expirationDate);
   const { look } = marks[unit.committedToServer];
@@ -52,7 +52,7 @@ export const unitRow = (unit: CountedUnit & Partial<ScannedUnit>, onTap: () => u
     </button>
   </li>`;
 
-/** Nothing for a unit without a date. */
+/** Returns undefined if the unit has no expiry date. */
 export function expirySound(expirationDate: string): Sound | undefined {
   const expiry = expiryOf(expirationDate);
   return expiry && sounds[expiry.state];

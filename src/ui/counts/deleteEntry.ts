@@ -1,4 +1,4 @@
-/** The row on the page of a counted unit that deletes it. */
+/** The row with which the user deletes a counted unit. */
 import { html, type TemplateResult } from 'lit-html';
 import { type CountedPlace, isCommitting } from '../../bl/counts/commits.ts';
 import { confirmDestruction } from '../../core/dialogs.ts';
@@ -12,12 +12,12 @@ import { tapRow } from '../rows.ts';
 interface Deletion {
   readonly id: string;
   readonly place: CountedPlace;
-  /** As it is by now: a commit may have ended since the page was opened. */
+  /** Reads the unit again. It may have been committed since the page was opened. */
   readonly getUnit: () => Promise<CountedUnit | undefined>;
   readonly remove: () => Promise<void>;
 }
 
-/** Nothing takes a unit back from the server. */
+/** Asks whether to delete the unit. If the server has the unit, adds that the unit is only deleted from the app. */
 function question(unit: CountedUnit | undefined): string {
   const isThere = unit?.committedToServer === 1;
   const more = isThere ? 'msgEntryStaysOnServer' : unit?.wasSent ? 'msgEntryMayStayOnServer' : undefined;

@@ -1,4 +1,4 @@
-/** Where the place is chosen whose stock is counted. */
+/** The page on which the user chooses the place to count. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { label } from '../../core/labels.ts';
 import { inParts } from '../../core/lists.ts';
@@ -11,13 +11,13 @@ import { tapRow } from '../rows.ts';
 interface PlaceRow {
   readonly id: number;
   readonly name: string;
-  /** Stands below the name. */
+  /** The name of the branch. It is shown below the name of the place. */
   readonly branchName?: string | undefined;
   readonly onTap: () => unknown;
 }
 
 interface PlaceList {
-  /** Nothing until the list was read. */
+  /** Undefined until the list has been read. */
   readonly places: readonly PlaceRow[] | undefined;
 }
 

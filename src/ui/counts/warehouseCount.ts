@@ -30,7 +30,7 @@ import { placeList } from './placeList.ts';
 
 type Warehouse = Awaited<ReturnType<typeof getWarehouses>>[number];
 
-/** A representative has a stock of the same name in each of his branches. */
+/** Returns the name of the warehouse. Adds the branch if another branch has a warehouse of the same name. */
 function fullName({ id, name, branchName }: Warehouse, all: readonly Warehouse[]): string {
   const hasNamesake = all.some((other) => other.name === name && other.id !== id);
   return hasNamesake && branchName ? `${name}, ${branchName}` : (name ?? '');
@@ -131,7 +131,7 @@ interface NotesPage {
 
 const notesId = 'txtInventoryCountNotes';
 
-/** Key by key, since a phone may end the app on this page. */
+/** Stores the notes after each key press, because the phone may end the app while this page is open. */
 async function write({ id }: CountedPlace, notes: string): Promise<void> {
   notesPage.change({ notes });
   await saveNotes(id, notes);

@@ -1,6 +1,6 @@
 /**
- * The POs that hospitals still owe for a representative's cases, and the entry of one: for the whole case, or for the
- * order of one company where companies have POs of their own.
+ * Downloads the list of cases for which the hospital has not given a PO yet, and sends a PO that the user enters. Some
+ * hospitals give one PO for the whole case, others give a separate PO to each company whose items were used.
  */
 import dayjs from 'dayjs';
 import { fieldOfPO, packCompanyPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
@@ -18,12 +18,12 @@ import { requestCase } from '../../synchronization/case/requestCase.ts';
 import { requestData } from '../../synchronization/download.ts';
 import { refuseReport } from './refuseReport.ts';
 
-/** As the server reports it. By case there are the two about money, by order the two about the order. */
+/** A row of the report. The report by case also has an amount, the report by order has an order and a company. */
 interface ReportedPO {
   readonly caseId: number;
   readonly surgeryDate: string | null;
   readonly hospitalName: string | null;
-  /** The status id, with other text around it at times. */
+  /** A text that contains the id of the status. */
   readonly caseStatusId: string | null;
   readonly branchName: string | null;
   readonly dollarValue?: number | string;
@@ -35,7 +35,7 @@ interface ReportedPO {
 export interface OpenPO extends ReportedPO {
   readonly statusId: number;
   readonly surgeryDay: string;
-  /** Of the order; empty for a company that the device does not know. */
+  /** The company of the order. Empty in the report by case, and for a company that the device does not know. */
   readonly companyName: string;
 }
 
@@ -61,7 +61,7 @@ function surgeryDay(date: string | null): string {
   return day.isValid() ? day.format(i18nDateFormatDisplayOnly()) : '';
 }
 
-/** Of the surgeries on these days, both "YYYY-MM-DD", in the server's order. */
+/** Returns the missing POs of all surgeries from `starts` to `ends`. Both days are written as "YYYY-MM-DD". */
 export async function casePOReportRequest(kind: POReport, starts: string, ends: string): Promise<OpenPO[]> {
   const { customer, sessionId, userId } = currentSession.select();
   const rows = await failingWith([2085, 'msgErrorCaseDetailLoad'], async () => {
@@ -92,14 +92,14 @@ interface Entry {
   readonly kind: POReport;
   readonly row: OpenPO;
   readonly po: string;
-  /** What the device had in its place. */
+  /** The PO that the device had before. */
   readonly before: string;
 }
 
-/** What was entered last, by case, or by case and company. */
+/** The last PO that the user has entered for each case, or for each company in a case. */
 const lastEntries = new Map<string, Entry>();
 
-/** Empty also for a case that the device does not have. */
+/** Returns the PO that is stored on the device, or "" if there is none or if the device does not have the case. */
 async function readStoredPO({ customer, userId }: Session, kind: POReport, row: OpenPO): Promise<string> {
   requireOpen(customer);
   const po = (await caseDetailFull.selectUnConfirmed(userId, row.caseId))?.po ?? '';
@@ -107,7 +107,7 @@ async function readStoredPO({ customer, userId }: Session, kind: POReport, row: 
   return readCompanyPOs(po).find(({ companyId }) => companyId === String(row.businessUnitId))?.po ?? '';
 }
 
-/** Whatever was entered since, in the report or in the case itself. */
+/** Returns the newest PO that the user has entered after `entry`, in the report or in the case itself. */
 async function findNewer(key: string, entry: Entry): Promise<Entry | undefined> {
   const last = lastEntries.get(key);
   if (last && last !== entry) return last;
@@ -134,7 +134,7 @@ async function send(key: string, entry: Entry): Promise<boolean> {
   }).catch(log);
   const newer = await failingWith(notStored, () => findNewer(key, entry));
   if (newer) {
-    // This one may have reached the server after it, and stand in its place.
+    // The older PO may have reached the server last. Send the newer PO again, so that the server keeps it.
     await send(key, newer);
     return false;
   }
@@ -156,23 +156,24 @@ async function send(key: string, entry: Entry): Promise<boolean> {
 const keyOf = ({ customer, userId }: Session, kind: POReport, { caseId, businessUnitId }: OpenPO) =>
   [customer, userId, kind, caseId, businessUnitId].join('/');
 
-/** Milliseconds. Nobody waits longer for what is only to be told. */
+/** Milliseconds. The search for a replaced PO only serves a message, so the user should not wait longer for it. */
 const patience = 10_000;
 
-/** The number that somebody else has entered since the report came, and that this one will replace; empty for none. */
+/** Returns the PO that somebody else has entered since the report was loaded, or "". The new PO will replace it. */
 export async function findReplacedPO(kind: POReport, row: OpenPO, po: string): Promise<string> {
   const session = currentSession.select();
   const reply = await within(patience, requestCase(session, row.caseId)).catch(log);
   const order = reply?.caseOrderPOWS.find(({ businessUnitId }) => businessUnitId === row.businessUnitId);
   const present = readSinglePO((kind === 'byCase' ? reply?.caseServiceEntityWS.po : order?.poNumber) ?? '');
-  // An earlier attempt may have arrived without an answer.
+  // The PO on the server may be from an earlier attempt of this user whose answer was lost.
   const own = ['', 'null', po, lastEntries.get(keyOf(session, kind, row))?.po];
   return own.includes(present) ? '' : present;
 }
 
 /**
- * False when the server has not accepted the PO, or has not answered, or another one was entered meanwhile. Otherwise the
- * device has it too: the next send of the case would take the PO away from the server again.
+ * Sends the PO. Returns false if the server has not accepted it or has not answered, or if the user has entered another
+ * PO in the meantime. If the server has accepted the PO, also stores it on the device. Otherwise the next upload of the
+ * case would delete the PO from the server.
  */
 export async function updateCasePO(kind: POReport, row: OpenPO, po: string): Promise<boolean> {
   const session = currentSession.select();

@@ -1,4 +1,4 @@
-/** The released versions of the mobile app and of the web app, with a PDF about each. */
+/** Downloads the list of released versions of the mobile app and the web app, and the PDF about a version. */
 import { failingWith } from '../../core/failures.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { requestData, requestList } from '../../synchronization/download.ts';
@@ -14,12 +14,12 @@ interface ReleasedVersion {
 
 export interface Release {
   readonly id: number;
-  /** Such as "23.10.0". */
+  /** For example "23.10.0". */
   readonly version: string;
   readonly isMobile: boolean;
 }
 
-/** In the reverse of the server's order. */
+/** Returns the versions in the reverse order of the server's list. */
 export async function getReleaseNotes(): Promise<Release[]> {
   const { customer, sessionId } = currentSession.select();
   const versions = await failingWith([1113, 'msgErrorLoadingReleaseNoteScreen'], () =>
@@ -32,7 +32,7 @@ export async function getReleaseNotes(): Promise<Release[]> {
   }));
 }
 
-/** As a data URL. */
+/** Returns the PDF as a data URL. */
 export async function getVersionPDF({ id }: Release): Promise<string> {
   const { customer, sessionId } = currentSession.select();
   const pdf = await failingWith(unableToMake, () =>

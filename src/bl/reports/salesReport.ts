@@ -1,11 +1,11 @@
-/** What a representative has sold in a month. The server draws the report. */
+/** Downloads the report about what the user has sold in a month. The server sends the report as a picture. */
 import { STATUS_CODE } from '../../core/enums.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { methods } from '../../synchronization/methods.ts';
 import { refuseReport } from './refuseReport.ts';
 
-/** Of a month, "YYYY-MM". A PNG in base64; empty when nothing was sold. */
+/** Returns the report of a month, such as "2030-05", as a PNG in base64. Returns "" if nothing was sold. */
 export async function salesReportRequest(month: string): Promise<string> {
   const { customer, sessionId, userId } = currentSession.select();
   const packedMonth = month.replace('-', '||');
@@ -14,7 +14,7 @@ export async function salesReportRequest(month: string): Promise<string> {
     sessionId,
     salesRepId: userId,
     startDate: `${packedMonth}||01`,
-    // Whatever the month's length.
+    // Day 31 stands for the end of the month, even if the month is shorter.
     endDate: `${packedMonth}||31`,
   });
   refuseReport(data, 2091);

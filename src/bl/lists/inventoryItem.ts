@@ -1,4 +1,4 @@
-/** The signed-in user's catalog, as pickers and scans look things up in it. */
+/** Finds items in the catalog of the signed-in user. */
 import { inventoryItem as table } from '../../database/lists/inventoryItem.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { catalogDownloads } from '../../synchronization/lists/catalogDownload.ts';
@@ -10,24 +10,24 @@ export const inventoryItem = {
   deleteItems: table.deleteItems,
   deleteGtins: table.deleteGtins,
 
-  /** Null when the GTIN or its item is not stored. */
+  /** Returns the item with this GTIN, or null if the catalog does not contain it. */
   findCatalogNumber: (gtin: string) => table.findCatalogNumber(user(), gtin),
 
   hasCatalogNumber: (catNum: string) => table.hasCatalogNumber(user(), catNum),
 
-  /** False also while no catalog is loaded. */
+  /** True if the catalog does not contain the number. False if no catalog has been downloaded yet. */
   lacksCatalogNumber: (catNum: string) => table.lacksCatalogNumber(user(), catNum),
 
   findWithDashes: (printed: string) => table.findWithDashes(user(), printed),
 
-  /** `ids` is a text of ids joined by ",". Null when there is none of them. */
+  /** Returns the items with these ids, or null if there are none. `ids` is a text such as "12,15". */
   getByIds: (ids: string) => table.getByIds(ids, user()),
 
-  /** Pages count from 0; one past the end is null. */
+  /** Returns a page of the catalog, or null after the last page. Pages are counted from 0. */
   getPage: (cat: string, desc: string, page: number, size: number) =>
     table.getPage(user(), cat, desc, page, size),
 
-  /** Only what can be requested for a case. */
+  /** Like `getPage`, but returns only items that the user can request for a case. */
   getPageNoCapItem: (cat: string, desc: string, page: number, size: number) =>
     table.getPageNoCapItem(user(), cat, desc, page, size),
 

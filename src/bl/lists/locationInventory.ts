@@ -1,4 +1,4 @@
-/** The stock of a location, which the user fetches one location at a time, when it is needed. */
+/** The items in stock at a location. The user downloads the stock of a single location when they need it. */
 import dayjs from 'dayjs';
 import { failureError } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
@@ -20,8 +20,8 @@ let continueDownload = true;
 
 export const locationInventory = {
   /**
-   * Fetches the stock in batches. The old one goes with the first of them, so that a request that fails costs nothing.
-   * Resolves with the date from which the stock is now.
+   * Downloads the stock in several batches. The old stock is only deleted when the first batch has arrived, so that it
+   * is kept if the request fails. Returns today's date, which the page shows as the date of the stock.
    */
   async downloadInventory(warehouseId: Id): Promise<string> {
     if (!isOnline()) throw failureError([1084, 'msgOfflineRefresh'], undefined);
@@ -45,14 +45,14 @@ export const locationInventory = {
     return date;
   },
 
-  /** The batch that is on its way is still stored. */
+  /** Requests no more batches. The batch that is being downloaded is still stored. */
   cancelDownload(): void {
     continueDownload = false;
   },
 
   getCount: (warehouseId: Id) => warehouseInventory.count(currentSession.select().userId, warehouseId),
 
-  /** Pages count from 0. */
+  /** Returns a page of the stock. Pages are counted from 0. */
   getPage: (warehouseId: Id, cat: string, desc: string, kit: string, page: number, size: number) =>
     warehouseInventory.getPage(currentSession.select().userId, warehouseId, cat, desc, kit, page, size),
 };

@@ -2,6 +2,9 @@ import { manufRevisedChoises, type RevisedChoice } from '../../database/lists/ma
 import { currentSession } from '../../database/session/currentSession.ts';
 
 export const manufRevised = {
-  /** The answers that a revision surgery can have, those that are no longer offered too. */
+  /**
+   * Returns the choices for the manufacturer of the implant that a revision surgery replaces. Also returns choices that
+   * are no longer offered, because old cases can contain them.
+   */
   getAll: (): Promise<RevisedChoice[]> => manufRevisedChoises.selectAll(currentSession.select().userId),
 };

@@ -1,6 +1,6 @@
 /**
- * What the case and sort pages offer to choose from, whichever case is open. Lists that depend on the open
- * case's branch are read when a case is opened.
+ * The lists from which the user chooses on the pages of a case and in the case list. These lists are the same for all
+ * cases. Lists that depend on the branch of a case are read when the case is opened.
  */
 import { appLanguage } from '../../core/appLanguage.ts';
 import type { Id } from '../../core/id.ts';
@@ -18,7 +18,7 @@ export interface Choice {
   readonly name: string;
 }
 
-/** A code in the user's language. Some codes come without a key of their own. */
+/** Translates the name of a code. If the code has no label key, makes a key such as "lbl.checked_in" from the name. */
 function codeChoice({ id, name, label_key }: LabelledCode): Choice {
   const hasKey = label_key && label_key !== 'undefined';
   const key = hasKey ? label_key : `lbl.${name.toLowerCase().replace(/[\s-]+/, '_')}`;
@@ -33,7 +33,7 @@ async function salesRepChoices(userId: Id): Promise<Choice[]> {
   return sortByKeyDesc(choices, 'name', appLanguage());
 }
 
-/** Whose cases the case list can show: everyone's, the user's own, each other representative's, the covered ones. */
+/** Whose cases the case list can show: those of all users, of one representative, or those that the user covers. */
 function viewByChoices(reps: readonly Choice[], userId: Id): Choice[] {
   const isOwn = ({ id }: Choice) => Number(id) === Number(userId);
   return [
@@ -44,7 +44,7 @@ function viewByChoices(reps: readonly Choice[], userId: Id): Choice[] {
   ];
 }
 
-/** As they stood when the user was last at home. */
+/** The lists. They are read each time the home page opens. */
 export const pickLists = {
   caseStatusCodes: [] as readonly Choice[],
   caseCancelCodes: [] as readonly Choice[],
@@ -52,13 +52,13 @@ export const pickLists = {
   viewBy: [] as readonly Choice[],
 };
 
-/** The word for a case's status, which some lists give with other text around its number. */
+/** Returns the name of a case status. `code` can be a text that contains the id of the status. */
 export function caseStatusCodesByCode(code: Id | null): string {
   const number = /\d+/.exec(String(code))?.[0];
   return pickLists.caseStatusCodes.find(({ id }) => String(id) === number)?.name ?? '';
 }
 
-/** A list that cannot be read is empty. */
+/** Reads all lists. If a list cannot be read, it is empty. */
 export async function loadListCaseView(): Promise<void> {
   const { userId } = currentSession.select();
   const orNone = (choices: Promise<Choice[]>) =>

@@ -1,6 +1,7 @@
 /**
- * What can be chosen for a case: the hospitals, physicians and procedures that its sales representative is linked to,
- * and who may cover for the representative. An unknown representative has none of them.
+ * The lists from which the user chooses the hospital, physician, procedure and coverage representative of a case. They
+ * contain only entries that are linked to the sales representative of the case. A coverage representative is a
+ * colleague who goes to the surgery instead.
  */
 import { appLanguage } from '../../core/appLanguage.ts';
 import type { Id } from '../../core/id.ts';
@@ -17,7 +18,7 @@ import { account } from '../session/account.ts';
 const user = () => currentSession.select().userId;
 
 export const hospital = {
-  /** Those of all branches of the user. One that several of them serve stands once for each. */
+  /** Returns the hospitals of all branches of the user. A hospital is listed once for each of its branches. */
   async getHospitals(salesRepId: Id): Promise<Hospital[]> {
     const ids = await salesReps.selectHospitalIdsBYSalesRepId(salesRepId);
     const rows = await hospitals.selectHospitalsByIds(ids, user(), account.branches);
@@ -41,7 +42,7 @@ export interface ProcedureChoice {
 }
 
 export const procedure = {
-  /** The list has a row for each category of a procedure. */
+  /** Returns each procedure once. In the table, a procedure has one row for each of its product system categories. */
   async selectProcedureBySalesRepAndBranchId(salesRepId: Id, branchId: Id): Promise<ProcedureChoice[]> {
     const ids = await salesReps.selectProcedureBySalesRepId(salesRepId);
     const rows = await procedures.selectByProcIDAndBranchId(ids, branchId, user());
@@ -64,7 +65,7 @@ export const procedure = {
 };
 
 export const coverageRep = {
-  /** With 0 for nobody. */
+  /** Returns the representatives who can cover the case. The entry with the id 0 means "nobody". */
   async getCoverageReps1(
     salesRepId: Id,
     branchId: Id,

@@ -1,4 +1,4 @@
-/** The stock locations from which a representative takes what was used in the open case. */
+/** The stock locations from which the sales representative takes items for the open case. */
 import type { Id } from '../../core/id.ts';
 import { addresses } from '../../database/lists/addresses.ts';
 import { replenShippingMethods } from '../../database/lists/replenShippingMethods.ts';
@@ -8,14 +8,14 @@ import { currentSession } from '../../database/session/currentSession.ts';
 import type { OpenCase } from '../case/openCase.ts';
 
 export const warehouses = {
-  /** Those of the case's representative in its branch; none when the representative is unknown. */
+  /** Returns the locations of the sales representative in the case's branch. None if the representative is unknown. */
   async getAllByBranchId({ branch, record }: OpenCase): Promise<Warehouse[]> {
     const { userId } = currentSession.select();
     const salesRepId = await salesReps.selectOriginalSalesRepId(record.salesRep.id).catch(() => undefined);
     return salesRepId === undefined ? [] : table.selectByBranchIdSalesRepId(userId, branch.id, salesRepId);
   },
 
-  /** Where a location ships to, what replenishes it, and the replenishment method that is offered first. */
+  /** Returns a location's addresses for shipping and for replenishment, and the default replenishment method. */
   getShipToReplenishTo(warehouseId: Id) {
     const { userId } = currentSession.select();
     return Promise.all([

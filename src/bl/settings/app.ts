@@ -1,4 +1,4 @@
-/** The signed-in user's settings. An open case has those of its own branch. */
+/** The settings of the signed-in user. An open case uses the settings of its own branch instead. */
 import { customerSettings } from './customerSettings.ts';
 import type { UserSettings } from './settings.ts';
 

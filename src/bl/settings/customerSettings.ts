@@ -1,18 +1,21 @@
-/** The switches and values of one branch, by which the screens decide what they offer. */
+/** The settings of a branch. They decide which fields and functions the pages show. */
 import type { BranchSettings } from '../../database/settings/settings.ts';
 
-/** As the server sent it. */
+/** A value as the server has sent it. */
 type Stored = string | number | null;
 
-/** What holds until the settings of a branch are known. A new setting takes its place here; switches are true or false. */
+/**
+ * The default values, which are used until the settings of a branch are known. To add a setting, add its default value
+ * here. If the default is true or false, the stored value is converted to true or false, too.
+ */
 const defaults = {
   userId: null as Stored,
-  /** GS1 application identifiers, of two and of three digits, that the scanners accept. */
+  /** The numbers of the GS1 fields that scans may contain, with 2 and with 3 digits. For example, "10" is the lot. */
   gs1AI2s: null as Stored,
   gs1AI3s: null as Stored,
-  /** How many lines one upload of a count carries. */
+  /** The highest number of lines in one upload of an inventory count. */
   inventoryCountPostBatchSize: null as Stored,
-  /** Who signs the usage. */
+  /** Whether the sales representative and the hospital must sign the usage. */
   usageSignatureCaptureSalesRep: null as Stored,
   usageSignatureCaptureAccountRep: null as Stored,
   showSignaturesOnSOF: null as Stored,
@@ -23,14 +26,14 @@ const defaults = {
   branchState: '' as Stored,
   branchZip: '' as Stored,
   branchPhone: '' as Stored,
-  /** Cases carry an identifier of the patient. */
+  /** True if cases have a field for an identifier of the patient. */
   caseIdentifierEnabled: false,
   caseIdentifierRequirementEnabled: false,
   caseIdentifierRequirementActivationDate: null as Stored,
   patientDOBEnabled: false,
   accessToReplenShipMethodsEnabled: false,
   shipMethodAtItemLevelEnabled: false,
-  /** Cases carry the manufacturer's own case id, shown under this name. */
+  /** True if cases have a field for the manufacturer's own case id. `caseIdName` is the name of the field. */
   caseIdNameEnabled: false,
   caseIdName: '' as Stored,
   caseIdNameActivationDate: null as Stored,
@@ -39,26 +42,29 @@ const defaults = {
   revisionInfoActivationDate: null as Stored,
   defaultManufId: '' as Stored,
   defaultManufName: '' as Stored,
-  /** Choosing a revision shows a warning: the text itself, or "msg.submit_prod_complaint" for the app's own. */
+  /**
+   * Whether the app shows a warning when the user enters that a surgery is a revision, and its text. The text
+   * "msg.submit_prod_complaint" stands for the app's own warning.
+   */
   showWarningMessage: true,
   warningMessageText: 'msg.submit_prod_complaint' as Stored,
   mobileLoanerBankRequests: false,
-  /** 1 to 6, the number of a date and time format. */
+  /** The number of the date and time format, from 1 to 6. */
   isoDateTimeFormat: 1 as Stored,
   inventoryScanWarehouse: false,
   isPriceLookupEnabled: false,
-  /** Contract prices depend on questions about the case. */
+  /** True if the user may have to answer questions about the case before a price lookup. */
   useModelN: false,
   isNationalProviderIdEnabled: false,
   useSerialNumberAsLotCode: false,
-  /** A whole sticker sheet can be scanned from one picture, if the user wants it. */
+  /** True if users can switch on the scanning of a whole sticker sheet from one picture. */
   multiBarcodeScanEnabled: false,
-  /** For how many days before it expires a counted unit is marked. */
+  /** A counted unit is marked if it expires within this number of days. */
   advanceExpirationCutoff: 0 as Stored,
-  /** By how many days shipments arrive before the surgery. */
+  /** The number of days by which shipments should arrive before the surgery. */
   arriveByDaysPriorToSurgeryDate: 3 as Stored,
   parallelLoadingEnabled: true,
-  /** 0 hides the availability check of kits. */
+  /** 0 if the app does not offer the kit check, which asks the server whether kits will be available. */
   availabilityCheckEnabled: null as Stored,
   defaultLoanerBankBranchId: null as Stored,
 };
@@ -67,10 +73,10 @@ export type CustomerSettings = typeof defaults;
 
 export const customerSettings = (): CustomerSettings => ({ ...defaults });
 
-/** Whether a switch that came from the server is on. */
+/** True if the server has switched the setting on. */
 export const isOn = (stored: unknown) => stored === 'true' || Number(stored) === 1;
 
-/** The record of a branch; the one with the default values, and without a user, when the branch has no row. */
+/** Returns the settings of a branch. Without a row, returns the default values, in which `userId` is null. */
 export function readCustomerSettings(row: BranchSettings | undefined): CustomerSettings {
   if (!row) return customerSettings();
   const values = Object.entries(defaults).map(([name, value]) => {

@@ -1,4 +1,4 @@
-/** What the signed-in user's branches allow, and what the device holds for the user. */
+/** Reads the settings of the signed-in user's branches, and counts what the device has stored for the user. */
 import type { Id } from '../../core/id.ts';
 import { log } from '../../core/log.ts';
 import { clearDatabase } from '../../database/clearing.ts';
@@ -9,7 +9,7 @@ import { login } from '../../database/session/login.ts';
 import { settings as settingsTable } from '../../database/settings/settings.ts';
 import { type CustomerSettings, isOn, readCustomerSettings } from './customerSettings.ts';
 
-/** A read whose failure is logged with the user whom it concerns. */
+/** Calls `read` for the signed-in user. If `read` fails, logs the user's id, and throws the error again. */
 async function readForUser<T>(read: (userId: Id) => Promise<T>): Promise<T> {
   const { userId } = currentSession.select();
   try {
@@ -20,10 +20,10 @@ async function readForUser<T>(read: (userId: Id) => Promise<T>): Promise<T> {
   }
 }
 
-/** How many comma-separated ids a text holds. */
+/** Returns the number of ids in a text such as "2,7,11". */
 const countIds = (text: string | null | undefined) => (text ? text.split(',').length : 0);
 
-/** The lists whose length the settings page shows, with their tables. */
+/** The lists whose number of entries the settings page shows. Each list has the name of its table. */
 const countedTables = {
   prodSystemCats: 'prodSystemCats',
   productSystems: 'productSystems',
@@ -47,18 +47,18 @@ const countedTables = {
   caseEditRestrictions: 'userPreferences',
 } as const satisfies Record<string, CustomerTable>;
 
-/** What the device holds for the signed-in user. */
+/** What the device has stored for the signed-in user. For each list, this is the number of its entries. */
 export interface UserSettings extends Record<keyof typeof countedTables, number> {
   userName: string;
   customer: string;
   caseIdentifierEnabled: boolean;
   userRoles: number;
-  /** Kits, then their items in parentheses, such as "4 (37)". */
+  /** The number of kits, and in parentheses the number of their items, for example "4 (37)". */
   kits: string;
 }
 
 export const settings = {
-  /** The settings of the user's first branch. */
+  /** Returns the settings of the user's first branch. */
   getCustomerSettings: (): Promise<CustomerSettings> =>
     readForUser(async (userId) => readCustomerSettings(await settingsTable.select(userId))),
 
@@ -69,7 +69,7 @@ export const settings = {
 
   getBranchIdByUserId: (): Promise<number[]> => readForUser(settingsTable.getBranchIdByUserId),
 
-  /** Whether the user's cases carry an identifier of the patient. */
+  /** True if the user's cases have a field for an identifier of the patient. */
   isCaseIdentifierEnabled: (): Promise<boolean> =>
     readForUser(async (userId) => isOn((await login.select(userId)).caseIdentifierEnabled)),
 
@@ -92,7 +92,7 @@ export const settings = {
     };
   },
 
-  /** Empties the local databases for a reset, which goes on whatever happens here; the result says whether they are. */
+  /** Empties the local databases. Returns false if this fails. Does not reject, because the reset continues anyway. */
   async clearDatabase(): Promise<boolean> {
     try {
       await clearDatabase();

@@ -1,4 +1,4 @@
-/** Whether the app may talk to the server, and what happens when the network goes away. */
+/** Decides whether the app can send requests to the server, and notices when the network is lost. */
 import { afterAwake } from '../core/awakeTime.ts';
 import { setUp } from '../database/session/setUp.ts';
 import { device } from '../platform/device.ts';
@@ -7,28 +7,28 @@ import { localEntries } from '../platform/localStorage.ts';
 import { type Connection, readConnection } from '../platform/network.ts';
 import { signedIn } from './session/signedIn.ts';
 
-/** Notes the connection for those who ask later. A desktop browser always reports a network. */
+/** Returns the type of the connection, and stores it. On a desktop computer, the type is always "WiFi". */
 export function checkConnection(): Connection {
   const connection = device.platform === 'PC' ? 'WiFi' : readConnection();
   localEntries.setItem('network', connection);
   return connection;
 }
 
-/** True when the user works on line and the device has a network. */
+/** True if the user has not chosen Off-Line mode and the device has a network. */
 export function isOnline(): boolean {
   return checkConnection() !== 'offline' && setUp.get()?.appMode === 'onLine';
 }
 
-/** Milliseconds. On the way from one access point to the next a phone has no network for a moment. */
+/** Milliseconds. A phone has no network for a few seconds when it changes from one access point to the next. */
 const lossPatience = 5000;
 
 let cancelLoss = () => {};
 
-/** Calls the handler when the network is lost and does not come back, unless the user works without it anyway. */
+/** Calls the handler when the network has been lost for some seconds, unless the user works off line anyway. */
 export function onNetworkLost(handler: () => void): void {
   onOffline(() => {
     cancelLoss();
-    // A phone in a pocket goes through many dead places.
+    // Wait before reporting the loss, because a phone often loses its signal for a short time.
     cancelLoss = afterAwake(lossPatience, () => {
       const isNeeded = setUp.get()?.appMode !== 'offLine' && !signedIn.isOffLine;
       if (!isNeeded || readConnection() !== 'offline') return;

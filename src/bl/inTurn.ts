@@ -1,8 +1,8 @@
-/** For what can be asked for faster than it is done, as scans are: each is worked off once those before it have ended. */
+/** Runs pieces of work one after another. For example, users can scan faster than the app can store the scans. */
 interface InTurn {
-  /** Settles with the work, whose failure stops no other. */
+  /** Starts the work when all earlier work has ended or failed, and returns the result of the work. */
   add<T>(work: () => Promise<T>): Promise<T>;
-  /** Resolves when all that was added has ended. */
+  /** Resolves when all work that was added before has ended. */
   settled(): Promise<void>;
 }
 

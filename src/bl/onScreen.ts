@@ -1,46 +1,46 @@
-/** What the logic tells the screens, which it does not know. Under test nobody may be listening. */
+/** The events by which the logic notifies the pages, which it cannot import. In tests, there may be no listeners. */
 import type { Question } from '../core/dialogs.ts';
 import type { NumberedError } from '../core/NumberedError.ts';
 import { signal } from '../core/signal.ts';
 import type { User } from '../database/session/currentSession.ts';
 
 export const onScreen = {
-  /** After a reset the app starts again. */
+  /** Raised to start the app again, for example after a reset. */
   restart: signal(),
 
   /**
-   * The user is to read this of his work, which goes on. It is kept until he has; see `unreadNotices`. `owner`: for work
-   * that may end when somebody else is signed in.
+   * Raised to show a notice about the user's work. The notice is stored until the user has read it; see
+   * `unreadNotices`. `owner` is the user who started the work, if another user may be signed in when it ends.
    */
   notice: signal<[error: NumberedError, owner?: User]>(),
 
   /**
-   * Work that has ended wants an answer, whichever page the user is on. `answered` gets the position of the button, and
-   * nothing when a sign-out takes the question away.
+   * Raised to ask the user a question on any page. `answered` gets the position of the tapped button. It is not called
+   * if the user is signed out before they answer.
    */
   question: signal<[question: Question, answered: (position: number) => unknown]>(),
 
-  /** A case has gone that a list may still show. */
+  /** Raised when the case list must be read again, because a case was deleted, or was saved later than expected. */
   casesRemoved: signal(),
 
-  /** Nobody touched the app for too long, and nobody is signed in any more. The number stands in the message. */
+  /** Raised when the user is signed out after a long time without a touch. The value is the number of the message. */
   timedOut: signal<[number: number]>(),
 
-  /** Nobody is signed in any more, and the last page of the visit has gone. */
+  /** Raised when the sign-in page is shown and all other pages are closed, so that they forget the user's data. */
   signedOut: signal(),
 
-  /** The server has no labels for the user's locale: the sign-in begins anew, with the customer. */
+  /** Raised when the server has no labels for the user's locale. The user then has to choose the customer again. */
   askForCustomer: signal(),
 
-  /** Another bundle of labels is active. */
+  /** Raised when the labels have changed, for example to another language. */
   labelsChanged: signal(),
 
-  /** Something was entered into the open case, it was saved, or another is open. */
+  /** Raised when the open case was changed or saved, or when another case was opened. */
   caseChanged: signal(),
 
-  /** Scanned units were stored. Their user may have gone on to another page of the case by then. */
+  /** Raised when scanned units were stored, because the user may already look at another page that shows the units. */
   scansStored: signal(),
 
-  /** The download list has changed. */
+  /** Raised when the list of downloads on the settings page has changed. */
   downloadsChanged: signal(),
 };

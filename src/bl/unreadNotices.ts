@@ -1,7 +1,6 @@
 /**
- * What is raised through `onScreen.notice` while its user is at work stays on the device until he has tapped OK: a time-out
- * and a lost network close every dialog. What he has not read by then he finds after his next sign-in, in one list, and
- * only if it is still true.
+ * Stores notices about the user's work until the user has tapped OK. A time-out closes all dialogs, so the user may
+ * miss a notice. After the next sign-in, the home page shows all notices that are unread and still true, in one dialog.
  */
 import { label } from '../core/labels.ts';
 import { NumberedError } from '../core/NumberedError.ts';
@@ -12,7 +11,7 @@ import type { User } from '../database/session/currentSession.ts';
 import type { SaveResult } from './case/saveCase.ts';
 import { type CountedPlace, isTooEarly, unconfirmedCount } from './counts/commits.ts';
 
-/** One message, which says of which cases it is made up. */
+/** A message that is shown to the user, and the stored notices that it consists of. */
 export class WorkNotice extends NumberedError {
   constructor(
     { number, text }: Pick<NumberedError, 'number' | 'text'>,
@@ -28,15 +27,15 @@ export const partOf = (
   isOfUnsent = false,
 ): UnreadNotice => ({ caseId, place: '', number: number ?? null, text, isOfUnsent: isOfUnsent ? 1 : 0 });
 
-/** What became of a case that was saved. */
+/** The notice about the result of saving a case. */
 export const noticeOfCase = (notice: NumberedError, caseId: number, result: SaveResult): WorkNotice =>
   new WorkNotice(notice, [partOf(notice, caseId, result === 'offLine' || result === 'notSent')]);
 
-/** The message about a commit after which the place still has unsent units. */
+/** The notice about a commit that has left unsent units in the place. */
 export const noticeOfCount = (notice: NumberedError, place: CountedPlace): WorkNotice =>
   new WorkNotice(notice, [unconfirmedCount(place)]);
 
-/** The cases stand by what is to be said of them. */
+/** Combines notices into one message. Cases with the same notice are listed together: "Case #5001, 5002: Not sent." */
 export function oneNotice(parts: readonly UnreadNotice[]): WorkNotice | undefined {
   const wordsOf = ({ number, text }: UnreadNotice) => new NumberedError(number ?? undefined, text);
   const all = new Map(parts.map((part) => [wordsOf(part).message, part]));

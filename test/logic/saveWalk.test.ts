@@ -157,7 +157,7 @@ async function walk(seed: number): Promise<void> {
       await company.dev('touchCase', { caseId: onServer.id });
       log.push(`  ${theirs.map(lineLabel)}`);
     },
-    /** The office orders the used units again. After that, the server accepts no changes of the usage. */
+    /** The company closes the usage. After that, the server accepts no changes of the usage. */
     async passOn() {
       if (onServer.usage.length === 0) return;
       onServer.usageStatus = 2;

@@ -210,7 +210,10 @@ const interruptions: Record<string, (page: Page, company: CompanyControl) => Pro
 };
 
 for (const [what, interrupt] of Object.entries(interruptions)) {
-  test(`the next sign-in names a count that was not confirmed because ${what}`, async ({ page, company }) => {
+  test(`names a count at the next sign-in if the server has not confirmed it because ${what}`, async ({
+    page,
+    company,
+  }) => {
     await openCount(page);
     const place = (await page.locator('.page.current h1').textContent()) ?? '';
     for (const index of [1, 2]) await scan(page, barcode(index));
@@ -236,7 +239,7 @@ for (const [what, interrupt] of Object.entries(interruptions)) {
   });
 }
 
-test.describe('a unit that is entered when its user leaves the place', () => {
+test.describe('if the user adds a typed unit while leaving the count', () => {
   const typeUnit = async (page: Page) => {
     await scan(page, barcode(1));
     await expect(total(page)).toHaveText('1');
@@ -250,7 +253,7 @@ test.describe('a unit that is entered when its user leaves the place', () => {
   };
   const warning = '1 not committed yet. To send the count, tap Commit';
 
-  test('is named as unsent after the commit', async ({ page }) => {
+  test('reports the unit as unsent after a commit', async ({ page }) => {
     await openCount(page);
     await typeUnit(page);
     await commit(page);
@@ -259,11 +262,11 @@ test.describe('a unit that is entered when its user leaves the place', () => {
     await expect(toast(page, warning)).toBeVisible();
   });
 
-  test('is named as unsent when a slow commit has ended', async ({ page }) => {
+  test('reports the unit as unsent when a slow commit has ended', async ({ page }) => {
     await openCount(page);
     await typeUnit(page);
     const request = await commitAndHold(page);
-    // The overlay covers the page for a minute.
+    // After a minute, the app removes the overlay from the page, and shows message 2096.
     await page.clock.runFor(60_000);
     await expect(dialog(page)).toContainText('2096');
     await answer(page, 'OK');

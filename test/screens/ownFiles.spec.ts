@@ -172,7 +172,7 @@ test.describe('a new version', () => {
     // The network is lost before the user agrees.
     await context.setOffline(true);
     await dialog(page).getByRole('button', { name: 'Now' }).click();
-    await expect(dialog(page)).toContainText('so the app stays as it is');
+    await expect(dialog(page)).toContainText('so the app was not updated');
     await answer(page, 'OK');
     await enter(page);
     await expect(dialog(page)).toContainText('2034');

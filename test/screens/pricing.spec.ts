@@ -119,7 +119,7 @@ test('shows a unit that somebody else has added before it locks the prices', asy
   onServer.usage = [...onServer.usage, { ...like, id: 499_999, lotCode: 'THEIRS' }];
   await page.locator('#btnPriceUpdateSave').click();
   await answer(page, 'OK');
-  await expect(dialog(page)).toContainText('Somebody else has changed the usage');
+  await expect(dialog(page)).toContainText('somebody else has changed the usage');
   await answer(page, 'OK');
   await expect(page.locator('.priceRow', { hasText: 'THEIRS' })).toBeVisible();
   await expect(page.locator('#select_price_zero_input_400001')).toBeChecked();

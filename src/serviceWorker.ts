@@ -59,7 +59,7 @@ async function store(version: string): Promise<void> {
   const add = async (name: string, { integrity }: (typeof files)[number]) => {
     const response = await fetch(`${name}?${attempt}`, { cache: 'reload', integrity });
     if (!response.ok) throw new Error(`${name}: ${response.status}`);
-    // Store the file under its address without the time.
+    // Store the file under its normal address, without the time that was added for the download.
     await cache.put(name, new Response(response.body, response));
   };
   try {
@@ -98,7 +98,7 @@ async function answer(request: Request): Promise<Response> {
 
 self.addEventListener('install', (event) => event.waitUntil(keepPresentVersion()));
 
-// Also answer requests of the page that is already open, because it may load more files without a network.
+// Also answer requests of the page that is already open, because it may need more files while there is no network.
 self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()));
 
 self.addEventListener('fetch', (event) => {

@@ -19,7 +19,7 @@ export function isOnline(): boolean {
   return checkConnection() !== 'offline' && setUp.get()?.appMode === 'onLine';
 }
 
-/** Milliseconds. A phone has no network for a few seconds when it changes from one access point to the next. */
+/** The time in milliseconds without a network after which the app reports the loss. */
 const lossPatience = 5000;
 
 let cancelLoss = () => {};
@@ -28,7 +28,8 @@ let cancelLoss = () => {};
 export function onNetworkLost(handler: () => void): void {
   onOffline(() => {
     cancelLoss();
-    // Wait before reporting the loss, because a phone often loses its signal for a short time.
+    // Wait before reporting the loss, because a phone often loses its signal for a few seconds, for example when it
+    // changes from one access point to the next.
     cancelLoss = afterAwake(lossPatience, () => {
       const isNeeded = setUp.get()?.appMode !== 'offLine' && !signedIn.isOffLine;
       if (!isNeeded || readConnection() !== 'offline') return;

@@ -1,4 +1,7 @@
-/** The events by which the logic notifies the pages, which it cannot import. In tests, there may be no listeners. */
+/**
+ * The logic notifies the pages through these events, because it cannot import the pages. In tests, there may be no
+ * listeners.
+ */
 import type { Question } from '../core/dialogs.ts';
 import type { NumberedError } from '../core/NumberedError.ts';
 import { signal } from '../core/signal.ts';
@@ -10,17 +13,17 @@ export const onScreen = {
 
   /**
    * Raised to show a notice about the user's work. The notice is stored until the user has read it; see
-   * `unreadNotices`. `owner` is the user who started the work, if another user may be signed in when it ends.
+   * `unreadNotices`. Set `owner` to the user who started the work if another user may be signed in when the work ends.
    */
   notice: signal<[error: NumberedError, owner?: User]>(),
 
   /**
-   * Raised to ask the user a question on any page. `answered` gets the position of the tapped button. It is not called
-   * if the user is signed out before they answer.
+   * Raised to ask the user a question on any page. `answered` is called with the position of the tapped button. If the
+   * user is signed out before answering, `answered` is not called.
    */
   question: signal<[question: Question, answered: (position: number) => unknown]>(),
 
-  /** Raised when the case list must be read again, because a case was deleted, or was saved later than expected. */
+  /** Raised when the case list must be read again: a case was deleted, or saving it took longer than expected. */
   casesRemoved: signal(),
 
   /** Raised when the user is signed out after a long time without a touch. The value is the number of the message. */

@@ -31,7 +31,7 @@ export const partOf = (
 export const noticeOfCase = (notice: NumberedError, caseId: number, result: SaveResult): WorkNotice =>
   new WorkNotice(notice, [partOf(notice, caseId, result === 'offLine' || result === 'notSent')]);
 
-/** The notice about a commit that has left unsent units in the place. */
+/** The notice about a commit after which some units of the place are still unsent. */
 export const noticeOfCount = (notice: NumberedError, place: CountedPlace): WorkNotice =>
   new WorkNotice(notice, [unconfirmedCount(place)]);
 

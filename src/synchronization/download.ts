@@ -36,7 +36,7 @@ type ServiceCall = {
   [Name in ServiceName]: [service: ServicesTaking<ServiceValues<Name>>, values: ServiceValues<Name>];
 }[ServiceName];
 
-/** Sends a request and returns the data of the reply. Rejects if there is no valid reply or if it reports an error. */
+/** Sends a request and returns the reply's data. Rejects if the reply is not valid or reports an error. */
 export async function requestData<T>(...[service, values]: ServiceCall): Promise<T> {
   const send = methods[service] as (values: ServiceCall[1]) => Promise<Reply>;
   const reply = await send(values);

@@ -1,7 +1,8 @@
 /**
  * Lists all services of the server, with the names of their parameters in the order in which they are sent. Some
  * services write the same name differently, for example `sessionId` and `sessionID`, and accept only their own
- * spelling. `methods.<service>({…})` sends a request. The sample company answers it in `devserver/services/`.
+ * spelling. `methods.<service>({…})` sends a request. For the sample company, the code in `devserver/services/` answers
+ * the requests.
  */
 const session = ['customer', 'sessionId'] as const;
 const page = [...session, 'numRecords', 'requestNum'] as const;
@@ -49,7 +50,7 @@ export const services = {
   getProperties: ['path'],
   getNPI: ['path'],
 
-  // Reference lists, paged
+  // Reference lists. The request names the part of the list to send.
   getProceduresSalesRep: page,
   getSalesRepsV2: page,
   getPhysiciansNewV2: page,
@@ -76,7 +77,7 @@ export const services = {
   getBusinessSettingsV4: page,
   getCoverageRepsV4: page,
 
-  // Settings and reference lists, whole
+  // Settings, and reference lists that are always sent completely
   getCaseCancelTypes: session,
   getSettingsMultiBranchV4: session,
   getDefaultManufacturerV4: session,
@@ -294,5 +295,5 @@ type NamesWith<Parameters extends readonly string[]> = {
   [Name in ServiceName]: (typeof services)[Name] extends Parameters ? Name : never;
 }[ServiceName];
 
-/** The services that return a list and need no other values than the session and the part of the list. */
+/** The services that return a list, and need only the session and, in some cases, the part of the list to send. */
 export type ListService = NamesWith<typeof session | typeof page>;

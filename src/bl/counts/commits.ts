@@ -1,11 +1,11 @@
 /**
- * A commit sends the units that were counted in one place. A commit continues until its upload has ended, even if the
- * user signs out. While the commit runs, the user can count more units, but cannot delete units of the place or start a
- * second commit.
+ * A commit sends the units that were counted in one place. The commit continues until its upload has ended, even if the
+ * user signs out. Until then, the user can count more units in the place, but cannot delete units or commit the place
+ * again.
  *
- * The phone may end the app during a commit. So before the upload, the app stores a notice that the server has not
- * confirmed the count. The notice is deleted when the server has confirmed all units. Otherwise the user reads the
- * notice after the next sign-in.
+ * The phone may end the app during a commit. So before the upload, the app stores a notice which says that the server
+ * has not confirmed the count. When the server has confirmed all units, the notice is deleted. Otherwise the user reads
+ * the notice after the next sign-in.
  */
 import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
@@ -24,7 +24,7 @@ export interface CountedPlace {
   readonly name: string;
 }
 
-/** Names the place in the table of unread notices, for example "warehouse 12". */
+/** Returns the key of the place in the table of unread notices, for example "warehouse 12". */
 const placeKey = ({ kind, id }: CountedPlace) => `${kind} ${id}`;
 
 const running = new Set<string>();
@@ -35,10 +35,10 @@ const keyOf = ({ customer, userId }: User, place: string) =>
 export const isCommitting = (place: CountedPlace): boolean =>
   running.has(keyOf(currentSession.select(), placeKey(place)));
 
-/** True if the notice is about a count that is still being sent. Then it is only shown after the commit has ended. */
+/** True if the notice is about a count that is still being sent. The notice is shown after the commit has ended. */
 export const isTooEarly = (user: User, { place }: UnreadNotice): boolean => running.has(keyOf(user, place));
 
-/** Creates the notice that the server has not confirmed the count. It is shown after the next sign-in. */
+/** Creates the notice which says that the server has not confirmed the count. */
 export const unconfirmedCount = (place: CountedPlace): UnreadNotice => ({
   caseId: 0,
   place: placeKey(place),
@@ -48,8 +48,8 @@ export const unconfirmedCount = (place: CountedPlace): UnreadNotice => ({
 });
 
 /**
- * Returns the message for the user. Returns undefined if the user has cancelled the commit, or if another commit of the
- * place is running. Never rejects.
+ * Sends the count of a place by calling `send`, and returns the message for the user. Returns undefined if the user has
+ * cancelled the commit, or if another commit of the place is running. Never rejects.
  */
 export async function commit(
   place: CountedPlace,

@@ -3,13 +3,13 @@ import dayjs, { type Dayjs } from 'dayjs';
 
 export interface Expiry {
   readonly date: Dayjs;
-  /** The number of days until the expiry date. 0 on that day, and negative after it. */
+  /** The number of days until the expiry date. 0 on the expiry date, and negative afterwards. */
   readonly days: number;
   /** "warning" if the unit expires within the number of days that the company has set. */
   readonly state: 'expired' | 'warning' | 'good';
 }
 
-/** Returns undefined if the unit has no date. `cutoff` is the number of days before the expiry from which to warn. */
+/** Returns undefined if the unit has no expiry date. The warning begins `cutoff` days before the expiry date. */
 export function readExpiry(expirationDate: string, cutoff: number, now = new Date()): Expiry | undefined {
   if (!expirationDate) return undefined;
   const [year = 0, month = 0, day = 0] = (expirationDate.match(/\d\d/g) ?? []).map(Number);

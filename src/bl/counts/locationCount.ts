@@ -1,4 +1,4 @@
-/** Counts the stock of hospitals. Companies whose setting `inventoryScanWarehouse` is on count warehouses instead. */
+/** Counts the stock of hospitals. If the setting `inventoryScanWarehouse` is on, the user counts warehouses instead. */
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { executeTransaction } from '../../database/commands.ts';
@@ -36,7 +36,7 @@ export const removeByHospital = (hospitalID: number): Promise<void> =>
 export const getQuantity = (hospitalID: number, item: CountedItem): Promise<number> =>
   table.selectQuantity(userId(), hospitalID, item);
 
-/** Replaces all units that have the old catalog number and lot by `quantity` new units. */
+/** Deletes all units with the old catalog number and lot, and stores `quantity` new units instead. */
 export function updateEntryIn(
   hospitalID: number,
   old: CountedItem,

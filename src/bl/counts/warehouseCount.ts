@@ -1,7 +1,7 @@
 /**
- * Counts the stock of a warehouse. The server collects the units of a count in a batch. A new batch begins only when
- * the server has all units of the last batch. Each unit has a unique id, so the server recognises a unit that is sent
- * twice.
+ * Counts the stock of a warehouse. The server collects the units of a count in a batch. If the server already has all
+ * units of the batch, the next counted unit begins a new batch. If the server has closed the batch, the user can also
+ * send the unsent units in a new batch.
  */
 import type { Id } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
@@ -30,7 +30,10 @@ const userId = () => currentSession.select().userId;
 export const getWarehouses = () =>
   withUnsentPlaces(warehouses.selectForAudit(userId()), table.selectUnsentPlaces(userId()));
 
-/** Stores a unit. If the server already has all units of the batch, deletes them first, because a new batch begins. */
+/**
+ * Stores a unit. If the server already has all units of the batch, first deletes the batch and these units from the
+ * device, because the new unit begins a new batch.
+ */
 export function saveNewEntry(warehouseID: number, unit: ScannedUnit): Promise<void> {
   const { userId, sessionId } = currentSession.select();
   return executeTransaction('customer', [
@@ -40,7 +43,10 @@ export function saveNewEntry(warehouseID: number, unit: ScannedUnit): Promise<vo
   ]);
 }
 
-/** Deletes the units that the server has. The other units and the notes stay, and are sent in a new batch. */
+/**
+ * Begins a new batch with the unsent units and the notes. The units that the server already has are deleted from the
+ * device.
+ */
 function beginNewBatch(userId: Id, warehouseID: number): Promise<void> {
   return executeTransaction('customer', [
     ...inventoryCountBatch.steps.removeCompleted(userId, warehouseID),
@@ -79,7 +85,10 @@ export function removeByWarehouse(warehouseID: number): Promise<void> {
   ]);
 }
 
-/** Returns the notes of the count. Without unsent units the notes are locked, because they are sent with the units. */
+/**
+ * Returns the notes of the count. The notes are only sent together with units, so they are locked if there are no
+ * unsent units. They are also locked during a commit.
+ */
 export async function readNotes(warehouse: CountedPlace): Promise<{ notes: string; isLocked: boolean }> {
   const [batch, { unsent }] = await Promise.all([
     inventoryCountBatch.select(userId(), warehouse.id),
@@ -97,8 +106,10 @@ export type ClosedBatchChoice = 'new' | 'append' | 'cancel';
 const closed = 3;
 
 /**
- * Returns the message for the user, or undefined if the user has cancelled. If the server has closed the batch, `ask`
- * gets the date on which the batch was created. `ask` returns undefined if the user is signed out before they answer.
+ * Sends the count, and returns the message for the user. Returns undefined if the user has cancelled the commit.
+ *
+ * If the server has closed the batch, `ask` is called with the date on which the batch was created, and asks the user
+ * where to send the units. `ask` returns undefined if the user is signed out before answering.
  */
 export async function syncToServer(
   warehouse: CountedPlace,

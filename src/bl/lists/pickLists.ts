@@ -33,7 +33,7 @@ async function salesRepChoices(userId: Id): Promise<Choice[]> {
   return sortByKeyDesc(choices, 'name', appLanguage());
 }
 
-/** Whose cases the case list can show: those of all users, of one representative, or those that the user covers. */
+/** Returns the choices for the case list: the cases of all representatives, of one, or those that the user covers. */
 function viewByChoices(reps: readonly Choice[], userId: Id): Choice[] {
   const isOwn = ({ id }: Choice) => Number(id) === Number(userId);
   return [
@@ -44,7 +44,7 @@ function viewByChoices(reps: readonly Choice[], userId: Id): Choice[] {
   ];
 }
 
-/** The lists. They are read each time the home page opens. */
+/** The lists from which the user chooses. They are read each time the home page opens. */
 export const pickLists = {
   caseStatusCodes: [] as readonly Choice[],
   caseCancelCodes: [] as readonly Choice[],

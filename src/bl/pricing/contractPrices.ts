@@ -18,7 +18,10 @@ import {
 import type { OpenCase } from '../case/openCase.ts';
 import { type PriceRow, readRows } from './priceLookup.ts';
 
-/** If the server refuses the request, throws its message with the number `refusal`. Otherwise throws `failure`. */
+/**
+ * Runs `ask`, which sends a request. If the server refuses the request, throws the server's message with the number
+ * `refusal`. If the request fails for another reason, throws `failure`.
+ */
 const numbered = async <T>(refusal: number, failure: readonly [number, string], ask: () => Promise<T>) =>
   failingWith(failure, () =>
     ask().catch((error: unknown) => {

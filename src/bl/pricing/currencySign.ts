@@ -11,8 +11,8 @@ interface CurrencySign {
 
 /**
  * Returns a sign such as "$" only if `isoCode` is the currency of the case (`selectedCurrency`) and of the user's
- * country. Otherwise returns the ISO code, because many currencies have the sign "$". Returns undefined without a
- * currency.
+ * country. Otherwise returns the ISO code, because many currencies have the sign "$". Without `isoCode`, returns
+ * undefined.
  */
 export function getCurrencyChar(
   isoCode: string | null | undefined,

@@ -1,7 +1,7 @@
 /**
  * Stores which price the user chooses for each used unit: the present price on the server ("selling"), the price from
- * the hospital's contracts ("updated"), or zero. The updated price is read when the prices are loaded. Later the table
- * no longer contains it, because the price that the user chooses is stored in the same column.
+ * the hospital's contracts ("updated"), or zero. The row of a unit keeps the updated price, because the price that the
+ * user chooses replaces the updated price in the table.
  */
 import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
@@ -55,7 +55,7 @@ export function getPricingUpdates(
 
 /**
  * True if the server has prices for units that are not on this device, for example because another user has added these
- * units. The page does not show them, so the user would lock their prices without seeing them.
+ * units. The page does not show such units, so the user would lock their prices without seeing them.
  */
 export const lacksUnits = ({ userId, id }: OpenCase): Promise<boolean> =>
   caseItemPriceUsage.lacksUsage(userId, id);
@@ -107,7 +107,7 @@ const amounts: Readonly<Record<PriceChoice, (row: PriceRow) => number>> = {
   zero: () => 0,
 };
 
-/** Stores the chosen price and discrepancy code. They are then sent, even if they are the same as before. */
+/** Stores the chosen price and discrepancy code. `sendPrices` then sends them, even if they are the same as before. */
 export function storeChoice({ userId }: OpenCase, row: PriceRow): Promise<void> {
   const { line, choice, code } = row;
   const price = Number(amounts[choice](row).toFixed(2));

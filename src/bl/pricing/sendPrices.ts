@@ -1,7 +1,7 @@
 /**
  * Sends the chosen prices to the server, which then locks the usage and the prices of the case for all users. Nothing
- * is sent if another user has changed units or prices in the meantime. Before each upload, the app also checks whether
- * an earlier upload has arrived whose answer was lost.
+ * is sent if another user has changed units or prices in the meantime. If the answer to an earlier upload was lost, the
+ * server may already have the prices. So the app checks this before each upload.
  */
 import { isUsagePassedOn, USAGE_STATUS } from '../../core/enums.ts';
 import { failingWith } from '../../core/failures.ts';
@@ -51,7 +51,7 @@ export function packPrice(line: PriceLine, isUpdatedPrice: boolean): string {
 export const selectChanged = ({ userId, id }: OpenCase): Promise<PriceLine[]> =>
   caseItemPriceUsage.selectUnitPriceUpdateMark(userId, id);
 
-/** Milliseconds. A download, the upload and another download must fit into the minute that the overlay can stay. */
+/** The time limit of a download in milliseconds. Two downloads and an upload must end while the overlay is shown. */
 const fetchPatience = 15_000;
 
 const fetchCase = ({ customer, userId, sessionId }: Session, caseId: number) =>
@@ -112,7 +112,7 @@ const packPrices = (prices: readonly Price[]): string =>
     .sort()
     .join();
 
-/** Does the work of `sendPrices`. `updatedIds`: the units for which the user has chosen the contract price. */
+/** Does the work of `sendPrices`. `updatedIds` are the units for which the user has chosen the contract price. */
 async function send(
   openCase: OpenCase,
   updatedIds: ReadonlySet<number>,
@@ -124,31 +124,33 @@ async function send(
   if (hasArrived(before, lines)) return undefined;
   const isSeen = packPrices(before.prices) === packPrices(await caseItemPriceUsage.select(userId, id));
   if (!isSeen || isUsagePassedOn(before.usageStatus)) {
-    // Download the case again. It was downloaded at the same time as the prices, so a new unit may be missing.
+    // Download the case again. It may lack a new unit, because it was downloaded at the same time as the prices.
     openCase.usageStatus = await fetchUsageStatus(session, openCase);
     return storePrices(openCase, before.prices);
   }
   const data = lines.map((line) => packPrice(line, updatedIds.has(line.caseUsageItemId)));
   const flag = () => caseHeaders.changeUpdateDetail(userId, id, 1);
-  // Before sending, flag the case for a download. If the app is closed now, the server may still get the prices.
+  // Flag the case for the next sync, because the server may get the prices even if the app is closed during the upload.
   await flag();
   const prices = await updateCaseUsagePricing(session, id, data);
   if (prices) {
     await store(session, openCase, prices);
-    // If this download fails, the case stays flagged, and the next sync downloads it.
+    // This download removes the flag. If it fails, the next sync downloads the case.
     await fetchCase(session, id).catch(log);
     return undefined;
   }
   if (hasArrived(await fetchPresent(session, openCase), lines)) return undefined;
-  // The prices may still arrive, so flag the case again. The next attempt also checks whether they have arrived.
+  // The prices may still arrive at the server, so flag the case for the next sync again.
   await flag();
   throw new Error('The prices have not arrived.');
 }
 
 /**
- * Sends the chosen prices, and resolves with undefined when the server has them. If somebody else has changed or locked
- * units or prices since they were loaded, sends nothing, because the user would lock prices that they have not seen.
- * Then resolves with the present prices. If the upload fails, the user's choices stay.
+ * Sends the chosen prices, and resolves with undefined when the server has them. If the upload fails, the user's
+ * choices stay.
+ *
+ * Sends nothing if somebody else has changed or locked units or prices since they were loaded, because the user would
+ * lock prices that they have not seen. In this case, resolves with the present prices.
  */
 export async function sendPrices(
   openCase: OpenCase,

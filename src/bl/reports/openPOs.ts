@@ -61,7 +61,7 @@ function surgeryDay(date: string | null): string {
   return day.isValid() ? day.format(i18nDateFormatDisplayOnly()) : '';
 }
 
-/** Returns the missing POs of all surgeries from `starts` to `ends`. Both days are written as "YYYY-MM-DD". */
+/** Returns a row for each missing PO of the surgeries from `starts` to `ends`, which are written as "YYYY-MM-DD". */
 export async function casePOReportRequest(kind: POReport, starts: string, ends: string): Promise<OpenPO[]> {
   const { customer, sessionId, userId } = currentSession.select();
   const rows = await failingWith([2085, 'msgErrorCaseDetailLoad'], async () => {
@@ -92,7 +92,7 @@ interface Entry {
   readonly kind: POReport;
   readonly row: OpenPO;
   readonly po: string;
-  /** The PO that the device had before. */
+  /** The PO that was stored on the device when the user entered `po`. */
   readonly before: string;
 }
 
@@ -156,24 +156,27 @@ async function send(key: string, entry: Entry): Promise<boolean> {
 const keyOf = ({ customer, userId }: Session, kind: POReport, { caseId, businessUnitId }: OpenPO) =>
   [customer, userId, kind, caseId, businessUnitId].join('/');
 
-/** Milliseconds. The search for a replaced PO only serves a message, so the user should not wait longer for it. */
+/** Milliseconds. The search for a replaced PO must be short, because its result is only needed for a message. */
 const patience = 10_000;
 
-/** Returns the PO that somebody else has entered since the report was loaded, or "". The new PO will replace it. */
+/**
+ * Returns the PO that somebody else has entered since the report was loaded, and that `po` will replace. Returns "" if
+ * there is no such PO.
+ */
 export async function findReplacedPO(kind: POReport, row: OpenPO, po: string): Promise<string> {
   const session = currentSession.select();
   const reply = await within(patience, requestCase(session, row.caseId)).catch(log);
   const order = reply?.caseOrderPOWS.find(({ businessUnitId }) => businessUnitId === row.businessUnitId);
   const present = readSinglePO((kind === 'byCase' ? reply?.caseServiceEntityWS.po : order?.poNumber) ?? '');
-  // The PO on the server may be from an earlier attempt of this user whose answer was lost.
+  // The PO on the server may be the user's own. They may have sent it earlier without getting the server's answer.
   const own = ['', 'null', po, lastEntries.get(keyOf(session, kind, row))?.po];
   return own.includes(present) ? '' : present;
 }
 
 /**
- * Sends the PO. Returns false if the server has not accepted it or has not answered, or if the user has entered another
- * PO in the meantime. If the server has accepted the PO, also stores it on the device. Otherwise the next upload of the
- * case would delete the PO from the server.
+ * Sends the PO. Returns false if the server has not accepted the PO or has not answered, or if the user has entered
+ * another PO in the meantime. If the server has accepted the PO, also stores the PO on the device. Otherwise, if the
+ * case is unsent, its next upload could replace the new PO by an older one.
  */
 export async function updateCasePO(kind: POReport, row: OpenPO, po: string): Promise<boolean> {
   const session = currentSession.select();

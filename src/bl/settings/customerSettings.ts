@@ -43,8 +43,8 @@ const defaults = {
   defaultManufId: '' as Stored,
   defaultManufName: '' as Stored,
   /**
-   * Whether the app shows a warning when the user enters that a surgery is a revision, and its text. The text
-   * "msg.submit_prod_complaint" stands for the app's own warning.
+   * Whether the app shows a warning after the user has chosen the manufacturer of the implant that a revision surgery
+   * replaces, and the text of this warning. The text "msg.submit_prod_complaint" stands for the app's own warning.
    */
   showWarningMessage: true,
   warningMessageText: 'msg.submit_prod_complaint' as Stored,
@@ -61,7 +61,7 @@ const defaults = {
   multiBarcodeScanEnabled: false,
   /** A counted unit is marked if it expires within this number of days. */
   advanceExpirationCutoff: 0 as Stored,
-  /** The number of days by which shipments should arrive before the surgery. */
+  /** How many days before the surgery the shipments should arrive. */
   arriveByDaysPriorToSurgeryDate: 3 as Stored,
   parallelLoadingEnabled: true,
   /** 0 if the app does not offer the kit check, which asks the server whether kits will be available. */

@@ -23,7 +23,7 @@ async function readForUser<T>(read: (userId: Id) => Promise<T>): Promise<T> {
 /** Returns the number of ids in a text such as "2,7,11". */
 const countIds = (text: string | null | undefined) => (text ? text.split(',').length : 0);
 
-/** The lists whose number of entries the settings page shows. Each list has the name of its table. */
+/** The settings page shows how many entries these lists have. The value is the name of the list's table. */
 const countedTables = {
   prodSystemCats: 'prodSystemCats',
   productSystems: 'productSystems',

@@ -1,6 +1,6 @@
 /**
  * The table of batches. A batch contains the units that a user has counted in a warehouse, and the notes of the count.
- * If the batch has no row, or no `batchId` above 0, the next commit opens it on the server.
+ * The next commit opens the batch on the server if the batch has no row in this table, or no `batchId` above 0.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader, type SqlValue } from '../commands.ts';
@@ -45,7 +45,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** Deletes the batch if it is on the server and has no unsent units. Otherwise the batch and its notes stay. */
+  /** Deletes the batch from the device if the server has all its units. Otherwise the batch and its notes stay. */
   removeCompleted: (userId: Id, warehouseId: Id): Steps => [
     {
       sql: `
@@ -57,7 +57,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** Deletes the batches, with their notes, of places that have no units any more. */
+  /** Deletes the batches and notes of warehouses that have no counted units any more. */
   removeWithoutUnits: (userId: Id): Steps => [
     {
       sql: `

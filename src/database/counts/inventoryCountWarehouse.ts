@@ -1,4 +1,7 @@
-/** The table of units that were counted in warehouses. By their unique ids, the server counts each unit only once. */
+/**
+ * The table of units that were counted in warehouses. Each unit has a unique id, so that the server counts the unit
+ * only once, even if the unit is sent twice.
+ */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
@@ -41,7 +44,7 @@ const operations = tableChanges({
     ...changes.noteName(userId, warehouseID),
   ],
 
-  /** Deletes the units that the server has, if their batch was deleted. */
+  /** If the batch was deleted or replaced, also deletes from the device the units that the server already has. */
   removeCommittedItems: (userId: Id, warehouseID: Id): Steps => [
     {
       sql: `

@@ -124,7 +124,7 @@ const changes = tableChanges({
     ...save(userId, caseId, prices),
   ],
 
-  /** Stores contract prices. Ignores a price if its catalog number differs from that of the line. */
+  /** Stores contract prices. Ignores a price if its catalog number is not the catalog number of the line. */
   updateMultiplePrices: (userId: Id, prices: readonly ContractPrice[]): Steps => [
     {
       sql: `
@@ -149,7 +149,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** Sets prices to zero, and deletes the discrepancy codes, except for cap types 1 and 3, whose codes are fixed. */
+  /** Sets prices to zero, and deletes the discrepancy codes. Lines with cap type 1 or 3 keep their codes. */
   updateNewSellingPriceToItemZeroAll: (
     userId: Id,
     lines: readonly Pick<PriceLine, 'caseUsageItemId'>[],

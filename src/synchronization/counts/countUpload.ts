@@ -1,6 +1,6 @@
 /**
- * The common part of the uploads of warehouse and hospital counts. The lines are sent in several requests of limited
- * size, one after another. At the end, the user gets one message about the result.
+ * The common part of the uploads of warehouse and hospital counts. The lines of a count are sent in several requests of
+ * limited size, one after another. At the end, the user gets one message about the result.
  */
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -9,9 +9,9 @@ import type { Session } from '../../database/session/currentSession.ts';
 import { settings } from '../../database/settings/settings.ts';
 import { EndedSession } from '../endedSession.ts';
 
-/** The number of the message that the server has confirmed all units. */
+/** The number of the message which says that the server has confirmed all units. */
 export const committed = 2002;
-/** The number of the message that the place has no unsent units. */
+/** The number of the message which says that the place has no unsent units. */
 export const nothingToCommit = 2025;
 
 export const notCommitted = (number: number): NumberedError =>
@@ -22,8 +22,8 @@ interface Upload<Line> {
   /** The lines that the server does not have yet. */
   readonly lines: readonly Line[];
   /**
-   * Sends some of the lines, marks the lines that the server has confirmed, and returns their number. Returns undefined
-   * if there is no valid answer.
+   * Sends some of the lines, and marks those that the server has confirmed. Returns the number of confirmed lines, or
+   * undefined if there is no valid answer.
    */
   readonly send: (lines: readonly Line[]) => Promise<number | undefined>;
   /** Marks the unsent lines as failed, and returns the message for the user. The next commit sends them again. */

@@ -1,4 +1,4 @@
-/** Sends the count of a hospital. A line contains an item, a lot, and how many units of them were counted. */
+/** Sends the count of a hospital. Each line contains a catalog number, a lot, and the number of units with both. */
 import { STATUS_CODE } from '../../core/enums.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
 import { type CountedGroup, inventoryCount } from '../../database/counts/inventoryCount.ts';

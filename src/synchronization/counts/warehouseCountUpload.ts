@@ -58,8 +58,8 @@ async function packSignature(name: string | null, strokes: string | null) {
 }
 
 /**
- * Returns the batch of the warehouse, and first gives it a `handheldBatchId` if it has none. By this id and the id of
- * the batch's row, the server recognises the count.
+ * Returns the batch of the warehouse. If the batch has no `handheldBatchId` yet, stores one first. The server
+ * recognises the count by this id and by the id of the batch's row.
  */
 async function nameBatch({ userId, sessionId }: Session, warehouseID: number): Promise<CountBatch> {
   const batch = await inventoryCountBatch.select(userId, warehouseID);

@@ -11,10 +11,10 @@ import { Silence } from '../silence.ts';
 
 /** The time limit of a request in milliseconds. */
 const patience = 40_000;
-/** The shorter time limit of an upload. The app also requests the prices before and after the upload. */
+/** The time limit of an upload. It is shorter, because the app also requests the prices before and after the upload. */
 const uploadPatience = 28_000;
 
-/** The server has refused the request. The error's message is the text that the server has sent. */
+/** Thrown if the server has refused the request. The error's message is the text that the server has sent. */
 export class PriceRefusal extends Error {}
 
 interface Refusable {
@@ -81,7 +81,7 @@ function readContractPrice(text: string): ContractPrice {
   const fields = text.split('||');
   const field = (place: number) => fields[place - 1] ?? '';
   const [capTypeId, priceLookupPrice] = [field(6), field(9)];
-  // If both fields are empty, no contract sets a price. Then field 2 is only the present price.
+  // If `capTypeId` and `priceLookupPrice` are empty, no contract sets a price. Then field 2 contains the present price.
   const isOffered = capTypeId !== '' || priceLookupPrice !== '';
   return {
     catalog: field(1),

@@ -42,7 +42,7 @@ interface Counting<Unit> {
   readonly totals: CountTotals;
   /** The position of the first shown unit in the whole list. Undefined if only the newest units are shown. */
   readonly offset: number | undefined;
-  /** The numbers of the shown units, for example ": 51-100". Empty until the user has turned a page. */
+  /** The positions of the shown units for the title, such as ": 51-100". Empty until the user has turned a page. */
   readonly range: string;
   /** The name of the batch to which the units are sent. Empty for hospitals, whose counts have no batches. */
   readonly batch: string;
@@ -105,11 +105,11 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     const last = (offset ?? 0) + units.length;
     const range = isTurned ? `: ${last > first ? `${first}-${last}` : first}` : '';
     self.change({ units, totals, batch, offset, range });
-    // Remove the results of scans whose units were deleted or changed on another page.
+    // Remove the messages about scanned units that the user has deleted or changed on another page.
     await fields.forgetUnless(async (item) => (await quantityOf(place, item)) > 0);
   }
 
-  /** Shows the next page of the list (1) or the previous page (-1). After the last page, shows the last page again. */
+  /** Shows the next (1) or the previous page (-1) of the list. Shows the last page again if there is no next page. */
   async function turnPage(steps: number): Promise<void> {
     const { offset = 0, totals } = self.record;
     const next = offset + steps * pageSize;
@@ -165,8 +165,8 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     withNews(
       () => place.name,
       async ({ notify, tellOfWork, isForPresentUser }) => {
-        // Remove the message about the last commit, which may begin with the name of the place, and the hint how to
-        // commit.
+        // Remove the hint how to commit, and the message about the last commit. The name of the place may have been
+        // added to this message.
         for (const text of [told, `${place.name}: ${told}`, howToSend()]) fields.withdraw(text);
         const sending = commit(place, () => tryCatch(load));
         self.draw();
@@ -181,12 +181,12 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
         if (outcome?.number === committed && isStillHere) toastMsg.showMsg(told);
         else if (outcome?.number === committed || outcome?.number === nothingToCommit) await notify(outcome);
         else if (outcome) return tellOfWork(noticeOfCount(outcome, place));
-        // The user may have left the place during the commit, after entering units that were not part of it.
+        // During the commit, the user may have entered more units, which are still unsent, and then left the page.
         if (isForPresentUser()) await tellUnsent(place);
       },
     );
 
-  /** Submits the typed unit. If the fields are empty, shows how to send the count, because the user may expect that. */
+  /** Submits the typed unit. If there is none, shows how to send the count, because the user may want to do that. */
   async function submitTyped(): Promise<void> {
     const isEmpty = Object.values(self.record.scan.texts).every((text) => text.trim() === '');
     await fields.submit();
@@ -194,8 +194,9 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
   }
 
   /**
-   * Warns the user if the place has unsent units. Does nothing if the user has not left the place, or only to look at
-   * one of its units. Also does nothing during a commit. When the commit ends, this function is called again.
+   * Warns the user if the place has unsent units. Does nothing while the user is still on the page of the place, or on
+   * a page that was opened from there, for example the page of one unit. Also does nothing during a commit, because
+   * `commitCount` calls this function again when the commit ends.
    */
   async function tellUnsent(place: CountedPlace): Promise<void> {
     const isOpen = pageFramework.openPages.includes(id) && isSamePlace(place, self.record.place);
@@ -275,7 +276,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     arrive: () => load(),
     shown: () => fields.focus(),
     leave,
-    // The user is always entering units on this page. So a lost network does not sign the user out.
+    // Always true, so that the app does not sign the user out if the network is lost during a count.
     isEntering: () => true,
     unsaved: ({ place, scan }) => unsavedScans(scan, place.name),
     notice: (text, onRead) => fields.answer(text, 'news', onRead),

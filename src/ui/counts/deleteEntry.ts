@@ -12,12 +12,12 @@ import { tapRow } from '../rows.ts';
 interface Deletion {
   readonly id: string;
   readonly place: CountedPlace;
-  /** Reads the unit again. It may have been committed since the page was opened. */
+  /** Reads the unit again, because it may have been committed since the page was opened. */
   readonly getUnit: () => Promise<CountedUnit | undefined>;
   readonly remove: () => Promise<void>;
 }
 
-/** Asks whether to delete the unit. If the server has the unit, adds that the unit is only deleted from the app. */
+/** Returns the question whether to delete the unit. If the server may have the unit, adds that the unit stays there. */
 function question(unit: CountedUnit | undefined): string {
   const isThere = unit?.committedToServer === 1;
   const more = isThere ? 'msgEntryStaysOnServer' : unit?.wasSent ? 'msgEntryMayStayOnServer' : undefined;

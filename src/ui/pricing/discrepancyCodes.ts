@@ -1,4 +1,4 @@
-/** The list of discrepancy codes. With a code, the user gives the reason for a price. One tap chooses the code. */
+/** The list from which the user chooses a discrepancy code, which is the reason for a price. One tap is enough. */
 import { html, render } from 'lit-html';
 import { showDialog } from '../../core/dialogs.ts';
 import { type Id, isSameId } from '../../core/id.ts';

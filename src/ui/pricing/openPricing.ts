@@ -1,7 +1,7 @@
 /**
  * Opens the two pages about the prices of a case: the price list, and the price lookup, which shows the prices from the
- * hospital's contracts. The server looks up the prices of the units that it has. So before the price lookup opens, the
- * case is saved if it has changes, and downloaded if it is outdated.
+ * hospital's contracts. The server can only look up the prices of units that it has. So before the price lookup opens,
+ * the case is saved if it has changes, and downloaded if it is outdated.
  */
 import { currentCase, type OpenCase } from '../../bl/case/openCase.ts';
 import { isOutdated, renewOpenCase } from '../../bl/case/renewOpenCase.ts';
@@ -22,7 +22,7 @@ async function bringUpToDate(openCase: OpenCase): Promise<void> {
   if (!openCase.isUnsaved && isOnline() && (await isOutdated(openCase))) await renewOpenCase(openCase);
 }
 
-/** Returns the open case, or undefined if another case is open now. After a download, the case is a new object. */
+/** Returns the open case, or undefined if another case is open now. After a download, the open case is a new object. */
 function stillOpen({ id }: OpenCase): OpenCase | undefined {
   const openCase = currentCase.get();
   return openCase?.id === id ? openCase : undefined;
@@ -33,7 +33,7 @@ interface Loaded {
   readonly rows: readonly PriceRow[];
 }
 
-/** Downloads the prices, and the case if it lacks units. Returns undefined if the user has left the page. */
+/** Downloads the prices, and also the case if it lacks units. Returns undefined if the user has left the page. */
 async function load(formerCase: OpenCase, isAwaited: () => boolean): Promise<Loaded | undefined> {
   await bringUpToDate(formerCase);
   const read = async (): Promise<Loaded | undefined> => {

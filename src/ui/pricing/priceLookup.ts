@@ -113,7 +113,7 @@ async function busy(work: () => Promise<unknown>): Promise<void> {
   priceLookupPage.change({ isBusy: false });
 }
 
-/** Requests the prices from the contracts. `chosen` contains rows with earlier choices of the user, which are kept. */
+/** Requests the prices from the contracts. Repeats the user's earlier choices, which are in the rows `chosen`. */
 async function lookUp(openCase: OpenCase, chosen: readonly PriceRow[] = []): Promise<void> {
   priceLookupPage.change({ isLookedUp: true });
   const rows = await getPriceUpdates(openCase, priceLookupPage.record.rows);
@@ -122,7 +122,7 @@ async function lookUp(openCase: OpenCase, chosen: readonly PriceRow[] = []): Pro
   markCaseAsNotSaved(openCase, 'updatePrices');
 }
 
-/** Shows the present prices after another user has changed them. The user must see them before the case is locked. */
+/** Shows the prices that another user has changed, because the user must see them before the case is locked. */
 async function showAnew(
   openCase: OpenCase,
   rows: readonly PriceRow[],

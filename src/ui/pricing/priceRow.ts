@@ -19,7 +19,7 @@ interface ShownPrice {
   readonly openCase: OpenCase;
   readonly row: PriceRow;
   readonly isLocked: boolean;
-  /** True if the user has tried to send the choices although this unit needs a discrepancy code. */
+  /** True if the user has tried to send the choices while this unit lacked a discrepancy code. */
   readonly isLacking: boolean;
   /** True if the unit lacks a discrepancy code that its company requires for the chosen price. */
   readonly isCodeDue: boolean;

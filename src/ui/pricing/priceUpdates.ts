@@ -24,7 +24,7 @@ const radio = (group: string, id: string, text: unknown, isOn: boolean, onTap: (
   html`<label class="row"><input id=${id} type="radio" ${markField({ group, isOn, onTap })} />
     <span>${text}</span></label>`;
 
-/** Asks the questions. `yes` contains the earlier answers, because the user can return from the list of contracts. */
+/** Asks the questions. `yes` contains the earlier answers, because the user can return to the questions. */
 const askTypes = (questions: readonly string[], yes: readonly boolean[]) =>
   popup<{ yes: readonly boolean[] }>({
     id: 'getPriceUpdate_open',

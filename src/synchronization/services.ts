@@ -77,7 +77,7 @@ export const services = {
   getBusinessSettingsV4: page,
   getCoverageRepsV4: page,
 
-  // Settings, and reference lists that are always sent completely
+  // Settings and reference lists. The server always sends them completely.
   getCaseCancelTypes: session,
   getSettingsMultiBranchV4: session,
   getDefaultManufacturerV4: session,

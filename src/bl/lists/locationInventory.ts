@@ -1,4 +1,4 @@
-/** The items in stock at a location. The user downloads the stock of a single location when they need it. */
+/** The items in stock at a location. The app downloads the stock of a location only when the user asks for it. */
 import dayjs from 'dayjs';
 import { failureError } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';

@@ -8,7 +8,7 @@ import { currentSession } from '../../database/session/currentSession.ts';
 import type { OpenCase } from '../case/openCase.ts';
 
 export const warehouses = {
-  /** Returns the locations of the sales representative in the case's branch. None if the representative is unknown. */
+  /** Returns the sales representative's locations in the case's branch, or none if the representative is unknown. */
   async getAllByBranchId({ branch, record }: OpenCase): Promise<Warehouse[]> {
     const { userId } = currentSession.select();
     const salesRepId = await salesReps.selectOriginalSalesRepId(record.salesRep.id).catch(() => undefined);

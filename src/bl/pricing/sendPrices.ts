@@ -75,8 +75,8 @@ async function fetchPresent(session: Session, openCase: OpenCase): Promise<Prese
 }
 
 /**
- * True if the prices of `lines` are on the server. It is not enough that the prices of the case are locked: another
- * user may have locked them, or an earlier upload with other choices.
+ * True if the server has the prices of `lines` and has locked them. The app compares the prices too, because another
+ * user, or an earlier upload with other choices, may have locked the case.
  */
 function hasArrived({ prices, usageStatus }: Present, lines: readonly PriceLine[]): boolean {
   const pack = (id: Id, price: unknown, code: unknown) => [id, Number(price), Number(code) || 0].join('|');

@@ -47,7 +47,7 @@ const countedTables = {
   caseEditRestrictions: 'userPreferences',
 } as const satisfies Record<string, CustomerTable>;
 
-/** What the device has stored for the signed-in user. For each list, this is the number of its entries. */
+/** What the device has stored for the signed-in user. Contains the number of entries of each list, not the entries. */
 export interface UserSettings extends Record<keyof typeof countedTables, number> {
   userName: string;
   customer: string;

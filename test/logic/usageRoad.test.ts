@@ -15,6 +15,7 @@ import { unitsOf, updatePricingUsageItems } from '../../src/bl/pricing/pricing.t
 import { addUnits } from '../../src/bl/usage/addUnits.ts';
 import { changeLine, getEntries, removeByCaseId, removeByIds } from '../../src/bl/usage/usage.ts';
 import { createCustomer } from '../../src/database/customerDatabase.ts';
+import { usage } from '../../src/database/usage/usage.ts';
 import type { UsageLine } from '../../src/database/usage/usageReads.ts';
 import { localEntries } from '../../src/platform/localStorage.ts';
 import { caseDetailService } from '../../src/synchronization/case/caseDetailsDownload.ts';
@@ -207,6 +208,16 @@ test('removes all units from the server, except for those that a colleague has r
   recordTheirs();
   expect(await sendMarked()).toBeUndefined();
   expect([onServer.usage.length, onServer.usage.every(isTheirs)]).toEqual([1, true]);
+});
+
+test('sends more than 5000 units in two requests, and the server has all of them', async () => {
+  const openCase = await download(onServer);
+  await addUnits(openCase, scanned, places, 5001);
+  const { length } = await usage.selectUsagesByCaseId(me, openCase.id);
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: undefined });
+  const sent = (await company.requests()).filter((one) => one.service === 'updateCaseUsageItemsV2');
+  expect(sent.map(({ parameters }) => parameters.usageItems?.length)).toEqual([5000, length - 5000]);
+  expect(onServer.usage).toHaveLength(length);
 });
 
 test('sends a removal that was saved off line, even if the user later leaves the case without saving', async () => {

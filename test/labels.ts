@@ -63,7 +63,7 @@ const withNumber = (catalog: string, lotCode: string): Label => [whole(catalog, 
 /** What a test shows to the camera, and what the app must find. Each unit is a text such as "VPK-F03/LA". */
 export interface Showing {
   readonly name: string;
-  /** What the camera sees, one sight after the other: all labels of a sight together, the first one in the middle. */
+  /** What the camera sees, one view after another. Each view is a list of labels. The first label is in the middle. */
   readonly sights: readonly (readonly Label[])[];
   /** The units that the live camera adds. */
   readonly units: readonly string[];
@@ -71,7 +71,7 @@ export interface Showing {
   readonly missed?: string;
   /** True if the company uses serial numbers as lots. */
   readonly isSerialLot?: boolean;
-  /** The units that are found if all labels are on one sheet. Undefined if these are the same `units`. */
+  /** The units that are found if all labels are on one sheet. Undefined if they are the same as `units`. */
   readonly onSheet?: readonly string[];
 }
 

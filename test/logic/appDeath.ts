@@ -6,8 +6,8 @@ import { type Mock, vi } from 'vitest';
 import type { callEngine } from '../../src/database/connection.ts';
 
 /**
- * `left`: the number of the coming step before which the app is closed. 1 means the very next step. A step is a change
- * of a database, a request, or a reply.
+ * `left`: the app is closed before this step, counted from now. 1 means the next step. A step is a change of a
+ * database, a request, or a reply.
  */
 export const death = { left: Number.POSITIVE_INFINITY, inTransaction: false };
 

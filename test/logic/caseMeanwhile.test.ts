@@ -365,7 +365,7 @@ test("keeps a colleague's corrected lot when a price is sent that was entered be
 test('does not restore a unit that a colleague has deleted, even if the user changed it before its id was known', async () => {
   const { onServer, openCase } = await downloadUsed();
   await insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode: 'NEW' });
-  // Answer the download before the upload, but not the download after it, which contains the new id.
+  // Answer the first download. Let the download after the upload fail, because it contains the unit's new id.
   await company.dev('reply', { service: 'getCaseService' });
   await company.dev('reply', { service: 'getCaseService', drop: 'before' });
   await saveCase(openCase);
@@ -378,7 +378,8 @@ test('does not restore a unit that a colleague has deleted, even if the user cha
   };
   await changeLine(openCase, line, { ...places, quantity: 1, notes: 'Left knee' });
   await company.dev('reply', { service: 'getCaseService', times: 0 });
-  // The unit must not count as one that only this device has. Otherwise, a refused case would keep its mark.
+  // The unit must not count as a unit that only this device has. Otherwise, the case would stay marked as unsent after
+  // the server has refused it.
   expect(await usage.hasOwn(me, openCase.id)).toBe(false);
 
   saveAsColleague(
@@ -395,7 +396,7 @@ test('does not change the id of a unit on the server if the case is saved again 
   const enter = (lotCode: string) => insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode });
   const idOfFirst = () => onServer.usage.find(({ lotCode }) => lotCode === 'FIRST')?.id;
   await enter('FIRST');
-  // Answer the download before the upload, but not the download after it, which contains the new id.
+  // Answer the first download. Let the download after the upload fail, because it contains the unit's new id.
   await company.dev('reply', { service: 'getCaseService' });
   await company.dev('reply', { service: 'getCaseService', drop: 'before' });
   await saveCase(openCase);

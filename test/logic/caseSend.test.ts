@@ -135,7 +135,7 @@ async function begin(): Promise<OpenCase> {
   return { ...like, id: 0, record, original: record, usageStatus: 0, assignedProdSystems: '' };
 }
 
-/** Checks that nothing is unsent any more, and that the server has the case with the note once, with all its units. */
+/** Checks that nothing is unsent any more, and that the server has exactly one case with the note and all units. */
 async function expectAllSent(units: number): Promise<void> {
   const rows = await local();
   expect(rows.filter(({ id, noSave, sent }) => Number(id) < 2000 || noSave !== '' || sent)).toEqual([]);

@@ -333,7 +333,7 @@ test('keeps the old rows of a case that cannot be stored completely, and stores 
   const wrong = reply.find((entry: { caseServiceEntityWS: { id: number } }) => {
     return entry.caseServiceEntityWS.id === broken;
   });
-  // A requested item without a quantity cannot be stored. Its table is the last but one that is changed.
+  // A requested item without a quantity cannot be stored. The error happens when most rows are already written.
   wrong.caseRequestedInventoryWS = [{ caseId: broken, inventoryItemId: 1, catNum: 'A' }];
   for (const id of [broken, ...rest]) await caseHeaders.changeUpdateDetail(me, id, 1);
   await company.dev('reply', { service: 'getCaseService', body: reply });

@@ -30,11 +30,11 @@ startEmpty();
 interface Expected {
   /** The values of the fields, by the names that the fields have on the server. */
   readonly fields: Map<string, string>;
-  /** The fields that the user has changed and the server has not accepted yet. The user's values are kept in these. */
+  /** The fields that the user has changed and the server has not accepted yet. In these, the user's value must win. */
   readonly unsent: Set<string>;
   /**
-   * The values that the office has entered in unsent fields. Such a value is kept if the server already had the user's
-   * value, but the answer was lost.
+   * The values that the office has entered in unsent fields. Such a value may stay: if the server had stored the user's
+   * value and only the answer was lost, the office's value is the newer one.
    */
   readonly later: Map<string, string>;
   readonly notes: Set<string>;

@@ -10,7 +10,7 @@ beforeAll(fillCatalog);
 
 /** A label is late if it is not added within this time after all its barcodes were readable. In milliseconds. */
 const patience = 2000;
-/** The time in which the app must then tell the user why a late label is not added. */
+/** After `patience`, the app must tell the user within this time why the label is not added. In milliseconds. */
 const timeToTell = 500;
 
 const hands: readonly (Hand & { readonly name: string })[] = [

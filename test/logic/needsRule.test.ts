@@ -132,8 +132,8 @@ function onServer({ id }: OpenCase): string {
 // For a knee, Dr. Quist's usual card requests the system 401 twice and the item 10001 once, and Dr. Lee's card requests
 // the system 402. For a hip, there is no card.
 test.each([
-  // The last four columns: what the case requests after the choice of another physician, another procedure, another
-  // hospital, and the same physician, procedure and hospital again.
+  // The last four columns: what the case requests after each of these choices: another physician, another procedure,
+  // another hospital, and finally the first physician, procedure and hospital again.
   ['new', 'the usual card', '402×1', 'nothing', '401×2 10001×1', '401×2 10001×1'],
   ['new', 'another card', '402×1', 'nothing', '403×1 card', '403×1 card'],
   ['new', 'a changed quantity', '402×1', 'nothing', '401×3 10001×1', '401×3 10001×1'],

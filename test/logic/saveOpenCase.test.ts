@@ -40,7 +40,7 @@ beforeEach(() => {
   vi.spyOn(toastMsg, 'caseUpdated').mockReturnValue();
 });
 
-/** Waits for the end of the slide between two pages. If its timer ran after the test, the run would fail. */
+/** Waits until the animation between two pages has ended. If its timer ran after the test, the run would fail. */
 afterEach(() => vi.waitFor(() => expect(document.querySelector('.leaving')).toBeNull(), 10_000));
 
 test('shows a saved case again as it is stored, or closes it if the user wants to exit', async () => {

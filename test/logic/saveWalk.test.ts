@@ -106,7 +106,7 @@ const services = ['updateCaseHeaderNewV2', 'updateCaseUsageItemsV2', 'getCaseSer
 
 const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
-/** Returns the list without the other texts. Each of them removes only one entry, because several can be equal. */
+/** Returns `all` without the texts in `others`. Each text in `others` removes only one of several equal entries. */
 const without = (all: readonly string[], others: readonly string[]) =>
   others.reduce((left, one) => (left.includes(one) ? left.toSpliced(left.indexOf(one), 1) : left), all);
 

@@ -57,8 +57,8 @@ async function scan(...lots: readonly string[]): Promise<void> {
 }
 
 /**
- * Saves the case, and returns the message to the user. `lost`: whether the request is lost before it reaches the server,
- * or the answer of the server.
+ * Saves the case, and returns the message to the user. `lost`: what the network loses, the app's request or the
+ * server's answer.
  */
 async function save(lost?: 'request' | 'answer'): Promise<string> {
   if (lost === 'answer') await company.dev('reply', { service, drop: 'after' });
@@ -117,7 +117,8 @@ test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
       await remove('B');
       await save();
     },
-    // The app cannot know that the server has already had B, so it sends B again.
+    // The server had received B before the colleague removed it. The app got no answer and cannot know this, so it
+    // sends B again.
     'A B C D',
   ],
   ['a colleague records X', 'answer', 'A', () => record('X'), 'A X'],
@@ -353,7 +354,8 @@ test('removes only the right unit, even if the removal gets no answer', async ()
   await save('answer');
   await remove('A');
   await record('X');
-  // The server refuses the first request, because its usage has changed. The answer to the merged usage is lost.
+  // The server refuses the first request, because the colleague has changed the usage. The app merges the changes and
+  // sends the usage again, but the answer to this second request is lost.
   await company.dev('reply', { service, times: 1 });
   await save('answer');
   await record('A', 'Y');
@@ -409,9 +411,9 @@ const firstSeed = Number(process.env.WALK_SEED ?? 1);
 const walks = Number(process.env.WALKS ?? 10);
 
 /**
- * Simulates random steps of the users. `WALK_SEED=7 WALKS=100 npx vitest run twoPhones` simulates other steps. In a few of
- * hundreds of walks, a unit is on the server twice, because its save got no answer and a colleague has changed the usage
- * since. The user is then told.
+ * Simulates random steps of the users. `WALK_SEED=7 WALKS=100 npx vitest run twoPhones` simulates other steps. In a few
+ * walks out of several hundred, a unit is on the server twice, because its save got no answer and a colleague has
+ * changed the usage in the meantime. The app then asks the user to check the unit.
  */
 test.each<[string, readonly number[], (user: number) => readonly string[]]>([
   ['one user alone', [me], () => [...'ABCDEF']],

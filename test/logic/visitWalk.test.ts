@@ -1,7 +1,7 @@
 /**
  * Simulates two users and the office who work on the same case, as a random sequence of steps. The users are signed out,
  * or the app is closed, before they save, and answers are late or lost. In the end, the server and both phones must have
- * each saved entry exactly once, unless the user was told about it.
+ * each saved entry exactly once, unless a message has told a user that the entry may be missing or doubled.
  *
  * To simulate other walks, run `WALK_SEED=7 WALKS=500 WALK_STEPS=40 npx vitest run visitWalk`.
  */
@@ -142,7 +142,10 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
   let count = 0;
   onScreen.notice.listen((notice) => void log.push(`  notice: ${notice.text}`));
 
-  /** Counts the user's changes of the usage as saved. The app saves them even if the user is interrupted. */
+  /**
+   * From now on, expects the user's changes of the usage on the server. The app saves these changes even if the user is
+   * signed out, or the app is closed, before the user saves the case.
+   */
   function keepAdded(phone: Phone): void {
     for (const label of phone.added.values()) {
       lots.push(label);

@@ -112,7 +112,8 @@ test('shows each photo as soon as it is downloaded, and tells the user if the se
     await answer(page, 'OK');
     await expect(tiles).toHaveCount(count);
   }
-  // Open another case. Its photos replace the stored ones, so that the app has to download the first ones again.
+  // Open another case. Its photos replace the photos of the first case on the device, so the app has to download these
+  // again.
   await back.click();
   await page.locator('#btnCaseDetailListBack').click();
   await page.locator('[data-case="2105"]').click();

@@ -12,7 +12,8 @@ test('opens in the language of the last session, and shows labels without a tran
     localStorage.setItem('currentSession', JSON.stringify({ locale: 'fr_CA' }));
     localStorage.setItem('fr_CA', text);
   }, bundle);
-  // Start twice, because the first start on a device empties local storage. The script then fills it again.
+  // Start twice. The first start on a device empties local storage, so the script above fills it again before the
+  // second start.
   await openApp(page);
   await page.evaluate(() => localStorage.removeItem('currentSession'));
   await openApp(page);

@@ -31,7 +31,7 @@ const versions = (page: Page) =>
     return texts.flatMap((text) => /<title>([^<]*)/.exec(text ?? '')?.[1] ?? []);
   });
 
-/** Waits until the service worker has stored all files, and answers the requests of the page. */
+/** Waits until the service worker has stored all files and has begun to answer the page's requests. */
 async function waitUntilStored(page: Page): Promise<void> {
   await page.waitForFunction(() => navigator.serviceWorker.controller);
 }
@@ -111,8 +111,8 @@ test.describe('a new version', () => {
   };
 
   /**
-   * Removes the time of the last start from the device, as if that start were long ago. The app counts a start as failed
-   * only if the next start does not follow at once.
+   * Removes the time of the last start from the device, as if that start were long ago. Otherwise, the app would not
+   * count the last start as failed, because the next start follows at once.
    */
   const letTimePass = (page: Page) =>
     page.evaluate(async () => {

@@ -119,7 +119,7 @@ test('waits at a sign-in for a download that is still running, and then download
   await answer(page, 'OK');
   await expectHomeAfterDownload(page);
   expect(await company.requests('getHospitalsV4')).toHaveLength(1);
-  // The cases are downloaded again, because their number does not show whether a case has changed.
+  // The cases are downloaded again, because the number of cases does not show whether a case has changed.
   expect(await company.requests('getCaseService')).toHaveLength(2);
 });
 

@@ -30,7 +30,7 @@ function fastest(engine: Engine, { sql, rows }: BareRows): void {
 self.onmessage = async ({ data }: MessageEvent<BareRows>) => {
   const engine = await ready;
   await engine.openFile('customer', data.way);
-  // For the package's way, use SQLite's default cache size instead of the app's.
+  // To measure the package without our improvements, use SQLite's default cache size instead of the app's.
   if (data.way === 'package') engine.run('customer', 'PRAGMA cache_size = -2000', []);
   for (const { sql } of createTable('inventoryItem')) engine.run('customer', sql, []);
   engine.run('customer', 'DELETE FROM inventoryItem', []);

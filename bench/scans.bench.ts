@@ -1,4 +1,7 @@
-/** Measures how long the browser works when a barcode is entered or removed in the scan field, above 300 used units. */
+/**
+ * Measures how long the browser needs to update the page of used units when a barcode appears in the scan field or
+ * disappears from it. The page also shows a list of 300 used units.
+ */
 import '../src/ui/look.css';
 import { beginCase } from '../src/bl/case/newCase.ts';
 import { currentCase } from '../src/bl/case/openCase.ts';

@@ -14,7 +14,7 @@ export interface Line {
 
 let line: Line = {};
 
-/** The time at which all data that are already being sent have arrived. */
+/** The time at which the connection is free again, because everything that was sent before has arrived. */
 let takenUntil = 0;
 
 export function setLine(next: Line): void {

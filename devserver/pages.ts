@@ -40,7 +40,10 @@ const forgetUser = `<script>document.cookie = 'signedOn=; path=/signOn; max-age=
 const nameClaim = 'http://schemas.xmlsoap.org/ws/2005/05/identity/claims/name';
 const sessionSeconds = 3600;
 
-/** Shows that the user has signed on. The app asks this page for the result with the message "ssoLoginSuccess". */
+/**
+ * Shows that the user has signed on. The app sends this page the message "ssoLoginSuccess", and the page answers with
+ * the result of the sign-on.
+ */
 function sendSignOnResult(response: ServerResponse, userName: string): void {
   const now = Math.floor(Date.now() / 1000);
   const result = {

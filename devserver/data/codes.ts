@@ -107,7 +107,10 @@ export const replenishmentMethods = [
   },
 ];
 
-/** These ids are not in the next list, because a shipment contains only the id of its carrier, and not the list. */
+/**
+ * None of these ids is also in `loanerBankShippingMethods`, because a shipment contains only the id of its carrier, and
+ * does not say which of the two lists the id is from.
+ */
 export const shippingMethods = branches.flatMap(({ branchId }, index) => [
   { id: 51 + 10 * index, branchId, name: 'Swiftline Ground' },
   { id: 52 + 10 * index, branchId, name: 'Swiftline Overnight' },

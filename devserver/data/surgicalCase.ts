@@ -153,7 +153,7 @@ export interface SurgicalCase {
   photos: Photo[];
 }
 
-/** Creates the case that the app sends for the first time. */
+/** Creates the company's record for a case that the app sends for the first time. */
 export function createEmptyCase(id: number, modified: number): SurgicalCase {
   return {
     id,

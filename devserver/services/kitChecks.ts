@@ -44,8 +44,8 @@ const registryPeople = [
 ];
 
 /**
- * Searches the registry. The app sends the address of a request to the public registry. Only its query is used, and the
- * address itself is never opened.
+ * Returns the matching people of `registryPeople`. The app sends the URL of a search in the public registry. Only the
+ * query of this URL is used, and the URL itself is never opened.
  */
 function searchRegistry(parameters: Parameters) {
   const asked = new URLSearchParams(parameters.text('path').split('?')[1] ?? '');

@@ -6,7 +6,7 @@ import { requireCase } from './caseUpload.ts';
 import { unpackFields } from './packedTexts.ts';
 import type { Services } from './service.ts';
 
-/** The usage of a case can no longer be changed from this usage status on. */
+/** If a case has this usage status or a higher one, its usage can no longer be changed. */
 const reordered = 2;
 
 function sameText(left: string, right: string): boolean {

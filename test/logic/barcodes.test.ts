@@ -109,21 +109,24 @@ test.each<[string, (lot: string) => [item: string, lot: string]]>([
   ['"+$$" and a date', (lot) => ['', `+$$3261231${lot}`]],
   ['"/$"', (lot) => [`/$${lot}`, '']],
   ['"/" and a day', (lot) => [`/25365${lot}`, '']],
-])('reads the number and a lot after %s completely, whatever the check character is', (_, form) => {
-  const ends = new Set<string>();
-  for (let count = 100; count < 1100; count++) {
-    const [number, lot] = [`C${count}`, `L${count * 7}`];
-    const [rest, second] = form(lot);
-    const first = withCheck(`+H123${number}1${rest}`);
-    // The second barcode repeats the check character of the first, to show that they belong together.
-    const scans = { catalog: first, lot: second && withCheck(second + first.slice(-1)) };
-    expect(readItem(scans, settings), JSON.stringify(scans)).toMatchObject({ catalog: number, lot });
-    ends.add((scans.lot || first).slice(-1));
-  }
-  expect(ends.size).toBe(43);
-});
+])(
+  'reads the whole number and the whole lot from HIBC barcodes if the lot follows %s, with every check character',
+  (_, form) => {
+    const ends = new Set<string>();
+    for (let count = 100; count < 1100; count++) {
+      const [number, lot] = [`C${count}`, `L${count * 7}`];
+      const [rest, second] = form(lot);
+      const first = withCheck(`+H123${number}1${rest}`);
+      // The second barcode repeats the check character of the first, to show that they belong together.
+      const scans = { catalog: first, lot: second && withCheck(second + first.slice(-1)) };
+      expect(readItem(scans, settings), JSON.stringify(scans)).toMatchObject({ catalog: number, lot });
+      ends.add((scans.lot || first).slice(-1));
+    }
+    expect(ends.size).toBe(43);
+  },
+);
 
-test('removes a date before a long lot after "+$" only with the parse method "Modification 001"', () => {
+test('removes a date between "+$" and a long lot only if the parse method is "Modification 001"', () => {
   const lot = (modification: 0 | 1, text: string) =>
     parseAllBarcodes('', text, { ...settings, modification })[1];
   expect([lot(0, '+$26365LOT4567LC'), lot(1, '+$26365LOT4567LC')]).toEqual(['26365LOT4567', 'LOT4567']);

@@ -74,7 +74,7 @@ test('keeps the signature strokes that were drawn on the device until somebody e
   expect(await caseSignatures.select(8, 5001)).toBeNull();
 });
 
-test('stores cleared shipping instructions as empty texts, and the last of several instructions', async () => {
+test('stores empty texts if the user clears the shipping instructions, and only the last of several instructions', async () => {
   await caseShippingInstructions.update(7, 1000, { attention: 'Ann' });
   await caseShippingInstructions.update(7, 1000, { attention: '', shipToAddressId: 0 });
   const stored = { attention: '', shipToAddressId: '', arriveByDate: '', shippingMethodId: '' };
@@ -83,7 +83,7 @@ test('stores cleared shipping instructions as empty texts, and the last of sever
   expect(await caseShippingInstructions.select(7, 1000)).toMatchObject({ attention: 'Cem' });
 });
 
-test('treats a request to the loaner bank as not sent yet after it was changed on the device', async () => {
+test('treats a request to the loaner bank as unsent after a change on the device', async () => {
   const request = {
     branchId: 1,
     shipToAddressId: 2,

@@ -32,16 +32,32 @@ const line = (values: Partial<UsageReply>): UsageReply => ({
 });
 
 test.each([
-  ['for an item in a kit', { usageTypeId: 1 }, { kitItemId: 900, externalQuantity: 0, warehouseId: 5 }],
-  ['for an item in no kit', { usageTypeId: 1, catalog: 'A-2' }, { kitItemId: '', externalQuantity: 4 }],
   [
-    'for a lot that the kits contain only in capital letters',
+    'with a kit item if a kit of the case contains the item',
+    { usageTypeId: 1 },
+    { kitItemId: 900, externalQuantity: 0, warehouseId: 5 },
+  ],
+  [
+    'without a kit item if no kit of the case contains the item',
+    { usageTypeId: 1, catalog: 'A-2' },
+    { kitItemId: '', externalQuantity: 4 },
+  ],
+  [
+    'without a kit item if the kits contain the lot only in capital letters',
     { usageTypeId: 1, lotCode: 'l1' },
     { kitItemId: '', externalQuantity: 4 },
   ],
-  ['of type 2', { usageTypeId: 2 }, { kitItemId: '', quantity: 1, externalInventoryLoc: 12, total: null }],
-  ['of type 3', { usageTypeId: 3, replShipMethod: '' }, { kitItemId: 900, quantity: 1, warehouseId: '0' }],
-])('converts a usage line %s', (_, values, expected) => {
+  [
+    'without a kit item if the unit is from the catalog',
+    { usageTypeId: 2 },
+    { kitItemId: '', quantity: 1, externalInventoryLoc: 12, total: null },
+  ],
+  [
+    'with a kit item if the unit is from a stock location',
+    { usageTypeId: 3, replShipMethod: '' },
+    { kitItemId: 900, quantity: 1, warehouseId: '0' },
+  ],
+])('converts a usage line from the server into a row %s', (_, values, expected) => {
   const { rows } = mapUsage([line(values)], '900||A-1||L1,901||A-3||L3||more');
   expect(rows).toMatchObject([expected]);
 });

@@ -408,16 +408,20 @@ test('does not change the id of a unit on the server if the case is saved again 
 });
 
 test.each([
-  ['a tag', "one unit with the colleague's price", 1],
-  ['a tag in hexadecimal digits', "one unit with the colleague's price", 1],
-  ['a kit item', "one unit with the colleague's price", 1],
-  ['one of two kit items alike', 'two units', 2],
-  ['a kit item in a lost upload', "one unit with the colleague's price", 1],
-  ['one of two kit items alike in a lost upload', 'two units', 2],
-  ['a tag of two kit items alike', 'two units, because the colleague has scanned no tag', 2],
-])('if the user and a colleague record %s, stores %s', async (what, _, count) => {
+  ['record the same tag', "one unit with the colleague's price", 1],
+  [
+    'record the same tag, which the user enters in hexadecimal digits',
+    "one unit with the colleague's price",
+    1,
+  ],
+  ['record the same kit item', "one unit with the colleague's price", 1],
+  ['each record one of two equal kit items', 'two units', 2],
+  ["record the same kit item, and the user's first upload is lost", "one unit with the colleague's price", 1],
+  ["each record one of two equal kit items, and the user's first upload is lost", 'two units', 2],
+  ['each record one of two equal kit items, and only the user scans a tag', 'two units', 2],
+])('if the user and a colleague %s, stores %s', async (what, _, count) => {
   const onServer = findCase(({ usage, kits }) => usage.length === 0 && kits.length > 0);
-  const hasTag = what.startsWith('a tag');
+  const hasTag = what.includes('tag');
   const [kit] = onServer.kits as [SurgicalCase['kits'][0]];
   const kitItem = kit.items.find(({ rfid }) => Boolean(rfid) === hasTag) as (typeof kit.items)[0];
   const { id, item, lotCode, rfid } = kitItem;
@@ -429,7 +433,7 @@ test.each([
   await KitItemsV2('north', me, session().sessionId, [onServer.id]);
   const entered = what.endsWith('digits') ? `0x${BigInt(rfid).toString(16)}` : rfid;
   await insertUsage(openCase, { ...unit, catalog: item.catNum, lotCode, rfid: entered, notes: 'Left knee' });
-  const isLost = what.endsWith('lost upload');
+  const isLost = what.endsWith('upload is lost');
   if (isLost) {
     await company.dev('reply', { service: 'updateCaseUsageItemsV2', drop: 'before', times: 26 });
     await saveCase(openCase);
@@ -437,7 +441,7 @@ test.each([
 
   const [like] = findCase(({ usage }) => usage.length > 0).usage as [Unit];
   const theirs = { id: company.company.sample.nextId(), price: 55, priceException: 811 };
-  const theirTag = what.endsWith('alike') ? '' : rfid;
+  const theirTag = what.endsWith('scans a tag') ? '' : rfid;
   const ofKit = { catalog: item.catNum, lotCode, rfid: theirTag, kitItemId: id, type: 1 } as const;
   saveAsColleague(onServer, [{ ...like, ...ofKit, ...theirs, notes: '' }]);
   const { result, notice } = await saveCase(openCase);
@@ -541,8 +545,8 @@ test("does not replace a colleague's unit, which has an equal kit item, when a u
 });
 
 test.each([
-  ['after another has signed for the same side', 'sent', 'because Bob has already signed', 'Bob'],
-  ['while another signs for the other side', 'sent', undefined, 'Ann'],
+  ['after another user has signed for the same side', 'sent', 'because Bob has already signed', 'Bob'],
+  ['while another user signs for the other side', 'sent', undefined, 'Ann'],
   ['while the office reorders the used items', 'refused', 'report them:\nSignature: Ann', undefined],
 ])('saves or reports a signature that was drawn %s', async (when, result, told, signee) => {
   const onServer = findCase(({ usageStatus, accountSignature }) => usageStatus === 1 && !accountSignature);

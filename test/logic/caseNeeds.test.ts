@@ -111,7 +111,7 @@ test.each([
   ['0', null, '', true],
   ['66', '0', 'Knee', false],
 ])(
-  'reads a stored case with the preference card %j and the setting %j for kit checks',
+  'for a stored case with the preference card %j and the kit check setting %j, reads the card name $2 and offers the kit check: $3',
   async (physicianPreferenceId, isAllowed, name, isCheckOffered) => {
     await physiciansPreference.savePhysician(7, card({}));
     await physiciansPreference.savePhysician(7, card({ physicianPreferenceId: 66, preferenceName: 'Knee' }));
@@ -149,7 +149,7 @@ test.each([
     ['Tourniquet off. Call Ann!'],
   ],
   ["reports the new card's note if there is no room for it", 'x'.repeat(296), 'x'.repeat(296), ['Right']],
-])('%s, when the user chooses another physician', async (_, written, left, named) => {
+])('when the user chooses another physician, %s', async (_, written, left, named) => {
   await physiciansPreference.savePhysician(
     7,
     card({ productSystemId: '12||2||9', note: 'Left side\nTourniquet off' }),
@@ -183,7 +183,7 @@ test.each([
     [],
   ],
   [
-    'removes an item that was requested for a physician who has been cleared since',
+    'removes an item that was requested for an earlier physician, even if the physician was cleared in the meantime',
     async (openCase: OpenCase) => {
       await choosePhysician(openCase, { id: 44, name: 'Dr. Lee' });
       addItem(openCase, screw);
@@ -191,7 +191,7 @@ test.each([
     },
     [],
   ],
-])('%s, when the user chooses a physician', async (_, before, left) => {
+])('when the user chooses a physician, %s', async (_, before, left) => {
   const created = opened({ physician: noChoice, procedure: noChoice }, { id: 0 });
   await before?.(created);
   if (created.record.requestedItems.length === 0) addItem(created, screw);
@@ -263,7 +263,7 @@ test('replaces all systems and items with those of the chosen preference card, u
   expect(await listCards(openCase)).toEqual([{ id: 901, name: 'Usual' }]);
 });
 
-test('lists a system in two categories, and requests it from the loaner bank until it is removed from both', () => {
+test('requests a system from the loaner bank until the user has removed the system from both of its categories', () => {
   const request = { productSystemIds: '12||15', attention: 'Ruth' };
   const cup = { ...stem, id: '15', name: 'Cup' };
   const openCase = opened({ productSystems: [stem, cup], loanerBankRequest: request });

@@ -175,7 +175,7 @@ test.each([
     },
   ],
 ])(
-  'sends %s once and completely if the phone closes the app at any step of the save',
+  'sends everything exactly once if the phone closes the app at any step of saving %s',
   async (_, prepare) => {
     for (let step = 1; ; step++) {
       await company.dev('reset');
@@ -306,7 +306,7 @@ test('recognises by the note and the signature which of two similar new cases ha
 });
 
 test.each(['$.patient', '$.others'])(
-  'sends a new case again, and ends the sync normally, if an earlier version has not stored %s for finding the case',
+  'sends a new case again after a lost answer, even if an earlier version of the app has not stored %s with the upload',
   async (path) => {
     await postWithoutAnswer();
     await executeNonQuery(
@@ -325,7 +325,7 @@ test.each([
   ['cap edit', 3, 1203, ''],
   ['', 2, undefined, ''],
 ])(
-  'restores the values of the server if a case is refused with "%s" and usage status %i, and shows message %s',
+  "restores the server's values if a case is refused with the code '%s' and usage status %i (message: %s)",
   async (...row) => {
     const [errorCode, usageStatus, number] = row;
     const openCase = await download();
@@ -482,7 +482,7 @@ test('sends a unit only once if the answer was lost, the user discards later cha
 });
 
 test.each(['account', 'salesRep'] as const)(
-  'sends the signature of the %s without the other one',
+  'sends the signature of the %s if the other signature is missing',
   async (signer) => {
     const { id } = await download();
     const onServer = company.company.sample.cases.get(id) as SurgicalCase;
@@ -668,7 +668,7 @@ test.each([
   ['not stored by the server', [{ body: { errorCode: '0', errorMessage: 'usage' } }], 2092, 1],
   ['accepted with a warning about its order', [{ body: { errorCode: '0', errorMessage: 'order' } }], 2093, 1],
 ])(
-  'sends usage again or tells the user, as needed, if the usage is %s',
+  'sends the usage again or tells the user if the usage is %s (requests: $3, message: $2)',
   async (_, replies, number, sends) => {
     const openCase = await download();
     await insertUsage(openCase, screw);
@@ -750,7 +750,7 @@ test('does not send a case with catalog numbers that the server does not know, a
   expect(await executeReader('customer', 'SELECT catalog FROM usage WHERE isInValid = 1')).toHaveLength(2);
 });
 
-test('creates the preference card that the user wants once, and saves the case even if the card fails', async () => {
+test('creates a new preference card only once, and saves the case even if the card cannot be created', async () => {
   const openCase = await begin();
   const { userId, record, branch } = openCase;
   const { physician, procedure, hospital } = record;
@@ -788,22 +788,25 @@ test('creates the preference card that the user wants once, and saves the case e
 test.each([
   ['case', 'updateCaseHeaderNewV2', 1081],
   ['card', 'postPhysicianPrefV2', 1010],
-])('creates a preference card once if the answer about the %s was lost', async (_, service, number) => {
-  const openCase = await begin();
-  changeCase(openCase, { createPreference: 'All', newPreferenceName: 'My knee' });
-  await company.dev('reply', { service, drop: 'after' });
-  expect((await saveCase(openCase)).notice?.number).toBe(number);
-  passTwoMinutes();
-  expect(await sendMarked()).toBeUndefined();
-  expect(await sendMarked()).toBeUndefined();
-  const cards = company.company.sample.preferenceCards.filter(({ name }) => name === 'My knee');
-  expect(cards).toHaveLength(1);
-  const [{ id } = { id: 0 }] = onServer(({ surgeryTime }) => surgeryTime.startsWith('2031'));
-  expect((await open(id)).record).toMatchObject({
-    preference: { id: String(cards[0]?.cardId) },
-    createPreference: 'No',
-  });
-});
+])(
+  'creates a new preference card only once if the answer about the %s was lost',
+  async (_, service, number) => {
+    const openCase = await begin();
+    changeCase(openCase, { createPreference: 'All', newPreferenceName: 'My knee' });
+    await company.dev('reply', { service, drop: 'after' });
+    expect((await saveCase(openCase)).notice?.number).toBe(number);
+    passTwoMinutes();
+    expect(await sendMarked()).toBeUndefined();
+    expect(await sendMarked()).toBeUndefined();
+    const cards = company.company.sample.preferenceCards.filter(({ name }) => name === 'My knee');
+    expect(cards).toHaveLength(1);
+    const [{ id } = { id: 0 }] = onServer(({ surgeryTime }) => surgeryTime.startsWith('2031'));
+    expect((await open(id)).record).toMatchObject({
+      preference: { id: String(cards[0]?.cardId) },
+      createPreference: 'No',
+    });
+  },
+);
 
 test('reports once that the server refuses a preference card, and does not request the card again', async () => {
   const openCase = await begin();

@@ -304,7 +304,7 @@ test.each([
   [7, '', '4||temp-4||1||1||1', 7],
   [6, '12||Knee||1||1', '4||TEMP-4||1||1||1', 6],
 ])(
-  'stores a downloaded case of status %s, with the systems "%s" and the kits "%s", with status %i',
+  'stores status $3 for a downloaded case that has status %s, the systems "%s" and the kits "%s"',
   async (...row) => {
     const [caseStatusID, assignedProdSystems, assignedKits, expected] = row;
     await addCase(7, 5001, { caseStatusID });

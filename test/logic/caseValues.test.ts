@@ -23,7 +23,7 @@ test.each([
   [7, '', '80||TEMP-1', 1],
   [4, stored, '80||TEMP-1', 4],
 ])(
-  'stores a case of status %i with the systems "%s" and the kits "%s" with status %i',
+  'stores status $3 for a case that has status %i, the systems "%s" and the kits "%s"',
   (caseStatusID, assignedProdSystems, assignedKits, to) => {
     expect(storedStatus({ caseStatusID, assignedProdSystems, assignedKits })).toBe(to);
   },

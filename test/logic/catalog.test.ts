@@ -166,14 +166,17 @@ test.each([
   ['', 'long STEM', ['AB-1234', 'b_9']],
   ['ab', 'stem', ['AB-1234']],
   ['x', '', undefined],
-])('searches for the catalog number "%s" and the description "%s"', async (cat, desc, expected) => {
-  await table.saveItems(7, [
-    item(1, { catNum: 'b_9', description: 'Long stem' }),
-    item(2, { catNum: 'ab 12', description: 'Screw' }),
-    item(3, { catNum: 'AB-1234', description: 'Extra long-stem', capItem: 1 }),
-  ]);
-  expect((await inventoryItem.getPage(cat, desc, 0, 50))?.map(({ catNum }) => catNum)).toEqual(expected);
-});
+])(
+  'returns $2 for a search with the catalog number "%s" and the description "%s"',
+  async (cat, desc, expected) => {
+    await table.saveItems(7, [
+      item(1, { catNum: 'b_9', description: 'Long stem' }),
+      item(2, { catNum: 'ab 12', description: 'Screw' }),
+      item(3, { catNum: 'AB-1234', description: 'Extra long-stem', capItem: 1 }),
+    ]);
+    expect((await inventoryItem.getPage(cat, desc, 0, 50))?.map(({ catNum }) => catNum)).toEqual(expected);
+  },
+);
 
 test('returns the catalog page by page, and leaves out items with a price cap if items are requested', async () => {
   await table.saveItems(

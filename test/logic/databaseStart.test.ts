@@ -282,7 +282,7 @@ test('an update of the app keeps the unsent rows of every table and deletes all 
   expect(await column('SELECT id FROM hospitals')).toEqual([]);
 });
 
-test("deletes the databases of all customers, and the session's customer from the list of customers", async () => {
+test("for a reset of the app, deletes the databases of all customers, and removes the session's customer from the list", async () => {
   currentSession.save({ ...currentSession.select(), customer: 'north-east' });
   await customers.save('north-east');
   await customers.save('west');

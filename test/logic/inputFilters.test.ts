@@ -7,7 +7,7 @@ test.each([
   ['PO|1 <5% (a) #2;\nn\u00e4chste', 'PO|1 <5% (a) #2;\nn\u00e4chste'],
   ['1\uFE0F\u20E3 2 # ok \u{1F600}\u{1F1E9}\u{1F1EA}\u2714', ' 2 # ok '],
   ["~`'\u2018\u201D[]^/\\=+?", ''],
-])('replaceBrokenJSON filters the text %j', (text, expected) => {
+])('replaceBrokenJSON(%j) is %j', (text, expected) => {
   expect(replaceBrokenJSON(text)).toBe(expected);
   expect(replaceBrokenJSON(expected)).toBe(expected);
 });

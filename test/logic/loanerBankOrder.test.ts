@@ -182,7 +182,7 @@ test.each<[string, Change, boolean]>([
   expect(onServer.loanerBankRequest).toMatchObject({ id: 7, productSystemIds: [401, 402] });
 });
 
-test('recognises its own request for fewer systems if the answer was lost', async () => {
+test('recognises a request whose answer was lost, even if the user has removed a system from the request', async () => {
   const [openCase, onServer] = await begin(false);
   takeOut(openCase);
   await company.dev('reply', { service: 'addLoanerBankRequest', drop: 'after' });

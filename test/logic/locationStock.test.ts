@@ -53,7 +53,7 @@ test('keeps the old stock until the first batch of the new stock has arrived', a
   expect(await stored()).toEqual(['A', 'B']);
 });
 
-test('keeps the batches that have arrived if the user stops a refresh, and returns a date', async () => {
+test('if the user stops a refresh, keeps the batches that have arrived, and returns the date of the stock', async () => {
   const request = answer([line('A')], [line('B')]);
   const refresh = locationInventory.downloadInventory(60);
   locationInventory.cancelDownload();
@@ -70,7 +70,7 @@ test.each([
   [['', '', 'nee'], ['12-34']],
   [['1', 'w 9', ''], []],
 ])(
-  'searches the stock by catalog number, description and kit: %j',
+  'finds $1 in the stock by catalog number, description and kit: %j',
   async ([cat = '', desc = '', kit = ''], found) => {
     await warehouseInventory.saveMultiple(7, 60, [line('12-34', { kitName: 'Knee' }), line('9-1')]);
     const rows = await locationInventory.getPage(60, cat, desc, kit, 0, 50);

@@ -94,7 +94,7 @@ test.each([
 });
 
 test.each(['byCase', 'byOrder'] as const)(
-  "names another user's PO that a new PO replaces, but not the same user's earlier attempt (%s)",
+  "returns another user's PO that a new PO would replace, but not the user's own earlier attempt (%s)",
   async (kind) => {
     const [row] = (await casePOReportRequest(kind, ...days)) as [OpenPO];
     const onServer = company.company.sample.cases.get(row.caseId);

@@ -153,7 +153,7 @@ test("keeps the office's correction of the freight, even if the answer to the us
   expect([onServer.freight, notice?.text]).toEqual([60, expect.stringContaining('Freight: 60')]);
 });
 
-test("names the office's PO if the user's PO replaces it", async () => {
+test("tells the user the office's PO if the user's PO replaces it", async () => {
   const onServer = findCase(({ statusId }) => statusId === 1);
   const openCase = await download(onServer);
   onServer.purchaseOrder = 'OFFICE';
@@ -185,7 +185,7 @@ test('keeps the changes that the office made while the user was signed out in th
   expect([onServer.purchaseOrder, notice?.text]).toEqual(['MINE', expect.stringMatching(/PO: OFFICE$/)]);
 });
 
-test("names another user's shipping details that were replaced, and the user's request that was refused", async () => {
+test("tells the user which shipping details of another user were replaced, and that the user's own request was refused", async () => {
   const onServer = findCase((one) => one.statusId === 1 && !one.loanerBankRequest);
   const systems = [411, 412].map((productSystemId) => ({ productSystemId, categoryId: 302, quantity: 1 }));
   Object.assign(onServer, { procedureId: 503, systems });

@@ -191,23 +191,20 @@ test('sends all values of the contract back to the server, together with the pri
 });
 
 test.each([
-  ['an error', { body: { faultstring: 'Closed' } }],
-  ['null', { body: null }],
-  ['an object instead of a list', { body: { ok: 1 } }],
-  ['nothing, because the request was lost', { drop: 'before' }],
-])(
-  'does not lock the case, and can send the prices again, if the server answers with %s',
-  async (_, order) => {
-    await choosePrice(find(400001), 'zero');
-    await company.dev('reply', { service: 'updateCaseUsagePricing', ...order });
-    await expect(send()).rejects.toMatchObject({ number: 2061 });
-    expect(await stored()).toMatchObject({ usageStatus: 1 });
-    expect(openCase.usageStatus).toBe(1);
-    expect(await selectChanged(openCase)).toHaveLength(1);
-    await send();
-    expect(onServer(company)).toMatchObject({ usageStatus: 3 });
-  },
-);
+  ['the server answers with an error', { body: { faultstring: 'Closed' } }],
+  ['the server answers with null', { body: null }],
+  ['the server answers with an object instead of a list', { body: { ok: 1 } }],
+  ['the request was lost', { drop: 'before' }],
+])('does not lock the case, and can send the prices again, if %s', async (_, order) => {
+  await choosePrice(find(400001), 'zero');
+  await company.dev('reply', { service: 'updateCaseUsagePricing', ...order });
+  await expect(send()).rejects.toMatchObject({ number: 2061 });
+  expect(await stored()).toMatchObject({ usageStatus: 1 });
+  expect(openCase.usageStatus).toBe(1);
+  expect(await selectChanged(openCase)).toHaveLength(1);
+  await send();
+  expect(onServer(company)).toMatchObject({ usageStatus: 3 });
+});
 
 test('sends the prices only once if the answer is lost', async () => {
   await choosePrice(find(400001), 'zero');

@@ -59,8 +59,12 @@ test.each([
     '10-22/L7/',
   ],
   ['a GS1 barcode with the catalog number of the maker', entry('240B-2|10L8'), 'B-2/L8/'],
-  ['one HIBC barcode for the number and one for the lot', entry('+H1231231X', '+25005L9CX'), '123/L9/'],
-  ['HIBC barcodes that end with a space', entry('+H1231231 ', '+25005L9  '), '123/L9/'],
+  [
+    'a unit from two HIBC barcodes: one with the number, and one with the lot',
+    entry('+H1231231X', '+25005L9CX'),
+    '123/L9/',
+  ],
+  ['a unit from HIBC barcodes that end with a space', entry('+H1231231 ', '+25005L9  '), '123/L9/'],
   ['a typed number without a lot', entry(' ab-1 '), 'AB-1//'],
   ['the RFID tag of a kit item', entry('', '', ']C1fF'), 'K-1/KL/255'],
   ['the RFID tag of an item in a warehouse', entry('w1', '', '901'), 'W1/WL/901'],
@@ -178,7 +182,7 @@ test('records scans even if the hospital of the case is no longer in the list', 
   expect(await units()).toHaveLength(1);
 });
 
-test('records the items of a sheet in their order, and names each refused item', async () => {
+test('records the items of a sheet in their order, and reports each refused item', async () => {
   await submitScan(openCase, entry('', '', '901'));
   const sheet = [
     sticker(`01${gtin}`, '10L7'),

@@ -3,12 +3,19 @@ import { nothingYet, type Scan, type Step, take } from '../../src/bl/scans/scanO
 import { randomNumbers } from './randomNumbers.ts';
 
 /**
- * The tests describe a scan as a letter with the number of the box. For box 1, these are:
- *
- * - N1: the catalog number, L1: the lot, B1: a barcode with both
- * - T1: the lot in a plain barcode, U1: a plain number that is not in the catalog
- * - R1: a number that is refused, X1: a barcode with number and lot that is refused
+ * The tests describe a scan as a letter with the number of the box. For example, N1 is the catalog number of box 1. The
+ * titles of the tests explain the letters that they contain.
  */
+const letters = {
+  N: 'number',
+  L: 'lot',
+  T: 'lot in a plain barcode',
+  U: 'plain number that is not in the catalog',
+  B: 'barcode with number and lot',
+  R: 'refused number',
+  X: 'refused barcode with number and lot',
+};
+
 const kinds: Readonly<Record<string, Scan['kind']>> = {
   N: 'number',
   L: 'lot',
@@ -57,52 +64,69 @@ function scanAll(names: readonly string[], wasLotFirst = false, isPresent = true
   return { stored, told, isLotFirst, doubted: left.made.map(({ number }) => number.text) };
 }
 
-const orders: readonly (readonly [scans: string, stored: string, told: string, doubted?: string])[] = [
-  ['N1 L1 N2 L2 N3 T3', 'N1L1 N2L2 N3T3', ''],
-  // The user scans each lot first. The app asks only once.
-  ['L1 N1 L2 N2 L3 N3', 'N1L1 N2L2 N3L3', '?L1 yes'],
-  ['T1 N1 T2 N2 T3 N3', 'N1T1 N2T2 N3T3', 'yes'],
-  // The usual order changes only after the second box in the other order.
-  ['N1 L1 L2 N2 N3 L3', 'N1L1 N2L2 N3L3', '?L2 yes'],
-  ['N1 L1 L2 N2 L3 N3 L4 N4', 'N1L1 N2L2 N3L3 N4L4', '?L2 yes ?L3 yes'],
-  // The scanner has missed a number or a lot.
-  ['N1 L1 L2 N3 L3', 'N1L1 N3L3', '?L2 no -L2 yes'],
-  ['N1 T1 T2 N3 T3', 'N1T1 N3T3', 'no -T2 yes'],
-  ['N1 L1 N2 N3 L3', 'N1L1 N3L3', '-N2'],
-  ['L1 N1 L2 L3 N3', 'N1L1 N3L3', '?L1 yes -L2'],
-  ['L1 N1 N2 L3 N3', 'N1L1 N3L3', '?L1 yes ?N2 no -N2 yes'],
-  ['L1 N1 T2 T3 N3', 'N1L1 N3T3', '?L1 yes no -T2 yes'],
-  // Some numbers are not in the catalog.
-  ['N1 L1 U2 T2 U3 L3', 'N1L1 U2T2 U3L3', ''],
-  ['L1 N1 T2 U2 L3 N3', 'N1L1 U2T2 N3L3', '?L1 yes yes'],
-  ['L1 N1 L2 U2 L3 T4 N4', 'N1L1 U2L2 N4T4', '?L1 yes yes no -L3 yes'],
-  // The scanner has missed the first number, so the user scans the whole box again.
-  ['L1 N1 L1 N2 L2 N3 L3', 'N1L1 N2L2 N3L3', '?L1 yes no -L1 ?N2 yes'],
-  // The user now scans the lots first, and the scanner has missed the first lot. The user is told to check the lots.
-  ['N1 L2 N2 L3 N3', 'N1L2 N2L3', '', 'N1 N2'],
-  // If a number is refused, its lot is refused too.
-  ['N1 L1 R2 L2 N3 L3', 'N1L1 N3L3', '-L2'],
-  ['L1 N1 L2 R2 L3 N3', 'N1L1 N3L3', '?L1 yes -L2'],
-  ['N1 R2 L2 N3 L3', 'N3L3', '-N1 -L2'],
-  ['L1 N1 X2 L3 N3', 'N1L1 N3L3', '?L1 yes'],
-  // A text after a refused number is the corrected number, and not a lot.
-  ['R1 T1 L1', 'T1L1', ''],
-  // The user has scanned the same barcode twice by accident.
-  ['N1 N1 L1 L1 L1 N2 L2', 'N1L1 N2L2', '=N1 =L1 =L1'],
-  ['L1 N1 L2 N2 N2 L3 N3', 'N1L1 N2L2 N3L3', '?L1 yes =N2'],
-  // The second box is equal to the first one.
-  ['L1 N1 N1 L1 N2 L2', 'N1L1 N1L1 N2L2', '?L1 yes ?N1 yes'],
-  // One barcode contains the number and the lot. It also replaces a number or a lot that was scanned just before.
-  ['B1 B1 N2 B3 N4 B4 L5 B5', 'B1 B1 B3 B4 B5', '-N2 ?L5'],
-];
+type Order = readonly [scans: string, stored: string, told: string, doubted?: string];
 
-for (const [scans, stored, told, doubted = ''] of orders) {
-  test(`adds ${stored} for the scans ${scans}`, () => {
-    const result = scanAll(scans.split(' '));
-    expect(result.stored.join(' ')).toBe(stored);
-    expect(result.told.join(' ')).toBe(told);
-    expect(result.doubted.join(' ')).toBe(doubted);
-  });
+const orders: Readonly<Record<string, readonly Order[]>> = {
+  'the user scans each number first': [['N1 L1 N2 L2 N3 T3', 'N1L1 N2L2 N3T3', '']],
+  // The app asks only once.
+  'the user scans each lot first': [
+    ['L1 N1 L2 N2 L3 N3', 'N1L1 N2L2 N3L3', '?L1 yes'],
+    ['T1 N1 T2 N2 T3 N3', 'N1T1 N2T2 N3T3', 'yes'],
+  ],
+  // The usual order changes only after the second box in the other order.
+  'the user changes the order': [
+    ['N1 L1 L2 N2 N3 L3', 'N1L1 N2L2 N3L3', '?L2 yes'],
+    ['N1 L1 L2 N2 L3 N3 L4 N4', 'N1L1 N2L2 N3L3 N4L4', '?L2 yes ?L3 yes'],
+  ],
+  'the scanner misses a number or a lot': [
+    ['N1 L1 L2 N3 L3', 'N1L1 N3L3', '?L2 no -L2 yes'],
+    ['N1 T1 T2 N3 T3', 'N1T1 N3T3', 'no -T2 yes'],
+    ['N1 L1 N2 N3 L3', 'N1L1 N3L3', '-N2'],
+    ['L1 N1 L2 L3 N3', 'N1L1 N3L3', '?L1 yes -L2'],
+    ['L1 N1 N2 L3 N3', 'N1L1 N3L3', '?L1 yes ?N2 no -N2 yes'],
+    ['L1 N1 T2 T3 N3', 'N1L1 N3T3', '?L1 yes no -T2 yes'],
+  ],
+  'some numbers are not in the catalog': [
+    ['N1 L1 U2 T2 U3 L3', 'N1L1 U2T2 U3L3', ''],
+    ['L1 N1 T2 U2 L3 N3', 'N1L1 U2T2 N3L3', '?L1 yes yes'],
+    ['L1 N1 L2 U2 L3 T4 N4', 'N1L1 U2L2 N4T4', '?L1 yes yes no -L3 yes'],
+  ],
+  'the user scans a box again because the scanner has missed its number': [
+    ['L1 N1 L1 N2 L2 N3 L3', 'N1L1 N2L2 N3L3', '?L1 yes no -L1 ?N2 yes'],
+  ],
+  // The user is told to check the lots.
+  'the user now scans the lots first, and the scanner misses the first lot': [
+    ['N1 L2 N2 L3 N3', 'N1L2 N2L3', '', 'N1 N2'],
+  ],
+  // The lot of a refused number is refused too.
+  'a number is refused': [
+    ['N1 L1 R2 L2 N3 L3', 'N1L1 N3L3', '-L2'],
+    ['L1 N1 L2 R2 L3 N3', 'N1L1 N3L3', '?L1 yes -L2'],
+    ['N1 R2 L2 N3 L3', 'N3L3', '-N1 -L2'],
+    ['L1 N1 X2 L3 N3', 'N1L1 N3L3', '?L1 yes'],
+  ],
+  // A text after a refused number is the corrected number, and not a lot.
+  'the user corrects a refused number': [['R1 T1 L1', 'T1L1', '']],
+  'the user scans the same barcode twice by accident': [
+    ['N1 N1 L1 L1 L1 N2 L2', 'N1L1 N2L2', '=N1 =L1 =L1'],
+    ['L1 N1 L2 N2 N2 L3 N3', 'N1L1 N2L2 N3L3', '?L1 yes =N2'],
+  ],
+  'the second box is equal to the first one': [['L1 N1 N1 L1 N2 L2', 'N1L1 N1L1 N2L2', '?L1 yes ?N1 yes']],
+  // Such a barcode also replaces a number or a lot that was scanned just before.
+  'a barcode contains the number and the lot': [['B1 B1 N2 B3 N4 B4 L5 B5', 'B1 B1 B3 B4 B5', '-N2 ?L5']],
+};
+
+for (const [situation, rows] of Object.entries(orders)) {
+  for (const [scans, stored, told, doubted = ''] of rows) {
+    const used = Object.entries(letters).filter(([letter]) => scans.includes(letter));
+    const legend = used.map(([letter, meaning]) => `${letter}: ${meaning}`).join(', ');
+    test(`if ${situation}, adds ${stored} for the scans ${scans} (${legend})`, () => {
+      const result = scanAll(scans.split(' '));
+      expect(result.stored.join(' ')).toBe(stored);
+      expect(result.told.join(' ')).toBe(told);
+      expect(result.doubted.join(' ')).toBe(doubted);
+    });
+  }
 }
 
 test('adds no number with the lot of the next box if nobody answers a question', () => {

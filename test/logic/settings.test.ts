@@ -125,7 +125,7 @@ test.each([
   [true, 'PO 7', undefined],
   [false, '"9||PO 7","8||PO 8"', ['Arms', 'Joints']],
 ])(
-  'returns the companies with a PO each if POs by company are enabled: %s, and the PO of the case is %j',
+  'returns $2 as the companies that each have a PO in a case (POs by company: %s, PO of the case: %j)',
   async (isByCompany, po, expected) => {
     await settings.saveMultiple(7, [branch(1, { businessUnitIOEnabled: isByCompany })]);
     await businessSettings.replaceAll(7, [companyRow(9, 'Joints', 2), companyRow(8, 'Arms', 3)]);

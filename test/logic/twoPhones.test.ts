@@ -168,7 +168,7 @@ test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
     'A A X',
   ],
 ])(
-  'has the right units on the server if %s, after the %s for %s was lost',
+  'has the lots $4 on the server if %s, after the %s for the lots %s was lost',
   async (_, lost, lots, meanwhile, expected) => {
     await scan(...lots.split(' '));
     await save(lost);
@@ -189,7 +189,7 @@ test.each([
   [['A', 'B'], ['A', 'B'], 'at once'],
   [['A', 'B'], ['A', 'B'], 'after the next sign-in'],
 ])(
-  'asks the user to check %j if the request was lost and a colleague has recorded %j: %s',
+  'asks the user to check the lots %j if the request was lost, a colleague has recorded the lots %j, and the user saves again %s',
   async (lots, theirs, when) => {
     await scan(...lots);
     await save('request');
@@ -203,7 +203,7 @@ test.each([
 
 test.each([
   [
-    'tells the user once how many equal units there are if both have recorded B',
+    'tells the user once that there are two equal units if a colleague has recorded one of them',
     'B',
     ['A', 'B'],
     'B: now ×2',
@@ -232,7 +232,7 @@ test('reports equal units of a colleague at once, even if the rest of the save g
 });
 
 test.each(['before', 'after'])(
-  'never takes a new unit for an equal unit of a colleague if the connection breaks %s the request',
+  'does not confuse a new unit with an equal unit of a colleague if the connection breaks %s the request',
   async (drop) => {
     await record('A', 'B');
     await scan('A', 'B');
@@ -248,7 +248,7 @@ test.each<[string, readonly string[], ('request' | 'answer')?]>([
   ['adds', ['A', 'B', 'D', 'C'], 'request'],
   ['adds', ['A', 'B', 'D', 'C'], 'answer'],
 ])(
-  'keeps a price that the office has corrected if the user only %s another unit, which leaves %j',
+  'keeps a price that the office has corrected if the user only %s another unit, which leaves the lots %j',
   async (what, lots, lost) => {
     await scan('A', 'B');
     await save();
@@ -268,7 +268,7 @@ test.each<[string, () => unknown, number[]]>([
   ['nobody else changes the usage', () => undefined, [0]],
   ['a colleague has changed the usage', () => record('B'), [0, 0]],
 ])(
-  'sends the kit item that the device has found for a unit after its first save, if %s',
+  'with the second save, sends the kit item that the device has found for a unit since the first save, if %s',
   async (_, meanwhile, ofOthers) => {
     const item = onServer.kits.flatMap(({ items }) => items)[1];
     await insertUsage(await open(), { ...unit, catalog: item?.item.catNum ?? '', lotCode: item?.lotCode });
@@ -290,7 +290,7 @@ test('asks the user to check a unit that is sent again because the office has co
   expect(lotsOnServer()).toBe('A B');
 });
 
-test('tells the user if a removed unit stays, because a colleague may have recorded it', async () => {
+test('tells the user if a removed unit stays on the server, because a colleague may have recorded it', async () => {
   await scan('X');
   await save();
   await insertUsage(await open(), { ...unit, catalog: 'vpk-f01', lotCode: 'A', rfid: '901' });

@@ -78,7 +78,7 @@ test('sends agreed prices with the save, and shows units with different prices i
   expect(serverPrices()).toEqual(agreed);
 });
 
-test('gives one more unit the same price if the price is 0', async () => {
+test('gives an added unit the price 0 if the equal units have the price 0', async () => {
   const openCase = await open();
   await agree(openCase);
   await saveCase(openCase);
@@ -147,7 +147,7 @@ test('refuses prices for units that a download has replaced in the meantime', as
   expect(await column('SELECT noSave FROM caseHeaders')).toEqual(['']);
 });
 
-test('leaves out units that the server does not have from the page of prices', async () => {
+test('shows only units that the server already has on the page of prices', async () => {
   const openCase = await open();
   const before = await getEntriesCommitted(openCase);
   expect(await hasUnsavedUsage(openCase)).toBe(false);

@@ -127,7 +127,7 @@ test.each([
   },
 );
 
-test('names the units in a case that the company has deleted, and keeps them until the user agrees', async () => {
+test('tells the user which units are in a case that the company has deleted, and deletes them only if the user agrees', async () => {
   const onServer = usedCase();
   await scan(await download(onServer), 'MINE');
   await company.dev('dropCase', { caseId: onServer.id });
@@ -141,7 +141,7 @@ test('names the units in a case that the company has deleted, and keeps them unt
   expect(await column('SELECT lotCode FROM usage')).toEqual([]);
 });
 
-test('names the units that were saved by an interruption once, and only if the usage can still be changed', async () => {
+test('tells the user once which units an interruption has saved, and only if the usage can still be changed', async () => {
   const openCase = await download(usedCase());
   const [first, second] = (await usage.selectUsagesByCaseId(me, openCase.id)) as [UsageRow, UsageRow];
   await scan(openCase, 'MINE');
@@ -160,7 +160,7 @@ test('names the units that were saved by an interruption once, and only if the u
   );
 });
 
-test('remembers which units were saved by an interruption until the user saves the case', async () => {
+test('remembers which units an interruption has saved until the user saves the case', async () => {
   const openCase = await download(usedCase());
   const [first, second] = (await usage.selectUsagesByCaseId(me, openCase.id)) as [UsageRow, UsageRow];
   await scan(openCase, 'MINE');
@@ -204,7 +204,7 @@ test('restores a new case until the user posts or discards it', async () => {
   expect(await signInAgain()).toBeUndefined();
 });
 
-test('names the entries in a case that cannot be downloaded, and keeps them unless the case is deleted', async () => {
+test('tells the user which entries are in a case that cannot be downloaded, and keeps them unless the case is deleted', async () => {
   const onServer = aCase();
   changeCase(await download(onServer), { po: 'PO 78' });
   currentCase.close();

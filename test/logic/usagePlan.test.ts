@@ -86,24 +86,24 @@ test.each<[string, UsageRow[], DownloadedUsage[], number[], number]>([
 });
 
 test.each<[string, number, DownloadedUsage[], number[], number | string]>([
-  ['keeps its kit item if its line has none', 0, [], [90], 90],
-  ['keeps its kit item if its line has another one', 92, [], [90, 92], 90],
+  ['keeps its kit item if the server has no kit item for the unit', 0, [], [90], 90],
+  ['keeps its kit item even if the server has another kit item for the unit', 92, [], [90, 92], 90],
   [
-    "gets the kit item of its line if a colleague's unit has its own",
+    "gets the kit item that the server has for the unit if a colleague's unit now has the old one",
     92,
     [{ ...line, id: 501 }],
     [90, 92],
     92,
   ],
   [
-    "gets an equal kit item if a colleague's unit has its own and its line has none",
+    "gets an equal kit item if a colleague's unit now has the old one, and the server has none for the unit",
     0,
     [{ ...line, id: 501 }],
     [90, 91],
     91,
   ],
   [
-    "has no kit item if a colleague's unit has its own and no equal one is free",
+    "loses its kit item if a colleague's unit now has this kit item, and no equal one is free",
     0,
     [{ ...line, id: 501 }],
     [90],

@@ -306,7 +306,7 @@ test.each([
   expect(onServer.accountSignature?.name).toBe(isKept ? 'Dr. Hart' : undefined);
 });
 
-test('names interrupted changes if the usage can no longer be changed', async () => {
+test('tells the user which interrupted changes were not accepted if the usage can no longer be changed', async () => {
   const openCase = await download(onServer);
   const line = await lineOf(openCase, 3);
   const [first = '', ...others] = line.id.split(',');

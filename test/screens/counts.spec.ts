@@ -101,7 +101,9 @@ test('tells a user who has not committed a count that only Commit sends it', asy
   await expect(hint).toHaveCount(0);
 });
 
-test('names the earlier lots that the user must check if a lot has no catalog number', async ({ page }) => {
+test('tells the user which earlier lots to check if the catalog number of a lot is missing', async ({
+  page,
+}) => {
   await page.evaluate(() => localStorage.setItem('lotIsScannedFirst', 'true'));
   await openCount(page);
   const [first = '', second = ''] = items.map(({ catNum }) => catNum);
@@ -190,7 +192,7 @@ const interruptions: Record<string, (page: Page, company: CompanyControl) => Pro
     await timeOut(page);
     await request.abort();
   },
-  'the phone ends the app before it has the answer': async (page) => {
+  'the phone ends the app before the answer arrives': async (page) => {
     const request = await commitAndHold(page);
     await request.fetch();
     await endApp(page);
@@ -210,7 +212,7 @@ const interruptions: Record<string, (page: Page, company: CompanyControl) => Pro
 };
 
 for (const [what, interrupt] of Object.entries(interruptions)) {
-  test(`names a count at the next sign-in if the server has not confirmed it because ${what}`, async ({
+  test(`tells the user at the next sign-in that a count is not confirmed if ${what}`, async ({
     page,
     company,
   }) => {

@@ -115,7 +115,7 @@ test('lets the user leave Case Sync if the server does not answer', async ({ pag
   await expectPage(page, 'home');
 });
 
-test('signs out a user who has not touched the app for half an hour since the loading page', async ({
+test('signs the user out half an hour after the sign-in if they have not touched the app since then', async ({
   page,
 }) => {
   await page.clock.install();

@@ -86,7 +86,7 @@ test('restores a new case that was never saved', async ({ page }) => {
   await expect(page.locator('#lblCaseDetailListHospital')).toHaveText(hospital ?? '');
 });
 
-test('names the case if the message about its save appears after the user has opened another case', async ({
+test('shows the case number in a message about a save if the user has opened another case in the meantime', async ({
   page,
   company,
 }) => {
@@ -132,7 +132,7 @@ test('shows unsaved entries only to the user who has made them', async ({ page }
   await expect(po(page)).toHaveValue('PO 78');
 });
 
-test('restores a typed PO, and names a signature that was not accepted, if the phone has closed the app', async ({
+test('restores a typed PO, and tells the user which signature was not accepted, if the phone has closed the app', async ({
   page,
 }) => {
   await openCase(page, 2103);
@@ -176,7 +176,7 @@ test('shows a message once more after the next sign-in if the user was signed ou
   await expect(dialog(page)).toHaveCount(0);
 });
 
-test('names a refused scan after the next sign-in, and asks the user to check the list of used units', async ({
+test('after the next sign-in, tells the user which scan was refused, and asks them to check the list of used units', async ({
   page,
 }) => {
   await openScanPage(page, 2103);
@@ -192,7 +192,7 @@ test('names a refused scan after the next sign-in, and asks the user to check th
   await expectPage(page, 'caseDetailList');
 });
 
-test('names an item that the user was still entering when the phone closed the app', async ({ page }) => {
+test('tells the user which item they were still entering when the phone closed the app', async ({ page }) => {
   await openScanPage(page, 2103);
   await scan(page, 'VPK-F01');
   await page.locator('#txtUsageLotCode').pressSequentially('L7');
@@ -202,7 +202,7 @@ test('names an item that the user was still entering when the phone closed the a
 });
 
 const unfinished: Record<string, [enter: (page: Page) => Promise<unknown>, name: string]> = {
-  'an unsaved price of a used unit': [
+  'price of a used unit': [
     async (page) => {
       await page.locator('#caseDetailListPricing').click();
       await page.locator('#ulPricingUsageItemsList button').first().click();
@@ -210,7 +210,7 @@ const unfinished: Record<string, [enter: (page: Page) => Promise<unknown>, name:
     },
     'Case #2105: Pricing, OPK-I04',
   ],
-  'an unsaved number in a popup': [
+  'number in a popup': [
     async (page) => {
       await page.locator('#caseDetailListManufCaseIdName').click();
       await page.locator('#txt_externalCaseId').fill('EXT-7');
@@ -220,7 +220,9 @@ const unfinished: Record<string, [enter: (page: Page) => Promise<unknown>, name:
 };
 
 for (const [what, [enterIt, name]] of Object.entries(unfinished)) {
-  test(`names ${what} after the next sign-in`, async ({ page }) => {
+  test(`tells the user after the next sign-in which ${what} they have entered but not saved`, async ({
+    page,
+  }) => {
     await openCase(page, 2105);
     await enterIt(page);
     await timeOut(page);

@@ -79,7 +79,7 @@ test('posts a new case, and begins the next case with the same hospital and phys
   await expect(page.locator('[data-case="900002"]')).toBeVisible();
 });
 
-test('names both cases if the browser has sent a request again, so that a case was posted twice', async ({
+test('tells the user both case numbers if a case was posted twice, because the browser has sent the request again', async ({
   page,
   company,
 }) => {

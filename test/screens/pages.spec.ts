@@ -40,7 +40,7 @@ async function arrived(page: Page, id: string): Promise<void> {
   await expect(page.locator('.leaving')).toHaveCount(0);
 }
 
-test('raises the start events of both pages before the slide, and the end events after the slide', async ({
+test('raises the start events of both pages before the new page slides in, and the end events afterwards', async ({
   page,
 }) => {
   const app = await opened(page);
@@ -115,7 +115,9 @@ test('opens a page only once if a handler of the end event and the caller both o
   ]);
 });
 
-test('keeps the focus in a field that the user has entered during the slide', async ({ page }) => {
+test('keeps the focus in a field that the user has entered while the new page was still sliding in', async ({
+  page,
+}) => {
   const app = await opened(page);
   await app.evaluate(({ pages }) => {
     pages.goToLeft('#b');

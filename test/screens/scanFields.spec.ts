@@ -30,7 +30,7 @@ test('enters the separator of a barcode into the field, in whatever way the scan
   await expect(page.locator('#txtNotes')).toHaveValue('');
 });
 
-test('lets each press of the space bar press the button with the focus, but no key of a scan', async ({
+test('presses the button with the focus for each press of the space bar, but for no key of a scan', async ({
   page,
 }) => {
   const browser = await page.context().newCDPSession(page);

@@ -258,7 +258,7 @@ test('never takes a plain catalog number for a lot or a tag, and never adds it t
   await expect(page.locator('#ulUsageCatalogs li')).toHaveCount(4);
 });
 
-test('records a typed item on leaving the page only if the user agrees, and names an unknown number', async ({
+test('when the user leaves the page, records a typed item only if they agree, and reports an unknown number', async ({
   page,
 }) => {
   await openScanPage(page);
@@ -288,7 +288,7 @@ test('records a typed item on leaving the page only if the user agrees, and name
   }
 });
 
-test('names an item that is refused after the user has left the page, and resets the quantity', async ({
+test('tells the user which item was refused after they have left the page, and resets the quantity', async ({
   page,
 }) => {
   await openScanPage(page);
@@ -570,7 +570,7 @@ test('does not let a long list jump during scrolling, and keeps its position whe
   await expect(page.locator('#txtUsageCatalog')).toBeInViewport();
 });
 
-test('lets the user reach the lot field and the next month with very large letters on a small phone', async ({
+test('keeps the lot field, and the next month in the calendar, within reach with very large letters on a small phone', async ({
   page,
 }) => {
   const browser = await page.context().newCDPSession(page);

@@ -2,6 +2,7 @@
  * Measures the time limits after which a user must sign in again. Nobody can extend these limits by turning back the
  * device's clock: the real time is then unknown, so every limit counts as reached.
  */
+import { log } from '../core/log.ts';
 import { localEntries } from './localStorage.ts';
 
 /** Milliseconds by which the clock may be set back without any effect. Networks sometimes correct a phone's clock. */
@@ -43,7 +44,12 @@ export function presentTime(): number {
   const isTurnedBack = missed === Number.POSITIVE_INFINITY;
   if (!isTurnedBack) latestLead += missed;
   const latestTime = latestLead + performance.now();
-  localEntries.setItem(latestTimeKey, String(Math.round(latestTime)));
+  try {
+    localEntries.setItem(latestTimeKey, String(Math.round(latestTime)));
+  } catch (error) {
+    // The storage is full. The user must be able to start the app and to sign in nevertheless.
+    log(error);
+  }
   return isTurnedBack ? missed : latestTime;
 }
 

@@ -60,6 +60,17 @@ test('ends all sign-ons if the clock is set back, until the user signs on again 
   }
   await take('rep7');
   expect(await both()).toEqual([true, false]);
+  // Without the address, the app would ask the users of the other customer for a password.
+  expect(await readSignOn('valley')).toMatchObject({ userName: '', address: summit.address });
+});
+
+test('keeps a sign-on valid if the device has no room to store the latest time', async () => {
+  const signOn = await take('rep7');
+  const full = vi.spyOn(localEntries, 'setItem').mockImplementation(() => {
+    throw new Error('The quota is exceeded.');
+  });
+  onTestFinished(() => full.mockRestore());
+  expect(isRunning(signOn)).toBe(true);
 });
 
 test('signs nobody in if the sign-on page sends no user name', async () => {

@@ -168,10 +168,9 @@ function readLength({ Expire, AuthnInstant }: SignOnResult): number {
  * Accepts a clock that was turned back, because the sign-on page has confirmed who the user is. First deletes the
  * sign-ons at other companies, because they could become valid again by this clock.
  */
-async function acceptClockOfUser({ customer, address }: SignOn): Promise<void> {
+async function acceptClockOfUser(): Promise<void> {
   if (presentTime() !== Number.POSITIVE_INFINITY) return;
-  await customers.deleteAllCustomerSSO();
-  await customers.saveCustomerSSO(customer, address, usualLength);
+  await customers.deleteAllUsersSSO();
   acceptClock();
 }
 
@@ -179,8 +178,7 @@ async function acceptClockOfUser({ customer, address }: SignOn): Promise<void> {
  * Stores the result that the sign-on page has sent, and returns the new sign-on. Rejects if the result contains no
  * user. Also rejects in off-line mode if the user has never signed on with this device.
  */
-export async function takeSignOn(current: SignOn, result: unknown): Promise<SignOn> {
-  const { customer, address } = current;
+export async function takeSignOn({ customer, address }: SignOn, result: unknown): Promise<SignOn> {
   const { Attributes } = result as SignOnResult;
   const claims = Object.entries(Attributes ?? {}).find(([type]) => type.endsWith(nameClaim))?.[1];
   const userName = String(claims?.[0] ?? '').split('@')[0] ?? '';
@@ -190,7 +188,7 @@ export async function takeSignOn(current: SignOn, result: unknown): Promise<Sign
     throw inOffLineMode(needsNetwork());
   }
   const length = readLength(result as SignOnResult);
-  await acceptClockOfUser(current).catch(log);
+  await acceptClockOfUser().catch(log);
   await customers.updateSSOTimeOut(customer, userName, length).catch(log);
   idleTimeout.timeout = length * 1000;
   localEntries.setItem(key, 'Y');

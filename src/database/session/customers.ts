@@ -70,6 +70,9 @@ export const customers = {
       userId,
     ),
 
+  /** Deletes the users of all sign-ons. The addresses of the sign-on pages stay. */
+  deleteAllUsersSSO: () => run("UPDATE ssodata SET ssoTimeout = '', userId = '', lastLogin = ''"),
+
   deleteCustomerSSO: (customer: string) => run('DELETE FROM ssodata WHERE customer = ?', customer),
 
   deleteAllCustomerSSO: () => run('DELETE FROM ssodata'),

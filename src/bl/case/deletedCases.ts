@@ -51,8 +51,8 @@ async function ask({ userId, sessionId }: Session, caseId: number): Promise<void
 
 /**
  * Asks the user, at the end of a sync, whether to remove the cases that the company has deleted. A user who keeps a
- * case is asked again only when leaving that case. If a case appears in a newer list, it was not deleted: the server
- * only failed to send it.
+ * case is asked again only when leaving that case. If the server's newest list still contains a case, the case was not
+ * deleted. The server only failed to send it. The app then shows an error instead of the question.
  */
 export async function askAboutDeletedCases(session: Session): Promise<void> {
   const caseIds = [...(found.get(key(session)) ?? [])];

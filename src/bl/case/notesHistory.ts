@@ -1,5 +1,5 @@
 /**
- * Reads the notes of a case that the server has. Converts their times from the server's clock to the device's clock.
+ * Reads the notes that were downloaded with a case. Converts their times from the server's clock to the device's clock.
  */
 import dayjs from 'dayjs';
 import { convertToServerTimeZone, i18nDateFormat, i18nTimeFormat, unpackDate } from '../../core/dates.ts';

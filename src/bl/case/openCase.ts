@@ -114,7 +114,7 @@ export interface OpenCase {
   productSystemCategoryIds: readonly number[];
   /** True if the procedure allows a kit check, which asks the server whether the kits will be available. */
   isMobileAvailabilityCheckAllowed: boolean;
-  /** The user's permissions, as in `USER_PERMISSION`. Each of them locks a field. */
+  /** The user's permissions, as in `USER_PERMISSION`. Despite the name, each permission locks a field for the user. */
   readonly permissions: ReadonlySet<number>;
   needsOrigin: NeedsOrigin;
   /** The page from which the case was opened, and to which the user returns. */

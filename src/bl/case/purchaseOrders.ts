@@ -9,8 +9,9 @@ export interface Company {
 }
 
 /**
- * Returns the companies with separate POs in the case, or undefined if the case has a single PO. The stored POs decide,
- * because the customer's setting may have changed since the download. Without usage, there are no POs yet.
+ * Returns the companies that have separate POs in the case. Returns undefined if the case has a single PO. The stored
+ * POs show which of the two applies. The customer's setting is used only if no PO is stored, because the setting may
+ * have changed since the case was downloaded. If the case has no usage, the list is empty.
  */
 export async function selectOrderingCompanies(openCase: OpenCase): Promise<Company[] | undefined> {
   const { userId, record, original, usageStatus } = openCase;

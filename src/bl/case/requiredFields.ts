@@ -91,7 +91,10 @@ export function usageAnswerError({ settings }: OpenCase, answer: UsageAnswer): N
   return new NumberedError(...failures[answer]);
 }
 
-/** Throws if an answer is missing. Must be called before a page for recording usage is opened. */
+/**
+ * Throws if the user must still answer a question before usage can be recorded. Must be called before a page for
+ * recording usage is opened.
+ */
 export function requireUsageAnswers(openCase: OpenCase): void {
   const [missing] = missingForUsage(openCase);
   if (missing) throw usageAnswerError(openCase, missing);

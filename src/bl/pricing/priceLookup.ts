@@ -1,7 +1,7 @@
 /**
  * Stores which price the user chooses for each used unit: the present price on the server ("selling"), the price from
- * the hospital's contracts ("updated"), or zero. The row of a unit keeps the updated price, because the price that the
- * user chooses replaces the updated price in the table.
+ * the hospital's contracts ("updated"), or zero. In the table, the chosen price overwrites the updated price. So each
+ * `PriceRow` keeps a copy of the updated price in memory.
  */
 import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';

@@ -135,7 +135,7 @@ async function send(
   const prices = await updateCaseUsagePricing(session, id, data);
   if (prices) {
     await store(session, openCase, prices);
-    // This download removes the flag. If it fails, the next sync downloads the case.
+    // If this download succeeds, the next sync does not have to download the case any more.
     await fetchCase(session, id).catch(log);
     return undefined;
   }

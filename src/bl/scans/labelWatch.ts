@@ -118,7 +118,7 @@ export function createLabelWatch(
   let entered: { readonly label: Label; seen: number; isBack: boolean }[] = [];
   let held: Held | undefined;
   let missed: readonly Label[] = [];
-  /** The label in the middle, if it was already added. */
+  /** The label in the middle of the picture, if this label was already added. */
   let shownAgain: Label | undefined;
   /** True if a lot is visible that can belong to the waiting item, but is too far away to be on the same label. */
   let isLotApart = false;

@@ -35,7 +35,10 @@ export interface Scanned {
   readonly last?: Scan;
   /** True if a number was just refused. If its lot follows, the lot is refused too. */
   readonly isLotRefused?: boolean;
-  /** The boxes that were added from two scans since the last question. */
+  /**
+   * The boxes that were added since the last question to the user. Contains only boxes with two scans: one for the
+   * number, and one for the lot.
+   */
   readonly made: readonly Implant[];
   /**
    * The box for which the user has just answered "Yes". If its number or lot is scanned again, this can be the same box

@@ -104,8 +104,8 @@ export async function asPrinted(texts: ItemTexts, settings: ScanSettings): Promi
 }
 
 /**
- * Returns undefined if the second text names another item. Rejects with the message `number` if the GTIN is not in the
- * catalog.
+ * Finds the item that the scanned texts name. Returns undefined if the two texts name different items. Rejects with the
+ * message number `number` if the GTIN is not in the catalog.
  */
 export async function identify(
   scanned: ItemTexts,

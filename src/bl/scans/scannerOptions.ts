@@ -23,7 +23,8 @@ export const scannerOptions = {
   },
 
   /**
-   * Returns to the default for the customer's labels, because the next user would get wrong lots with another method.
+   * Sets `parseMethod` to the customer's default again. With a method that another user has chosen, the next user would
+   * get wrong lots.
    */
   resetParseMethod(): void {
     chosen = undefined;

@@ -39,7 +39,8 @@ const writes = {
 
 /**
  * Stores a signature, and marks the case as unsent. If the user leaves the case without saving, the signature is kept,
- * because the signer may have left. Only a signature for unsaved usage is then deleted with this usage.
+ * because the signer may no longer be there to sign again. Exception: a signature for unsaved usage is deleted together
+ * with that usage.
  */
 export async function acceptSignature(
   openCase: OpenCase,

@@ -29,7 +29,8 @@ export const noSummary: CaseSummary = {
   photos: 0,
   shipments: 0,
   companies: undefined,
-  // Return the real state from the start. A row that appeared later would move the other rows while the user taps.
+  // Return the present state, so that the page shows the right rows at once. If a row were added a moment later, the
+  // rows below would move while the user taps.
   get isOnline() {
     return isOnline();
   },

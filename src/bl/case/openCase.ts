@@ -78,7 +78,8 @@ export interface CaseRecord {
  */
 export interface NeedsOrigin {
   /**
-   * True if the user has chosen the systems and items. False if the usual card has added them, or if there are none.
+   * True if the user has chosen the systems and items. False if the app has added them from the physician's usual
+   * preference card, or if there are none.
    */
   readonly isByHand: boolean;
   /** The text that a preference card has added to the notes. */

@@ -45,7 +45,10 @@ export const canAnswer = (openCase: OpenCase, answer: UsageAnswer): boolean =>
   !lockedFields(openCase).has(answer) &&
   (answer !== 'caseIdentifier' || app.userSettings.caseIdentifierEnabled);
 
-/** Returns the missing answers. A branch can require an answer for surgeries after a certain day, or not at all. */
+/**
+ * Returns the answers that the user must still give before usage can be recorded, for example the patient's identifier.
+ * Each branch sets which answers it requires, and from which surgery day on.
+ */
 export function missingForUsage(openCase: OpenCase): readonly UsageAnswer[] {
   const { record, settings } = openCase;
   const surgeryTime = dayjs(surgeryMoment(record));

@@ -12,7 +12,7 @@ import { currentCase } from './openCase.ts';
 /** The description of an entry, or scans that the user may already have entered in another way. */
 export type Unfinished = string | { readonly scans: string };
 
-/** The text that was stored last. Undefined if no user is at work. */
+/** The descriptions that were stored last, as one text. Undefined if no user is signed in. */
 let noted: string | undefined;
 
 export const unfinishedWork = {

@@ -1,6 +1,7 @@
 /**
- * Combines the barcodes of a label, so that the label is added only once. Many labels have two kinds of barcodes with
- * the same content, for example bars and a square. Two barcodes of the same kind belong to different labels.
+ * Combines the barcodes of a label, so that the label is added only once. Many labels show the same content in two
+ * kinds of barcodes, for example as bars and as a square. If two barcodes with the same content are also of the same
+ * kind, for example two squares, they belong to two labels.
  */
 import { areOfTwoItems, fieldsOf, hasBetterLot, kindOf, type ScanSettings } from '../../external/barcodes.ts';
 import type { FoundCode } from '../../external/reader/findings.ts';

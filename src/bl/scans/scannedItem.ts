@@ -51,8 +51,8 @@ export type ScanOutcome =
   | { readonly result: 'refused'; readonly errors: readonly NumberedError[]; readonly left?: EnteredTexts };
 
 /**
- * The message number for a GTIN that is not in the catalog. If the user scans for a case with a hand scanner, the
- * message number is `unknownScannedItem` instead.
+ * The number of the error message for a GTIN that is not in the catalog. If a unit is added to a case with a hand
+ * scanner, the number is `unknownScannedItem` instead.
  */
 export const unknownItem = 2053;
 /** The message number for a GTIN that is not in the catalog, if the user scans for a case with a hand scanner. */

@@ -140,8 +140,8 @@ const isBlocked = () =>
   new NumberedError(undefined, 'The sign-on page could not be opened. Allow pop-ups for this app.');
 
 /**
- * Opens the sign-on page, and deletes an earlier sign-on at the company. Call this directly in the handler of a tap,
- * because the browser blocks the window at any other time.
+ * Opens the sign-on page, and deletes the stored result of an earlier sign-on at this company. Call this directly in
+ * the handler of a tap, because the browser blocks the window at any other time.
  */
 export function handleSSOSignIn({ customer, address }: SignOn): SignOnWindow {
   requireNetwork();

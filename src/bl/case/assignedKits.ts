@@ -21,7 +21,8 @@ export const getAssignedKits = ({ userId, id }: OpenCase): Promise<AssignedKitRo
 
 /**
  * Returns the names of the product systems and temporary kits (such as "TEMP-12") that are still expected. As long as
- * there are any, the case cannot become a consignment case: `storedStatus` would make it a new case again.
+ * any of them is expected, the case cannot become a consignment case, because `storedStatus` would set its status back
+ * to "New".
  */
 export async function awaitedKits(openCase: OpenCase): Promise<readonly string[]> {
   const { userId } = openCase;

@@ -12,7 +12,8 @@ export interface CaseViewChoice {
   /** "all", "scheduled" for the cases that the user covers for others, or the id of one sales representative. */
   readonly viewBy: string;
   /**
-   * True if the user has chosen the view. If not, the preferences decide, and "all" stands for all cases on the device.
+   * True if the user has chosen the view. If not, the view comes from the preferences. The view "all" then shows all
+   * cases on the device.
    */
   readonly isViewChosen: boolean;
 }

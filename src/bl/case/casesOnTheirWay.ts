@@ -1,6 +1,6 @@
 /**
  * Keeps track of the cases that are being sent to the server. The user cannot change such a case: during a save, an
- * overlay covers the page. If the user opens a case that a sync is sending, the app first ends the sending.
+ * overlay covers the page. If the user opens a case while a sync is sending it, the app first cancels the send.
  */
 import type { Id } from '../../core/id.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
@@ -37,8 +37,9 @@ export const casesOnTheirWay = {
     sends.get(keyOf(session, caseId))?.outcome,
 
   /**
-   * Ends the send of a case, so that the case can be changed. The running request is aborted as if its answer had been
-   * lost, and no other request follows. Resolves when the send has ended, with the id that the case has then.
+   * Cancels the send of a case, so that the user can change the case. The running request is aborted as if its answer
+   * had been lost, and no other request follows. Resolves with the id of the case when the send has ended. The id may
+   * have changed.
    */
   async breakOff(caseId: Id): Promise<number> {
     const sending = sends.get(keyOf(currentSession.select(), caseId));

@@ -64,7 +64,7 @@ export async function askAboutDeletedCases(session: Session): Promise<void> {
   for (const caseId of deleted) await ask(session, caseId);
 }
 
-/** Asks about a single case, for example if one of its photos cannot be sent because the case is deleted. */
+/** Asks the user whether to remove a single deleted case, for example because one of its photos cannot be sent. */
 export async function askAboutDeletedCase(session: Session, caseId: number): Promise<void> {
   if (!(await keptCases.has(session.userId, caseId))) await ask(session, caseId);
 }

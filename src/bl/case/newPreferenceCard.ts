@@ -141,8 +141,8 @@ interface MadeCard {
 
 /**
  * Creates a preference card from the case, if the user wants one. First waits for `people`, a running download of the
- * physicians and their cards. This download contains the id of a new physician, which the card needs. If it ended
- * later, it could also replace the new card with an older list.
+ * physicians and their cards. This download contains the id of a new physician, which the card needs. If the download
+ * ended after the card was created, its older list of cards would also replace the new card.
  */
 export async function createPreferenceCard(
   session: Session,

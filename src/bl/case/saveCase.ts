@@ -71,7 +71,7 @@ export async function saveCase(
   obstacle?: NumberedError,
 ): Promise<SaveOutcome> {
   const session = currentSession.select();
-  // End an earlier kit check of this case, which may still be running.
+  // Cancel an earlier kit check of this case, which may still be running.
   await casesOnTheirWay.breakOff(openCase.id);
   const { isConfirmed } = openCase;
   const isForCheck = purpose === 'check' && isNewCase(openCase);

@@ -145,7 +145,10 @@ function findArrived(session: Session, caseId: number, listed: readonly CasePhot
   note(...sent).catch(log);
 }
 
-/** Forgets the photos that the new list contains, but keeps their pictures, so that they need not be downloaded. */
+/**
+ * Deletes the waiting photos that the server's new list contains. Their image data are kept as downloaded photos, so
+ * the app need not download them.
+ */
 export async function endArrived(
   session: Session,
   caseId: number,
@@ -186,7 +189,10 @@ async function send(session: Session, photo: WaitingPhoto): Promise<void> {
   }
 }
 
-/** Deletes a photo that may have reached the server. If the server cannot be asked, the photo is shown again. */
+/**
+ * Deletes a photo on the server, if the server has received it. If the server cannot be reached, the page shows the
+ * photo again.
+ */
 async function takeBack(session: Session, photo: WaitingPhoto): Promise<void> {
   const { caseId, others } = photo;
   try {

@@ -14,7 +14,7 @@ export interface Grouping {
   readonly proximity: number;
   /**
    * True if the user checks the items before they are added, as for a sticker sheet. Doubtful lots are then accepted,
-   * for example a lot in another kind of barcode than its number.
+   * for example if the number is in a GS1 barcode, but the lot is in a plain barcode.
    */
   readonly isReviewed: boolean;
 }

@@ -74,7 +74,7 @@ interface Question {
   readonly implant: Implant;
   readonly yes: Step;
   readonly no: Step;
-  /** The usual order if the user answers "Yes". True if the lot is scanned first. */
+  /** The order that becomes the usual order if the user answers "Yes". True if the lot is scanned first. */
   readonly isLotFirst: boolean;
 }
 

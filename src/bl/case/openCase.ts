@@ -149,7 +149,7 @@ export interface OpenCase {
   refusedTags?: readonly Tag[] | undefined;
 }
 
-/** True if the user has not posted the case. It then has no number for the user, and usage cannot be recorded. */
+/** True if the user has not posted the case. The pages then show no case number, and the user cannot record usage. */
 export const isNewCase = ({ id, isConfirmed }: Pick<OpenCase, 'id' | 'isConfirmed'>): boolean =>
   id === 0 || !isConfirmed;
 

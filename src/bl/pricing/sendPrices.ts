@@ -51,7 +51,10 @@ export function packPrice(line: PriceLine, isUpdatedPrice: boolean): string {
 export const selectChanged = ({ userId, id }: OpenCase): Promise<PriceLine[]> =>
   caseItemPriceUsage.selectUnitPriceUpdateMark(userId, id);
 
-/** The time limit of a download in milliseconds. Two downloads and an upload must end while the overlay is shown. */
+/**
+ * The time limit of a download in milliseconds. The limit is short, because two downloads and an upload must end before
+ * the overlay is removed.
+ */
 const fetchPatience = 15_000;
 
 const fetchCase = ({ customer, userId, sessionId }: Session, caseId: number) =>
@@ -140,7 +143,8 @@ async function send(
     return undefined;
   }
   if (hasArrived(await fetchPresent(session, openCase), lines)) return undefined;
-  // The prices may still arrive at the server, so flag the case for the next sync again.
+  // The prices may still arrive at the server, so the next sync must download the case. Set the flag for this again,
+  // because `fetchPresent` has removed it.
   await flag();
   throw new Error('The prices have not arrived.');
 }

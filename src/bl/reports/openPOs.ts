@@ -175,8 +175,8 @@ export async function findReplacedPO(kind: POReport, row: OpenPO, po: string): P
 
 /**
  * Sends the PO. Returns false if the server has not accepted the PO or has not answered, or if the user has entered
- * another PO in the meantime. If the server has accepted the PO, also stores the PO on the device. Otherwise, if the
- * case is unsent, its next upload could replace the new PO by an older one.
+ * another PO in the meantime. If the server has accepted the PO, also stores the PO on the device, because the next
+ * upload of an unsent case could otherwise replace the new PO by an older one.
  */
 export async function updateCasePO(kind: POReport, row: OpenPO, po: string): Promise<boolean> {
   const session = currentSession.select();

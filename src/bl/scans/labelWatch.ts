@@ -93,8 +93,8 @@ function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | 
   if (!first) return undefined;
   const { x, y } = placeOf(first);
   /**
-   * Returns how far the middle of the picture is from `first` towards the other label. 0 is at `first`, 1 at the other
-   * label.
+   * Returns where the middle of the picture is on the way from `first` to the other label: 0 at `first`, and 1 at the
+   * other label.
    */
   const shareTo = (other: Label) => {
     const [right, down] = [placeOf(other).x - x, placeOf(other).y - y];

@@ -55,7 +55,10 @@ export type ScanOutcome =
  * scanner, the number is `unknownScannedItem` instead.
  */
 export const unknownItem = 2053;
-/** The message number for a GTIN that is not in the catalog, if the user scans for a case with a hand scanner. */
+/**
+ * The number of the error message for a GTIN that is not in the catalog, if a unit is added to a case with a hand
+ * scanner.
+ */
 export const unknownScannedItem = 2022;
 
 const longestCode = 20;

@@ -42,11 +42,9 @@ const defaults = {
   revisionInfoActivationDate: null as Stored,
   defaultManufId: '' as Stored,
   defaultManufName: '' as Stored,
-  /**
-   * Whether the app shows a warning after the user has chosen the manufacturer of the implant that a revision surgery
-   * replaces, and the text of this warning. The text "msg.submit_prod_complaint" stands for the app's own warning.
-   */
+  /** True if the app shows a warning when the user chooses who made the implant that a revision surgery replaces. */
   showWarningMessage: true,
+  /** The text of this warning. "msg.submit_prod_complaint" stands for the app's own text. */
   warningMessageText: 'msg.submit_prod_complaint' as Stored,
   mobileLoanerBankRequests: false,
   /** The number of the date and time format, from 1 to 6. */

@@ -25,7 +25,10 @@ export const caseSyncChoice = {
     localEntries.setItem(requiredKey, 'y');
   },
 
-  /** Called if a sign-in fails. Also forgets that the user has opened the download list from the settings. */
+  /**
+   * Makes the next sign-in require Case Sync, for example after a failed sign-in. Also forgets that the user has opened
+   * the download list from the settings.
+   */
   requireAnew(): void {
     caseSyncChoice.require();
     manualDownload.set(false);

@@ -39,7 +39,7 @@ export const downloadList = {
     void onScreen.downloadsChanged.raise();
   },
 
-  /** True if the lists without which the user cannot work are complete. */
+  /** True if all lists that the user needs for work are complete. */
   isComplete: (): boolean => decisiveItems.every((id) => agreesWithServer(downloadList.get(id))),
 };
 
@@ -47,8 +47,8 @@ export const downloadList = {
 const numbers = (count: Count | undefined) => (String(count).match(/\d+/g) ?? []).map(Number);
 
 /**
- * True if this device has as many entries as the server. The device may have more, but only as many as belong to unsent
- * cases.
+ * True if this device has as many entries as the server. The device can also have additional entries of unsent cases,
+ * because the server may not count them.
  */
 export function agreesWithServer({ local, total, unsent }: Readonly<ItemProgress>): boolean {
   const ofServer = numbers(total);

@@ -58,7 +58,7 @@ export const downloadItems: readonly DownloadItem[] = [
   { id: 'downloadItemUserPreferences', download: lists.userPreferences },
 ];
 
-/** The lists without which the user cannot work. A download is complete only if these lists are complete. */
+/** The lists that the user needs for work. A download is complete only if these lists are complete. */
 export const decisiveItems: readonly string[] = [
   'downloadItemCatalog',
   'downloadItemCases',

@@ -256,6 +256,26 @@ test.each([
   expect(await onDevice()).toBe(`a:${mark}`);
 });
 
+test.each([
+  ['the first commit', false],
+  ['a commit that continues a batch', true],
+])('asks the user to sign in again if the session has ended before %s', async (_, hasBatch) => {
+  await scan('a');
+  if (hasBatch) {
+    await company.dev('reply', { service });
+    await company.dev('reply', { service, status: 500 });
+    await commit();
+  }
+  for (const ended of [service, 'getInventoryCountStatus', 'getCaseStatusCodes'])
+    await company.dev('reply', { service: ended, body: { faultstring: 'Session' }, times: 50 });
+  expect(await commit()).toContain('sign in again');
+  const late = commit();
+  signIn(1007, 'S1007-2');
+  expect(await late).toContain('2038');
+  await company.dev('reset');
+  expect(await commit()).toContain(': 1 ');
+});
+
 test.each<[string, prepare: () => unknown, messages: string[]]>([
   ['confirmed', () => undefined, []],
   ['not answered', () => company.dev('reply', { service, drop: 'after' }), [unconfirmed]],

@@ -17,6 +17,7 @@ import { requireOpen } from '../../database/customerDatabase.ts';
 import { currentSession, type Session, type User } from '../../database/session/currentSession.ts';
 import { whileAwake } from '../../platform/keepAwake.ts';
 import { notCommitted } from '../../synchronization/counts/countUpload.ts';
+import { EndedSession } from '../../synchronization/endedSession.ts';
 
 export interface CountedPlace {
   readonly kind: 'warehouse' | 'hospital';
@@ -75,7 +76,10 @@ export async function commit(
     return outcome;
   } catch (error) {
     log(`The count of ${place.kind} ${place.id} was not committed:`, error);
-    return notCommitted(2038);
+    // If the server has ended the session, every commit fails until the user signs in again. The user may have done so.
+    const hasToSignIn =
+      error instanceof EndedSession && currentSession.select().sessionId === session.sessionId;
+    return hasToSignIn ? error : notCommitted(2038);
   } finally {
     running.delete(key);
   }

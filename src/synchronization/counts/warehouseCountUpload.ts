@@ -159,11 +159,12 @@ export async function uploadWarehouseCount(
 }
 
 /** Returns null if the server does not know the batch. Rejects if there is no valid answer. */
-export async function requestBatchStatus(
-  { customer, sessionId }: Session,
-  batchId: number,
-): Promise<BatchStatus | null> {
-  const { status, data } = await methods.getInventoryCountStatus({ customer, sessionId, batchId });
-  if (status === STATUS_CODE.ERROR) throw new Error(`The status of batch ${batchId} is not known.`);
-  return data as BatchStatus | null;
+export async function requestBatchStatus(session: Session, batchId: number): Promise<BatchStatus | null> {
+  const { customer, sessionId } = session;
+  const reply = await methods.getInventoryCountStatus({ customer, sessionId, batchId });
+  if (reply.status === STATUS_CODE.ERROR) {
+    await requireSession(session, reply);
+    throw new Error(`The status of batch ${batchId} is not known.`);
+  }
+  return reply.data as BatchStatus | null;
 }

@@ -280,6 +280,18 @@ test.describe('if the user adds a typed unit while leaving the count', () => {
     await answer(page, 'OK');
     await expect(toast(page, warning)).toBeVisible();
   });
+
+  test('names the unit at the next sign-in if the phone closes the app before the user answers', async ({
+    page,
+  }) => {
+    await openCount(page);
+    await typeUnit(page);
+    await page.getByRole('button', { name: 'Back', exact: true }).click();
+    await expect(dialog(page)).toContainText('L9');
+    await endApp(page);
+    await enter(page);
+    await expect(dialog(page)).toContainText('L9 was typed, but not added');
+  });
 });
 
 test.describe('if the customer counts the stock of hospitals', () => {

@@ -47,6 +47,10 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
     add({ text, number, kind, onRead });
   }
 
+  /** Returns the message about a refused scan for a user who has left the page. */
+  const refusalOf = (entered: Subject, text: string, number?: number) =>
+    new NumberedError(number, `${nameOf(entered)}\n${text}`);
+
   /**
    * Shows a refusal as a line, because a dialog would block the next scans. If the user has left the page, the message
    * is shown on the current page.
@@ -54,7 +58,7 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
   function refuse(entered: Subject, text: string, number?: number): void {
     playBeside(invalidSound);
     if (isShown(entered)) answer(new NumberedError(number, text), 'refusal');
-    else void tellOfWork(new NumberedError(number, `${nameOf(entered)}\n${text}`), currentSession.select());
+    else void tellOfWork(refusalOf(entered, text, number), currentSession.select());
   }
 
   function tell(entered: Subject, entry: EnteredTexts, outcome: ScanOutcome): void {
@@ -86,6 +90,7 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
     isShown,
     answer,
     refuse,
+    refusalOf,
     tell,
     withdraw: (text: string) => change(given().filter((one) => one.text !== text)),
 

@@ -3,17 +3,30 @@
  * the text for another reason. If the item is not added, a message says so.
  */
 import { type EnteredTexts, findInCatalog, identify } from '../../bl/scans/scannedItem.ts';
+import { unreadNotices } from '../../bl/unreadNotices.ts';
 import { ask } from '../../core/dialogs.ts';
+import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
+import type { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
+import { currentSession } from '../../database/session/currentSession.ts';
 import { isBarcode } from '../../external/barcodes.ts';
 import { type Answers, writtenText } from './answers.ts';
 import { entryText, type ScanPlace } from './scanRecord.ts';
 
+/** Asks the user. Stores `notice` until they answer, because the phone may close the app before. */
+async function askOrKeep(text: string, notice: NumberedError): Promise<number> {
+  const user = currentSession.select();
+  unreadNotices.keep(user, notice).catch(log);
+  const answer = await ask({ text });
+  if (answer >= 0) await unreadNotices.remove(user, notice).catch(log);
+  return answer;
+}
+
 export async function isMeant<Subject>(
   entered: Subject,
   entry: EnteredTexts,
-  { refuse }: Answers<Subject>,
+  { refuse, refusalOf }: Answers<Subject>,
   { settings, unknownItem }: ScanPlace<Subject>,
 ): Promise<boolean> {
   const { catalog, lot, rfid } = entry;
@@ -24,9 +37,9 @@ export async function isMeant<Subject>(
   const known = isTag ? item : item && (await findInCatalog(item));
   const isHere = pageFramework.currentPage !== 'login';
   const text = known && message('msgEnterTyped', writtenText({ item: known }, rfid));
-  const answer = text && isHere ? await ask({ text }) : -1;
+  const refusal = message(known ? 'msgTypedNotEntered' : 'msgNotInCatalog', entryText(entry));
+  const answer = text && isHere ? await askOrKeep(text, refusalOf(entered, refusal)) : -1;
   // The item is not in the catalog, or the user was signed out before answering.
-  if (answer < 0)
-    refuse(entered, message(known ? 'msgTypedNotEntered' : 'msgNotInCatalog', entryText(entry)));
+  if (answer < 0) refuse(entered, refusal);
   return answer === 0;
 }

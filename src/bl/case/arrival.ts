@@ -17,8 +17,9 @@ export type SurgeryTime = Pick<OpenCase['record'], 'surgeryDate' | 'surgeryTime'
 export type Shipment = 'loanerBankRequest' | 'shippingInstructions';
 
 /**
- * True if the arrival date means "as soon as possible". Such a date is the time of a save, and has an hour, unlike a
- * day that the user has chosen. It can lie up to a day ahead, if the case was saved in another time zone.
+ * True if the arrival date means "as soon as possible". In this case, the app has stored the time of the save as the
+ * arrival date. A day that the user has chosen contains no time. The stored time can be up to a day ahead, if the case
+ * was saved in another time zone.
  */
 function isAtOnce(arrival: string | null | undefined): boolean {
   const time = unpackDate(arrival);

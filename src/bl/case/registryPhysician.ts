@@ -8,8 +8,8 @@ import { choosePhysician } from './caseChoices.ts';
 import { type OpenCase, sameChoices } from './openCase.ts';
 
 /**
- * If the server does not know the physician, the registry's number is the id until the case is sent. If the user's list
- * already contains the physician, that entry is chosen, and an error informs the user.
+ * Sets the physician of the case. If the user's list already contains the physician, chooses that entry, and throws an
+ * error to inform the user. Otherwise the physician's id is the number from the registry, until the case is sent.
  */
 export async function chooseRegistryPhysician(
   openCase: OpenCase,

@@ -9,7 +9,10 @@ import { requireOpen } from '../../database/customerDatabase.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { currentCase } from './openCase.ts';
 
-/** The description of an entry, or scans that the user may already have entered in another way. */
+/**
+ * Describes what the user has entered but not saved. `scans` describes scanned items that were not added to a list. The
+ * user may have added these items in another way since then.
+ */
 export type Unfinished = string | { readonly scans: string };
 
 /** The descriptions that were stored last, as one text. Undefined if no user is signed in. */

@@ -133,7 +133,8 @@ async function send(
   }
   const data = lines.map((line) => packPrice(line, updatedIds.has(line.caseUsageItemId)));
   const flag = () => caseHeaders.changeUpdateDetail(userId, id, 1);
-  // Flag the case for the next sync, because the server may get the prices even if the app is closed during the upload.
+  // Flag the case, so that the next sync downloads it. If the app is closed during the upload, the server may have the
+  // prices, but the device does not know that.
   await flag();
   const prices = await updateCaseUsagePricing(session, id, data);
   if (prices) {

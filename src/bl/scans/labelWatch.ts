@@ -45,7 +45,9 @@ interface Held {
   seen: number;
   /** The texts of other labels that were visible at the same time. */
   readonly strangeTexts: Set<string>;
-  /** True if this can be a part of the label that was just added. The lot will show whether it is. */
+  /**
+   * True if this may be the label that was added last, and not a new box. The lot that the camera reads next decides.
+   */
   readonly isDoubtful: boolean;
 }
 

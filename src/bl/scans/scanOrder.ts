@@ -53,7 +53,7 @@ export interface Implant {
   readonly lot?: Scan;
 }
 
-/** Returns the texts to enter for a box. */
+/** Returns the catalog number and the lot to enter for a scanned box. */
 export const textsOf = ({ number, lot }: Implant) => ({ catalog: number.text, lot: lot?.text ?? '' });
 
 /** The result of a scan. */
@@ -62,7 +62,7 @@ export interface Step {
   readonly implant?: Implant;
   /** Scans that are not added, because their lot or number is missing. A plain text is reported as a number. */
   readonly alone?: readonly Scan[];
-  /** The first scan of a box, if it is not the one that the user usually scans first. */
+  /** The first scan of a box, if the user usually scans the other barcode first. */
   readonly early?: Scan;
   /** A scan that repeats the previous one. Only the user can see whether it is the same box or an equal one. */
   readonly repeated?: Scan;

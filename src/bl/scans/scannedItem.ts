@@ -96,8 +96,9 @@ async function isOtherItem({ catalog, lot, typed }: ItemTexts, settings: ScanSet
 }
 
 /**
- * Marks both texts as typed if the first one is a number in the catalog, so that they are not mistaken for GS1. For
- * example, the number "240115" would otherwise become "115", because GS1 marks a catalog number with "240".
+ * If the first text is a number in the catalog, marks both texts as typed by the user, so that they are not read as GS1
+ * barcodes. For example, the number "240115" would otherwise become "115", because GS1 marks a catalog number with
+ * "240".
  */
 export async function asPrinted(texts: ItemTexts, settings: ScanSettings): Promise<ItemTexts> {
   const isNumber =

@@ -91,7 +91,9 @@ const expiryDatePatterns = [
   'MM/YYYY',
 ];
 
-/** True if the text is an expiry date that has not passed. A date that has passed can be a lot. */
+/**
+ * True if the text is an expiry date that has not passed yet. If the date has passed, the text may be a lot instead.
+ */
 const isExpiryDate = (text: string) =>
   expiryDatePatterns.some((pattern) => {
     const date = readDate(text, pattern);

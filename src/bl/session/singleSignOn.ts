@@ -153,9 +153,9 @@ export function handleSSOSignIn({ customer, address }: SignOn): SignOnWindow {
 
 interface SignOnResult {
   readonly Attributes: Readonly<Record<string, readonly unknown[] | undefined>> | null;
-  /** The time in seconds until which the sign-on is valid. */
+  /** The time at which the sign-on ends, in seconds. Only the difference from `AuthnInstant` is used. */
   readonly Expire?: unknown;
-  /** The time in seconds when the user has signed on. */
+  /** The time at which the user has signed on, in seconds. */
   readonly AuthnInstant?: unknown;
 }
 

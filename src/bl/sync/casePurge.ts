@@ -15,12 +15,17 @@ export const casePurge = {
     return purgeCases(userId, start.subtract(1, 'day'), end.add(1, 'day'), spared);
   },
 
-  /** Notes that the app is about to download cases of other days, for example for the calendar. */
+  /**
+   * Remembers that the app will download cases outside the days of the user's preferences, for example for the
+   * calendar.
+   */
   expectCasesOfCalendar(): void {
     localEntries.setItem(calendarKey, 'y');
   },
 
-  /** Forgets that cases of other days may be stored. These cases are not deleted here, but by the next sync. */
+  /**
+   * Forgets that the device can contain cases outside the days of the preferences. The next sync deletes these cases.
+   */
   forgetCasesOfCalendar(): void {
     localEntries.removeItem(calendarKey);
   },

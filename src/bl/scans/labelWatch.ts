@@ -1,7 +1,7 @@
 /**
- * Finds the labels to add in the pictures of the live camera. The label in the middle is added once two pictures show
- * it completely. If a picture shows an item without its lot, the item waits until the camera shows the lot. All times
- * are in milliseconds.
+ * Searches the pictures of the live camera for labels, and decides which labels are added. The label in the middle of a
+ * picture is added once two pictures show it completely. If a picture shows an item without its lot, the item waits
+ * until the camera shows the lot. All times are in milliseconds.
  */
 import { message } from '../../core/messages.ts';
 import { fieldsOf, isMakersNumber, kindOf, type ScanSettings } from '../../external/barcodes.ts';
@@ -122,7 +122,10 @@ export function createLabelWatch(
   let missed: readonly Label[] = [];
   /** The label in the middle of the picture, if this label was already added. */
   let shownAgain: Label | undefined;
-  /** True if a lot is visible that can belong to the waiting item, but is too far away to be on the same label. */
+  /**
+   * True if the camera shows a lot that fits the waiting item, but is too far from it to be added at once. The app then
+   * asks the user to point the camera at the lot.
+   */
   let isLotApart = false;
   /**
    * `labelAt`: when a label was last visible. `clearAt`: when it was last clear which label the user means. `misaim`:

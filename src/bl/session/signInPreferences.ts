@@ -5,7 +5,7 @@ import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 
 const parallelKey = 'parallelDownloadSetting';
 
-/** Sets whose cases are downloaded, for example only the user's own cases. */
+/** Stores which cases the user wants to download, for example only their own cases. */
 export function handleDownloadSwitch(caseDownloads: Preferences['caseDownloads']): void {
   const stored = setUp.get();
   if (!stored || stored.caseDownloads === caseDownloads) return;

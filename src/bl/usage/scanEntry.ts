@@ -36,7 +36,7 @@ async function selectCurrency({ userId, record }: OpenCase): Promise<string> {
 }
 
 interface Checked {
-  /** The result of the entry. "written" assumes that the units will be stored. */
+  /** The result of the entry. "written" is set before the units are stored, and replaced if they cannot be stored. */
   readonly outcome: ScanOutcome;
   readonly units?: readonly UsageEntry[];
 }

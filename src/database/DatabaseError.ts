@@ -55,8 +55,8 @@ export function isDamaged(error: unknown): boolean {
 }
 
 /**
- * True if new tables would accept the data that the present tables refuse, because the database itself is faulty. False
- * if the device is full or the files cannot be opened, because then new tables would fail too.
+ * True if the database itself is faulty, so that the app can repair it by creating new tables. False if, for example,
+ * the device is full, because creating new tables would then fail too.
  */
 export function isCuredByNewTables(error: unknown): boolean {
   if (!(error instanceof DatabaseError)) return false;

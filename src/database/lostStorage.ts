@@ -39,6 +39,7 @@ export function tellThatDataAreSetAside(): void {
 export function warnOfLostStorage({ code }: DatabaseError): void {
   if (code === 'unavailable') tell(gone);
   if (code === 'private') tell(inPrivateWindow);
-  // A full device can also cause an IO_ERROR. So can lost files, but these have already been opened again here.
+  // At this point, an IO_ERROR means that the device is full. Lost files also cause this error, but then `inTurn` opens
+  // the files again and repeats the work.
   if (isOfKind(code, 'FULL') || isOfKind(code, 'IO_ERROR')) tell(full);
 }

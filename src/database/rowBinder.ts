@@ -20,7 +20,7 @@ interface EngineFunctions {
 /** Tells SQLite that the text stays in memory until the row is stored, so that SQLite does not release it. */
 const staysInPlace = 0;
 
-/** The memory for the ASCII texts of one row, in bytes. The package binds the texts that do not fit. */
+/** The memory for the ASCII texts of one row, in bytes. Texts that do not fit are bound with the slower `bind`. */
 const roomForTexts = 16_384;
 
 export type BindRow = (statement: PreparedStatement, row: readonly unknown[]) => void;

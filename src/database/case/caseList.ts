@@ -36,8 +36,9 @@ const names = (table: string, name: string, more = '') =>
 const inUse = ', max(CASE active WHEN 1 THEN name END) AS nameInUse';
 
 /**
- * The server's usage status. For an unsent case, the device checks itself whether there is usage, because the server
- * may not have it yet. Once items are reordered, usage is locked, and the server's status is always right.
+ * The usage status of the case. For an unsent case, the units on the device decide whether there is any usage, because
+ * the server may not have these units yet. As soon as used items are reordered, the usage is locked, and the server's
+ * status is always right.
  */
 const usageStatus = `
   CASE WHEN h.noSave = '*' AND ifnull(f.usageStatus, 0) < ${USAGE_STATUS.REORDERED}

@@ -60,7 +60,10 @@ export function removeDeletedCase(userId: Id, caseId: Id): Promise<void> {
   );
 }
 
-/** Selects the cases to purge. A full row without a header row is purged by its own surgery time. */
+/**
+ * Selects the ids of the cases to purge. If a case has a full row but no header row, the surgery time in the full row
+ * decides.
+ */
 const goingRows = `
   ${goingCases} UNION
   SELECT id FROM caseDetailFull

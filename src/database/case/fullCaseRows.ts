@@ -21,7 +21,9 @@ export const joinFullRow = `
   JOIN caseDetailFull f
     ON f.id = h.id AND f.userId = ifnull((${ownRow('h.id', 'h.userId')}), (${othersRow('h.id')}))`;
 
-/** Selects the other user whose full row is used for user `?1` and case `?2`. Null if user `?1` has a full row. */
+/**
+ * If user `?1` has no row of case `?2` in `caseDetailFull`, selects another user whose row can be used. Otherwise null.
+ */
 const lender = `(SELECT userId FROM (${othersRow('?2')}) WHERE NOT EXISTS (${ownRow('?2', '?1')}))`;
 
 /** Returns the SQL that copies the other user's rows of a case to user `?1`, without the `omitted` columns. */

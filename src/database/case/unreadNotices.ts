@@ -11,7 +11,10 @@ export interface UnreadNotice {
   readonly place: string;
   readonly number: number | null;
   readonly text: string;
-  /** 1 if the notice is outdated as soon as the server has accepted the case, or the units counted in `place`. */
+  /**
+   * 1 if the notice is about unsent work: the case, or the units counted in `place`. The notice is outdated as soon as
+   * the server has accepted this work.
+   */
   readonly isOfUnsent: 0 | 1;
 }
 

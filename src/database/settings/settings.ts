@@ -109,7 +109,10 @@ export type BranchSettings = { readonly [Name in Column]: string | number | null
 /** `isListed` is 1 if the latest list contains the branch. A branch that the user has lost is kept for its cases. */
 const branchNames = ['isListed', ...Object.keys(branchColumns)];
 
-/** Columns that a known branch keeps when its record is stored, because the manufacturer's value counts. */
+/**
+ * Columns that are not overwritten if the branch already has a row. Only `storeManufacturer` changes their stored
+ * values, so that `flagOtherPOs` can compare the manufacturer's old and new value.
+ */
 const keptNames = ['businessUnitIOEnabled'];
 
 const storeBranch = `

@@ -28,7 +28,7 @@ export async function imagingFromTheServer({ id }: OpenCase): Promise<void> {
   );
 }
 
-/** Returns the ids of the photos that have a picture. */
+/** Returns the ids of the photos for which the server has an image file. */
 export const getPhotoListAll = ({ userId, id }: OpenCase): Promise<number[]> =>
   casePhotoList.selectDataAllCat(userId, id);
 

@@ -155,7 +155,8 @@ async function store(openCase: OpenCase): Promise<void> {
     updateUsages: false,
   } satisfies Partial<OpenCase>;
   await executeTransaction('customer', [
-    // Must be the first step, because it creates the user's own rows if only another user of the device has the case.
+    // Must be the first step. If the device has the full case only for another user, this step copies the rows of that
+    // user.
     ...(state.isStored ? caseHeaders.steps.updateNoSave(userId, caseId, caseId, '*') : []),
     ...unsentFields.steps.add(userId, caseId, [...changed], formerValues(openCase)),
     ...unsentFields.steps.add(userId, caseId, state.isUnposted ? ['isConfirmed'] : []),

@@ -69,9 +69,10 @@ const ordersOf = ({ po }: CaseRecord) =>
   Object.fromEntries(readCompanyPOs(po).map((order) => [order.companyId, order.po]));
 
 /**
- * Returns the current record (`present`), but with the values of `source` in the fields that the user has changed.
- * `source` is either the record with the user's entries, or the record before them. Each PO and each part of the
- * patient's data is compared separately, because somebody else may have changed another part.
+ * Returns the record `present`, but with the values of `source` in the fields that the user has changed. To add the
+ * user's entries, `source` is `entries.record`. To get the former values of these fields, `source` is
+ * `entries.original`. Each PO and each part of the patient's data is compared separately, because somebody else may
+ * have changed another part.
  */
 function layChanges({ record, original }: Entries, present: CaseRecord, source: CaseRecord): CaseRecord {
   const lay = <Part extends object>(read: (one: CaseRecord) => Part): Part => {

@@ -22,8 +22,8 @@ const shortestSwap = 600;
  */
 const longestPause = 1000;
 /**
- * The longest time that is counted for one picture. So a slow phone needs as many pictures of a doubtful label as a
- * fast one.
+ * The longest time that one picture adds to the time for which a label was visible. Without this limit, a slow phone
+ * could accept a doubtful label after two pictures.
  */
 const longestLook = 250;
 /**
@@ -79,7 +79,8 @@ const wordsFor = ({ says, leftOut, catalog, lotCode }: Label) =>
 /**
  * Returns the label at which the user points the camera. Its barcodes can be in a corner of the label, so they only
  * have to be clearly nearer to the middle of the picture than those of other labels. Returns undefined if all barcodes
- * are far from the middle. They can be on another box, while a reflection hides the barcodes of the intended box.
+ * are far from the middle of the picture. In this case, a reflection may hide the barcodes of the intended box, and the
+ * visible barcodes may be on another box.
  */
 function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | undefined {
   const placeOf = ({ allCodes }: Label): Point => {

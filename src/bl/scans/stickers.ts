@@ -44,10 +44,12 @@ export interface StickerGroups {
 }
 
 /**
- * The tangent of 8 degrees, because users hold a phone up to 8 degrees askew. If two barcodes are side by side, one of
- * them then appears higher than the other, by their distance multiplied by this value. The app also finds only a part
- * of a barcode's height, because it looks for lines that cross all bars. The missing part is the barcode's width
- * multiplied by this value.
+ * The tangent of 8 degrees, because users hold a phone up to 8 degrees askew. This value corrects two measurements:
+ *
+ * - If two barcodes are side by side, one of them appears higher than the other, by their distance multiplied by this
+ *   value.
+ * - The app finds only a part of a barcode's height, because it looks for lines that cross all bars. The missing part
+ *   is the barcode's width multiplied by this value.
  */
 const handLean = Math.tan((8 * Math.PI) / 180);
 

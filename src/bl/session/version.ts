@@ -1,4 +1,4 @@
-/** Compares two versions, such as "24.12.0", part by part. */
+/** Returns the parts of a version, for example "24", "12" and "0" for "24.12.0". */
 const partsOf = (version: string | null | undefined) => (version || '0').split('.');
 
 /**

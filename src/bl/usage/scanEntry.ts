@@ -84,8 +84,8 @@ function refusal(error: NumberedError, left: EnteredTexts): ScanOutcome {
 }
 
 /**
- * True if a catalog number was scanned into the field for RFID tags, which keeps the focus. Such a number, for example
- * "700191", could also be a tag.
+ * True if the user has scanned a catalog number into the field for RFID tags. This happens easily, because the focus
+ * stays in this field after a scan. The catalog must be asked, because a number such as "700191" could also be a tag.
  */
 const isNumberAsTag = async ({ catalog, lot, rfid }: ScanEntry): Promise<boolean> =>
   rfid !== '' && !catalog && !lot && inventoryItem.hasCatalogNumber(withoutSeparators(rfid));

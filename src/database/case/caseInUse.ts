@@ -1,7 +1,7 @@
 /**
- * Stores which case is open. No sync sends or replaces the open case, and no deletion removes it, because the user's
- * next entry could not be stored then. Deletions must check this inside their transaction: the user may open a case
- * while the deletion waits.
+ * Stores which case is open. No sync sends or replaces the open case, and no deletion removes it. Otherwise the user's
+ * next entry in the case could not be stored. Deletions must check this inside their transaction, because the user may
+ * open a case while the deletion waits.
  */
 interface Case {
   /** The id of the open case. The id changes when the server accepts a new case. */

@@ -126,8 +126,8 @@ export interface AcceptedCase {
 
 export const caseSending = {
   /**
-   * Begins a send. Returns false if there is nothing to send. The caller must read the case afterwards, because `end`
-   * notices only changes after this call.
+   * Begins a send. Returns false if there is nothing to send. Call this before reading the case that will be sent,
+   * because `end` does not notice changes that were made before this call.
    */
   async begin(customer: string, userId: Id, caseId: Id): Promise<boolean> {
     return inTurn('customer', async () => {

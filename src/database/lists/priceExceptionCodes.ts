@@ -1,6 +1,6 @@
 /**
- * The reasons for a price that differs from the list price. The app adds the code 0 for a price without a reason. This
- * code is stored with every list, but never counted.
+ * The reasons for a price that differs from the list price. The app adds the code 0 to each list, for prices without a
+ * reason. `count` leaves out this code, because the server's own count does not include it.
  */
 import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';

@@ -51,7 +51,10 @@ export const currentSession = {
     writeRecord(key, stored);
   },
   reset: (): void => currentSession.save(nobody),
-  /** Throws if somebody has signed in since the session with this id. Call this when work of that session ends late. */
+  /**
+   * Throws if another session has begun after the session with this id. Call this before continuing work that may have
+   * outlived its session.
+   */
   require(sessionId: string): void {
     if (currentSession.select().sessionId !== sessionId) throw new Error('Somebody has signed in since.');
   },

@@ -43,9 +43,7 @@ export const historyLogin = {
     await executeNonQuery('customer', sql, [userId, sessionId]);
   },
 
-  /**
-   * True if this counts as the user's first sign-in. The present sign-in is already stored, so one row is the first.
-   */
+  /** True if the current sign-in is the only stored sign-in of the user. It then counts as the user's first sign-in. */
   async isFirstLogin(userId: Id): Promise<boolean> {
     const sql = 'SELECT sessionId FROM historyLogin WHERE userId = ?';
     return (await executeReader('customer', sql, [userId])).length <= 1;

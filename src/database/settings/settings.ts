@@ -106,7 +106,10 @@ export type BranchSettings = { readonly [Name in Column]: string | number | null
   readonly branchId: number;
 };
 
-/** `isListed` is 1 if the latest list contains the branch. A branch that the user has lost is kept for its cases. */
+/**
+ * `isListed` is 1 if the latest list contains the branch. A branch that is no longer in the list keeps its row, because
+ * stored cases may still need its settings.
+ */
 const branchNames = ['isListed', ...Object.keys(branchColumns)];
 
 /**

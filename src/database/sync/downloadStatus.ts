@@ -9,8 +9,8 @@ export const downloadStatus = {
   },
 
   /**
-   * Marks the download as finished, or as given up by the user. Has no effect until the user has had all lists once, so
-   * that the next sign-in continues the download.
+   * Marks the download as finished, or as given up by the user. Does nothing if the user has never completed a download
+   * of all lists, because the next sign-in must then continue the download.
    */
   async end(userId: Id): Promise<void> {
     const sql = `UPDATE downloadStatus SET unfinished = 0

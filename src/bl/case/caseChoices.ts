@@ -141,7 +141,10 @@ export async function chooseProcedure(openCase: OpenCase, procedure: ProcedureCh
   );
 }
 
-/** Sets the sales representative, and clears everything that only the former one can choose, such as the hospital. */
+/**
+ * Sets the sales representative. Clears the hospital, the people, the procedure and the product systems, because the
+ * user chooses them from lists that depend on the representative.
+ */
 export async function chooseSalesRep(openCase: OpenCase, { id, name }: Named): Promise<void> {
   const { record } = openCase;
   if (isSameId(record.salesRep.id, id)) return;

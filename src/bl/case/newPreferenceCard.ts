@@ -135,7 +135,10 @@ async function makeCard(session: Session, wish: PreferenceWish): Promise<string 
 }
 
 interface MadeCard {
-  /** The id and the name of the card. Both are empty if only the next download contains the card. */
+  /**
+   * The id and the name of the card. Both are empty if the server has not sent the id. In this case, the next download
+   * contains the card.
+   */
   readonly preference: Named;
 }
 

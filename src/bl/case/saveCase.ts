@@ -63,7 +63,7 @@ async function updateMarks(openCase: OpenCase): Promise<void> {
  * Stores the case and, if the app is on line, sends it. Rejects with a `NumberedError` if the case cannot be stored.
  *
  * `purpose`: `check` sends a new case only for a kit check. The case is not posted, and stays new and unsaved for the
- * user. `obstacle`: the reason why the case can only be stored, as a message for the user.
+ * user. `obstacle`: the message for the user if the case cannot be sent now. The case is then stored, but not sent.
  */
 export async function saveCase(
   openCase: OpenCase,

@@ -4,12 +4,12 @@
  * added without a question. Two scans in the other order can mean that a scan was missed, and all following boxes would
  * get wrong lots. So the app asks whether both scans are on one box.
  *
- * If the user answers "Yes", the order of these two scans becomes the usual order. But if boxes were added in the
- * former order since the last question, the former order stays. The user may have begun with the wrong barcode by
- * mistake, and then scanned the other one only because the page asked for it.
+ * If the user answers "Yes", the order of these two scans becomes the usual order. Exception: if boxes were added in
+ * the old order since the last question, the old order stays the usual order. In this case, the user has probably
+ * scanned the wrong barcode of this box first, and then the other barcode only because the page asked for it.
  *
- * After a "No", it is unclear where the next box begins. So the app also asks about the next two scans, whatever their
- * order is.
+ * After a "No", it is unclear where the next box begins. So the app also asks about the next two scans, even if they
+ * are in the usual order.
  */
 export interface Scan {
   /** `text` is a plain text that is not in the catalog. It can be a new number or a lot. */

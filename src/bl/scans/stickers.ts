@@ -130,7 +130,10 @@ async function roleOf(
   return isWholeItem(text, settings) ? 'whole' : 'item';
 }
 
-/** Adds the sign for the type of the barcode, which a hand scanner would type before the text. */
+/**
+ * Adds the sign for the kind of the barcode, for example "]C1" for GS1. A hand scanner sends the same sign before the
+ * text.
+ */
 function signed({ text, kind, isGS1, isPlain }: FoundCode): string {
   if (isGS1) return withGS1Sign(text);
   const printed = withSeparators(text);

@@ -88,8 +88,8 @@ export async function orOffLine<T>(
 }
 
 /**
- * Signs the user in without the server. Rejects with the message `number` if the user is not the last one who signed
- * in.
+ * Signs the user in without the server. Rejects if the user is not the last one who signed in. `number`: the number of
+ * the message for this case.
  */
 export async function signInOffLine(credentials: Credentials, number: number): Promise<'offLine'> {
   if (currentSession.wasReset()) throw new NumberedError(2102, message('msgLoginOfflineFirstTime'));

@@ -89,8 +89,9 @@ const owedSignOut = {
 };
 
 /**
- * Returns the last sign-on at the company, as it is stored on the device. Returns undefined if the company's users have
- * passwords, or if the device does not know the company yet.
+ * Reads what the device has stored about the company's sign-on page: its address, the last user, and how long this user
+ * stays signed on. Returns undefined if the company's users sign in with passwords, or if the device does not know the
+ * company yet.
  */
 export async function readSignOn(customer: string): Promise<SignOn | undefined> {
   const row = await customers.selectCustomerSSO(customer);

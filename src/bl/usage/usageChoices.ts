@@ -103,6 +103,6 @@ export async function placesFor(
   source: 'select_from_assigned_kits' | 'select_from_catalog',
 ): Promise<Partial<Destination>> {
   const [blank] = await Promise.all([ofBranch(openCase), chooseDefaultMethod(openCase)]);
-  // In a branch without a blank address there is no default, and the user must choose.
+  // If the branch does not offer the blank address, there is no default, and the user must choose an address.
   return source === 'select_from_catalog' && blank.shipTo ? ofHospital(openCase) : blank;
 }

@@ -15,7 +15,7 @@ const inPrivateWindow =
 
 let isShown = false;
 
-/** Shows the text, unless another message of this file is still open. One cause often makes several statements fail. */
+/** Shows the text, unless an earlier text is still on the screen. One cause often makes several statements fail. */
 function tell(text: string): void {
   if (isShown) return;
   isShown = true;

@@ -62,7 +62,8 @@ export function createRowBinder({ wasm }: Sqlite3Static): BindRow {
           place += length;
         }
       }
-      // Also used if SQLite has refused the value, because `bind` throws an error with a readable message.
+      // Use `bind` for all values that were not bound above. If SQLite has refused a value, `bind` throws an error with
+      // a readable message.
       if (result !== 0) statement.bind(position, bindable(value));
     }
   };

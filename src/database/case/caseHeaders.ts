@@ -122,8 +122,8 @@ export const caseHeaders = {
   },
 
   /**
-   * Returns the ids of the cases on the device that the server should list for this scope. The scope 'mine', for
-   * example, means the cases of `salesRepId`.
+   * Returns the ids of the stored cases from `start` to `end` that belong to `scope`. For example, the scope 'mine'
+   * contains the cases of `salesRepId`. The server's lists use the same scopes.
    */
   async selectInScope(
     userId: Id,

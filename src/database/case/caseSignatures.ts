@@ -87,8 +87,9 @@ const changes = tableChanges({
   ],
 
   /**
-   * Stores names and addresses from the server. Strokes drawn on this device are kept, so that they can be shown off
-   * line, unless somebody else has signed since.
+   * Stores the names of the signers and the URLs of their signatures, as received from the server. If somebody else has
+   * signed since, deletes the strokes that were drawn on this device. Otherwise keeps the strokes, because they can be
+   * shown without a network.
    */
   saveSignaturePath: (
     userId: Id,

@@ -53,7 +53,7 @@ export const catalogDescription = (table: string): string => `
   (SELECT description FROM inventoryItem
     WHERE userId = ${table}.userId AND catNum IN (${table}.catalog, upper(${table}.catalog)) LIMIT 1)`;
 
-/** Decodes a form-encoded text. Returns a text that is not form-encoded unchanged. */
+/** Decodes a form-encoded text. If the text is not form-encoded, returns it unchanged. */
 function decodeForm(text: string): string {
   try {
     return decodeURIComponent(text.replaceAll('+', ' '));

@@ -45,7 +45,7 @@ export const downloadStatusTable = `CREATE TABLE IF NOT EXISTS downloadStatus (
   PRIMARY KEY (userId)
 )`;
 
-/** The user's choice of the order and the cases in the case list. */
+/** How the user has sorted the case list (`sortBy`), and whose cases the list shows (`viewBy`). */
 export const caseViewSortTable = `CREATE TABLE IF NOT EXISTS caseViewSort (
   userId INTEGER NOT NULL PRIMARY KEY,
   sortBy TEXT,

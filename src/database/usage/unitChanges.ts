@@ -82,8 +82,8 @@ const valuesOnServer = ({ serverValues, sentValues }: UsageRow): readonly Choice
 ];
 
 /**
- * True if the line has the price, the note and the addresses that are expected on the server for this unit. So the line
- * is more likely to be the unit than other lines of the same item.
+ * True if the line has the price, the note and the addresses that are expected on the server for this unit. If the
+ * server has several lines of the same item, such a line is preferred.
  */
 export function hasSameChoices(line: Choices, unit: UsageRow): boolean {
   const known = valuesOnServer(unit);

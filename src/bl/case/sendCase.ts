@@ -145,8 +145,8 @@ export async function sendCase(
   }
 
   /**
-   * If the server has accepted the case but not its usage, adds the messages about the case. If everything is accepted,
-   * `uploadCaseDetail` returns these messages itself.
+   * If the server has accepted the case but not its usage, adds the stored messages about the case to the notice for
+   * the user. If everything is accepted, `uploadCaseDetail` returns these messages itself.
    */
   async function tellAtOnce(outcome: UploadOutcome): Promise<UploadOutcome> {
     const { result, notice } = outcome;

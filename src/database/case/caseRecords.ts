@@ -61,7 +61,7 @@ interface CommonColumns extends ProductReport {
   survey: number | null;
   /** 0: no usage, 1: usage recorded, 2: used items reordered, 3: prices sent. From 2 on, the usage is locked. */
   usageStatus: number | null;
-  /** The server's time stamp of its usage. It is sent with the next usage, to detect changes by other users. */
+  /** The server's time stamp for the usage of the case. Sent with the next usage to detect changes by others. */
   usageTimestamp: string | null;
   /** 1 if the surgery revises an earlier one, 0 if not, and null if the question was not answered. */
   isRevisionSurgery: number | null;

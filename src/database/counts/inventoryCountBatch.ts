@@ -1,6 +1,6 @@
 /**
  * The table of batches. A batch contains the units that a user has counted in a warehouse, and the notes of the count.
- * The next commit opens the batch on the server if the batch has no row in this table, or no `batchId` above 0.
+ * If a warehouse has no batch with a `batchId` above 0, the next commit opens a new batch on the server.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader, type SqlValue } from '../commands.ts';

@@ -5,8 +5,8 @@ import { executeNonQuery, executeReader } from '../commands.ts';
 const selectedKey = 'customerSelect';
 
 /**
- * The first part of a key in local storage; the customer code follows. The entry is the address of a sign-on page on
- * which a user still has to be signed out.
+ * The beginning of a key in local storage, followed by the customer code. The entry exists while a user still has to be
+ * signed out of the customer's sign-on page, and contains the address of this page.
  */
 export const owedSignOutKey = 'owedSignOut';
 

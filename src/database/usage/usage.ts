@@ -101,7 +101,7 @@ export type ReplacedUnit = Readonly<Record<(typeof replacedColumns)[number], Sql
 /** The price that was agreed for one unit. */
 interface PricedUnit {
   readonly id: number;
-  /** The price with two decimals. Units are shown in one line only if their texts are equal. */
+  /** The price with two decimals. Prices are compared as texts, so "9.5" and "9.50" would be shown in two lines. */
   readonly unitSellingPrice: string;
   readonly notes: string;
   readonly discrepancyCode: Id;

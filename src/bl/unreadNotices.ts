@@ -31,7 +31,7 @@ export const partOf = (
 export const noticeOfCase = (notice: NumberedError, caseId: number, result: SaveResult): WorkNotice =>
   new WorkNotice(notice, [partOf(notice, caseId, result === 'offLine' || result === 'notSent')]);
 
-/** The notice about a commit after which some units of the place are still unsent. */
+/** The notice about a stock count that was sent, but that the server has not confirmed completely. */
 export const noticeOfCount = (notice: NumberedError, place: CountedPlace): WorkNotice =>
   new WorkNotice(notice, [unconfirmedCount(place)]);
 

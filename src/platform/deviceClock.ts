@@ -60,9 +60,9 @@ export function watchClock(): void {
 }
 
 /**
- * Replaces the latest time by the present time of the device's clock. Call this only after the user has signed in. For
- * example, if the clock was set to next year by mistake and then corrected, it would otherwise count as turned back for
- * a whole year.
+ * Replaces the latest time by the present time of the device's clock. Call this only after the user has signed in.
+ * Without this function, a clock that was set to next year by mistake, and then corrected, would count as turned back
+ * until next year.
  */
 export function acceptClock(): void {
   latestLead = readLead();

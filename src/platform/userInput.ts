@@ -1,5 +1,5 @@
-/** Reports that the user is active: a touch, a key, a moved pointer or wheel, or a scan by camera. */
 const scanned = 'scanned';
+/** The events which show that the user is active: a touch, a key, a moved pointer or wheel, or a scan by camera. */
 const events = ['pointerdown', 'pointermove', 'keydown', 'wheel', 'touchmove', scanned] as const;
 
 /** Reports activity during which the user does not touch the device, for example a scan by camera. */

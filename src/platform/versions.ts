@@ -7,8 +7,8 @@
 export const startPage = './';
 
 /**
- * Makes the service worker store the app's files. Call this after a successful start. The running version may then fail
- * to start three times before it is replaced. Does nothing in a browser without service workers, or in development.
+ * Makes the service worker store the app's files. Call this after a successful start. From then on, the running version
+ * is replaced only after three failed starts. Does nothing in a browser without service workers, or in development.
  */
 export async function keepFiles(): Promise<void> {
   if (import.meta.env.DEV || !navigator.serviceWorker) return;
@@ -35,9 +35,10 @@ export async function wholeVersions(): Promise<string[]> {
 }
 
 /**
- * The address of a small file that is stored with each version. It contains how many more times the version may fail to
- * start, and the time of the last start. A start has failed if the app did not show its first page. The user may also
- * have closed the app too early, so a version that has started before may fail several times.
+ * The address of a small file that is stored with each version. It contains how many more times the version can fail to
+ * start before it is replaced, and the time of the last start. A start counts as failed if the app did not show its
+ * first page. This also happens if the user closes the app too early, so one failed start does not mean that the
+ * version is faulty.
  */
 const startsLeft = './startsLeft';
 

@@ -1,14 +1,14 @@
 /**
- * Decides which product systems, items and notes a case has. They come from the usual preference card of the physician
- * for the procedure and hospital, or were chosen by hand. "By hand" means that the user has changed a quantity, emptied
- * a list, copied a case, or picked a card.
+ * Decides which product systems, items and notes a case has. They come from the physician's usual preference card for
+ * the procedure and hospital, or the user has chosen them by hand. "By hand" means that the user has changed a
+ * quantity, emptied a list, copied a case, or picked a card.
  *
  * - If the user replaces the physician of a new case, or the procedure of any case, everything is replaced with the
  *   contents of the new usual card.
- * - If the user replaces the hospital of a new case, or chooses its first physician or procedure, only the contents of
- *   the former usual card are replaced. What was chosen by hand stays.
- * - If the user chooses the same value again, nothing changes. Only a new case that is still empty gets the contents of
- *   the usual card, unless the user has emptied the case.
+ * - If the user replaces the hospital of a new case, or chooses a physician or procedure for a new case that had none,
+ *   only the contents of the former usual card are replaced. What was chosen by hand stays.
+ * - If the user chooses the same value again, nothing changes. Exception: a new case without systems and items gets the
+ *   contents of the usual card, unless the user has removed them by hand.
  */
 import { type Id, isSameId } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';

@@ -26,7 +26,8 @@ interface SaveOutcome {
   /** A message for the user, which is shown instead of a success message. */
   readonly notice: NumberedError | undefined;
   /**
-   * The update of the lists of people, which may still be running. Its errors are shown after the result of the save.
+   * The download of the lists of people. It may still be running when the save has ended. Its errors are shown after
+   * the result of the save.
    */
   readonly refresh?: Promise<unknown>;
 }

@@ -144,7 +144,10 @@ export async function readOne(text: string, settings: ScanSettings, number?: num
   return { kind, text, name: catalog.toUpperCase(), lot: lotCode?.toUpperCase() };
 }
 
-/** Returns the typed item with its description, or undefined if its number is not in the catalog. */
+/**
+ * Returns the item that the user has typed, with its description. Returns undefined if the catalog does not contain its
+ * number.
+ */
 export async function findInCatalog(item: ScannedItem): Promise<ScannedItem | undefined> {
   const read = (text: string) => searchText(text).toUpperCase();
   // Read many rows, because longer numbers with the same beginning can come first.

@@ -218,8 +218,8 @@ function findPairs(
   }
 
   /**
-   * True if no other barcode nearby fits the number or the lot equally well. Some makers print the lot above or beside
-   * the number. On a dense sheet, such a lot can be near two numbers.
+   * True if no other barcode nearby fits the number as well as this lot, or fits the lot as well as this number. Some
+   * makers print the lot above or beside the number. On a dense sheet, such a lot can be near two numbers.
    */
   function isClear({ item, lot, distance }: Pair): boolean {
     const isAsNear = (one: Sticker, other: Sticker) => {

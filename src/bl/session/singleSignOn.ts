@@ -166,8 +166,8 @@ function readLength({ Expire, AuthnInstant }: SignOnResult): number {
 }
 
 /**
- * Accepts a clock that was turned back, because the sign-on page has confirmed who the user is. First deletes the
- * sign-ons at other companies, because they could become valid again by this clock.
+ * Accepts the present time of a clock that was turned back, after the user has signed on again. First deletes the users
+ * of all earlier sign-ons, because an expired sign-on could become valid again with the earlier time.
  */
 async function acceptClockOfUser(): Promise<void> {
   if (presentTime() !== Number.POSITIVE_INFINITY) return;

@@ -33,7 +33,7 @@ export function createRowBinder({ wasm }: Sqlite3Static): BindRow {
   const engine = wasm.exports as EngineFunctions;
   const room = wasm.alloc(roomForTexts);
 
-  /** Copies an ASCII text into the engine's memory. Returns false for other texts, and for one with character 0. */
+  /** Copies a text into the engine's memory. Returns false if the text is not ASCII, or contains a NUL character. */
   function write(text: string, place: number): boolean {
     // Get the memory again for each text, because it may have grown. Texts written to the old view would be lost.
     const memory = wasm.heap8u();

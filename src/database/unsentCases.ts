@@ -10,7 +10,7 @@
  */
 import type { CustomerTable } from './schema/tables.ts';
 
-/** Local ids lie between these two numbers: the first is 1000, the last is 1999. */
+/** Local ids are greater than `borderId` and less than `upperBorderId`: from 1000 to 1999. */
 export const borderId = 999;
 export const upperBorderId = 2000;
 

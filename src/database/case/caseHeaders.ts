@@ -35,8 +35,9 @@ const changes = tableChanges({
   update: (userId: Id, caseId: Id, columns: CaseColumns): Steps => changeOwn(userId, caseId, columns),
 
   /**
-   * Sets or removes the mark "*" of the case `caseId`. The former id is ignored. If the case is not on the device,
-   * setting the mark fails, and nothing else of the transaction is stored: changes without a mark are never sent.
+   * Sets or removes the mark "*" of the case `caseId`. `_formerId` is not used. If the mark is set for a case that is
+   * not on the device, the whole transaction fails. Otherwise the transaction would store changes without a mark, and
+   * these changes would never be sent.
    */
   updateNoSave: (userId: Id, _formerId: Id, caseId: Id, noSave: '*' | ''): Steps => [
     ...(noSave

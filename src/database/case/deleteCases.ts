@@ -26,7 +26,10 @@ function deletion(caseIds: string, values: readonly SqlValue[]): Steps {
   ].map((sql) => ({ sql, values }));
 }
 
-/** Selects the given cases, except those with an unsent photo. Without its case, the photo could not be opened. */
+/**
+ * Selects which of the given cases can be deleted. A case with an unsent photo is kept, because the user can open the
+ * photo only in its case.
+ */
 const withoutPhotos = `
   SELECT value FROM json_each(?2)
   WHERE value NOT IN (SELECT caseId FROM waitingPhotos WHERE userId = ?1 AND isSent = 0)`;

@@ -9,7 +9,7 @@ export interface WaitingPhotoRow {
   readonly thumbnail: string;
   /** The size of the picture in bytes. */
   readonly size: number;
-  /** The ids of the server's photos that are not this one, as a JSON list. Null if the photo was never sent. */
+  /** The ids of the server's photos that cannot be this photo, as a JSON list. Null if this photo was never sent. */
   readonly others: string | null;
   readonly isSent: number;
   readonly isDropped: number;

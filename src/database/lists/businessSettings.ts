@@ -56,8 +56,9 @@ export const businessSettings = {
   }),
 
   /**
-   * Returns the standard recipients of the branch, or those of the companies in `companyIds`. If this text is empty,
-   * returns the recipients of all companies.
+   * Returns the people who can receive the forms of a case. If `selection` is 'Standard', these are the standard
+   * recipients of the branch. If `selection` is 'Companies', these are the recipients of the companies in `companyIds`,
+   * or of all companies if `companyIds` is empty.
    */
   async selectEmailIdByCompanyIds(
     userId: Id,

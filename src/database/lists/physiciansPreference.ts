@@ -51,7 +51,8 @@ interface CardChoice {
 }
 
 /**
- * Returns undefined if the card does not apply to the case. The hospital's own row has priority over the general one.
+ * Returns the preference card, or undefined if the card does not apply to the case. If the card has one row for the
+ * hospital of the case and another row for all hospitals, returns the hospital's row.
  */
 async function findCard({
   userId,

@@ -25,9 +25,9 @@ interface Connection {
   /** The number of the running engine. It is increased when an engine is replaced. */
   readonly engineNumber: () => number;
   /**
-   * Replaces the engine with the number `lost`, which has lost its files. Does nothing if this engine was already
-   * replaced. Rejects all calls that the engine has not answered. So their transactions fail as a whole, because a
-   * transaction waits for each call before the next one.
+   * Starts a new engine in place of engine number `lost`, which has lost its files. Does nothing if that engine was
+   * already replaced. Rejects all calls that the old engine has not answered. This makes their whole transactions fail,
+   * because a transaction ends at the first rejected call.
    */
   readonly renewEngine: (lost: number) => Promise<void>;
 }

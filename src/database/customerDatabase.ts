@@ -32,9 +32,10 @@ export function requireOpen(customer: string): void {
 }
 
 /**
- * Opens the customer's database and closes the one that was open before. Callers do not need to wait for this: later
- * calls to the database run after its tables were created. If the tables are from another build of the app, they are
- * created again, and only unsent rows are kept. If this fails, shows the error to the user and resolves with it.
+ * Opens the customer's database, and closes the database that was open before. Callers do not need to wait for this,
+ * because all later calls to the database run after its tables were created. Tables from another build of the app are
+ * created again, and only their unsent rows are kept. If one of these steps fails, shows the error to the user and
+ * resolves with the error.
  */
 export async function createCustomer(customer: string): Promise<DatabaseError | undefined> {
   const name = databaseName(customer);

@@ -45,8 +45,9 @@ interface Description<Entry> {
 }
 
 /**
- * An interrupted download is continued only within this time, in milliseconds. Later the server's list may have
- * changed, even if it has the same length. Its remaining batches would then not contain all missing entries.
+ * An interrupted download is continued only if it began less than this number of milliseconds ago. After a longer time,
+ * the server's list may have changed, even if it has the same length. The remaining batches might then lack some
+ * entries that the device still needs.
  */
 const longestBreak = 86_400_000;
 

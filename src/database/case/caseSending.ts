@@ -195,8 +195,9 @@ export const caseSending = {
   },
 
   /**
-   * Stores that the server has accepted the case, and changes to the server's ids. `steps` run in the same transaction.
-   * `onStored` is called before the database changes again, so that the open case gets the new id in time.
+   * Called when the server has accepted the case. Replaces the former ids of the case and of its physician with the
+   * server's ids, and deletes the stored copy of the sent values. `steps` run in the same transaction. `onStored` is
+   * called before the database changes again, so that the open case gets the new id in time.
    */
   async accept(
     customer: string,

@@ -44,7 +44,7 @@ const operations = tableChanges({
     ...changes.noteName(userId, warehouseID),
   ],
 
-  /** If the batch was deleted or replaced, also deletes from the device the units that the server already has. */
+  /** Deletes accepted units from the device, but only if their batch was deleted or replaced before. */
   removeCommittedItems: (userId: Id, warehouseID: Id): Steps => [
     {
       sql: `

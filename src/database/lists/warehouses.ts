@@ -1,4 +1,6 @@
-/** The stock locations. A location has one row for each branch, representative and pair of address lists. */
+/**
+ * The stock locations. A location can have several rows, for different branches, representatives or lists of addresses.
+ */
 import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';

@@ -82,7 +82,7 @@ async function keepPresentVersion(): Promise<void> {
   }
 }
 
-/** Web servers deliver the start page at both addresses. */
+/** The two addresses of the start page. Web servers deliver the page with and without "index.html" in the address. */
 const startAddresses = [startPage, './index.html'].map((page) => new URL(page, location.href).pathname);
 
 async function answer(request: Request): Promise<Response> {

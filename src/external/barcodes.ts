@@ -1,6 +1,6 @@
 /**
  * Reads the catalog number, the lot and the expiry date of an item from scanned or typed texts. A text can be a GS1
- * barcode, if the branch accepts GS1, an HIBC barcode, or plain, such as "VPK-F03".
+ * barcode (if the branch accepts GS1), an HIBC barcode, or a plain text such as "VPK-F03".
  */
 import { groupSeparator } from '../core/inputFilters.ts';
 import {
@@ -22,7 +22,7 @@ import {
   parseCombined,
 } from './hibc.ts';
 
-/** The settings for reading barcodes. The user chooses `modification`, and the branch determines the others. */
+/** The settings for reading barcodes. The user chooses `modification`, and the branch determines the other settings. */
 export interface ScanSettings extends Gs1Lists {
   readonly useSerialNumberAsLotCode: boolean;
   readonly modification: Modification;
@@ -54,8 +54,8 @@ export interface ItemTexts {
   readonly catalog: string;
   readonly lot: string;
   /**
-   * The fields with typed texts. A typed lot "1021" is kept. A scanned "1021" can be the lot "21", which GS1 marks with
-   * "10".
+   * The fields whose text was typed, not scanned. A typed lot "1021" is kept. A scanned "1021" can be the lot "21",
+   * which GS1 marks with "10".
    */
   readonly typed?: readonly ('catalog' | 'lot')[];
 }
@@ -106,8 +106,8 @@ function lotOf(elements: Gs1Elements | undefined, { useSerialNumberAsLotCode }: 
 
 /** True if the barcode is marked as GS1, or if its text cannot be anything else. */
 function isSurelyGS1(text: string, settings: ScanSettings): boolean {
-  // If the barcode is marked as GS1, its content does not matter. For example, if it contains only a quantity, these
-  // digits must not be taken for a lot.
+  // If the barcode is marked as GS1, its text is not plain, even if it contains only one field. For example, a quantity
+  // must not be taken for a lot.
   if (hasGS1Sign(text)) return !isGS1Off(settings);
   if (gtinOf(text, settings)) return true;
   const elements = readGS1(text, settings);
@@ -195,7 +195,7 @@ export const isMakersNumber = (text: string, settings: ScanSettings): boolean =>
 
 /**
  * Returns the fields by which labels are compared. `number` is empty if there is a GTIN, because `splitGS1` can have
- * copied the GTIN into it.
+ * copied the GTIN into field 240.
  */
 function saidBy(text: string, settings: ScanSettings): ReadonlyMap<string, unknown> {
   const elements = isSurelyGS1(text, settings) ? readGS1(text, settings) : undefined;
@@ -232,8 +232,9 @@ export function areOfTwoItems(one: string, other: string, settings: ScanSettings
 
 export function readItem({ catalog, lot: second, typed = [] }: ItemTexts, settings: ScanSettings): ReadItem {
   const first = readScan(catalog, settings);
-  // Some makers print GS1 in barcodes that are not marked as GS1. If the barcode with the GTIN is not marked, the one
-  // with the lot is not marked either. Remove the sign for its type, such as "]C0", so that the lot is read as GS1.
+  // Some makers print GS1 in barcodes that are not marked as GS1. If the barcode with the GTIN is not marked, the
+  // barcode with the lot is not marked either. Remove the sign for the barcode type, such as "]C0", from the lot, so
+  // that the lot is read as GS1.
   const lot = hasOtherSign(catalog) && gtinOf(catalog, settings) ? withoutSymbology(second) : second;
   const expirationDate = expirationOf(readScan(lot, settings)) || expirationOf(first);
   const isTypedLot = typed.includes('lot');

@@ -20,11 +20,14 @@ export type Gs1Elements = ReadonlyMap<string, string>;
 const gs1Signs = /^\s*\](?:C1|d2|Q3|e0)/;
 export const hasGS1Sign = (text: string): boolean => gs1Signs.test(text);
 
-/** The sign for any type of barcode. After "]C0" or "]A0", the text is plain, even if it begins like a GS1 field. */
+/**
+ * Matches the sign that some scanners type before the text to show the type of the barcode, such as "]C1" for GS1.
+ * After "]C0" or "]A0", a text such as "1021" is plain, although it begins like a GS1 field.
+ */
 export const symbologySign = /^\s*\][A-Za-z][A-Za-z\d]/;
 export const hasOtherSign = (text: string): boolean => symbologySign.test(text) && !hasGS1Sign(text);
 
-/** Adds the sign that a hand scanner would type before the text. */
+/** Adds the sign that a hand scanner would type before the text of a GS1 barcode. */
 export const withGS1Sign = (text: string): string => `]C1${text}`;
 export const withOtherSign = (text: string): string => `]C0${text}`;
 
@@ -35,7 +38,10 @@ const betweenFields = new RegExp(`^(?:${fieldEnd}|[\\r\\n])+`);
 const beforeFirst = new RegExp(`^[\\r\\n${groupSeparator}]+`);
 
 const digits = (length: number) => new RegExp(`^\\d{${length}}`);
-/** Matches characters that GS1 allows. A line break also ends the field, because a text can contain two scans. */
+/**
+ * Matches a field with up to `length` characters that GS1 allows. A line break also ends the field, because a text can
+ * contain two scans.
+ */
 const upTo = (length: number) => new RegExp(`^[!"%-?A-Z_a-z]{1,${length}}(?=${fieldEnd}|\\r*(?:\\n|$))`);
 
 const companyInternal = ['91', '92', '93', '94', '95', '96', '97', '98', '99'];
@@ -63,7 +69,10 @@ function findNextAI(text: string, { gs1AI2s, gs1AI3s }: Gs1Lists): string | unde
   return listed(3, gs1AI3s) ? text.slice(0, 3) : undefined;
 }
 
-/** Reads field 22, which contains the month, the year, the lot and one more character, as fields 17 and 10. */
+/**
+ * Converts field 22 into the fields 17 (expiry date) and 10 (lot). Field 22 contains the month, the year, the lot and
+ * one more character.
+ */
 function parseAI22Content(data: string, lists: Gs1Lists): Gs1Elements | undefined {
   const [, month, year, lot] = /^(0[1-9]|1[0-2])(\d\d)(.+).$/.exec(data) ?? [];
   return lot ? splitGS1(`17${year}${month}0010${lot}`, lists) : undefined;
@@ -72,7 +81,7 @@ function parseAI22Content(data: string, lists: Gs1Lists): Gs1Elements | undefine
 export const isGS1Off = ({ gs1AI2s, gs1AI3s }: Gs1Lists): boolean =>
   gs1AI2s === null || gs1AI3s === null || `${gs1AI2s}${gs1AI3s}` === '';
 
-/** Reads the fields up to the first one that is unreadable or that the branch does not accept. */
+/** Reads one field after another. Stops at a field that is unreadable, or that the branch does not accept. */
 function readElements(text: string, lists: Gs1Lists): { elements: Map<string, string>; isWhole: boolean } {
   const elements = new Map<string, string>();
   if (isGS1Off(lists)) return { elements, isWhole: false };
@@ -93,8 +102,8 @@ function readElements(text: string, lists: Gs1Lists): { elements: Map<string, st
 }
 
 /**
- * Returns undefined if any part of the text is unreadable, because the rest could name another item. If there is no
- * catalog number, the GTIN is used as field 240.
+ * Returns undefined if any part of the text is unreadable, because the readable part alone could name a wrong item. If
+ * there is no catalog number, the GTIN is used as field 240.
  */
 export function splitGS1(text: string, lists: Gs1Lists): Gs1Elements | undefined {
   const { elements, isWhole } = readElements(text, lists);

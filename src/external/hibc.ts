@@ -3,8 +3,8 @@
  * barcode with a lot also has a link character before the check character. Both characters can be blanks, and are
  * removed without being checked.
  *
- * Do not change how a lot is read, not even to correct it. The app recognises recorded units by their lots. If the same
- * box had another lot after the change, the app would take it for another unit.
+ * Do not change how a lot is read, not even to correct an error. The app recognises recorded units by their lots. If
+ * the same box had another lot after the change, the app would take it for another unit.
  */
 
 /**
@@ -29,7 +29,7 @@ const dateLengths: Readonly<Record<string, number>> = { 2: 7, 3: 7, 4: 9, 5: 6, 
 
 /** Returns the lot after "+$$". A quantity and a date can be in front of the lot. */
 function parseTwoDollar(text: string): string {
-  // Here, the link character and the check character stay in the lot, unless they are blanks.
+  // After "+$$7", the link character and the check character stay in the lot, unless they are blanks.
   if (text.startsWith('+$$7')) return text.slice(4).trimEnd();
   const date = 3 + (quantityLengths[text.charAt(3)] ?? 0);
   return withoutEnd(text, date + (dateLengths[text.charAt(date)] ?? 4));

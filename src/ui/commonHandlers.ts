@@ -31,8 +31,9 @@ function typedField(event: Event): Field | undefined {
 const takesScans = (field: Field) => field.hasAttribute('data-takes-scans');
 
 /**
- * Filters the text of usual fields. Tells the user if a sign after a digit is removed, because "4500/77" then becomes
- * another number. Other signs are removed without a message.
+ * Filters the text of all fields except the fields for scans, searches and the sign-in. Tells the user if a character
+ * after a digit is removed, because "4500/77" then becomes another number. Other characters are removed without a
+ * message.
  */
 function filterEntry(text: string): string {
   const [, sign] = /\d(["&+/=\\])/.exec(text) ?? [];
@@ -49,7 +50,7 @@ const filterValue = (field: Field) => filterText(field, filterFor(field));
 
 let announcing = false;
 
-/** Raises an "input" event, because browsers raise it only for changes by the user. */
+/** Raises an "input" event, because browsers raise this event only for changes by the user. */
 function announceInput(field: Field): void {
   announcing = true;
   field.dispatchEvent(new Event('input', { bubbles: true }));
@@ -82,8 +83,8 @@ function onPaste(event: ClipboardEvent): void {
 }
 
 /**
- * Enters the separator of a barcode. A scanner types it as Ctrl+], or as a key without a name, and browsers enter no
- * character for such keys. Without the separator, the lot would include the serial number after it.
+ * Enters the separator of a barcode. A scanner types the separator as Ctrl+], or as a key without a name, and browsers
+ * enter no character for such keys. Without the separator, the lot would include the serial number after it.
  */
 function onSeparatorKey(event: KeyboardEvent): void {
   const field = typedField(event);

@@ -10,7 +10,10 @@ import { icons } from './icons.ts';
 const dayForm = 'YYYY-MM-DD';
 const monthForm = 'YYYY-MM';
 
-/** Creates a dialog. `draw` shows its buttons. `answer` returns the pressed button's value; undefined after Cancel. */
+/**
+ * Creates a dialog. `draw` shows the buttons of the dialog. `answer` returns the value of the tapped button, or
+ * undefined after Cancel.
+ */
 function openPicker(id: string, title: string) {
   const dialog = document.createElement('dialog');
   dialog.id = id;
@@ -100,8 +103,8 @@ const halfHours = Array.from(
 );
 
 /**
- * Shows the half hours of a day. Times are "HH:mm". Without a time, 07:00 is highlighted, because most surgeries begin
- * in the morning.
+ * Shows the half hours of a day. Times are "HH:mm". If `time` is empty, 07:00 is highlighted, because most surgeries
+ * begin in the morning.
  */
 export function pickTime(title: string, time: string): Promise<string | undefined> {
   const { draw, answer } = openPicker('timePicker', title);

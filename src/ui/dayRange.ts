@@ -5,7 +5,7 @@ import { label } from '../core/labels.ts';
 import { type Limits, pickDay } from './dateTimePickers.ts';
 import { idLabel, tapRow } from './rows.ts';
 
-/** Both days are "YYYY-MM-DD", or empty. */
+/** The first and the last day of the range. Each is "YYYY-MM-DD" or empty. */
 export interface DayRange {
   starts: string;
   ends: string;
@@ -34,7 +34,8 @@ export function dayRangeRows(rows: DayRangeRows): TemplateResult {
       },
     });
   const { starts, ends } = range;
-  // If the chosen day is outside of the range, the range becomes that day.
+  // The first day must not be after the last day. If the chosen day would break this rule, both days become the chosen
+  // day.
   const startAt = (day: string) => (day > ends ? { starts: day, ends: day } : { starts: day, ends });
   const endAt = (day: string) => (day < starts ? { starts: day, ends: day } : { starts, ends: day });
   return html`

@@ -26,15 +26,15 @@ export interface FieldText {
    */
   readonly onEnter?: (text: string) => unknown;
   /**
-   * Returns the text in its final form, for example "2.50" for "2.5". Returns undefined if the text is invalid. Then
-   * the field shows its former value again.
+   * Returns the text in its final form, for example "2.50" for "2.5". Returns undefined if the text is invalid. The
+   * field then shows its former value again.
    */
   readonly read?: (text: string) => string | undefined;
 }
 
 /**
- * Filters the text of a field. Returns true if that has changed the text. The caret stays behind the same character,
- * except in e-mail fields, where browsers do not report its position.
+ * Filters the text of a field. Returns true if the filter has changed the text. The caret stays behind the same
+ * character, except in e-mail fields, where browsers do not report its position.
  */
 export function filterText(field: Field, filter: (text: string) => string): boolean {
   const filtered = filter(field.value);
@@ -116,8 +116,8 @@ class TextDirective extends Directive {
   }
 
   /**
-   * Reports the text if the user has changed it. `isLeft`: false if the user may still be typing, so that an invalid
-   * text is not refused yet.
+   * Reports the text if the user has changed it. `isLeft` is false if the user may still be typing. An invalid text is
+   * then not refused yet.
    */
   handOver(isLeft = true): void {
     const { field, text } = this;
@@ -179,8 +179,8 @@ class MarkDirective extends Directive {
     this.button ??= this.attach(element as HTMLInputElement);
     this.mark = mark;
     const { group = '' } = mark;
-    // A browser unchecks the other buttons of a group. So a button that changes its group leaves the old group first,
-    // then shows its new state, and then joins the new group.
+    // When a radio button is checked, the browser unchecks all other buttons with the same `name`. If this button moves
+    // to another group, remove its old name first, so that the old group does not change.
     if (this.button.name !== group) this.button.name = '';
     this.show();
     if (this.button.name !== group) this.button.name = group;
@@ -232,7 +232,7 @@ export function numberWheel({ id, name, value, most, onChoose }: NumberWheel): T
 /**
  * Reports typed text before a button is pressed, because on some phones the field keeps the focus. If the text is
  * invalid, the field shows its former value again, and the button is not pressed. Otherwise, the button could save the
- * former value before the user notices it.
+ * former value before the user notices that the text was refused.
  */
 function settleBeforeClick(event: MouseEvent): void {
   if (event.target !== document.activeElement) settleText();

@@ -33,7 +33,10 @@ function follow(entries: readonly IntersectionObserverEntry[]): void {
   }
 }
 
-/** Returns the observer for the scrolling element around a part. `rootMargin` works only if `root` is that element. */
+/**
+ * Returns the observer for the scrolling element around a part. `rootMargin` works only if `root` is the scrolling
+ * element.
+ */
 function observerOf(element: Element): IntersectionObserver | undefined {
   const root = element.closest('.content');
   if (!root) return undefined;
@@ -96,7 +99,8 @@ class InSight extends AsyncDirective {
 }
 
 /**
- * Draws the rows of an element only while it is visible: `<ul ${inSight(rows.length, () => rows.map(row))}></ul>`. The
- * element must have no other content.
+ * Draws the rows of an element only while the element is visible. The element must have no other content.
+ *
+ * Example: `<ul ${inSight(rows.length, () => rows.map(row))}></ul>`
  */
 export const inSight = directive(InSight);

@@ -22,7 +22,7 @@ interface Description<Shown> {
   /** The record at the start of the app. */
   readonly record: NoInfer<Shown>;
   readonly view: (record: Readonly<NoInfer<Shown>>) => TemplateResult;
-  /** Called when the page opens. Updates the record. If data arrive later, the page must be drawn again. */
+  /** Called when the page opens, to update the record. If data arrive later, the page must be drawn again. */
   readonly arrive?: () => unknown;
   /** Called when the page has opened and its animation has ended. */
   readonly shown?: () => unknown;
@@ -34,7 +34,10 @@ interface Description<Shown> {
    * tapping this button, the next sign-in shows the description.
    */
   readonly unsaved?: (record: Readonly<NoInfer<Shown>>) => Unfinished | undefined;
-  /** Shows a message as a line, on a page where a dialog would refuse the next scan. */
+  /**
+   * Shows a message as a line on the page. Set on pages for scanning, because the user cannot scan while a dialog is
+   * open.
+   */
   readonly notice?: ShowLine;
 }
 
@@ -42,7 +45,7 @@ export interface Page<Shown = unknown> {
   readonly id: string;
   readonly record: Shown;
   view(record: Readonly<Shown>): TemplateResult;
-  /** Does nothing while another page is open, because each page is drawn when it opens. */
+  /** Draws the page. Does nothing while another page is open, because each page is drawn when it opens. */
   draw(): void;
   /** Changes the record and draws the page. */
   change(values: Partial<Shown>): void;
@@ -52,7 +55,8 @@ export interface Page<Shown = unknown> {
 }
 
 /**
- * Elements that get the focus with Tab. The strips beside a list are left out, because they do not lead to its rows.
+ * Matches the buttons and fields of a page, but not the strips above and below a list. A list that has only strips must
+ * get the focus itself, so that the keyboard can scroll it.
  */
 const focusable = 'button:not(.pullStrip), input, select, textarea, a[href]';
 
@@ -67,7 +71,7 @@ export function page<Shown extends object>(description: Description<Shown>): Pag
     if (!element || !isShown) return;
     render(view(record), element);
     noteUnsaved();
-    // Screen readers read the title out when the page opens and gets the focus.
+    // Screen readers find the title by this id, and read it out when the page opens.
     const title = element.querySelector('h1');
     if (title) title.id = `${id}_title`;
     // Content without buttons and fields gets the focus itself, so that the keyboard can scroll it.
@@ -77,7 +81,7 @@ export function page<Shown extends object>(description: Description<Shown>): Pag
     }
   }
 
-  /** Deletes the user's data at sign-out, because another user may be next. */
+  /** Deletes the user's data at sign-out, because another user may sign in next. */
   function forget(): void {
     if (!element || isShown) return;
     Object.assign(record, start);
@@ -129,7 +133,7 @@ interface HeaderParts {
   readonly action?: TemplateResult | undefined;
 }
 
-/** A title with more characters does not fit between two buttons, and gets its own line. */
+/** The number of characters that fit between two buttons. A longer title gets its own line. */
 const longTitle = 24;
 
 /** The logo, and below it a bar with the title and the buttons. */

@@ -84,10 +84,13 @@ interface FieldRow extends Pick<FieldText, 'value' | 'filter' | 'onType' | 'read
   readonly id: string;
   readonly name: string;
   readonly maxLength?: number;
-  /** True if the field must not be empty. If the user empties it, it shows its former value again. */
+  /** True if the field must not be empty. If the user empties the field, the field shows its former value again. */
   readonly isRequired?: boolean;
   readonly isNumber?: boolean;
-  /** The keyboard of the phone. By default, it has digits for a number, and otherwise letters. */
+  /**
+   * The keyboard that the phone shows. By default, numbers get a keyboard with digits, and texts get a keyboard with
+   * letters.
+   */
   readonly keys?: 'decimal';
   /** True if the user can scan barcodes into the field. */
   readonly takesScans?: boolean;
@@ -102,12 +105,13 @@ export function fieldRow(row: FieldRow): TemplateResult {
   const read = (typed: string) => {
     const text = typed.trim();
     if (isRequired && text === '') return value;
-    // Refuse a number with other characters than digits. If they were removed, "2.5" would become "25". Also refuse a
-    // number with more than `maxLength` digits, because it is a scanned barcode.
+    // Refuse a number with other characters than digits. If these characters were removed, "2.5" would become "25".
+    // Also refuse a number with more than `maxLength` digits, because it is a scanned barcode.
     const isOther = isNumber && (/\D/.test(text) || text.length > (maxLength ?? text.length));
     return isOther ? undefined : row.read ? row.read(text) : text;
   };
-  // The browser must not cut a scanned barcode, because the rest would look like a valid number.
+  // Do not let the browser cut a number to `maxLength`. The beginning of a scanned barcode would look like a valid
+  // number.
   const cutAt = isNumber ? nothing : (maxLength ?? nothing);
   return html`<li class="row">
     <label for=${id}>${name}</label>
@@ -121,7 +125,7 @@ export function fieldRow(row: FieldRow): TemplateResult {
 interface AmountRow extends Pick<FieldRow, 'id' | 'name' | 'isRequired' | 'isLocked' | 'onType'> {
   readonly value: number | undefined;
   readonly most?: number;
-  /** Called when the user leaves the field, with undefined if it is empty. */
+  /** Called when the user leaves the field. `amount` is undefined if the field is empty. */
   readonly onChange: (amount: number | undefined) => unknown;
 }
 

@@ -19,12 +19,15 @@ const secondEnterTime = 100;
 
 /** True from the first character of a text until Enter. A tap, Tab or an arrow key also ends the text. */
 let isTyping = false;
-/** The time of the last key (`event.timeStamp`), if that was the Enter after a text. */
+/** The time (`event.timeStamp`) of the last key press, if this key was the Enter that ended a text. */
 let endedAt = Number.NEGATIVE_INFINITY;
 
 /** The field for barcodes in which the current text began, and what the field contained before. */
 let begun: { readonly field: HTMLInputElement; readonly before: string } | undefined;
-/** True if a dialog has opened while the current text was being typed, and has received the rest of the keys. */
+/**
+ * True if a dialog has opened while the current text was being typed, so that the rest of the text did not reach the
+ * field.
+ */
 let isCut = false;
 
 function beginText(field: Element | null): void {
@@ -60,7 +63,7 @@ function onKeyDown(event: KeyboardEvent): void {
       dropCutText();
     }
   } else if (isText && !isInField && !isCovered) {
-    // The browser then enters the character into this field.
+    // Focus the field for scans, so that the browser enters the typed character there.
     document.querySelector<HTMLInputElement>(scanField)?.focus();
   }
   if (isText && !isTyping) beginText(document.activeElement);

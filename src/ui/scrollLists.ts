@@ -1,6 +1,6 @@
 /**
- * Lists with a strip above and below the rows. The strips load the previous or next part of the list. The user taps a
- * strip, or holds it and drags the list past its end.
+ * Lists with a strip above and below the rows. The upper strip loads the previous part of the list, and the lower strip
+ * loads the next part. The user taps a strip, or drags the strip until the list has moved beyond its first or last row.
  *
  * A page draws its rows with `withPullStrips`, and sets with `setPullActions` what the strips load.
  */
@@ -20,9 +20,9 @@ interface PullActions {
 interface StripLabels {
   /** The label before a drag. */
   readonly idle: string;
-  /** The label when the list is dragged far enough. The strip then loads when the user lifts the finger. */
+  /** The label when the list is dragged far enough. The strip loads more rows when the user lifts the finger. */
   readonly flip: string;
-  /** The label when the user has dragged the list back. The strip then loads nothing. */
+  /** The label when the user has dragged the list back. The strip does not load anything. */
   readonly back: string;
 }
 
@@ -52,15 +52,15 @@ type StripState = 'idle' | 'flip' | 'back' | 'loading';
 export type Strips = Readonly<Record<Side, StripState>>;
 
 /**
- * Pixels. A touch that moves by less than this is a tap. A strip reacts to a drag only if the list is dragged past its
- * end by more than this.
+ * A distance in pixels. A touch that moves less than this is a tap. A strip loads more rows only if the user has
+ * dragged the list beyond its first or last row by more than this distance.
  */
 const threshold = 5;
 
 /**
- * Returns the states of the strips during a drag. `offset` is 0 at the top of the list, and `lowest` (0 or less) at the
- * end of the list. If the list is dragged down past its top, `offset` is positive. Only the strip under the finger
- * (`held`) can change to "flip".
+ * Returns the states of the strips during a drag. `offset` is 0 at the top of the list, and positive if the list is
+ * dragged down beyond its first row. At the end of the list, `offset` is equal to `lowest`, which is 0 or negative.
+ * Only the strip under the finger (`held`) can change to "flip".
  */
 export function dragStrips(strips: Strips, held: Side | undefined, offset: number, lowest: number): Strips {
   if (offset > threshold && strips.down !== 'flip') {
@@ -119,7 +119,9 @@ async function load(wrapperId: PullListId, side: Side): Promise<void> {
 /** True if the last touch was a drag. The click that follows a drag is ignored. */
 let isDrag = false;
 
-/** Moves the list with the finger that holds a strip, even past the ends of the list. */
+/**
+ * Moves the list with the finger while the user drags a strip. The list can also move beyond its first and last row.
+ */
 function startDrag(wrapperId: PullListId, side: Side, event: PointerEvent): void {
   const strip = event.currentTarget as HTMLElement;
   const wrapper = document.getElementById(wrapperId);
@@ -158,7 +160,7 @@ function startDrag(wrapperId: PullListId, side: Side, event: PointerEvent): void
 }
 
 function pullStrip(wrapperId: PullListId, side: Side): TemplateResult {
-  // Always react to a key (`detail` is 0), because `isDrag` is about the last touch.
+  // Always react to a key (`detail` is 0), because `isDrag` describes only touches.
   const tap = ({ detail }: MouseEvent) => (detail === 0 || !isDrag) && load(wrapperId, side);
   return html`<button
     id=${stripId(wrapperId, side)}
@@ -172,7 +174,10 @@ function pullStrip(wrapperId: PullListId, side: Side): TemplateResult {
   </button>`;
 }
 
-/** Returns the content of the wrapper. A strip is left out if there is nothing to load on its side. */
+/**
+ * Returns the rows with a strip above and below them. Omits the upper strip if there are no previous rows to load, and
+ * the lower strip if there are no next rows.
+ */
 export function withPullStrips(
   wrapperId: PullListId,
   rows: unknown,
@@ -181,7 +186,7 @@ export function withPullStrips(
   return html`${hasPrevious ? pullStrip(wrapperId, 'down') : ''}${rows}${hasNext ? pullStrip(wrapperId, 'up') : ''}`;
 }
 
-/** Sets what the strips load. They show "Loading" until the action has settled. */
+/** Sets the functions with which the strips load rows. A strip shows "Loading" until its function has settled. */
 export function setPullActions(wrapperId: PullListId, pullActions: PullActions): void {
   actions.set(wrapperId, pullActions);
 }

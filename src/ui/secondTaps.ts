@@ -1,11 +1,11 @@
 /**
  * Ignores the second tap of a double tap if the first tap has opened a page or a dialog. Otherwise the second tap could
- * press a button that the user has not seen yet. So a finger has no effect for a moment after a page or dialog has
- * opened. Tests that use `tap()` must wait for that moment, tests that use `click()` need not.
+ * press a button that the user has not seen yet. So taps of a finger are ignored for a moment after a page or dialog
+ * has opened. Tests that use `tap()` must wait until this moment is over. Tests that use `click()` need not wait.
  */
 import { inFront } from '../core/inFront.ts';
 
-/** Milliseconds. No user finds a button on a new page sooner. */
+/** Milliseconds. If the user taps so soon after a page or dialog has opened, the tap was meant for the former page. */
 const findingTime = 350;
 
 let isMouse = false;
@@ -13,7 +13,7 @@ let clicked: Element | null = null;
 
 /**
  * True if the click was meant for the former page or dialog. Browsers count the fast clicks of a mouse in `detail`, but
- * not the taps of a finger. So taps are judged by their time.
+ * not the taps of a finger. So for taps, this function checks how long ago the page or dialog has opened.
  */
 function isForLast({ detail, timeStamp }: MouseEvent, surface: Element | null): boolean {
   return isMouse ? detail > 1 && surface !== clicked : timeStamp - inFront.since < findingTime;
@@ -21,7 +21,7 @@ function isForLast({ detail, timeStamp }: MouseEvent, surface: Element | null): 
 
 function ignoreSecondTap(event: MouseEvent): void {
   const surface = event.target instanceof Element ? event.target.closest('.page, dialog') : null;
-  // Presses by keys or by the app itself have the `detail` 0, and always count.
+  // Presses by keys or by the app itself have the `detail` 0, and are never ignored.
   if (event.detail > 0 && isForLast(event, surface)) {
     event.preventDefault();
     event.stopPropagation();

@@ -5,7 +5,7 @@
 import { type Unfinished, unfinishedWork } from '../bl/case/unfinishedWork.ts';
 import { pageFramework } from '../core/pageFramework.ts';
 
-/** Returns undefined if everything is saved. */
+/** Describes the unsaved entries of one page or popup. Returns undefined if everything is saved. */
 type Unsaved = () => Unfinished | undefined;
 
 const ofPages = new Map<string, Unsaved>();
@@ -25,8 +25,8 @@ export function namePopup(unsaved: Unsaved): () => void {
 }
 
 /**
- * Stores the descriptions. Called whenever a page or a popup is drawn. Also covers the pages to which the user can go
- * back.
+ * Stores a description of all unsaved entries, also of those on the pages to which the user can go back. Called
+ * whenever a page or a popup is drawn.
  */
 export function noteUnsaved(): void {
   const pages = pageFramework.openPages.flatMap((id) => ofPages.get(id) ?? []);

@@ -9,7 +9,7 @@ const add = (point: Point, direction: Point, length: number): Point => ({
   y: point.y + direction.y * length,
 });
 
-/** Two lines cross the same bars if `compare` returns more than this. */
+/** Two lines cross the same bars if `compare` returns more than this value. */
 const likeness = 0.6;
 /** How many unreadable lines are skipped, for example because of a scratch or a reflection. */
 const gap = 3;
@@ -41,7 +41,8 @@ export function followBars({ width, height, values }: Brightness, line: Line): C
     x >= 0 && y >= 0 && x < width && y < height ? (values[y * width + x] as number) : 0;
 
   /**
-   * Returns the brightness along a line, slightly blurred. Otherwise, bars of one pixel would be missing in some lines.
+   * Returns the brightness along a line. The values are slightly blurred, because bars of one pixel would otherwise be
+   * missing in some lines.
    */
   function sample(start: Point): Float32Array {
     const samples = new Float32Array(Math.floor(length));

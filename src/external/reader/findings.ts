@@ -1,5 +1,6 @@
 /**
- * Collects the barcodes of a picture. ZXing and ZBar read the picture at several sizes, so most are found repeatedly.
+ * Collects the barcodes of a picture. ZXing and ZBar read the picture at several sizes, so most barcodes are found
+ * repeatedly.
  */
 import { hasCheckDigit } from '../gs1.ts';
 import { followBars } from './bars.ts';
@@ -8,11 +9,14 @@ import { type Brightness, type Corners, isInside, type Line, lengthOf, middleOf 
 export interface FoundCode {
   readonly text: string;
   readonly kind: 'line' | 'matrix' | 'QR';
-  /** True if the barcode is marked as GS1. The text does not show this, because only ZXing reports it. */
+  /** True if ZXing has reported that the barcode is marked as GS1. ZBar does not report this. */
   readonly isGS1: boolean;
   /** True if ZXing has reported that the barcode is not marked as GS1. */
   readonly isPlain?: boolean;
-  /** The position in the picture. The picture of a sticker sheet is first scaled to 2200 pixels, and drawn straight. */
+  /**
+   * The corners in the picture. For a sticker sheet, this is the picture after it was scaled to 2200 pixels and drawn
+   * straight.
+   */
   readonly corners: Corners;
 }
 
@@ -38,9 +42,15 @@ function ofUsualLength(lines: readonly Line[]): Line[] {
 
 export class Findings {
   readonly #matrices: FoundCode[] = [];
-  /** The lines of each text, by program and picture size. At the same size, a program repeats its mistakes. */
+  /**
+   * The lines on which each text was found, by program and picture size. A second reading of a text confirms the first
+   * only if the program or the size differs, because a program repeats its mistakes at the same size.
+   */
   readonly #readings = new Map<string, Map<string, Line[]>>();
-  /** True for texts that are marked as GS1. Texts that only ZBar has read are missing. */
+  /**
+   * True for texts that are marked as GS1. Texts that only ZBar has read are missing, because ZBar does not report the
+   * mark.
+   */
   readonly #isGS1 = new Map<string, boolean>();
 
   addMatrix(code: FoundCode): void {
@@ -62,7 +72,10 @@ export class Findings {
     return [...(this.#readings.get(text)?.values() ?? [])].flat();
   }
 
-  /** True if two programs, or one program at two sizes, have read the text. Other texts can be misread. */
+  /**
+   * True if two programs, or one program at two sizes, have read the text. If a text was read only once, it can be
+   * wrong.
+   */
   #isCertain(text: string): boolean {
     return (this.#readings.get(text)?.size ?? 0) > 1 && hasRightCheckDigit(text);
   }

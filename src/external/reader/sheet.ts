@@ -22,7 +22,7 @@ const longSide = 2200;
 /** The larger scale for the second reading, which finds small barcodes. */
 const finer = 3000 / longSide;
 const tile = { width: 700, height: 400 };
-/** In milliseconds. After this time, the barcodes found so far are returned. */
+/** The time limit for one picture, in milliseconds. After this time, the barcodes found so far are returned. */
 const timeOut = 10_000;
 
 interface View {
@@ -31,7 +31,7 @@ interface View {
   readonly place: (point: Point) => Point;
 }
 
-/** Draws parts of the picture, all on one canvas, because a phone has too little memory for several. */
+/** Draws parts of the picture, all on one canvas, because a phone has too little memory for several canvases. */
 function createDrawing(picture: ImageBitmap) {
   const surface = createSurface();
   const scale = longSide / Math.max(picture.width, picture.height);
@@ -64,8 +64,8 @@ function createDrawing(picture: ImageBitmap) {
 }
 
 /**
- * Reads the view with both programs, and adds the results to the findings. `size` is stored too, because a program
- * repeats its mistakes at the same size.
+ * Reads the view with both programs, and adds the results to the findings. `size` is stored with each result, so that a
+ * mistake that a program repeats at the same size counts only once.
  */
 async function read(
   { pixels, place }: View,
@@ -109,7 +109,7 @@ export async function readSheet(file: Blob, scales: TileScales): Promise<FoundCo
   const end = performance.now() + timeOut;
   const isOver = () => performance.now() > end;
   const readWithBoth = openPrograms();
-  // Let both programs read an empty picture, so that they are loaded while the browser decodes the real one.
+  // Let both programs read an empty picture, so that they are loaded while the browser decodes the real picture.
   const [picture] = await Promise.all([createImageBitmap(file), readWithBoth(new ImageData(50, 50))]);
   const { draw, straightSize } = createDrawing(picture);
   const lean = leanOf(toBrightness(draw(0, 1).pixels));

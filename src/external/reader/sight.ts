@@ -1,7 +1,7 @@
 /**
  * Remembers barcodes that are hidden for a moment, for example by a reflection. Otherwise, the lot of a hidden item
- * could be added to the item beside it. A hidden barcode is moved like the visible ones. If none of them is visible any
- * more, all are forgotten, because the camera shows something else.
+ * could be added to the item beside it. A hidden barcode is moved together with the visible barcodes. If none of the
+ * remembered barcodes is visible any more, all of them are forgotten, because the camera shows something else.
  */
 import type { FoundCode } from './findings.ts';
 import { type Corners, gapBetween, type Point } from './places.ts';
@@ -23,7 +23,7 @@ const shift = (corners: Corners, { x, y }: Point): Corners => {
 const difference = (to: Point, from: Point): Point => ({ x: to.x - from.x, y: to.y - from.y });
 const shortestFirst = (one: Point, other: Point) => Math.hypot(one.x, one.y) - Math.hypot(other.x, other.y);
 
-/** Returns a function that adds the hidden barcodes to those of each picture. */
+/** Returns a function that adds the hidden barcodes to the visible barcodes of each picture. */
 export function createSight(): (codes: readonly FoundCode[], now: number) => readonly FoundCode[] {
   let known: readonly { readonly code: FoundCode; readonly seen: number }[] = [];
   return (codes, now) => {
@@ -38,7 +38,7 @@ export function createSight(): (codes: readonly FoundCode[], now: number) => rea
     const hidden = known
       .filter(({ seen }) => move && now - seen < longestHidden)
       .map(({ code, seen }) => ({ code: { ...code, corners: shift(code.corners, move as Point) }, seen }))
-      // Forget a hidden barcode if a visible one is now in its place.
+      // Forget a hidden barcode if a visible barcode is now in the same place.
       .filter(({ code }) => codes.every(({ corners }) => gapBetween(corners, code.corners) > 0));
     known = [...codes.map((code) => ({ code, seen: now })), ...hidden];
     return known.map(({ code }) => code);

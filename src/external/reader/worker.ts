@@ -9,8 +9,9 @@ import { readPixels, toFound } from './zxing.ts';
 const surface = createSurface();
 
 /**
- * The longer side of every second picture, in pixels. The thin bars of long barcodes are only visible at full size. In
- * dim light, some barcodes can only be read in a smaller picture, which also takes half the time.
+ * Every second picture is made smaller, so that its longer side has this number of pixels. In dim light, some barcodes
+ * can only be read in a smaller picture, which also takes half the time. The other pictures keep their full size,
+ * because the thin bars of long barcodes are only visible there.
  */
 const smallerSide = 1280;
 let isSmaller = false;

@@ -1,5 +1,6 @@
 /**
- * Uses ZBar to read barcodes that consist of bars. Its licence differs from the app's, so it must stay a separate file.
+ * Uses ZBar to read linear barcodes (not QR or Data Matrix codes). ZBar has another licence than the app, so the
+ * program of ZBar must stay a separate file.
  */
 import {
   scanGrayBuffer,

@@ -16,9 +16,11 @@ export interface CameraAnswer {
   /** The result of the scan in words. */
   readonly text: string;
   readonly isRefusal?: boolean;
-  /** The sound, if it is not the usual one for a success or a refusal. */
+  /** The sound for this result. By default, the usual sound for a success or a refusal is played. */
   readonly sound?: Sound;
-  /** True if the view closes after this result, so that the user reads it before the next scan. */
+  /**
+   * True if the camera view closes after this result, because the user should look at the page before the next scan.
+   */
   readonly isLast?: boolean;
 }
 
@@ -29,7 +31,7 @@ export const soundOf = ({ sound, isRefusal }: CameraAnswer): Sound =>
 export interface CameraWords {
   /** What the user should scan next, for example "Catalog #". */
   readonly prompt: string;
-  /** Why the label in sight is not added. */
+  /** Why the app does not add the item whose label is in front of the camera. */
   readonly reason: string;
   /** How the user can add another unit of the last item. */
   readonly counted: string;

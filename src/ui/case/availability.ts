@@ -46,15 +46,15 @@ interface Answer extends SurgeryTime {
 }
 
 /**
- * Returns the error for a new case whose kits could not be checked. Other errors tell the user that the case was saved,
- * but a new case is not saved before it is posted.
+ * Returns the error for a new case whose kits could not be checked. The original error can tell the user that the case
+ * was saved, but a new case is not saved before it is posted.
  */
 const notChecked = (reason: NumberedError) =>
   reason instanceof EndedSession ? reason : failureError(noAnswer, reason);
 
 /**
- * Saves the case, so that the server can check its kits. Returns the case as it is open now, or undefined if the server
- * has not accepted the case.
+ * Saves the case, so that the server can check its kits. Returns the open case, which can be a new object after the
+ * save, or undefined if the server has not accepted the case.
  */
 async function saveForCheck(openCase: OpenCase, isAwaited: () => boolean): Promise<OpenCase | undefined> {
   if (!(await askAboutShipments(openCase))) return undefined;
@@ -95,7 +95,7 @@ async function askForKits(formerCase: OpenCase, isAwaited: () => boolean): Promi
   };
 }
 
-/** True if the user may not move the surgery. Then the app does not offer to find another time. */
+/** True if the user may not move the surgery. The app then does not offer to find another time. */
 function isTimeFixed(openCase: OpenCase): boolean {
   const locked = lockedFields(openCase);
   return locked.has('surgeryDate') || locked.has('surgeryTime');

@@ -1,4 +1,4 @@
-/** Shows the cases of one week. They are loaded from the server, because the device may not have them. */
+/** Shows the cases of one week. The cases are loaded from the server, because the device may not have all of them. */
 import './caseList.css';
 import type { Dayjs } from 'dayjs';
 import { html } from 'lit-html';
@@ -36,7 +36,7 @@ interface CaseCalendar {
   chosenDay: string | undefined;
 }
 
-/** Where the user was when they left the page. */
+/** The position in the list at which the user has left the page. */
 let left: CasePlace | undefined;
 
 const dayKey = (day: Dayjs) => packDate(day, 'day');
@@ -115,8 +115,8 @@ async function showWeek(week: CaseWindow): Promise<void> {
 }
 
 /**
- * Opens the calendar from the home page, at the present week. A user who returns from a case sees the week that was
- * shown before.
+ * Opens the calendar from the home page, and shows the present week. A user who returns from a case sees the week that
+ * was shown before.
  */
 export function openCaseCalendar(): void {
   const { start } = today();

@@ -71,7 +71,7 @@ interface CaseDetail {
    * is still running.
    */
   readonly isSaving: boolean;
-  /** True after the user has tried to save the case. Then the rows show requests for missing values. */
+  /** True after the user has tried to save the case. The rows then show requests for missing values. */
   readonly isAskedFor: boolean;
 }
 

@@ -29,7 +29,10 @@ export interface CaseRow {
   readonly valueId?: string;
   readonly value: (openCase: OpenCase, summary: CaseSummary) => unknown;
   readonly isShown?: (openCase: OpenCase, summary: CaseSummary) => boolean;
-  /** Shows a "*" before the name of the row. If a field is named here, the page also asks for a missing value. */
+  /**
+   * Shows a "*" before the name of the row. If the value is the name of a field, the page also asks the user to fill in
+   * this field.
+   */
   readonly isRequired?: true | RequiredField;
   /** The answer in this row that some branches require before usage is entered. */
   readonly usageAnswer?: UsageAnswer;
@@ -46,7 +49,7 @@ const hasStatus =
   (...ids: readonly number[]) =>
   ({ original }: OpenCase) =>
     ids.includes(original.caseStatusID);
-/** True if the case was posted. Photos, prices and assigned kits are only shown then. */
+/** True if the case was posted. Photos, prices and assigned kits are only shown for posted cases. */
 const isPosted = (openCase: OpenCase) => !isNewCase(openCase);
 const hasRevisionInfo = ({ settings }: OpenCase) => settings.revisionInfoEnabled;
 

@@ -37,7 +37,10 @@ interface FormChoice {
   /** The people who can receive the form by e-mail. */
   readonly recipients: readonly Recipient[];
   readonly emailIds: readonly number[];
-  /** False until the user has chosen recipients. Until then, their list opens with all of them selected. */
+  /**
+   * False until the user has chosen recipients. Until then, all recipients are selected when the list of recipients
+   * opens.
+   */
   readonly hasChosenEmails: boolean;
 }
 
@@ -216,7 +219,7 @@ const button = (openCase: OpenCase, form: CaseForm, id: string, letters: string)
     title=${label(`lbl_${form}`)} ?disabled=${isNewCase(openCase)}
     @click=${() => tryCatch(() => openForm(openCase, form))}><small>PDF</small> ${letters}</button>`;
 
-/** The buttons are disabled for a new case, because the server has no forms for it. */
+/** The buttons are disabled for a new case, because the server has no forms for a new case. */
 export const formButtons = (openCase: OpenCase): TemplateResult => html`
   ${button(openCase, 'SurgeryEntryForm', 'btnPDFSurgeryEntryForm', 'SEF')}
   ${button(openCase, 'SalesOrderForm', 'btnPDFSalesOrderForm', 'SOF')}

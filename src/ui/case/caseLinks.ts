@@ -23,7 +23,7 @@ interface Cart {
   readonly labelKey: string;
   readonly units: number;
   readonly countClass: string;
-  /** The page that shows the cart. Left out on that page itself. */
+  /** The page that a tap opens. Undefined on the page that already shows the cart. */
   readonly opens?: `#${string}`;
 }
 

@@ -1,6 +1,6 @@
 /**
- * The case list. It shows all cases on the device, or the cases of some days. If the user pulls the list past its end,
- * it shows earlier or later days.
+ * The case list. It shows all cases on the device, or the cases of some days. The strips above and below the list load
+ * earlier or later days.
  */
 import './caseList.css';
 import { html, nothing } from 'lit-html';
@@ -40,7 +40,7 @@ interface CaseList {
   /** The days for which all cases were downloaded. */
   known: KnownDays | undefined;
   sortBy: SortKey;
-  /** The days that the list shows. Undefined if it shows all cases on the device. */
+  /** The days that the list shows. Undefined if the list shows all cases on the device. */
   days: CaseWindow | undefined;
   /** The text by which the list is filtered. */
   search: string;
@@ -56,7 +56,7 @@ interface CaseList {
   dayToShow: string | undefined;
 }
 
-/** The list, and the row at its top, when the user left the page. */
+/** The list that was shown when the user left the page, and the row at the top of this list. */
 let left: { readonly list: string; readonly place: CasePlace | undefined } | undefined;
 
 /** The top row before a search. The list returns to this row if the user cancels the search. */
@@ -122,7 +122,8 @@ async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
   } catch (error) {
     void showError(error);
   }
-  // Reading thousands of rows blocks a slow phone. Handle waiting taps now, before the rows are drawn.
+  // Reading thousands of rows blocks a slow phone. Wait for a moment, so that taps are handled before the rows are
+  // drawn.
   await new Promise((resolve) => setTimeout(resolve));
   const { sortBy, viewBy } = choice;
   caseListPage.change({

@@ -1,6 +1,6 @@
 /**
- * Builds the pages of a case. Each page shows the open case, and has its number in the header. If no case is open, the
- * home page is opened instead.
+ * Builds the pages of a case. Each page shows the open case, and has the case number in the header. If no case is open,
+ * the home page is opened instead.
  *
  * `caseFields.ts` defines the rows that open these pages, and `bl/case/lockedFields.ts` the fields that are locked.
  * `pickerPage.ts` builds pages on which the user chooses a name, and `itemSearch.ts` pages on which the user adds
@@ -26,9 +26,9 @@ interface Description<Shown> {
   readonly id: string;
   /** The initial values, which are restored when another case is opened. */
   readonly record: Shown;
-  /** The key of the label for the title. Without it, the title is the case number. */
+  /** The key of the label for the title. By default, the title is the case number. */
   readonly title?: string;
-  /** The key of the label for the back button, if it is not "Back". */
+  /** The key of the label for the back button. The default label is "Back". */
   readonly backText?: string;
   readonly backId: string;
   /** Called by the back button. Without this function, the button returns to the previous page. */
@@ -46,7 +46,7 @@ interface Description<Shown> {
 }
 
 export interface CasePage<Shown> extends Page<Shown & Opened> {
-  /** Opens the page with these values. All other values are reset to the initial ones. */
+  /** Opens the page with these values. All other values are reset to their initial values. */
   open(openCase: OpenCase, values: Partial<Shown>): void;
   /** Calls `read` again, and draws the new values. */
   refresh(): Promise<void>;

@@ -57,7 +57,7 @@ let drawing: OpenCase | undefined;
 
 /** Creates one thumbnail after another, because all full pictures together need too much memory and bandwidth. */
 async function drawThumbnails(openCase: OpenCase): Promise<void> {
-  // Do nothing if the loop below is already running. It also handles photos that were added later.
+  // Do nothing if the loop below is already running. The loop also handles photos that were added later.
   if (drawing === openCase) return;
   drawing = openCase;
   const next = () => casePhotosPage.record.photos.find(({ url }) => url === undefined);

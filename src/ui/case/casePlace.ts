@@ -2,7 +2,8 @@
 import { inSections, partSize, type RowCase } from './caseRows.ts';
 
 /**
- * The number of frames in which the list scrolls again, because rows get their real height only when they are in view.
+ * The list scrolls to the row again in this many frames. One scroll is not enough, because rows get their real height
+ * only when they are in view.
  */
 const drawingFrames = 12;
 
@@ -50,9 +51,9 @@ export function findPlace(): CasePlace | undefined {
 }
 
 /**
- * Moves the focus back to the case that had it. For example, a case loses the focus if its day changes, because the
- * case then gets a new row. Does nothing if the row is not drawn yet, or if the user has moved the focus to something
- * else on the page.
+ * Moves the focus back to the case that had the focus before. For example, a case loses the focus if its day changes,
+ * because the case then gets a new row. Does nothing if the row is not drawn yet, or if the user has moved the focus to
+ * something else on the page.
  */
 export function focusCase({ focusedId }: CasePlace): void {
   const { activeElement } = document;

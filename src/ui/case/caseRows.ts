@@ -16,7 +16,7 @@ import { classLabel, emptyRow } from '../rows.ts';
 import { caseStatus } from './caseStatus.ts';
 import { openCaseDetail } from './openCaseDetail.ts';
 
-/** The values that a row shows. The calendar does not have all of them. */
+/** The values that a row shows. The calendar does not have all of these values. */
 export interface RowCase {
   readonly id: number;
   /** The time of the surgery, for example "2024||01||31||08||30". */
@@ -38,7 +38,7 @@ interface Shown {
   readonly from: 'list' | 'calendar';
   /** True if the cases are grouped by day. If not, each row shows its date. */
   readonly isByDay: boolean;
-  /** The days for which all cases were downloaded. The list names the days that are missing. */
+  /** The days for which all cases were downloaded. For all other days, the page shows that cases may be missing. */
   readonly known?: KnownDays | undefined;
   /** The chosen day, for example "2024||01||31". The list shows this day even if it has no cases. */
   readonly chosenDay?: string | undefined;
@@ -111,7 +111,8 @@ export const partSize = 5;
 
 const rowsOf = (cases: readonly RowCase[], shown: Shown) =>
   inParts(cases, partSize).map((part) => {
-    // `keyed` prevents that the element of one case, which can have the focus, is reused for another case.
+    // Without `keyed`, lit could reuse the element of one case for another case. The focus would then move to the wrong
+    // case.
     const draw = () => part.map((one) => keyed(one.id, caseRow(one, shown)));
     return html`<ul class="list cases" ${inSight(part.length, draw)}></ul>`;
   });
@@ -158,7 +159,10 @@ function missingRows(among: CaseWindow, known: KnownDays): TemplateResult[] {
   ];
 }
 
-/** Draws the cases of each day, and notes for days that are not loaded, which would otherwise look like free days. */
+/**
+ * Draws the cases of each day. Also draws notes for days that are not loaded, because they would otherwise look like
+ * free days.
+ */
 function dayList(cases: readonly RowCase[], shown: Shown): TemplateResult[] {
   const { known } = shown;
   const days = inSections(cases, true);

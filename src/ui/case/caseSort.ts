@@ -68,7 +68,8 @@ async function apply(): Promise<void> {
   const isOtherView = viewBy !== former.viewBy || isViewChosen !== former.isViewChosen;
   if (!isOtherView || viewBy === 'scheduled' || !isOnline()) return;
   await underOverlay(async () => {
-    // Also download the days that the list shows, if they are not the days of the preferences.
+    // The first call downloads the days from the user's preferences. If the list shows other days, also download these
+    // days.
     const { days } = caseListPage.record;
     await refreshView(viewBy).catch(log);
     if (days) await refreshView(viewBy, days).catch(log);

@@ -57,7 +57,7 @@ interface ItemButton extends ItemLine {
   readonly onInfo: () => unknown;
 }
 
-/** Returns what is shown for a line of the usage. */
+/** Returns the values that a page shows for a usage line. */
 export const itemOfLine = ({
   catalog,
   lotCode,
@@ -78,7 +78,7 @@ const infoButton = (catalog: string, onInfo: () => unknown) =>
   html`<button class="icon" type="button" aria-label="${label('lbl_description')} ${catalog}"
     @click=${() => tryCatch(onInfo)}>${icons.info}</button>`;
 
-/** Draws an item that a tap adds to the cart, and a button that shows the details. */
+/** Draws an item, and a button that shows its details. A tap on the item adds it to the cart. */
 export const itemButton = ({
   isTaken,
   units,

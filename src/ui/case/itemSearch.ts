@@ -66,7 +66,7 @@ interface Description<Item> {
   readonly onChoose: (openCase: OpenCase, item: Item) => unknown;
   /**
    * True if each item is a single unit that can be added only once. An added unit stays in the list until the next
-   * search. Otherwise a quick second tap would add the unit below it.
+   * search. If it disappeared at once, a quick second tap would add the next unit.
    */
   readonly isTakenOnce?: boolean;
   readonly unitsInCart: (openCase: OpenCase) => readonly CartUnits[] | Promise<readonly CartUnits[]>;
@@ -98,7 +98,10 @@ export function itemSearch<Item extends object>(description: Description<Item>):
   const taken = new WeakSet<Item>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let searches = 0;
-  /** True if a field was emptied since the last search. Then even the same text is searched again. */
+  /**
+   * True if a field was emptied since the last search. The next search then starts even if the text is the same as
+   * before.
+   */
   let isEmptied = false;
 
   /** Finds items and shows them. The result is ignored if a newer search has started meanwhile. */

@@ -23,7 +23,7 @@ export function closeCase(to: OpenCase['openedFrom']): void {
 
 /**
  * Returns a message about changed units that were saved when the work was interrupted. Leaving the case does not undo
- * these changes. Empty if there are none.
+ * these changes. Returns an empty text if there are no such units.
  */
 async function tellInterrupted(openCase: OpenCase): Promise<string> {
   if (isCaseLocked(openCase)) return '';

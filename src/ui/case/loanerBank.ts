@@ -1,4 +1,7 @@
-/** The page on which the user requests product systems from the loaner bank. A tap moves a system to the other list. */
+/**
+ * The page on which the user requests product systems from the loaner bank. One list shows the available systems, and
+ * the other list shows the requested systems. A tap moves a system between the lists.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import {
   askForSystem,

@@ -29,7 +29,7 @@ export const openCaseDetail = ({ caseId, from }: Tapped): Promise<void> =>
     const isStillHere = pageFramework.thisVisit();
     const storedId = from === 'calendar' ? await downloadCase(caseId) : caseId;
     if (!isStillHere()) return;
-    // Remove the page of the former case from the history, so that the case page opens at its top.
+    // Remove the page of the former case from the history, so that the case page is not scrolled down when it opens.
     pageFramework.forget('caseDetailList');
     await showStoredCase(storedId, from);
   });

@@ -29,7 +29,7 @@ interface LookUp {
   readonly isOpen: boolean;
   readonly search: RegistrySearch;
   readonly isSearching: boolean;
-  /** Undefined before the first answer. */
+  /** The physicians that the registry has found. Undefined until the first search has ended. */
   readonly found: readonly RegisteredPhysician[] | undefined;
 }
 

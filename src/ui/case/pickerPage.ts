@@ -96,8 +96,8 @@ export interface Picked {
 }
 
 /**
- * Draws the search field and the filtered list. An empty list shows `request`, which asks for a choice that must be
- * made first.
+ * Draws the search field and the filtered list. If the list is empty, shows `request`, for example "Please select
+ * Hospital."
  */
 export function pickerBody(
   { heading, valueHeading, listId, searchId }: Picker,

@@ -22,7 +22,7 @@ async function begin(type: CaseType): Promise<void> {
   } catch (cause) {
     throw new NumberedError(1030, String(cause), { cause });
   }
-  // Remove the page of the former case from the history, so that the case page opens at its top.
+  // Remove the page of the former case from the history, so that the case page is not scrolled down when it opens.
   pageFramework.forget('caseDetailList');
   pageFramework.goToLeft('#caseDetailList');
 }

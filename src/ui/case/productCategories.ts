@@ -1,6 +1,6 @@
 /**
- * Shows what a case requests: a preference card, product systems by category, single items, and their shipping from the
- * branch of the case.
+ * Shows what a case requests: a preference card, product systems by category, and single items. The page also has the
+ * fields for shipping them from the branch of the case.
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';

@@ -1,4 +1,7 @@
-/** Shows the product systems of one category: those that the case requests, with their quantities, and all others. */
+/**
+ * Shows the product systems of one category: first the requested systems with their quantities, and then all other
+ * systems.
+ */
 import { html, nothing } from 'lit-html';
 import { areSystemsLocked } from '../../bl/case/lockedFields.ts';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';

@@ -1,4 +1,4 @@
-/** Draws the rows for the PO on the case page: a single row, or one for each company that has its own PO. */
+/** Draws the rows for the PO on the case page: a single row, or one row for each company that has its own PO. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { CaseSummary } from '../../bl/case/caseSummary.ts';
 import { lockedFields } from '../../bl/case/lockedFields.ts';

@@ -46,8 +46,9 @@ async function validate(openCase: OpenCase): Promise<NumberedError | undefined> 
 }
 
 /**
- * Covers the page while a case is saved, so that the user cannot change the case. After a minute the user can continue:
- * a case that is still being sent is closed, and a case that is not stored yet stays open without being saved.
+ * Covers the page while a case is saved, so that the user cannot change the case. After a minute, the user can
+ * continue. If the case is stored by then and is still being sent, it is closed. If the case is not stored yet, it
+ * stays open, and the user must save it again.
  */
 export function whileSaving<T>(
   openCase: OpenCase,
@@ -82,8 +83,8 @@ export function saveAndTell(openCase: OpenCase, isAwaited: () => boolean): Promi
       if (currentCase.get() !== openCase || !isAwaited()) return undefined;
       const { result, notice, refresh } = await saveCase(openCase, 'post', obstacle);
       refresh?.catch(notify);
-      // The user may already see the case list. Update it, because it still shows the "*" and the former number of the
-      // case.
+      // The user may already see the case list. Update the list, because it still shows the "*" and the former number
+      // of the case.
       if (!isAwaited()) void onScreen.casesRemoved.raise();
       if (notice instanceof DeletedCase) await askWhenLeft(openCase);
       else if (notice) await tellOfWork(noticeOfCase(notice, openCase.id, result));

@@ -1,4 +1,4 @@
-/** If the server has closed a batch, asks the user whether to send the units in a new batch or in the closed one. */
+/** If the server has closed a batch, asks the user whether to send the units in a new batch or in the closed batch. */
 import { html, render } from 'lit-html';
 import type { ClosedBatchChoice } from '../../bl/counts/warehouseCount.ts';
 import { showDialog } from '../../core/dialogs.ts';

@@ -135,7 +135,10 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     return outcome;
   }
 
-  /** Scans with the camera. If a unit has expired or soon expires, the camera closes, so that the user notices. */
+  /**
+   * Scans with the camera. If a unit has expired or soon expires, the camera closes, so that the user notices the
+   * warning.
+   */
   const openCamera = (place: CountedPlace) =>
     scanWithCamera({
       settings: countSettings(),
@@ -186,7 +189,10 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
       },
     );
 
-  /** Submits the typed unit. If there is none, shows how to send the count, because the user may want to do that. */
+  /**
+   * Submits the typed unit. If the fields are empty, shows how to send the count, because the user may have tapped the
+   * button for this purpose.
+   */
   async function submitTyped(): Promise<void> {
     const isEmpty = Object.values(self.record.scan.texts).every((text) => text.trim() === '');
     await fields.submit();
@@ -205,7 +211,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     if (unsent > 0) tellInPassing(`${message('msgCountNotCommitted', place.name, unsent)} ${howToSend()}`);
   }
 
-  /** Stores the unit that the user has typed last, if they want that. Then warns about unsent units. */
+  /** If a unit was typed but not submitted, asks the user whether to store it. Then warns about unsent units. */
   async function leave(): Promise<void> {
     const { place } = self.record;
     await fields.leave();

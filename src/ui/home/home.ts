@@ -1,4 +1,4 @@
-/** The home page shows the menu. Whenever it opens, it closes the case that was open. */
+/** The home page, which shows the menu. When the page opens, the open case is closed. */
 import './home.css';
 import { html } from 'lit-html';
 import { interruptedVisit } from '../../bl/case/interruptedVisit.ts';
@@ -77,7 +77,7 @@ function arrive(): void {
   const formats = applyDateTimeFormats().catch(log);
   const isStillHere = pageFramework.thisVisit();
   const resume = async () => {
-    // First select the user's date format, because the interrupted case afterwards selects the format of its branch.
+    // First select the user's date format, because opening the interrupted case then selects the format of its branch.
     await formats;
     const resumed = await interruptedVisit.resume(isStillHere);
     if (!resumed) return;

@@ -20,7 +20,7 @@ interface HomeRow {
   /** The key of the row's label. */
   readonly name: string;
   readonly icon: TemplateResult;
-  /** Returns true if the row is disabled for this user. Called at each drawing. */
+  /** Returns true if the row is disabled for this user. Called whenever the page is drawn. */
   readonly isGreyed?: () => boolean;
   readonly onTap: () => void;
 }
@@ -49,7 +49,10 @@ function openInventoryCount(): void {
   pageFramework.goToLeft(inventoryScanWarehouse ? '#inventoryCountWarehouse' : '#inventoryCount');
 }
 
-/** Returns a tap handler for a report. Off line, it shows the error `offLineNumber`, because reports are not stored. */
+/**
+ * Returns a function that opens a report. Off line, the function shows an error with the number `offLineNumber`,
+ * because reports are not stored on the device.
+ */
 function openReport(offLineNumber: number, choosePage: () => string | Promise<string>) {
   return () =>
     tryCatch(async () => {

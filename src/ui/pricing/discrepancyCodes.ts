@@ -1,4 +1,7 @@
-/** The list from which the user chooses a discrepancy code, which is the reason for a price. One tap is enough. */
+/**
+ * The list from which the user chooses a discrepancy code, which is the reason for a price. A tap on a code also closes
+ * the list.
+ */
 import { html, render } from 'lit-html';
 import { showDialog } from '../../core/dialogs.ts';
 import { type Id, isSameId } from '../../core/id.ts';

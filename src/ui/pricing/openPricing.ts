@@ -33,7 +33,10 @@ interface Loaded {
   readonly rows: readonly PriceRow[];
 }
 
-/** Downloads the prices, and also the case if it lacks units. Returns undefined if the user has left the page. */
+/**
+ * Downloads the prices, and also the case if some of its units are missing on the device. Returns undefined if the user
+ * has left the page.
+ */
 async function load(formerCase: OpenCase, isAwaited: () => boolean): Promise<Loaded | undefined> {
   await bringUpToDate(formerCase);
   const read = async (): Promise<Loaded | undefined> => {

@@ -181,7 +181,7 @@ async function back(openCase: OpenCase): Promise<void> {
     await caseItemPriceUsage.updateDiscrepancyOnBack(id, userId);
   }
   if (!priceLookupPage.record.wasUnsaved) {
-    // Open the case again from its tables, because a newer version may have been downloaded.
+    // Read the case from the database again, because a newer version may have been downloaded.
     await showStoredCase(id, openedFrom);
     return;
   }

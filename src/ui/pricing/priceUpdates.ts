@@ -71,7 +71,10 @@ const askContract = (openCase: OpenCase, contracts: readonly Contract[]) =>
     `,
   });
 
-/** Returns the rows with the new prices, or undefined if there are none or if the user cancels or leaves the page. */
+/**
+ * Returns the rows with the new prices. Returns undefined if there are no new prices, or if the user cancels or leaves
+ * the page.
+ */
 export async function getPriceUpdates(
   openCase: OpenCase,
   rows: readonly PriceRow[],
@@ -94,7 +97,8 @@ export async function getPriceUpdates(
     const offer = await underOverlay(async () => ({ contracts: await readContracts(openCase, type) }));
     if (!offer || !isAwaited()) return undefined;
     const { contracts } = offer;
-    // Only ask the user if there are several contracts. If there is only one, the server uses it anyway.
+    // Only ask the user if there are several contracts. If there is only one contract, the server uses this contract
+    // anyway.
     if (!contracts || contracts.length === 1) return request(type);
     const choice = await askContract(openCase, contracts);
     if (choice) return request(type, choice.chosen);

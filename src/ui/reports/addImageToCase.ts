@@ -16,7 +16,8 @@ export const addImageToCase = (caseId: Id): Promise<void> =>
     await downloadCase(caseId);
     if (!isStillHere()) return;
     const openCase = await failingWith([1021, 'msgProblemInLoadingCaseData'], async () => {
-      // Do not use `openStoredCase`, which prepares to undo changes. Here the user cannot change the case.
+      // `openStoredCase` would also copy the usage, so that changes can be undone. This is not needed, because the user
+      // cannot change the case here.
       const stored = await readCase(caseId);
       if (!stored) throw new Error(`Case ${caseId} is not on this device.`);
       currentCase.set(stored);

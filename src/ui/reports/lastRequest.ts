@@ -1,4 +1,4 @@
-/** For pages on which the user can send a new request before the last one was answered. */
+/** For pages on which the user can send a new request before the last request was answered. */
 import { underOverlay } from '../../core/background.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 

@@ -85,7 +85,8 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
   const ask = lastRequest();
 
   /**
-   * Opens a row of the report, or only closes the open row. Returns false if the user wants to keep the PO typed there.
+   * Closes the open row, and opens `openRow` if this row is given. Returns false if the user wants to keep the PO that
+   * was typed in the open row.
    */
   async function openInstead(openRow?: OpenPO): Promise<boolean> {
     const isTyped = self.record.po !== '';
@@ -187,7 +188,7 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
     </li>`;
   }
 
-  /** Draws only the visible rows, because there can be hundreds. */
+  /** Draws only the visible rows, because there can be hundreds of rows. */
   const list = (rows: readonly OpenPO[], record: Readonly<OpenPOReport>) =>
     rows.length === 0
       ? html`<ul class="list">${emptyRow(rows)}</ul>`
@@ -226,8 +227,8 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
     arrive() {
       // Select the user's date format again, because the last case may have changed it.
       selectDateTimeFormats(app.customerSettings.isoDateTimeFormat);
-      // Reset the page only if the user comes from the home page. After a look at the photos of a case, a typed PO must
-      // still be there.
+      // Reset the page only if the user comes from the home page. If the user returns from the photos of a case, keep
+      // the typed PO.
       if (pageFramework.currentPage === 'home') {
         self.change({ starts: monthsAgo(1), ends: monthsAgo(0), openRow: undefined, po: '' });
       }

@@ -69,7 +69,7 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
     } else if (outcome.result === 'invalid') {
       const { catalog, lotCode } = outcome.item;
       refuse(entered, message('msgInvalidCatalogLotCodeList', catalog, lotCode));
-      // Desktops play no sounds, so this shows a dialog there.
+      // On a desktop, this shows a dialog, because desktops play no sounds.
       if (isShown(entered)) playAudioWithValidation(invalidSound, catalog, lotCode);
     } else {
       for (const { number, text } of outcome.errors) refuse(entered, `${entryText(entry)}\n${text}`, number);

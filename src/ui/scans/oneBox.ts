@@ -1,4 +1,6 @@
-/** Asks the user whether a catalog number and a lot are on one box, because the app cannot find out. */
+/**
+ * Asks the user whether a scanned catalog number and a scanned lot are on the same box, if the app cannot decide this.
+ */
 import { identify, noTexts } from '../../bl/scans/scannedItem.ts';
 import { ask } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';

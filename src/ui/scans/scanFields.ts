@@ -84,7 +84,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
 
   /**
    * Called before the first character is typed. Removes a text that the page itself has written into the field.
-   * Otherwise, the new text would be appended to it.
+   * Otherwise, the new text would be appended to the old text.
    */
   function beginText(field: Field): void {
     const { texts, written } = state();
@@ -99,7 +99,10 @@ export function scanFields<Subject>(description: Description<Subject>) {
       change({ waiting: [...state().waiting, name] });
     });
 
-  /** Processes a scan after the earlier ones. The fields are emptied at once, so that the next scan can begin. */
+  /**
+   * Processes a scan when all earlier scans are processed. The fields are emptied at once, so that the next scan can
+   * begin.
+   */
   async function workOff(entered: Subject, field: Field, text: string): Promise<void> {
     const before = state();
     const { texts, written } = before;
@@ -112,7 +115,8 @@ export function scanFields<Subject>(description: Description<Subject>) {
     change({ texts: { catalog, lot: '', rfid }, written: { ...noTexts, catalog }, isRefused: false });
     if (field !== 'rfid' || catalog) focus();
     const naming = isWaiting && showWaiting(text);
-    // Play the warning sound, so that the user notices the question. After the refusal sound, they would scan again.
+    // Play the warning sound, so that the user notices the question. Do not play the refusal sound, because the user
+    // would then scan the item again.
     if (isWaiting) playBeside('audio/beep-warning.wav');
     await turns.add(async () => {
       await naming;
@@ -143,8 +147,8 @@ export function scanFields<Subject>(description: Description<Subject>) {
     if (text.trim() === '') return;
     if (field === 'catalog' && text === written.catalog) return focus('lot');
     if (readScan(text, settings()).kind === 'other') {
-      // The barcode contains neither a number nor a lot, but for example a date. A number continues to wait for its
-      // lot, unless the user has removed the number.
+      // The barcode contains neither a number nor a lot, but for example only a date. If a catalog number was scanned
+      // before, this number still waits for its lot, unless the user has removed the number from the field.
       change({ texts: { ...texts, [field]: '' } });
       playBeside('audio/beep-invalid.mp3');
       return turns.add(async () => showFirst(entered));
@@ -188,7 +192,8 @@ export function scanFields<Subject>(description: Description<Subject>) {
     submit,
 
     /**
-     * Called for each entry of the camera. If the user had already scanned the number or the lot, its field is emptied.
+     * Called for each item that the camera has scanned. If the number or the lot of this item is still in a field from
+     * an earlier scan, the field is emptied.
      */
     async ofCamera(entered: Subject, storing: Promise<ScanOutcome>): Promise<ScanOutcome> {
       const outcome = await storing;
@@ -204,7 +209,8 @@ export function scanFields<Subject>(description: Description<Subject>) {
       const onKey = ({ key }: KeyboardEvent) => {
         if (key === 'Enter') void tryCatch(() => onEnter(name));
       };
-      // Do not draw the page again. The field already shows the text, and nothing else depends on it.
+      // Do not draw the page again. The field already shows the text, and nothing else on the page depends on this
+      // text.
       const onType = (text: string) =>
         Object.assign(page().record, { scan: { ...state(), texts: { ...state().texts, [name]: text } } });
       return html`<label for=${fieldIds[name]}>${label(labelKey)}</label>

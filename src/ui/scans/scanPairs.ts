@@ -59,8 +59,8 @@ export function scanPairs<Subject>(
   }
 
   /**
-   * Shows the text like a refusal, but plays the warning sound. After the refusal sound, users would scan the box
-   * again, and the box would count twice.
+   * Shows the text like a refusal, but plays the warning sound. If users heard the refusal sound, they would scan the
+   * box again, and the box would count twice.
    */
   function callAttention(text: string): void {
     answer(text, 'refusal');
@@ -84,7 +84,7 @@ export function scanPairs<Subject>(
   async function follow(entered: Subject, step: Step): Promise<ItemTexts | undefined> {
     const { next, implant, alone = [], early, repeated, question } = step;
     if (question) {
-      // The first scan no longer waits for the second one, so remove the line about it.
+      // The user has now scanned both barcodes. Remove the line that asked for the second barcode.
       if (scanned.first) withdraw(earlyText(scanned.first));
       const isOne = await askAbout(entered, textsOf(question.implant));
       if (isOne) scannerOptions.isLotFirst = question.isLotFirst;
@@ -130,7 +130,7 @@ export function scanPairs<Subject>(
     takeEntry,
     read,
 
-    /** True while a question is open. Scans are not processed before the answer. */
+    /** True while a question is open. Scans are not processed until the user has answered. */
     isAsking: () => isAsking,
 
     /** Returns the scan that waits for its lot or number, for example `{ catalog: 'VPK-F03' }`. */
@@ -145,13 +145,16 @@ export function scanPairs<Subject>(
       if (scan.kind !== 'refused') refuse(entered, aloneText(scan));
     },
 
-    /** Called when the user leaves the page. Reports a scan that still waits, and returns the typed texts. */
+    /**
+     * Called when the user leaves the page. If the last scan still lacks its lot or its number, reports this scan as
+     * not added. Returns the typed texts.
+     */
     async end(entered: Subject, before: ScanRecord): Promise<EnteredTexts> {
       const last = isTyped(before) ? takeEntry(before) : noTexts;
       const { first, made } = scanned;
       setScanned(nothingYet);
       if (!first) return last;
-      // The user may have missed a scan of an earlier box, so the boxes after it can have wrong lots.
+      // The user may have missed a scan of an earlier box, so the boxes after that box can have wrong lots.
       const names = (await Promise.all(made.map(textsOf).map(nameOf))).join('\n');
       refuse(entered, [aloneText(first), ...(names ? [message('msgCheckLots', names)] : [])].join('\n'));
       return last;

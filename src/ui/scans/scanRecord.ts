@@ -18,10 +18,14 @@ export interface Answer {
 
 export interface ScanRecord {
   readonly texts: EnteredTexts;
-  /** The texts that the page itself has written into the fields. They are removed when the user types there. */
+  /**
+   * The texts that the page itself has written into the fields. Such a text is removed when the user types in its
+   * field.
+   */
   readonly written: EnteredTexts;
   /**
-   * True if `written` is a refused entry that the user can correct. Otherwise, `written` waits for its number or lot.
+   * True if `written` is a refused entry that the user can correct. False if `written` is a scanned number without its
+   * lot, or a scanned lot without its number.
    */
   readonly isRefused: boolean;
   /** The names of the scans that wait for the user's answer to a question, with the oldest first. */
@@ -41,9 +45,12 @@ export interface ScanPlace<Subject> {
   /** Names the case or location in messages that are shown after the user has left the page. */
   readonly nameOf: (subject: Subject) => string;
   readonly settings: () => ScanSettings;
-  /** Called if a scanned box is not added. Its quantity, for example, must not be used for the next box. */
+  /**
+   * Called if a scanned box is not added. The page then resets the values that were meant only for this box, such as
+   * the quantity.
+   */
   readonly onMissed?: () => void;
-  /** The message number for a GTIN that is not in the catalog, if it is not `unknownScannedItem`. */
+  /** The number of the message about a GTIN that is not in the catalog. The default is `unknownScannedItem`. */
   readonly unknownItem?: number;
 }
 

@@ -47,8 +47,8 @@ const sticker = (x: number, y: number, wide: number, high: number) =>
   svg`<rect x=${x} y=${y} width=${wide} height=${high} rx="10" />`;
 
 /**
- * Draws how stickers should lie. On the crossed-out stickers, the lot is above the catalog number, so that the app
- * cannot combine them.
+ * Draws how stickers should lie on the sheet. The crossed-out stickers show the wrong way: the lot is above the catalog
+ * number, and the app cannot combine the two.
  */
 const placement =
   (): TemplateResult => html`<svg id="stickerSheetOrientation" viewBox="0 0 ${width} ${height}"

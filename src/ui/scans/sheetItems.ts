@@ -40,7 +40,10 @@ const row = ({ texts, catalog, lotCode }: StickerEntry, onRemove: () => void): T
     @click=${onRemove}>${icons.trash}</button>
 </li>`;
 
-/** Returns undefined if the user cancels. The user can add the picture to the case if `canAddPicture` is true. */
+/**
+ * Lets the user remove wrong items, and add the picture to the case if `canAddPicture` is true. Returns undefined if
+ * the user cancels.
+ */
 export async function confirmSheetItems(
   codes: readonly FoundCode[],
   settings: ScanSettings,

@@ -73,8 +73,8 @@ function settings(change: (next: Partial<TileScales>) => void): TemplateResult {
 }
 
 /**
- * Returns undefined if the user closes the popup. If a picture contains no barcode, the popup stays open for another
- * one.
+ * Asks the user for pictures of the sheet until a picture contains a barcode. Returns undefined if the user closes the
+ * popup without such a picture.
  */
 export async function scanSheet(): Promise<ReadSheet | undefined> {
   const dialog = document.createElement('dialog');

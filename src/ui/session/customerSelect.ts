@@ -1,4 +1,4 @@
-/** The page on which the user chooses a company ("customer") before signing in, or enters the code of a new one. */
+/** The page on which the user chooses a company ("customer") before signing in, or enters the code of a new company. */
 import { html, nothing } from 'lit-html';
 import { customerSelect } from '../../bl/session/customerSelect.ts';
 import { tryCatch } from '../../core/dialogs.ts';
@@ -76,7 +76,7 @@ async function loadCustomers(): Promise<void> {
   });
 }
 
-/** Deletes a company from the list, and selects none. The data of the company stay on the device. */
+/** Deletes a company from the list. Afterwards, no company is selected. The data of the company stay on the device. */
 async function remove(customer: string): Promise<void> {
   await customerSelect.removeSelectedCustomer(customer);
   customerSelect.selectedCustomer('');

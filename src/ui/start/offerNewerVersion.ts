@@ -16,7 +16,10 @@ export async function offerNewerVersion(refusal?: OutdatedVersion): Promise<void
     await underOverlay(takeNewerVersion);
 }
 
-/** Called when the server requires a newer version. Offers that version, or downloads it if it is not stored yet. */
+/**
+ * Called when the server requires a newer version of the app. Offers to change to this version. If the version is not
+ * stored on the device yet, starts to download it and tells the user.
+ */
 export async function replaceOutdated(refusal: OutdatedVersion): Promise<void> {
   if (await hasNewerVersion()) return offerNewerVersion(refusal);
   fetchNewestVersion().catch(log);

@@ -1,4 +1,4 @@
-/** Starts the app. While the splash is visible, the databases are opened, and then the pages are created from them. */
+/** Starts the app. While the splash is visible, the databases are opened, and then the pages are created. */
 import { currentCase } from '../../bl/case/openCase.ts';
 import { checkConnection, onNetworkLost } from '../../bl/connectivity.ts';
 import { onScreen } from '../../bl/onScreen.ts';
@@ -61,7 +61,7 @@ function endWithoutNetwork(): void {
   returnToSignIn(2097, text);
 }
 
-/** Runs at each start and after each reset. Event handlers that are set here replace the former ones. */
+/** Runs at each start and after each reset. Event handlers that are set here replace the earlier handlers. */
 async function onDeviceReady(pages: HTMLElement): Promise<void> {
   const onDevice = device.platform !== 'PC';
   swallowBackKey();

@@ -48,8 +48,8 @@ const allLists = localDataRows.map(([id]) => id);
 const leadingNumber = (count: Count | undefined) => Number.parseInt(String(count), 10) || 0;
 
 /**
- * Says how many selected lists are left, and how many of their entries are downloaded. Entries that the device had
- * before the download are not counted.
+ * Shows how many selected lists are still to be downloaded, and how many of their entries are downloaded. Entries that
+ * the device had before the download are not counted.
  */
 function whatIsLeft({ marked, isDownloading, get }: typeof downloadList) {
   if (marked.length === 0) return html`<p></p>`;
@@ -183,9 +183,9 @@ export const settingsScr = {
   },
 
   /**
-   * Called if an earlier download was interrupted. Selects the lists that have no count, because the app cannot see
-   * whether they are complete. Also selects the cases and the kits, because this sign-in does not update them anywhere
-   * else.
+   * Called if an earlier download was interrupted. The page itself only selects the lists whose number of entries
+   * differs from the number on the server. This function also selects the lists that have no such number, and the cases
+   * and the kits, because this sign-in does not download them in any other way.
    */
   unsuccessful(target: string): void {
     void errorAlert(1146, message('msgErrorDownloadUnfinished'));

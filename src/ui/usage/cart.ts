@@ -27,9 +27,9 @@ interface Cart {
   /** The id of a unit in the selected line. The buttons "+" and "−" change the quantity of this line. */
   readonly selectedId: number | undefined;
   /**
-   * The units that "+" has added as separate lines. This happens if the new unit differs from the copied unit, for
-   * example because RFID tags are not copied. The key is the id of the new unit. The value is the id of a unit in the
-   * line whose "+" was tapped.
+   * "+" adds a copy of a unit. The copy becomes a separate line if it differs from the unit, for example because RFID
+   * tags are not copied. The keys of this map are the ids of such copies. The value is the id of a unit in the line
+   * whose "+" was tapped.
    */
   readonly beside: ReadonlyMap<number, number>;
   readonly signedBy: Readonly<Partial<Record<Signer, string>>>;
@@ -41,8 +41,8 @@ const lineOf = ({ lines }: Cart, unit: number | undefined) =>
 const selectedLine = (record: Cart) => lineOf(record, record.selectedId);
 
 /**
- * Returns the id of the unit that "−" removes. If "+" has added separate lines for this line, this is the last unit
- * that was added there. Otherwise, it is the newest unit of this line. Returns undefined if only one unit is left.
+ * Returns the id of the unit that "−" removes. If "+" has added units of `line` as separate lines, returns the newest
+ * of these units. Otherwise, returns the newest unit of `line`. Returns undefined if only one unit is left.
  */
 function lastAdded(record: Cart, line: UsageLine): number | undefined {
   const ids = idsOf(line);

@@ -96,7 +96,7 @@ export const typeReplToPage = addressPage(
 export const typeShipToPage = addressPage('caseDetailList_usage_type_ship_to', 'lbl_ship_to_loc', getShipTo);
 export const typeReplenMethodPage = methodPage('caseDetailList_usage_type_replen_method');
 
-/** The lists for the page of a single line. */
+/** The lists for the page that shows one usage line. */
 export const lineInventoryLocationPage = addressPage(
   'caseDetailList_usage_list_inventoryLocation',
   'a_inventory_location',

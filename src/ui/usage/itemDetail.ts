@@ -8,7 +8,8 @@ import { classLabel, valueRow } from '../rows.ts';
 export interface ItemDetails {
   readonly catalog: string;
   readonly description: string;
-  // A missing field has no row on the page. An empty text has one.
+  // If one of these values is undefined, its row is not shown. If it is an empty text, the row is shown without a
+  // value.
   readonly lotCode?: string;
   readonly kitName?: string;
   readonly available?: number;

@@ -15,7 +15,10 @@ export const usageCart = {
   cart: (units: number) => cartButton({ ...cartOfUsage, units, opens: '#caseDetailList_usage_list' }),
 };
 
-/** Ignores a search text with a single letter, because it would hide nearly all items. */
+/**
+ * Ignores a search text of one letter. Catalog numbers and lots must begin with the search text, so one letter would
+ * hide nearly all items.
+ */
 const orEverything = (text = '') => (text.length < 2 ? '' : text);
 
 export const assignedKitsPicker = itemSearch({

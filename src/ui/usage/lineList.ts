@@ -1,11 +1,14 @@
-/** The list of a case's usage. It can have hundreds of lines, so only the first ten and the visible ones are drawn. */
+/**
+ * The list of a case's usage. The list can have hundreds of lines, so only the first ten and the visible lines are
+ * drawn.
+ */
 import { html, type TemplateResult } from 'lit-html';
 import { inParts } from '../../core/lists.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { inSight } from '../inSight.ts';
 import { emptyRow } from '../rows.ts';
 
-/** `row` must return an element with the role "listitem". Then a screen reader presents all parts as one list. */
+/** `row` must return an element with the role "listitem", so that screen readers present all parts as one list. */
 export function lineList(
   id: string,
   lines: readonly UsageLine[],

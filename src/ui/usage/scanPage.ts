@@ -50,7 +50,9 @@ interface ScanPage {
   readonly lines: readonly UsageLine[];
 }
 
-/** Resets the quantity after each entry, because it applies to one box only, even if that box is refused. */
+/**
+ * Resets the quantity to 1 after each entry, even if the entry was refused, because a quantity applies to one box only.
+ */
 const oneUnit = () => scanPage.change({ quantity: 1 });
 
 async function store(openCase: OpenCase, entry: ScanEntry): Promise<ScanOutcome> {
@@ -84,7 +86,7 @@ const fields = scanFields<OpenCase>({
 const focusNext = (options?: FocusOptions) =>
   fields.focus(scanPage.record.scansTags ? 'rfid' : undefined, options);
 
-/** True if the field for RFID tags had the focus when the user tapped the camera button. Then the camera scans tags. */
+/** True if the field for RFID tags had the focus when the user tapped the camera button. The camera then scans tags. */
 let isInTagField = false;
 const noteField = () => {
   isInTagField = document.activeElement?.id === fieldIds.rfid;

@@ -36,7 +36,7 @@ async function chooseSource(openCase: OpenCase, source: Source): Promise<void> {
   selectionTypePage.change({ source });
   const choices = usageChoices(openCase);
   if (source === 'select_from_inventory_location') {
-    // Reset the addresses, because each stock location has its own.
+    // Reset the addresses, because each stock location has its own addresses.
     if (isOther) Object.assign(choices, { selectItems: nowhere, location: undefined });
     pageFramework.goToLeft('#caseDetailList_usage_inventory_locations');
     return;

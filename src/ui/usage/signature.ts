@@ -35,7 +35,7 @@ async function showPad(): Promise<void> {
   if (!canvas) return;
   const { stored } = signaturePage.record;
   pad = await openSignaturePad(canvas, stored.strokes, (strokes) => {
-    // Leave the name field. Otherwise the next scan would be typed into the name.
+    // Remove the focus from the name field. Otherwise the next scan would be typed into the name.
     document.getElementById('signatureName')?.blur();
     signaturePage.change({ strokes });
   });
@@ -56,7 +56,10 @@ const accept = (openCase: OpenCase) =>
 
 const titles = { account: 'lbl_account_signature', salesRep: 'lbl_sales_rep_signature' };
 
-/** Closes the page. Asks first if a drawn signature would be lost, because the signer may have left already. */
+/**
+ * Closes the page. If a signature was drawn, first asks the user whether to discard it, because the signer may have
+ * left already.
+ */
 async function giveUp(): Promise<void> {
   const isDrawn = signaturePage.record.strokes !== '';
   if (isDrawn && !(await confirmDestruction(2087, message('msgErrorPriceUpdateNotSaved')))) return;

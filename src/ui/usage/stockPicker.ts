@@ -50,7 +50,10 @@ export const stockLocationsPage = casePage({
   read: async (openCase) => ({ locations: await warehouses.getAllByBranchId(openCase) }),
 });
 
-/** The locations whose stock is being downloaded. After the user has stopped a download, "Back" does not ask again. */
+/**
+ * The locations whose stock is being downloaded. While a download is "running", Back asks the user whether to stop the
+ * download. After the user has stopped the download, Back leaves the page.
+ */
 const refreshing = new Map<StockLocation['id'], 'running' | 'stopped'>();
 
 async function locationRefresh(openCase: OpenCase, location: StockLocation): Promise<void> {

@@ -1,4 +1,7 @@
-/** The first page of a case's usage. It leads to the pages that add items, and to the list of the added items. */
+/**
+ * The first page of a case's usage. From here, the user opens the pages for adding items, and the list of the added
+ * items.
+ */
 import './usage.css';
 import { html } from 'lit-html';
 import { type CaseSummary, noSummary, readCaseSummary } from '../../bl/case/caseSummary.ts';
@@ -48,7 +51,7 @@ export const usageHubPage = casePage({
     </div>`;
   },
   async read(openCase) {
-    // Reset the addresses, because a user who returns to this page has finished with the last ones.
+    // Reset the addresses, because a user who returns to this page no longer needs the last addresses.
     usageChoices(openCase).addItems = nowhere;
     const [summary] = await Promise.all([readCaseSummary(openCase), completeAddItems(openCase)]);
     return { summary };

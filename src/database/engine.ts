@@ -176,8 +176,9 @@ export class Engine {
   }
 
   /**
-   * Runs many changes inside a transaction, and prepares each statement only once. Throws if the transaction has
-   * already ended, because SQLite ends it when the disk is full. The remaining changes must not be stored alone.
+   * Runs many changes inside a transaction, and prepares each statement only once. If the disk is full, SQLite ends the
+   * transaction by itself. This function then throws, because the remaining changes must not be stored without the
+   * earlier ones.
    */
   runAll(name: DatabaseName, changes: readonly Change[]): void {
     const database = this.database(name);

@@ -76,7 +76,10 @@ const changes = tableChanges({
     },
   ],
 
-  /** Deletes the kit items of these days, except in kits of unsent cases and of cases on other days. */
+  /**
+   * Deletes the kit items of the cases on these days. If a kit also belongs to an unsent case, or to a case on another
+   * day, the kit keeps its items.
+   */
   removeOfDays: (userId: Id, start: ConfigType, end: ConfigType): Steps => [
     {
       sql: `

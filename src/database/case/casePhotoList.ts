@@ -20,8 +20,8 @@ export interface CasePhoto {
 
 const changes = tableChanges({
   /**
-   * Replaces all photos on the device, also those of other cases and users: the server has them all. A picture never
-   * changes, so it is kept if its photo is still listed.
+   * Replaces the stored list of photos. Also deletes the lists of other cases and users, because they can be downloaded
+   * again. If a photo is still listed, its picture is kept, because pictures never change.
    */
   replaceAll: (userId: Id, caseId: Id, photos: readonly CasePhoto[]): Steps => [
     { sql: 'DELETE FROM casePhotoList' },

@@ -39,8 +39,8 @@ export interface SentCase {
 }
 
 /**
- * Reads a stored `SentCase`. If an earlier app version has stored it, the patient is missing, and no case on the server
- * matches.
+ * Reads a stored `SentCase`. If an earlier app version has stored it, the fields `patient` and `others` are missing and
+ * are set to empty values. A `SentCase` with an empty `patient` never matches a case on the server.
  */
 const readSent = (text: string): SentCase => ({ patient: '', others: [], ...JSON.parse(text) });
 

@@ -54,8 +54,8 @@ const updateUrl = (userId: Id, caseId: Id, signer: Signer, url: Text): Steps => 
 ];
 
 /**
- * True if the server still has the signature that was drawn on this device. The address alone is not enough, because
- * all signatures of a case may have the same address.
+ * True if the server still has the signature that was drawn on this device. Compares the signer's name too, because all
+ * signatures of a case may have the same URL.
  */
 const isSameSignature = (signer: Signer) => `
   ${signer}SignatureName IS excluded.${signer}SignatureName

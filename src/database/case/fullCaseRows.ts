@@ -37,9 +37,9 @@ function copy(table: 'caseDetailFull' | 'usage' | 'caseInventoryItems', caseId: 
 const accepted = 'AND committedToServer = 1';
 
 /**
- * Copies another user's usage, requested items and full row. The full row must be last, because `lender` finds nobody
- * once the user has one. It is copied without its time, so that it counts as outdated and is downloaded again after the
- * user's changes were sent.
+ * Copies another user's usage, requested items and full row of a case to user `?1`. The full row must be copied last,
+ * because `lender` selects no other user as soon as user `?1` has a full row. The time stamp of the full row is not
+ * copied. Without a time stamp, the row counts as outdated, and is downloaded again after the user's changes were sent.
  */
 const takeOver = [
   `DELETE FROM usage WHERE userId = ?1 AND caseId = ?2 ${accepted} AND ${lender} IS NOT NULL`,

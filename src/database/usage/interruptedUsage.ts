@@ -43,7 +43,10 @@ export const interruptedUsage = {
     ],
   }),
 
-  /** Returns the changes, except for units that are no longer in the case and will not be restored. */
+  /**
+   * Returns the changes in the case. Leaves out recorded and changed units that were removed since, unless
+   * `unchangedUsage` contains a copy from which the unit can be restored.
+   */
   select(userId: Id, caseId: Id): Promise<InterruptedUnit[]> {
     const isIn = (table: 'usage' | 'unchangedUsage') =>
       `(catalog, ifnull(lotCode, '')) IN (

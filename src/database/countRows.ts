@@ -28,8 +28,8 @@ async function count(table: CustomerTable, userId: Id, condition = ''): Promise<
 export const countRows = (table: CustomerTable, userId: Id): Promise<number> => count(table, userId);
 
 /**
- * Counts the entries that belong to unsent cases. The server may not count them, for example because the office has
- * given the case to another user, or has moved the case to a day that is not downloaded.
+ * Counts the entries that belong to unsent cases. The server's own count can lack these entries, for example because
+ * the office has given the case to another user, or has moved the case to a day that is not downloaded.
  */
 export async function countUnsent(
   table: 'caseHeaders' | 'assignedKits' | 'kitItems',

@@ -96,8 +96,8 @@ function setSent(userId: Id, caseId: Id, sent: SentCase | undefined): Steps {
 }
 
 /**
- * Adds `caseId` to `others` of all new cases whose upload got no answer, because this id belongs to a different case on
- * the server.
+ * Adds the id of an accepted case to `others` of all new cases whose upload got no answer. So a later search for these
+ * cases on the server ignores the accepted case.
  */
 function noteOther(userId: Id, caseId: number): Steps {
   const sql = `

@@ -13,8 +13,8 @@ const heldIds = `
   ) WHERE id > ? AND id < ?`;
 
 /**
- * Returns the id after the highest local id in use, or the lowest free id if the range is used up. The id is not
- * reserved, so the caller must store one case before asking for the next id.
+ * Returns the id after the highest local id in use. If 1999 is in use, returns the lowest free id instead. The id is
+ * not reserved, so the caller must store one case before asking for the next id.
  */
 export async function nextLocalId(): Promise<number> {
   const rows = await executeReader<{ id: number }>('customer', heldIds, [borderId, upperBorderId]);

@@ -139,7 +139,7 @@ export const warehousesTable = `CREATE TABLE IF NOT EXISTS warehouses (
   PRIMARY KEY (userId, id, branchId, salesRepId, replAddresses, shipAddresses)
 )`;
 
-/** A field that the user may not change in existing cases. */
+/** Each row names a field that the user is not allowed to change in existing cases. */
 export const userPreferencesTable = `CREATE TABLE IF NOT EXISTS userPreferences (
   userId INTEGER NOT NULL,
   id INTEGER NOT NULL,

@@ -23,7 +23,10 @@ const choices = (unit: string) =>
 
 export const interruptedUsage = {
   ...tableChanges({
-    /** Saves all unsaved changes of the user, and adds them to this table. The user must not have a case open. */
+    /**
+     * Saves all unsaved changes to the user's units, and records these changes in the table `interruptedUsage`. Must
+     * not be called while the user has a case open.
+     */
     saveAll: (userId: Id): Steps =>
       [
         keep('recorded', 'usage unit WHERE isSaved = 0'),

@@ -1,4 +1,6 @@
-/** Loads the weeks of the calendar from the server, so that it can also show cases that are not on the device. */
+/**
+ * Loads the weeks of the calendar from the server, so that the calendar also shows cases that are not on the device.
+ */
 import type { Dayjs } from 'dayjs';
 import { log } from '../../core/log.ts';
 import { currentSession } from '../../database/session/currentSession.ts';

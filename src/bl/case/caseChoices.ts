@@ -23,8 +23,8 @@ import { clearProductSystem } from './productSystems.ts';
 const shipments = ['shippingInstructions', 'loanerBankRequest'] as const;
 
 /**
- * Returns the user's entries that a choice has removed, for example "Knee system ×2". `hasOwnNeeds`: false if the
- * systems and items came from the usual preference card. Then their removal is not mentioned.
+ * Returns the user's entries that a choice has removed, for example "Knee system ×2". `hasOwnNeeds`: true if the user
+ * has chosen the systems and items by hand. If a preference card has added them, their removal is not mentioned.
  */
 async function findLost(
   { userId, record }: OpenCase,
@@ -76,15 +76,18 @@ async function applyChoice(
 }
 
 /**
- * Called if the user chooses the current value again. Changes nothing, unless a new case requests nothing yet: then the
- * preference card is applied again.
+ * Called if the user chooses the value that the case already has. Applies the preference card again if a new case has
+ * no systems and items, and the user has not removed them by hand. Otherwise changes nothing.
  */
 async function chooseAgain(openCase: OpenCase): Promise<void> {
   const isUntouched = !openCase.needsOrigin.isByHand && needsOf(openCase.record).length === 0;
   if (isNewCase(openCase) && isUntouched) await applyChoice(openCase, {});
 }
 
-/** Clears shipping addresses that belong to the former hospital, unless the loaner bank already has the request. */
+/**
+ * Clears the shipping addresses that belong only to the old hospital. A request that the loaner bank already has is not
+ * changed.
+ */
 async function leaveAddresses(openCase: OpenCase, hospitalId: Id): Promise<Partial<CaseRecord>> {
   const { userId, record } = openCase;
   const isLeft = await Promise.all(

@@ -1,6 +1,6 @@
 /**
- * Calculates the days that the case list shows. `undefined` stands for all cases on the device. They are also shown if
- * the user chooses exactly the days of the preferences.
+ * Calculates the days that the case list shows. `undefined` stands for all cases on the device. All cases are also
+ * shown if the user chooses exactly the days of the preferences.
  */
 import type { Dayjs } from 'dayjs';
 import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';

@@ -17,7 +17,7 @@ import { endArrived, thumbnailLength } from './waitingPhotos.ts';
 
 const loadFailure = [1021, 'msgProblemInLoadingCaseData'] as const;
 
-/** Updates the list of photos. The pictures themselves are downloaded by `readThumbnail`. */
+/** Updates the list of the case's photos. `readThumbnail` downloads the image files. */
 export async function imagingFromTheServer({ id }: OpenCase): Promise<void> {
   const session = currentSession.select();
   await failingWith(loadFailure, () =>
@@ -34,7 +34,10 @@ export const getPhotoListAll = ({ userId, id }: OpenCase): Promise<number[]> =>
 
 const onTheirWay = new Map<string, Promise<string>>();
 
-/** Returns the picture from the device, or downloads it. Simultaneous calls for the same picture share one download. */
+/**
+ * Returns the image file of a photo from the device, or downloads the file. Simultaneous calls for the same photo share
+ * one download.
+ */
 async function readPicture(session: Session, photoId: number): Promise<string> {
   const stored = await casePhotoData.select(session.userId, photoId);
   if (stored) return stored;
@@ -46,7 +49,7 @@ async function readPicture(session: Session, photoId: number): Promise<string> {
   return picture;
 }
 
-/** Returns an empty text if the browser cannot read the picture. Rejects if the picture cannot be downloaded. */
+/** Returns an empty text if the browser cannot read the image file. Rejects if the file cannot be downloaded. */
 export async function readThumbnail(photoId: number): Promise<string> {
   const picture = await failingWith(loadFailure, () => readPicture(currentSession.select(), photoId));
   return thumbnail(jpegUrl(picture), thumbnailLength).catch(() => '');
@@ -61,7 +64,7 @@ export async function deletePhoto({ userId, id }: OpenCase, photoId: number): Pr
   ]);
 }
 
-/** Returns the picture in its full size, as a JPEG in base64. */
+/** Returns the photo in its full size, as a JPEG in base64. */
 export async function getImgBase64(photoId: number): Promise<string> {
   const { customer, sessionId } = currentSession.select();
   return failingWith([2019, 'msgLargeImgUnableToMake'], () =>

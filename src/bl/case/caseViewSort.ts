@@ -26,8 +26,8 @@ export function defaultView(): string {
 }
 
 /**
- * True if each sync downloads all cases of the view. False for the preference `both`: its view is also called "all",
- * but only contains the user's own and covered cases.
+ * True if each sync downloads all cases of the view. False for the preference `both`: the view is then also called
+ * "all", but contains only the user's own cases and the cases that the user covers.
  */
 export function isDownloadedView(viewBy: string): boolean {
   const { caseDownloads } = setUp.get() ?? defaultPreferences;
@@ -44,7 +44,7 @@ export const caseViewSort = {
     };
   },
 
-  /** If the choice cannot be stored, the list keeps the former one. */
+  /** If the choice cannot be stored, the list keeps its old view and order. */
   async set({ sortBy, viewBy, isViewChosen }: CaseViewChoice): Promise<void> {
     await table.save(currentSession.select().userId, sortBy, isViewChosen ? viewBy : '').catch(log);
   },

@@ -1,5 +1,6 @@
 /**
- * Finds the fields that the user has changed since the case was opened or last stored. Only these are stored and sent.
+ * Finds the fields that the user has changed since the case was opened or last stored. Only the changed fields are
+ * stored and sent.
  */
 import { readPOFields } from '../../core/companyPOs.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
@@ -14,8 +15,8 @@ const systemColumns = ['assignedProdSystems', 'productSystems'] as const;
 
 /**
  * Groups of columns. If one column has changed, its whole group is sent, for example the id and the name of the
- * hospital. The procedure and its product systems are separate groups. Otherwise, a new product system would also send
- * the old procedure, and undo somebody else's change.
+ * hospital. The procedure and its product systems are separate groups. In one group, a new product system would also
+ * send the old procedure, and undo somebody else's change of the procedure.
  */
 const together: readonly (readonly (keyof CaseColumns)[])[] = [
   ...planFields.map(([, field]) => columnsOf(field)),
@@ -50,7 +51,10 @@ export function changedFields({
   ]);
 }
 
-/** Returns the former values of the fields. With these values, the upload detects changes by somebody else. */
+/**
+ * Returns the values that the fields had before the user changed them. The upload uses these values to detect changes
+ * by somebody else.
+ */
 export function formerValues({
   original,
   assignedProdSystems,

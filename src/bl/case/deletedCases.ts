@@ -1,5 +1,6 @@
 /**
- * Asks users about cases that the company has deleted, but that still contain unsent work. Only the user may delete it.
+ * Asks users about cases that the company has deleted, but that still contain unsent work. Only the user may decide to
+ * delete this work.
  */
 import { failureError } from '../../core/failures.ts';
 import { message } from '../../core/messages.ts';

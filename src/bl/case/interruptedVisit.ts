@@ -71,7 +71,7 @@ async function bringUpToDate(caseId: number): Promise<number> {
       const sent = await uploadCase(session, caseId);
       const { result, notice } = sent;
       if (notice instanceof DeletedCase) throw notice;
-      // Do not report a case that was not sent, because its mark "*" already shows that.
+      // Do not report a case that was not sent, because the mark "*" in the case list already shows that.
       if (notice && result !== 'notSent') {
         void onScreen.notice.raise(noticeOfCase(notice, sent.caseId, result), session);
       }
@@ -113,7 +113,7 @@ const noticeOf = (key: string, lines: readonly string[]): UnreadNotice[] =>
 
 /**
  * Deletes the user's entries in a case that the company has deleted. If the case also has unsent changes, the entries
- * stay until the user has agreed.
+ * are deleted only after the user has agreed.
  */
 async function dropEntries(session: Session, { caseId }: LeftCase): Promise<void> {
   if (await caseHeaders.selectNoSaveUsage(session.userId, caseId)) {
@@ -151,7 +151,10 @@ export const interruptedVisit = {
   /** True if the interrupted case must be opened again before the user can open another case. */
   hasCase: (): boolean => hasSignedIn && isCaseLeft,
 
-  /** Opens the interrupted case again, once after each sign-in. If there are several, `waits` names the others. */
+  /**
+   * Opens the interrupted case again, once after each sign-in. If several cases were interrupted, opens only one of
+   * them, and `waits` names the other cases.
+   */
   async resume(isStillHere: () => boolean): Promise<Resumed | undefined> {
     if (!hasSignedIn) return undefined;
     hasSignedIn = false;

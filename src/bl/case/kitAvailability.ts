@@ -48,7 +48,8 @@ async function nameOf(productSystemId: string, { userId, branch }: OpenCase): Pr
 }
 
 /**
- * Returns the product systems with too few available kits. Send the case first, because the server checks its own copy.
+ * Returns the product systems with too few available kits. Send the case first, because the server checks the version
+ * of the case that it has received.
  */
 export async function checkKitsATPService(openCase: OpenCase): Promise<Shortage[]> {
   const { customer, sessionId } = currentSession.select();

@@ -20,8 +20,8 @@ type View = Pick<CaseViewChoice, 'viewBy' | 'isViewChosen'>;
  */
 function downloadsOf({ viewBy, isViewChosen }: View, userId: Id): string[] {
   if (viewBy === 'scheduled') return ['coverageRep', 'both'];
-  // If the user has not chosen a view, "all" can also stand for the preference `both`: the user's own and covered
-  // cases.
+  // If the user has not chosen a view, "all" can also mean the preference `both`, which downloads the user's own cases
+  // and the cases that the user covers.
   if (viewBy === 'all') return isViewChosen || isDownloadedView(viewBy) ? ['all'] : ['all', 'both'];
   return viewBy === String(userId) ? [viewBy, 'both', 'all'] : [viewBy, 'all'];
 }
@@ -34,7 +34,8 @@ export interface KnownDays {
 }
 
 /**
- * Returns the range from the first to the last unknown day between `start` and `end`, or undefined if all are known.
+ * Returns the range from the first to the last unknown day between `start` and `end`, or undefined if all these days
+ * are known.
  */
 export function missingDays({ isLoaded }: KnownDays, { start, end }: CaseWindow): CaseWindow | undefined {
   let [first, last] = [start, end];

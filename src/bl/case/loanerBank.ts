@@ -11,7 +11,10 @@ import { isOnline } from '../connectivity.ts';
 import { changeCase, type Named, type OpenCase } from './openCase.ts';
 import type { CaseState } from './statusRules.ts';
 
-/** Returns the ids of the requested systems that the case still needs. Returns all if the server has the request. */
+/**
+ * Returns the ids of the requested systems that the case still needs. If the server already has the request, returns
+ * all requested systems.
+ */
 function askedIds({ record }: OpenCase): readonly string[] {
   const { loanerBankRequest: request, productSystems: needed } = record;
   return askedSystems(request).filter(
@@ -27,8 +30,8 @@ interface LoanerBankSystems {
 
 /**
  * Divides the product systems of a case into those that are requested from the loaner bank, and the rest. A system in
- * several categories is returned once. `asked`: the requested systems with their names, because the case may no longer
- * contain them.
+ * several categories is returned once. `asked`: the requested systems. They are needed for the names of systems that
+ * the case no longer contains.
  */
 export function loanerBankSystems(openCase: OpenCase, asked: readonly Named[]): LoanerBankSystems {
   const ids = askedIds(openCase);
@@ -47,7 +50,10 @@ const isWithServer = ({ record }: OpenCase) => Boolean(record.loanerBankRequest?
 
 const closedStatuses: readonly number[] = [CASE_STATUS_CODE.KITS_ASSIGNED, CASE_STATUS_CODE.SHIPPED];
 
-/** False if the office has already assigned or shipped the kits. The loaner bank would then send a superfluous kit. */
+/**
+ * False if the office has already assigned or shipped the kits. In this case, a kit from the loaner bank would be
+ * superfluous.
+ */
 export const takesLoanerBankRequest = ({ record }: Pick<CaseState, 'record'>): boolean =>
   !closedStatuses.includes(record.caseStatusID);
 

@@ -53,8 +53,8 @@ export async function beginCase(
   const permissions = await readPermissions(userId);
   const { salesReps } = pickLists;
   const self = salesReps.find(({ id }) => isSameId(id, userId));
-  // A user who is not in the list of sales representatives must choose one. If the list is empty, the user becomes the
-  // representative of the case.
+  // A user who is not in the list of sales representatives must choose a representative for the case. If the list is
+  // empty, the user becomes the representative of the case.
   const isWithoutRep = !self && salesReps.length > 0;
   const record: CaseRecord = {
     ...emptyRecord,

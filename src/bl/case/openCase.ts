@@ -128,7 +128,7 @@ export interface OpenCase {
   isLooseItemsTempKitEnabled: boolean;
   /** The stored product systems with the server's descriptions, which the next upload must contain again. */
   assignedProdSystems: string;
-  /** False if the server has a new case only for a kit check. Such a case is in no list. */
+  /** False if the server has a new case only for a kit check. No case list shows such a case. */
   isConfirmed: boolean;
 
   /** True if the case has changes that the server has not accepted. */
@@ -164,7 +164,7 @@ export const currentCase = {
     void onScreen.caseChanged.raise();
   },
 
-  /** Called on the home page, when the user leaves the case, and when the user is signed out. */
+  /** Called when the home page opens, when the user leaves the case, and when the user is signed out. */
   close(): void {
     open = undefined;
     caseInUse.set(undefined);

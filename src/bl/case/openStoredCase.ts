@@ -56,7 +56,8 @@ async function lookUp(userId: Id, stored: UnconfirmedCase) {
       .map(({ productSystemCategoryIDs }) => Number(productSystemCategoryIDs)),
     isMobileAvailabilityCheckAllowed:
       ofCase.length > 0 && ofCase.at(-1)?.isMobileAvailabilityCheckAllowed !== '0',
-    // The physician's usual card has the id 0. In a case, 0 means that no card was chosen.
+    // Skip the card with the id 0, which is the physician's usual card. In a case, the id 0 means that no card was
+    // chosen.
     preferenceName:
       cards.find(({ physicianPreferenceId: id }) => Number(id) && String(id) === stored.physicianPreferenceId)
         ?.preferenceName ?? '',

@@ -252,8 +252,8 @@ export async function chooseCard(openCase: OpenCase, card: Named): Promise<void>
 }
 
 /**
- * Applies the usual card after a choice, and returns messages that the user must read. `isAnew`: true if the card also
- * replaces what was chosen by hand.
+ * Applies the physician's usual card after the user has chosen a hospital, physician or procedure. Returns messages
+ * that the user must read. `isAnew`: true if the card also replaces what was chosen by hand.
  */
 export async function followCard(openCase: OpenCase, isAnew: boolean): Promise<readonly string[]> {
   const texts = isAnew ? exchangeNeeds(openCase, noNeeds) : [];

@@ -5,13 +5,14 @@
  * To add a field to a case:
  *
  * - Add the column in `database/schema/caseTables.ts`, and its type in `database/case/caseRecords.ts`.
- * - Add the field to `CaseRecord` in `openCase.ts`, and describe it here. It is then downloaded, opened and stored.
- * - Send it in `synchronization/case/uploadedCase.ts`, and show it in `ui/case/caseFields.ts`.
- * - Add it to the sample company, in `devserver/data/surgicalCase.ts` and `devserver/services/`.
+ * - Add the field to `CaseRecord` in `openCase.ts`, and describe it here. The field is then downloaded, opened and
+ *   stored.
+ * - Send the field in `synchronization/case/uploadedCase.ts`, and show it in `ui/case/caseFields.ts`.
+ * - Add the field to the sample company, in `devserver/data/surgicalCase.ts` and `devserver/services/`.
  *
- * The compiler reports what is missing there and in `test/logic/caseRoad.test.ts`. It does not check three other
- * places: `synchronization/case/planFields.ts` protects somebody else's change of the field, `newCase.ts` copies the
- * field, and `lockedFields.ts` locks it.
+ * The compiler reports what is missing there and in `test/logic/caseRoad.test.ts`. The compiler does not check three
+ * other places: `synchronization/case/planFields.ts` protects somebody else's change of the field, `newCase.ts` copies
+ * the field, and `lockedFields.ts` locks it.
  */
 import { packDate, packedDay, unpackDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';

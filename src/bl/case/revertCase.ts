@@ -42,7 +42,7 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
       void onScreen.notice.raise(new NumberedError(undefined, `${nameCase(id)}: ${lost.join('\n')}`));
     }
     await relink(openCase);
-    // Restore what depends on the hospital and the procedure, because the user may have chosen other ones.
+    // Restore what depends on the hospital and the procedure, because the user may have changed both.
     const stored = await readCase(id);
     if (stored) Object.assign(openCase, surroundingsOf(stored), { needsOrigin: stored.needsOrigin });
   }

@@ -32,7 +32,7 @@ interface SaveOutcome {
   readonly refresh?: Promise<unknown>;
 }
 
-/** Downloads the people who may have changed on the server, as soon as the server has accepted the case. */
+/** Downloads the lists of people that may have changed on the server, as soon as the server has accepted the case. */
 async function refreshPeople(session: Session, { physician }: AcceptedCase): Promise<void> {
   await Promise.all([
     ...(physician ? [syncNewPhysician(session, physician.formerId ?? '')] : []),
@@ -41,7 +41,8 @@ async function refreshPeople(session: Session, { physician }: AcceptedCase): Pro
 }
 
 /**
- * Replaces an error about the case itself with one that says that nothing is lost. Errors about usage already say so.
+ * Replaces an error about the case itself with a message which says that nothing is lost. Errors about usage already
+ * say so.
  */
 function saveNotice({ result, notice }: SendOutcome): NumberedError | undefined {
   return result === 'notSent' && notice && isAboutCase(notice) ? notSent(notice) : notice;

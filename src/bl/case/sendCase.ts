@@ -61,12 +61,16 @@ interface SendRequest {
   /** The open case. Undefined if the case to send is not open. */
   readonly openCase?: OpenCase;
   /**
-   * Called when the server has accepted the case. The promise resolves when the new lists of people are on the device.
+   * Called when the server has accepted the case. The returned promise must resolve when the new lists of people are on
+   * the device.
    */
   readonly onAccepted?: (accepted: AcceptedCase) => Promise<unknown>;
 }
 
-/** True if the server has not accepted the case or its attachments. Errors about used units have other numbers. */
+/**
+ * True if the error says that the server has not accepted the case or its attachments. Errors about used units have
+ * other numbers.
+ */
 export const isAboutCase = ({ number = 0 }: NumberedError): boolean => [1003, 1075, 1076].includes(number);
 
 /** Returns the error for a case that is stored on the device, but was not sent. */
@@ -108,7 +112,10 @@ export async function sendCase(
       },
     });
 
-  /** Repeats an interrupted upload when the user is back. `upload` first finds out what the server has received. */
+  /**
+   * If the phone has interrupted the upload, repeats it when the user returns to the app. `upload` first finds out what
+   * the server has received.
+   */
   async function uploadOverSleep(): Promise<UploadOutcome> {
     const isOverSleep = watchSleep();
     try {
@@ -166,7 +173,7 @@ export async function sendCase(
     .then(makeCard)
     .then(({ result, notice, missing = [] }): SendOutcome => {
       askAboutRefusedUnits(session, ids[0] ?? caseId, missing).catch(log);
-      // If the app itself has ended the send, the user does not need a message about it.
+      // If the app itself has cancelled the send, do not show a message about that.
       const isEnded = end.signal.aborted && result === 'notSent';
       return { result, notice: isEnded ? undefined : notice, caseId: ids[0] ?? caseId };
     })

@@ -66,7 +66,9 @@ export interface CaseState extends Pick<OpenCase, 'id' | 'isConfirmed' | 'usageS
   readonly original: Pick<CaseRecord, 'caseStatusID'>;
 }
 
-/** Uses the stored status. If the user has chosen another one, its rules apply after the next save. */
+/**
+ * Uses the stored status. If the user has chosen another status, the rules of that status apply after the next save.
+ */
 const ruleOf = ({ original }: CaseState) => rules.get(original.caseStatusID);
 
 export const lockedByStatus = (openCase: CaseState): readonly CaseField[] => ruleOf(openCase)?.locks ?? [];

@@ -28,7 +28,10 @@ import type { CaseRecord, OpenCase } from './openCase.ts';
 import { packNotes } from './recordFields.ts';
 import { entriesSteps } from './unsavedEntries.ts';
 
-/** Does not change a request that the server has. A request without shipping details is stored, but not sent yet. */
+/**
+ * Stores the request to the loaner bank, unless the server already has the request. A request without shipping details
+ * is stored, but not sent yet.
+ */
 function loanerBankSteps({ userId, record, original, branch }: OpenCase, caseId: Id): Steps {
   const request = record.loanerBankRequest ?? {};
   if (request.id || original.loanerBankRequest?.id) return [];
@@ -38,7 +41,9 @@ function loanerBankSteps({ userId, record, original, branch }: OpenCase, caseId:
   return original.loanerBankRequest ? loanerBankRequest.steps.removeByCaseId(userId, caseId) : [];
 }
 
-/** If an item was chosen twice, it is stored once, with the sum of both quantities. */
+/**
+ * Stores the requested items. If the user has chosen an item twice, it is stored once, with the sum of both quantities.
+ */
 function requestedItemSteps({ userId, record }: OpenCase, caseId: Id): Steps {
   const items = new Map(
     record.requestedItems.map((item) => [String(item.inventoryItemId), { ...item, caseId, qty: 0 }]),

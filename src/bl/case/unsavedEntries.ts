@@ -46,7 +46,10 @@ export function entriesSteps(openCase: OpenCase): Steps {
 
 const waiting = new Set<OpenCase>();
 
-/** Stores the entries once the database is free, together with all entries that are made until then. */
+/**
+ * Stores the entries as soon as the database is free. Entries that the user makes until then are stored at the same
+ * time.
+ */
 async function keep(openCase: OpenCase): Promise<void> {
   if (waiting.has(openCase)) return;
   waiting.add(openCase);
@@ -129,7 +132,7 @@ async function lay(entries: Entries, present: OpenCase): Promise<void> {
   } satisfies Partial<OpenCase>);
   if (isOther(record, original)) {
     const entered = layChanges(entries, present.record, record);
-    // Keep the former values of these fields. With them, the upload detects changes by somebody else.
+    // Keep the former values of the changed fields. The upload uses these values to detect changes by somebody else.
     present.original = layChanges(entries, present.record, original);
     if (hasChanged('productSystems')) present.assignedProdSystems = entries.assignedProdSystems;
     changeCase(present, entered, ...groups.filter((group) => !ofUsage.includes(group)));

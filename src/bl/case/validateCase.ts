@@ -48,7 +48,7 @@ async function requireKnownItems(session: Session, openCase: OpenCase): Promise<
   if (rejected.length > 0) throw invalidCatalogError(openCase.id, rejected);
 }
 
-/** Throws if the user is entered as the sales representative of the case, but is not one. */
+/** Throws if the user is entered as the sales representative of the case, but is not a sales representative. */
 async function requireSalesRep({ userId, record, updateUsages, wasUnsaved }: OpenCase): Promise<void> {
   const isOnlyUsage =
     (updateUsages || wasUnsaved) &&
@@ -56,7 +56,7 @@ async function requireSalesRep({ userId, record, updateUsages, wasUnsaved }: Ope
     Number(record.survey) === 0;
   if (isOnlyUsage || !isSameId(record.salesRep.id, userId)) return;
   const reps = await salesReps.selectAllSalesReps(userId);
-  // Refuse nobody if the list is empty, because it was not downloaded then.
+  // If the list is empty, it was not downloaded. In this case, accept every user.
   if (reps.length > 0 && !reps.some(({ salesRepID }) => isSameId(salesRepID, userId))) {
     throw new NumberedError(1031, message('msgSelectSalesRep'));
   }
@@ -73,7 +73,7 @@ async function askServer(openCase: OpenCase): Promise<void> {
 
 /**
  * Lets the server check the case, and throws if a check fails. If the server cannot be reached, or has ended the
- * session, the case can still be saved. Then returns a message for the user.
+ * session, the case can still be saved, and the function returns a message for the user.
  */
 async function findObstacle(openCase: OpenCase): Promise<NumberedError | undefined> {
   if (!isOnline()) return notSent(undefined);
@@ -90,7 +90,7 @@ async function findObstacle(openCase: OpenCase): Promise<NumberedError | undefin
 
 /**
  * Throws a `NumberedError` if the case cannot be saved. If the server could not check the case, returns a message. The
- * case is then only stored, and the next Case Sync checks it.
+ * case is then stored, but not sent, and the next Case Sync checks it.
  */
 export async function validateCase(openCase: OpenCase): Promise<NumberedError | undefined> {
   await requireManufacturerCaseId(openCase);

@@ -98,7 +98,10 @@ function endWaiting(...ended: readonly WaitingPhoto[]): void {
   changeRows(ended, (id) => table.remove(id)).catch(log);
 }
 
-/** Removes the sent photos from the device when the user leaves the page. The server's next list contains them. */
+/**
+ * Removes the sent photos from the device when the user leaves the page. The next list from the server contains these
+ * photos.
+ */
 export function endSent(): void {
   endWaiting(...waiting.filter(({ isSent, isDropped }) => isSent && !isDropped));
 }
@@ -237,7 +240,7 @@ export async function updatePhoto(photo: WaitingPhoto): Promise<boolean> {
   }
 }
 
-/** Hides the photo at once. Resolves when the photo is no longer on the server either. */
+/** Hides the photo at once. Resolves when the photo is also deleted on the server. */
 export async function dropPhoto(photo: WaitingPhoto): Promise<void> {
   photo.isDropped = true;
   note(photo).catch(log);
@@ -279,7 +282,8 @@ export async function preparePhoto(openCase: OpenCase, file: Blob): Promise<Wait
 }
 
 /**
- * Sends the photos one after another. If one photo fails, the next ones are still sent, unless the server is offline.
+ * Sends the photos one after another. If one photo fails, the next ones are still sent, unless the server cannot be
+ * reached.
  */
 export async function sendWaitingPhotos(session: Session): Promise<void> {
   await loadWaitingPhotos(session);
@@ -292,7 +296,7 @@ export async function sendWaitingPhotos(session: Session): Promise<void> {
       if (error instanceof EndedSession) return;
       log(error);
       const reason = await requestCase(session, photo.caseId).catch((failure: unknown) => failure);
-      // A weak connection may fail for a large photo, but be good enough for the next one.
+      // A weak connection may fail for a large photo, but be good enough for the next photo.
       if (Silence.isBehind(reason)) return;
       if (reason instanceof DeletedCase) await askAboutDeletedCase(session, photo.caseId);
     }

@@ -1,4 +1,7 @@
-/** Reads the expiry date of a counted unit. Barcodes write it as YYMMDD, where day 00 is the last day of the month. */
+/**
+ * Reads the expiry date of a counted unit. In barcodes, the date is written as YYMMDD, where day 00 is the last day of
+ * the month.
+ */
 import dayjs, { type Dayjs } from 'dayjs';
 
 export interface Expiry {

@@ -12,7 +12,7 @@ import { createSight } from '../../external/reader/sight.ts';
 import { areNear, contradicts, isSameNumber, type Label, type ReadCode } from './doubles.ts';
 import type { EnteredTexts } from './scannedItem.ts';
 
-/** A label is added again if it was out of sight for this time. */
+/** If a label was out of sight for this time and then appears again, it is added again. */
 const outOfSightAfter = 1500;
 /** The shortest time in which the user can replace one label with another. */
 const shortestSwap = 600;
@@ -46,7 +46,8 @@ interface Held {
   /** The texts of other labels that were visible at the same time. */
   readonly strangeTexts: Set<string>;
   /**
-   * True if this may be the label that was added last, and not a new box. The lot that the camera reads next decides.
+   * True if this may be a label that was already added, and not another box. The lot that the camera reads next
+   * decides.
    */
   readonly isDoubtful: boolean;
 }
@@ -189,8 +190,8 @@ export function createLabelWatch(
   }
 
   /**
-   * True if the lot is on the same box as the waiting item. Asks the user if the lot appeared after a pause, or is far
-   * from the number. The lot can then be on another box, whose number is hidden by a reflection.
+   * True if the lot is on the same box as the waiting item. If the lot appeared after a pause, or is far from the
+   * number, the app asks the user. The lot can be on another box, if a reflection hides the number of that box.
    */
   async function isOwnLot(whole: Label, { seen, strangeTexts }: Held): Promise<boolean> {
     const isSure = clock - seen <= shortestSwap && !strangeTexts.has(whole.texts.lot);
@@ -206,7 +207,8 @@ export function createLabelWatch(
     const proximity = Math.max(...lengths) / 3;
     const labels = await read(codes, proximity);
     const clear = labels.filter((label) => kindOfLabel(label) !== 'plain');
-    // Ignore plain barcodes beside GS1 or HIBC barcodes. They repeat a part of the label, or are from the hospital.
+    // Ignore plain barcodes beside GS1 or HIBC barcodes. Such plain barcodes repeat a part of the label, or are from
+    // the hospital.
     return labels.filter(
       (label) =>
         clear.includes(label) || !clear.some((one) => areNear(one.allCodes, label.allCodes, proximity)),

@@ -21,7 +21,7 @@ export interface Scan {
   /** The lot, if the scan contains both the number and the lot. */
   readonly lot?: string | undefined;
   /**
-   * True if the previous scan was probably on another box. The app then asks whether this scan and the next one are on
+   * True if the previous scan was probably on another box. The app then asks whether this scan and the next scan are on
    * one box.
    */
   readonly isApart?: boolean;
@@ -41,8 +41,8 @@ export interface Scanned {
    */
   readonly made: readonly Implant[];
   /**
-   * The box for which the user has just answered "Yes". If its number or lot is scanned again, this can be the same box
-   * or an equal one.
+   * The box for which the user has just answered "Yes". If its number or lot is scanned again, this can be the same
+   * box, or another box with the same number and lot.
    */
   readonly confirmed?: Implant;
 }
@@ -64,7 +64,10 @@ export interface Step {
   readonly alone?: readonly Scan[];
   /** The first scan of a box, if the user usually scans the other barcode first. */
   readonly early?: Scan;
-  /** A scan that repeats the previous one. Only the user can see whether it is the same box or an equal one. */
+  /**
+   * A scan that repeats the previous scan. Only the user can see whether this is the same box, or another box with the
+   * same number and lot.
+   */
   readonly repeated?: Scan;
   readonly question?: Question;
 }

@@ -79,8 +79,8 @@ export function isWholeItem(text: string, settings: ScanSettings): boolean {
 }
 
 /**
- * True if the second text names another item, so that its lot does not belong to the first one. If both have the same
- * GTIN, they are on the same label.
+ * True if the text in the lot field names another item than the text in the catalog field. The lot then does not belong
+ * to the first item. Two texts with the same GTIN are on the same label, and name the same item.
  */
 async function isOtherItem({ catalog, lot, typed }: ItemTexts, settings: ScanSettings): Promise<boolean> {
   const [first, second] = [readScan(catalog, settings), readScan(lot, settings)];
@@ -108,8 +108,8 @@ export async function asPrinted(texts: ItemTexts, settings: ScanSettings): Promi
 }
 
 /**
- * Finds the item that the scanned texts name. Returns undefined if the two texts name different items. Rejects with the
- * message number `number` if the GTIN is not in the catalog.
+ * Finds the item that the scanned texts name. Returns undefined if the two texts name different items. If the GTIN is
+ * not in the catalog, rejects with an error that has the given `number`.
  */
 export async function identify(
   scanned: ItemTexts,

@@ -255,7 +255,7 @@ function findPairs(
   });
 }
 
-/** Returns the texts to enter. Returns undefined if the text is too long for a catalog number. */
+/** Returns the texts to enter for a single barcode. Returns undefined if the text is too long for a catalog number. */
 function textsOf({ text, role }: Sticker): EnteredTexts | undefined {
   if (role === 'RFID') return { ...noTexts, rfid: text };
   const [, catalog = text, lot = ''] = twoLines.exec(text) ?? [];

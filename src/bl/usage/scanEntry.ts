@@ -85,7 +85,8 @@ function refusal(error: NumberedError, left: EnteredTexts): ScanOutcome {
 
 /**
  * True if the user has scanned a catalog number into the field for RFID tags. This happens easily, because the focus
- * stays in this field after a scan. The catalog must be asked, because a number such as "700191" could also be a tag.
+ * stays in this field after a scan. Only the catalog shows the mistake, because a number such as "700191" could also be
+ * a tag.
  */
 const isNumberAsTag = async ({ catalog, lot, rfid }: ScanEntry): Promise<boolean> =>
   rfid !== '' && !catalog && !lot && inventoryItem.hasCatalogNumber(withoutSeparators(rfid));

@@ -16,8 +16,8 @@ import type { UsageLine, UsageRow } from '../../database/usage/usageReads.ts';
 import { markCaseAsNotSaved, type OpenCase, type ViewGroup } from '../case/openCase.ts';
 
 /**
- * The prices of a new unit, until the server sends others. Do not write them in another form. Prices are compared as
- * texts, so a unit with the price "0" would not be in the same line as a unit with the price "0.00".
+ * The prices of a new unit, until the server sends other prices. Do not write them in another form. Prices are compared
+ * as texts, so a unit with the price "0" would not be in the same line as a unit with the price "0.00".
  */
 export const newPrices = { unitListPrice: '0.00', unitActualPrice: '0.00', priceException: '' };
 
@@ -62,7 +62,7 @@ const copyOf = (unit: UsageRow): UsageEntry => ({
   usageTypeId: 0,
 });
 
-/** Adds another unit of the same kind. */
+/** Adds another unit that is equal to the unit with this id. */
 export async function addUsagesById(openCase: OpenCase, id: Id): Promise<void> {
   const [unit] = await table.selectUsagesById(id);
   if (!unit) throw new Error(`No used unit has the id ${id}.`);

@@ -22,7 +22,7 @@ export interface Destination {
 
 /** The location from whose stock the user picks items. */
 export interface StockLocation extends Named {
-  /** The date on which the stock was last downloaded, or null if it never was. */
+  /** The date on which the stock was last downloaded, or null if it was never downloaded. */
   readonly inventoryDate: string | null;
 }
 

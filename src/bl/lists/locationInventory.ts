@@ -20,8 +20,8 @@ let continueDownload = true;
 
 export const locationInventory = {
   /**
-   * Downloads the stock in several batches. The old stock is only deleted when the first batch has arrived, so that it
-   * is kept if the request fails. Returns today's date, which the page shows as the date of the stock.
+   * Downloads the stock in several batches. The old stock is deleted only when the first batch has arrived. So the old
+   * stock is kept if the request fails. Returns today's date, which the page shows as the date of the stock.
    */
   async downloadInventory(warehouseId: Id): Promise<string> {
     if (!isOnline()) throw failureError([1084, 'msgOfflineRefresh'], undefined);

@@ -33,7 +33,10 @@ async function salesRepChoices(userId: Id): Promise<Choice[]> {
   return sortByKeyDesc(choices, 'name', appLanguage());
 }
 
-/** Returns the choices for the case list: the cases of all representatives, of one, or those that the user covers. */
+/**
+ * Returns the choices for the case list: the cases of all representatives, the cases of one representative, or the
+ * cases that the user covers.
+ */
 function viewByChoices(reps: readonly Choice[], userId: Id): Choice[] {
   const isOwn = ({ id }: Choice) => Number(id) === Number(userId);
   return [

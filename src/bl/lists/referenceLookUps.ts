@@ -1,6 +1,6 @@
 /**
- * The lists from which the user chooses the hospital, physician, procedure and coverage representative of a case. They
- * contain only entries that are linked to the sales representative of the case. A coverage representative is a
+ * The lists from which the user chooses the hospital, physician, procedure and coverage representative of a case. These
+ * lists contain only entries that are linked to the sales representative of the case. A coverage representative is a
  * colleague who goes to the surgery instead.
  */
 import { appLanguage } from '../../core/appLanguage.ts';

@@ -91,7 +91,7 @@ const isCodeFixed = ({ capTypeId }: NamedPriceLine): boolean => [1, 3].includes(
 export const canChooseCode = ({ line, choice }: PriceRow): boolean =>
   choice !== 'updated' && !isCodeFixed(line);
 
-/** True if the user can set prices to zero. Users without the permission to change prices cannot. */
+/** True if the user can set prices to zero. Some users are not allowed to change prices. */
 export const offersZero = (openCase: OpenCase): boolean => !lockedFields(openCase).has('price');
 
 export const allowsZero = ({ line }: PriceRow): boolean => line.mobileAllowSetToZero !== 'false';
@@ -146,7 +146,7 @@ export const storeZeros = ({ userId }: OpenCase, rows: readonly PriceRow[]): Pro
     rows.filter(allowsZero).map(({ line }) => line),
   );
 
-/** True if the user has chosen another price or discrepancy code than the one that was loaded. */
+/** True if the user has changed the price or the discrepancy code since the prices were loaded. */
 export const isChosen = ({ line, updatedPrice, choice, code }: PriceRow): boolean =>
   choice !== (updatedPrice === undefined ? 'selling' : 'updated') || code.id !== codeOf(line).id;
 

@@ -58,7 +58,9 @@ export const isNoCode = (id: Id): boolean => Number(id) === 0;
 export const findUnexplained = ({ unitListPrice }: UsageLine, units: readonly UnitPrice[]): number =>
   units.findIndex(({ sellingPrice, code }) => isNoCode(code.id) && sellingPrice !== Number(unitListPrice));
 
-/** Returns the units that the user has changed. Only these are stored, so that changes of other users are kept. */
+/**
+ * Returns the units that the user has changed. Only these units are stored, so that changes of other users are kept.
+ */
 export const changedUnits = (before: readonly UnitPrice[], units: readonly UnitPrice[]): UnitPrice[] =>
   units.filter(({ sellingPrice, notes, code }, place) => {
     const former = before[place];

@@ -127,7 +127,8 @@ async function send(
   if (hasArrived(before, lines)) return undefined;
   const isSeen = packPrices(before.prices) === packPrices(await caseItemPriceUsage.select(userId, id));
   if (!isSeen || isUsagePassedOn(before.usageStatus)) {
-    // Download the case again. It may lack a new unit, because it was downloaded at the same time as the prices.
+    // Download the case again. The case on the device may lack a new unit, because the case was downloaded at the same
+    // time as the prices.
     openCase.usageStatus = await fetchUsageStatus(session, openCase);
     return storePrices(openCase, before.prices);
   }

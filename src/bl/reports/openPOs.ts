@@ -168,7 +168,7 @@ export async function findReplacedPO(kind: POReport, row: OpenPO, po: string): P
   const reply = await within(patience, requestCase(session, row.caseId)).catch(log);
   const order = reply?.caseOrderPOWS.find(({ businessUnitId }) => businessUnitId === row.businessUnitId);
   const present = readSinglePO((kind === 'byCase' ? reply?.caseServiceEntityWS.po : order?.poNumber) ?? '');
-  // The PO on the server may be the user's own. They may have sent it earlier without getting the server's answer.
+  // The user may have sent the PO on the server earlier, without getting the server's answer. Do not report such a PO.
   const own = ['', 'null', po, lastEntries.get(keyOf(session, kind, row))?.po];
   return own.includes(present) ? '' : present;
 }

@@ -48,7 +48,10 @@ const reminderAfter = 7 * 86_400;
  */
 const settingsTimeLimits = { onLine: 30_000, offLine: 5000 };
 
-/** Lets technical representatives download all cases instead of their own cases, because they have none. */
+/**
+ * Lets technical representatives download all cases instead of their own cases, because they have no cases of their
+ * own.
+ */
 function chooseCasesForRole(record: LoginRecord): void {
   const scope = setUp.get()?.caseDownloads;
   if (admittedRole(record) === 'techRep' && scope !== 'all' && scope !== 'coverageRep') {
@@ -186,7 +189,7 @@ export async function completeLogin(
   const state = passwordState(record, credentials, branch);
   if (state !== 'valid') return askForPassword(state, record, attempt.ask);
   if (!outOfDate) return remindOfSync(attempt.ask);
-  // Do not count this sign-in. If it was the user's first, the next sign-in must still download all lists.
+  // Do not count this sign-in. If this is the user's first sign-in, the next sign-in must still download all lists.
   await historyLogin.removeLatestSession(record.userId, record.sessionId);
   return 'refused';
 }

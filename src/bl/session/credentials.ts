@@ -12,14 +12,16 @@ export interface Credentials {
   readonly userName: string;
   /** The password as typed. Never store or log the password. The device stores only a digest. */
   readonly password: string;
-  /** True if the user has signed in on the company's own sign-on page. Then there is no real password. */
+  /**
+   * True if the user has signed in on the company's own sign-on page. In this case, `password` is only a placeholder.
+   */
   readonly isSignedOn?: boolean;
 }
 
 /**
  * Returns the credentials of a user who has signed in on the company's own sign-on page. Their password is a
- * placeholder, which anybody can read in the app's files. The line break before it ensures that nobody can type this
- * password.
+ * placeholder, which anybody can read in the app's files. The placeholder begins with a line break, so that nobody can
+ * type it as a password.
  */
 export const signedOnUser = (customer: string, userName: string): Credentials => ({
   customer,

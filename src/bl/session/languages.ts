@@ -1,8 +1,8 @@
 /**
  * Downloads the labels of the signed-in user. They come from up to three files: one for the language, one for the
- * country, and one for the company. If several files contain a label, the last of these files counts. The merged labels
- * are called a bundle. A bundle is stored under the name of its locale, for example "en_US", so that the files are
- * downloaded only once for each locale.
+ * country, and one for the company. If several files contain a label, the text in the last of these files is used. The
+ * merged labels are called a bundle. A bundle is stored under the name of its locale, for example "en_US", so that the
+ * files are downloaded only once for each locale.
  */
 import { setAppLanguage } from '../../core/appLanguage.ts';
 import { freeConnection } from '../../core/connections.ts';

@@ -53,8 +53,8 @@ async function requestRecord(credentials: Credentials, timeLimit: number): Promi
 }
 
 /**
- * Repeats the request until the server accepts the user. If the server never does, returns `wrongPassword` if at least
- * one answer was a refusal, and otherwise `noServer`.
+ * Repeats the request until the server accepts the user. If the server never accepts the user, returns `wrongPassword`
+ * if at least one answer was a refusal, and otherwise `noServer`.
  */
 async function askRepeatedly(credentials: Credentials, signal: AbortSignal): Promise<Answer> {
   const end = Date.now() + totalTimeLimit;

@@ -51,8 +51,8 @@ function refreshRecords(): void {
 }
 
 /**
- * Allows the user to switch Case Sync off at the next sign-in if Case Sync is on now. If this sign-in repeats a failed
- * one, Case Sync stays required instead.
+ * Allows the user to switch Case Sync off at the next sign-in if Case Sync is on now. Exception: if an earlier sign-in
+ * has failed, Case Sync stays required.
  */
 function noteCaseSync(isRetry: boolean): void {
   if (!caseSyncChoice.isOn || setUp.get()?.appMode !== 'onLine') return;
@@ -74,7 +74,7 @@ async function signIn(
   if (outcome === 'refused') return 'login';
   historyLogin.saveUsername(credentials.userName);
   await interruptedVisit.signIn(currentSession.select());
-  // This call makes the sign-in count as the user's first one, so that all lists are downloaded.
+  // Make the app treat this sign-in as the user's first sign-in, so that all lists are downloaded.
   if (outcome === 'updateLocalDatabase') await updateLocalDatabase();
 
   const next =

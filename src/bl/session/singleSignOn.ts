@@ -36,7 +36,7 @@ const usualLength = 1800;
 const nameClaim = '/ws/2005/05/identity/claims/name';
 
 export const singleSignOn = {
-  /** The sign-on at the selected company. Undefined if the company's users have passwords. */
+  /** The sign-on at the selected company. Undefined if the company's users sign in with passwords. */
   current: undefined as SignOn | undefined,
 };
 
@@ -110,8 +110,8 @@ interface CheckReply {
 }
 
 /**
- * Asks the server how the company's users sign in. Returns undefined if they have passwords. Rejects if the server does
- * not answer. In that case, the result of `readSignOn` stays valid.
+ * Asks the server how the company's users sign in. Returns undefined if they sign in with passwords. Rejects if the
+ * server does not answer. In that case, the result of `readSignOn` stays valid.
  */
 export async function loginSSO(customer: string): Promise<SignOn | undefined> {
   const { status, data } = await methods.checkCustomerSSO({ customer, sessionId: 0 }, checkTimeLimit);

@@ -43,7 +43,7 @@ export async function branchSettings(branchId: Id): Promise<CustomerSettings> {
   return { ...app.customerSettings, ...ofBranch };
 }
 
-/** Reads and activates the settings of the user. If none are stored, the active settings stay. */
+/** Reads and activates the settings of the user. If no settings are stored, the active settings do not change. */
 export async function setAppSettings(): Promise<void> {
   const [record, caseIdentifierEnabled] = await Promise.all([
     settings.getCustomerSettings(),

@@ -1,6 +1,6 @@
 /**
- * Decides whether the next sign-in starts a Case Sync. The user can switch that off, except before the first sign-in,
- * after a failed sign-in, and after a change of the preferences.
+ * Decides whether the next sign-in starts a Case Sync. The user can switch Case Sync off, except before the first
+ * sign-in, after a failed sign-in, and after a change of the preferences.
  */
 import { manualDownload } from '../../database/sync/manualDownload.ts';
 import { localEntries } from '../../platform/localStorage.ts';

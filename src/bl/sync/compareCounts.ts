@@ -87,9 +87,9 @@ function compare(server: ServerCounts): void {
 }
 
 /**
- * Selects the lists that differ from the server's, and keeps those that are already selected. Resolves with true if the
- * selected lists can be downloaded now. Off line, only shows the counts of this device and resolves with false.
- * `isWanted` returns false if the user no longer waits for the result.
+ * Selects the lists that differ from the server's lists. Lists that are already selected stay selected. Resolves with
+ * true if the selected lists can be downloaded now. Off line, only shows the counts of this device and resolves with
+ * false. `isWanted` returns false if the user no longer waits for the result.
  */
 export async function compareCounts(isWanted: () => boolean): Promise<boolean> {
   const session = currentSession.select();

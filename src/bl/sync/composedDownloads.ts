@@ -50,8 +50,8 @@ export const composedDownloads = {
       await caseDetailService(customer, userId, sessionId, onUpdate);
       await knownDays.note({ customer, userId }, caseDownloads, days);
       if (listed.length === 0) {
-        // The server's list was empty, so `caseDetailService` has requested each stored case. Remove those that now
-        // belong to other days or to other representatives.
+        // The server's list was empty, so `caseDetailService` has requested each stored case. Remove the cases that no
+        // longer match the user's preferences, for example because the surgery was moved to another day.
         const own = await table.selectInScope(userId, caseDownloads, userId, days.start, days.end);
         requireOpen(customer);
         await removeCases(

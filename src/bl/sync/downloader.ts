@@ -143,8 +143,8 @@ let lastRun: Promise<unknown> = Promise.resolve();
 export const downloader = {
   async download(ids: readonly string[], onFailure: OnFailure): Promise<RunOutcome> {
     if (ids.length === 0 || downloadList.isDownloading) return 'notStarted';
-    // Put the lists that failed last time at the end. Otherwise they could end each run before the others are
-    // downloaded.
+    // Put the lists that failed last time at the end. Otherwise a list that always fails could end each run before the
+    // remaining lists are downloaded.
     const hasFailed = (id: string) => downloadList.get(id).state === 'failed';
     const inOrder = [...ids.filter((id) => !hasFailed(id)), ...ids.filter(hasFailed)];
     present = { ids: inOrder, letSleep: keepAwake(), heardAt: Date.now(), isOver: false };

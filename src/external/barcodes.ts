@@ -30,7 +30,7 @@ export interface ScanSettings extends Gs1Lists {
 
 /** The content of one barcode. `lot` and `expirationDate` (YYMMDD) are empty if the barcode does not contain them. */
 type Scan =
-  /** An item with a GTIN, its worldwide number. The catalog number must be looked up. */
+  /** The GTIN (worldwide number) of an item. The catalog number must be looked up. */
   | { readonly kind: 'GTIN'; readonly gtin: string; readonly lot: string; readonly expirationDate: string }
   | {
       readonly kind: 'catalog';
@@ -42,7 +42,10 @@ type Scan =
   | { readonly kind: 'combined'; readonly catalog: string; readonly lot: string }
   /** The second barcode of a label, which contains the lot but not the item. */
   | { readonly kind: 'lot'; readonly lot: string; readonly expirationDate: string }
-  /** An item with a field that cannot be read, or that the branch does not accept. The user must type this item. */
+  /**
+   * A barcode with a GTIN, and with a field that is unreadable or that the branch does not accept. The user must type
+   * this item.
+   */
   | { readonly kind: 'unreadable'; readonly gtin: string }
   /** Any other GS1 barcode, for example with only an expiry date. */
   | { readonly kind: 'other'; readonly expirationDate: string }

@@ -11,8 +11,8 @@ export interface Gs1Lists {
 }
 
 /**
- * The data of the fields by AI: "01" GTIN (the worldwide number of an item), "10" lot, "17" expiry date (YYMMDD, where
- * day 00 is the last day of the month), "21" serial number, "240" catalog number.
+ * The content of each field, by its AI: "01" GTIN (the worldwide number of an item), "10" lot, "17" expiry date
+ * (YYMMDD, where day 00 is the last day of the month), "21" serial number, "240" catalog number.
  */
 export type Gs1Elements = ReadonlyMap<string, string>;
 

@@ -57,7 +57,7 @@ function announceInput(field: Field): void {
   announcing = false;
 }
 
-/** Runs before the handlers of the page, so that they get the filtered text. */
+/** Runs before the handlers of the page, so that these handlers get the filtered text. */
 function onInput(event: Event): void {
   const field = typedField(event);
   // Some keyboards compose a word step by step, for example for Japanese. Such a word is filtered when it is complete.
@@ -104,7 +104,7 @@ function onFocus({ target }: FocusEvent): void {
   if (!(target instanceof HTMLInputElement) || !numberKeys.has(target.inputMode)) return;
   const { value } = target;
   const select = () => target === document.activeElement && target.value === value && target.select();
-  // Select twice, because the tap sets the caret after this event, on some phones with a delay.
+  // Select twice, because the browser places the caret after this event, on some phones with a delay.
   for (const delay of [0, 100]) setTimeout(select, delay);
 }
 
@@ -131,7 +131,7 @@ export function setupCommonHandlers(): void {
   keepArrowsFromChoosing();
   document.addEventListener('keydown', onSeparatorKey);
   document.addEventListener('keypress', onSeparatorKey);
-  // Use "keypress". At "keydown", the field would lose the focus before the browser submits its form.
+  // Use "keypress", because at "keydown" the field would lose the focus before the browser submits its form.
   document.addEventListener('keypress', leaveField);
   document.addEventListener('focusin', onFocus);
   keepSecondTaps();

@@ -1,9 +1,9 @@
 /**
  * A page has one record with everything that it shows, and `view` draws the whole page from that record. Handlers
- * change the record and draw the page again. Only text that is being typed is ever read from the page.
+ * change the record and draw the page again. No values are read back from the page, except text that is being typed.
  *
  * Copy `ui/session/customerSelect.ts` for a new page. Most tests check what a page draws for a record
- * (`test/logic/sessionPages.test.ts`). Tests in the browser check the way through several pages.
+ * (`test/logic/sessionPages.test.ts`). Tests in the browser check actions that lead through several pages.
  *
  * At sign-out, all records are reset. Data that a module stores elsewhere must be deleted at `onScreen.signedOut`.
  */

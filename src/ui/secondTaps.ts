@@ -33,7 +33,7 @@ function ignoreSecondTap(event: MouseEvent): void {
 export function keepSecondTaps(): void {
   const capture = { capture: true };
   document.addEventListener('pointerdown', ({ pointerType }) => (isMouse = pointerType === 'mouse'), capture);
-  // Also ignore "mousedown", because it already gives the focus to a field.
+  // Also ignore "mousedown", because this event already gives the focus to a field.
   document.addEventListener('mousedown', ignoreSecondTap, capture);
   document.addEventListener('click', ignoreSecondTap, capture);
 }

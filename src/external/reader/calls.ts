@@ -4,8 +4,8 @@ type Answer = { readonly result: unknown } | { readonly message: string };
 
 export interface Calls {
   /**
-   * Returns the answer of the worker. Wait for this answer before you send the next request. The objects in `given` are
-   * moved to the worker instead of copied.
+   * Sends a request, and returns the answer of the worker. Wait for the answer before you send the next request. The
+   * objects in `given` are moved to the worker instead of copied.
    */
   ask<Result>(request: unknown, given?: Transferable[]): Promise<Result>;
   /** Stops the worker. The promise of a running request rejects. */

@@ -31,8 +31,9 @@ const isBackwards = (orientation: ZBarOrientation) =>
   orientation === ZBarOrientation.ZBAR_ORIENT_DOWN || orientation === ZBarOrientation.ZBAR_ORIENT_LEFT;
 
 /**
- * Returns the lines across the barcodes. ZBar reads one row of a picture forwards and the next one backwards, and
- * reports where it leaves a barcode. So the points of two neighbouring rows are the two ends of one barcode.
+ * Returns the lines across the barcodes. ZBar reads one row of a picture forwards and the next row backwards, and
+ * reports the point at which the row leaves a barcode. So the points of two neighbouring rows are the two ends of one
+ * barcode.
  */
 function linesOf(ends: readonly Point[], orientation: ZBarOrientation): Line[] {
   const isLevel =

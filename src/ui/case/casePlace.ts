@@ -7,7 +7,10 @@ import { inSections, partSize, type RowCase } from './caseRows.ts';
  */
 const drawingFrames = 12;
 
-/** The events that show that the user scrolls. Mouse movements are left out, because they can follow a click. */
+/**
+ * The events that show that the user scrolls. Mouse movements are left out, because the mouse often still moves after a
+ * click.
+ */
 const scrolling = ['pointerdown', 'touchmove', 'wheel', 'keydown'] as const;
 
 /** Calls `scroll` in each of the next frames, but stops when the user scrolls. */

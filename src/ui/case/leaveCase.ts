@@ -13,7 +13,7 @@ import { interruptedUsage } from '../../database/usage/interruptedUsage.ts';
 import { nameUnit } from '../../synchronization/usage/nameUnits.ts';
 
 export function closeCase(to: OpenCase['openedFrom']): void {
-  // Use the date format of the user's branch again, because the branch of the case may have another one.
+  // Use the date format of the user's branch again, because the branch of the case may have another format.
   selectDateTimeFormats(app.customerSettings.isoDateTimeFormat);
   pageFramework.goToRight(to === 'calendar' ? '#caseCalendar' : '#caseView');
   const openCase = currentCase.get();

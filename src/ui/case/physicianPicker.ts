@@ -86,7 +86,7 @@ async function search(event: Event): Promise<void> {
   }
 }
 
-/** Warns the user if several physicians in the list have the same number. */
+/** Warns the user if several physicians in the list have the same provider number. */
 function warnOfTwins(
   rows: readonly { readonly number: string | null }[],
   number: string,

@@ -33,8 +33,8 @@ export const comparable = (text: string) => searchText(replaceBrokenJSON(text)).
 const comparableNames = new WeakMap<PickerRow, string>();
 
 /**
- * Returns the name as the search compares it. The result is kept, because each typed letter searches thousands of
- * names.
+ * Returns the name for the comparison with the search text, in capital letters and without spaces. The result is kept,
+ * because each typed letter searches thousands of names.
  */
 function comparableName(row: PickerRow): string {
   const known = comparableNames.get(row) ?? comparable(row.name);

@@ -1,4 +1,4 @@
-/** Opens the photos of a case in a report. Downloads the case first, because the device may have deleted it. */
+/** Opens the photos of a case that a report lists. Downloads the case first, because the device may have deleted it. */
 import { downloadCase } from '../../bl/case/downloadCase.ts';
 import { currentCase } from '../../bl/case/openCase.ts';
 import { readCase } from '../../bl/case/openStoredCase.ts';

@@ -34,8 +34,8 @@ function requireWarned(): void {
 }
 
 /**
- * Plays the refusal sound and throws the error, which closes the camera view. A GTIN that is not in the catalog is
- * added to the message.
+ * Plays the refusal sound and throws the error, which closes the camera view. If the GTIN is not in the catalog, the
+ * message also contains the GTIN.
  */
 function fail(error: unknown, { catalog }: EnteredTexts, { settings, unknownItem }: CameraScans): never {
   playBeside('audio/beep-invalid.mp3');

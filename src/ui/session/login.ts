@@ -190,8 +190,8 @@ async function signIn(): Promise<void> {
 let signOnWindow: SignOnWindow | undefined;
 
 /**
- * Opens the sign-on page of the company, and signs the user in with its result. The app stays usable meanwhile, because
- * the sign-on page may never send a result. Another tap opens the sign-on page again.
+ * Opens the sign-on page of the company, and signs the user in with the result of this page. The app stays usable
+ * meanwhile, because the sign-on page may never send a result. Another tap opens the sign-on page again.
  */
 async function signOn(current: SignOn): Promise<void> {
   signOnWindow?.close();
@@ -269,7 +269,7 @@ onScreen.timedOut.listen((number) => returnToSignIn(number, message('msgAppWasIn
 onScreen.askForCustomer.listen(beginAnew);
 onScreen.notice.listen(tellOfWork);
 onScreen.question.listen(async (question, answered) => {
-  // Do not ask on the sign-in page: the question is for the user who has just signed out, not for the next one.
+  // Do not ask on the sign-in page: the question is for the user who has just signed out, not for the next user.
   if (pageFramework.currentPage === loginPage.id) return;
   const position = await ask(question);
   if (position >= 0) await tryCatch(() => answered(position));

@@ -138,7 +138,7 @@ export const settingsPage: Page<Settings> = page({
   record: { customer: '', userName: '', resetPasswordURL: '', preferences: defaultPreferences },
   view,
   arrive() {
-    // The next sign-in begins with a Case Sync, unless the user switches it off here or on the sign-in page.
+    // The next sign-in begins with a Case Sync, unless the user switches Case Sync off here or on the sign-in page.
     caseSyncChoice.isOn = true;
     showRecords();
   },

@@ -78,7 +78,7 @@ async function onDeviceReady(pages: HTMLElement): Promise<void> {
     return;
   }
   watchClock();
-  // The next step can delete the running version of the app, to change to a newer one. So it must wait until the
+  // The next step can delete the running version of the app, to change to a newer version. So it must wait until the
   // databases are open, because then no other tab uses the running version.
   const isNewerReady = await isNewerVersionReady().catch(log);
   showLabels();

@@ -42,7 +42,7 @@ export async function getKitItems(kit: AssignedKitRow, offset = 0): Promise<KitP
   return { kit, offset, items, hasNext: offset + pageSize < count };
 }
 
-/** Returns the next page, or the same page again if there is no next one. */
+/** Returns the next page, or the same page again if this is the last page. */
 export const assignedKitsDetailNextPage = ({ kit, offset, hasNext }: KitPage): Promise<KitPage> =>
   getKitItems(kit, hasNext ? offset + pageSize : offset);
 

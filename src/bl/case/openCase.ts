@@ -73,8 +73,9 @@ export interface CaseRecord {
 }
 
 /**
- * Says whether the user or a preference card has chosen the product systems and items of a case. This decides whether
- * the next choice, for example of a hospital, replaces them. See `preferenceCards.ts`.
+ * Says whether the user or a preference card has chosen the product systems and items of a case. If the user then
+ * chooses another hospital, for example, this decides whether the systems and items are replaced. See
+ * `preferenceCards.ts`.
  */
 export interface NeedsOrigin {
   /**
@@ -88,7 +89,10 @@ export interface NeedsOrigin {
   readonly former: readonly ('physician' | 'procedure')[];
 }
 
-/** Returns the initial `NeedsOrigin` of a case. Its systems and items count as chosen by the user. */
+/**
+ * Returns the initial `NeedsOrigin` of a case. The systems and items that the case already has count as chosen by the
+ * user.
+ */
 export const needsOriginOf = ({ productSystems, requestedItems }: CaseRecord): NeedsOrigin => ({
   isByHand: productSystems.length + requestedItems.length > 0,
   cardNote: '',

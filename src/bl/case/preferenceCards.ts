@@ -258,7 +258,7 @@ export async function chooseCard(openCase: OpenCase, card: Named): Promise<void>
 export async function followCard(openCase: OpenCase, isAnew: boolean): Promise<readonly string[]> {
   const texts = isAnew ? exchangeNeeds(openCase, noNeeds) : [];
   const isSame = sameChoices(openCase);
-  // This is a function, because the user may choose something by hand while the cards are read.
+  // Check this again after each step, because the user may choose something by hand while the cards are read.
   const follows = () => !openCase.needsOrigin.isByHand && (isAnew || isNewCase(openCase));
   try {
     const { physician, procedure } = openCase.record;

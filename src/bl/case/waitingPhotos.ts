@@ -99,8 +99,8 @@ function endWaiting(...ended: readonly WaitingPhoto[]): void {
 }
 
 /**
- * Removes the sent photos from the device when the user leaves the page. The next list from the server contains these
- * photos.
+ * Removes the sent photos from the device when the user leaves the page, because the next list from the server contains
+ * these photos.
  */
 export function endSent(): void {
   endWaiting(...waiting.filter(({ isSent, isDropped }) => isSent && !isDropped));

@@ -27,7 +27,8 @@ const longestPause = 1000;
  */
 const longestLook = 250;
 /**
- * How long a doubtful label must be visible. Until then, another barcode of the label can appear and change the result.
+ * How long a label must be visible if another of its barcodes may still appear and change the result. Such a label is
+ * called doubtful.
  */
 const doubtfulFor = 300;
 /**

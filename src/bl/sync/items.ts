@@ -16,7 +16,10 @@ interface DownloadItem {
   /** The id of the list. Its row on the local data page has the same id. */
   readonly id: string;
   readonly download: Download;
-  /** The names of the fields with the device's count and the server's count. Undefined if the list is not counted. */
+  /**
+   * The fields that contain the number of entries: `local` on this device, `server` on the server. Undefined if the
+   * list is not counted.
+   */
   readonly counts?: { readonly local: keyof UserSettings; readonly server: string };
 }
 

@@ -21,7 +21,7 @@ interface UsedItem {
 
 /**
  * Throws if another unit of the case has the same RFID tag, because a tag belongs to one physical item. `others`: units
- * that will be stored together with this one.
+ * that will be stored together with the new unit.
  */
 export async function requireNewTag(
   { userId, id }: OpenCase,

@@ -91,7 +91,7 @@ function refusal(error: NumberedError, left: EnteredTexts): ScanOutcome {
 const isNumberAsTag = async ({ catalog, lot, rfid }: ScanEntry): Promise<boolean> =>
   rfid !== '' && !catalog && !lot && inventoryItem.hasCatalogNumber(withoutSeparators(rfid));
 
-/** `others`: the units of earlier entries, which will be stored together with this one. */
+/** `others`: the units of earlier entries, which will be stored together with the units of this entry. */
 async function check(
   openCase: OpenCase,
   entry: ScanEntry,

@@ -64,7 +64,10 @@ const changes = tableChanges({
     ),
   ],
 
-  /** Deletes the items in the cases' kits, except in kits of unsent cases. `caseIds`: a list, or a text: "12,13". */
+  /**
+   * Deletes the items in the kits of the given cases. If a kit also belongs to an unsent case, the kit keeps its items.
+   * `caseIds` is a list, or a text such as "12,13".
+   */
   deleteByCaseId: (userId: Id, caseIds: string | readonly Id[]): Steps => [
     {
       sql: `
@@ -119,8 +122,8 @@ export const KitItems = {
   count: (userId: Id) => countRows('kitItems', userId),
 
   /**
-   * Returns only the columns by which units are found, because this runs after every scan and may read thousands of
-   * items.
+   * Returns the items in the case's kits, but only the columns that are compared with used units. This runs after every
+   * scan, and may read thousands of items.
    */
   selectByCaseId(userId: Id, caseId: Id): Promise<KitItemKeys[]> {
     const sql = `SELECT items.id, items.catNum, items.lotCode, items.rfid ${fromCase} ${inOrder}`;

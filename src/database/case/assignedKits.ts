@@ -21,7 +21,7 @@ export interface AssignedKitRow extends AssignedKit {
 }
 
 const changes = tableChanges({
-  /** Stores the kits of a case, and clears the flag that requests a download of the case. */
+  /** Stores the kits of a case, and clears the flag for downloading the case (`updateDetail`). */
   saveMultiple: (userId: Id, caseId: Id, kits: readonly AssignedKit[] | null | undefined): Steps => [
     replaceRows(
       'assignedKits',

@@ -1,4 +1,7 @@
-/** The full rows of the cases, with all details. If two users of the device have the same case, each has a row. */
+/**
+ * The full rows of the cases, with all details. If two users of the device have the same case, each user has a separate
+ * row.
+ */
 import { CASE_STATUS_CODE, USAGE_STATUS } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';
@@ -14,7 +17,7 @@ export type FullCaseValues = CaseValues<FullCase>;
 
 const { change, changeOwn } = caseRow<FullCase>('caseDetailFull');
 
-/** The columns written here. `noSave` is missing, because only `caseSending.ts` writes this column. */
+/** The columns that this file writes. `noSave` is missing, because only `caseSending.ts` writes this column. */
 const storedColumns = columnNames('caseDetailFull').filter(
   (column) => column !== 'userId' && column !== 'noSave',
 ) as (keyof FullCaseValues)[];
@@ -41,8 +44,8 @@ export function storedStatus({ caseStatusID, assignedProdSystems, assignedKits }
 
 const changes = tableChanges({
   /**
-   * Stores a case from the server. Must run after the steps that write the header row, because it also clears the
-   * download flag there.
+   * Stores a case from the server. Must run after the steps that write the header row, because this also clears the
+   * download flag (`updateDetail`) in the header row.
    */
   save(userId: Id, record: FullCaseValues): Steps {
     const caseStatusID = storedStatus(record);
@@ -64,7 +67,8 @@ const changes = tableChanges({
     return [
       ...keepOwnRow(userId, caseId),
       ...changeOwn(userId, caseId, columns),
-      // A row copied from another user has no time stamp. Keep it empty, so that the full case is downloaded later.
+      // A row that was copied from another user has no time stamp. Keep the time stamp empty, so that the full case is
+      // downloaded later.
       {
         sql: `
           UPDATE caseDetailFull SET lastModifiedTimeStamp = ?
@@ -94,7 +98,7 @@ const changes = tableChanges({
 
   updatePO: (userId: Id, caseId: Id, po: string): Steps => change(userId, caseId, { po }),
 
-  /** Replaces the PO of one company, and keeps the POs of the others. `entry`: the packed PO, for example `"9||A1"`. */
+  /** Replaces the PO of one company, and keeps all other POs. `entry` is the packed PO, for example `"9||A1"`. */
   updatePOByOrder: (userId: Id, caseId: Id, companyId: string, entry: string): Steps => [
     {
       sql: `

@@ -31,8 +31,8 @@ const fromHeader = [
   'survey',
 ];
 /**
- * The columns that are read from the full row. `usageTimestamp` must be one of them: the time stamp in the header row
- * may be newer than the usage that is stored.
+ * The columns that are read from the full row. `usageTimestamp` must be read from the full row, because the time stamp
+ * in the header row may be newer than the stored usage.
  */
 const fromFullRow = columnNames('caseDetailFull').filter(
   (column) =>
@@ -46,7 +46,7 @@ const columns = [
   ...fromFullRow.map((column) => `f.${column}`),
 ].join(', ');
 
-/** Returns null if the device does not have the case, or has it only for a kit check. */
+/** Returns null if the case is not on the device, or was stored only for a kit check. */
 export async function select(userId: Id, caseId: Id): Promise<CaseDetail | null> {
   const sql = `
     SELECT ${columns} FROM caseHeaders h ${joinFullRow}
@@ -57,7 +57,7 @@ export async function select(userId: Id, caseId: Id): Promise<CaseDetail | null>
 
 export type UnconfirmedCase = CaseDetail & Pick<CaseHeader, 'noSave'> & Pick<FullCase, 'isConfirmed'>;
 
-/** Also returns unconfirmed cases. `noSave` is "*" for an unsent case. */
+/** Returns the case even if it was stored only for a kit check. `noSave` is "*" for an unsent case. */
 export async function selectUnConfirmed(userId: Id, caseId: Id): Promise<UnconfirmedCase | null> {
   const sql = `
     SELECT ${columns}, h.noSave, f.isConfirmed FROM caseHeaders h ${joinFullRow}

@@ -1,6 +1,6 @@
 /**
  * What users have entered in cases without saving, as one text for each user and case. `bl/case/unsavedEntries.ts`
- * writes and reads it. A new case that was never stored has the id 0.
+ * writes and reads these texts. A new case that was never stored has the id 0.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';

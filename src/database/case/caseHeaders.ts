@@ -53,8 +53,8 @@ const changes = tableChanges({
   ],
 
   /**
-   * Called after these fields were changed on the server and on the device, for example by the Open PO Report. In an
-   * unsent case they are sent again, because a running send may still contain the old values.
+   * Called after `fields` were changed on the server and on the device, for example by the Open PO Report. If the case
+   * is unsent, these fields are sent again, because a send that is running now may still contain the old values.
    */
   keepNoSave: (userId: Id, caseId: Id, ...fields: readonly string[]): Steps => [
     ...unsentFields.steps.addToMarked(userId, caseId, fields),
@@ -96,7 +96,7 @@ export const caseHeaders = {
 
   /** Returns all header rows of the user, or only the row of the given case. */
   select(userId: Id, caseId?: Id | null): Promise<CaseHeader[]> {
-    // Selects `timestamp` twice, as text and as number. The record contains the last one.
+    // Selects `timestamp` twice, first as text and then as number. The record contains the number.
     const sql = `
       SELECT *, CAST(timestamp AS INTEGER) AS timestamp FROM caseHeaders
       WHERE userId = ?1 AND (?2 IS NULL OR id = ?2)`;

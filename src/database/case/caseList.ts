@@ -29,7 +29,9 @@ export interface ListedCase {
   readonly branchName: string | null;
 }
 
-/** Returns a subquery with one name for each id, because the tables can contain an id once for each branch. */
+/**
+ * Returns a subquery with one name for each id. A table can contain the same id several times, once for each branch.
+ */
 const names = (table: string, name: string, more = '') =>
   `(SELECT id, min(${name}) AS name ${more} FROM ${table} WHERE userId = ?1 GROUP BY id)`;
 
@@ -45,7 +47,7 @@ const usageStatus = `
     THEN EXISTS (SELECT 1 FROM usage WHERE userId = h.userId AND caseId = h.id)
     ELSE f.usageStatus END AS usageStatus`;
 
-/** Selects only cases with a header row of the user. Other cases cannot be opened. */
+/** Selects only cases for which the user has a header row, because the user cannot open other cases. */
 const query = `
   SELECT h.id, h.patient, h.physicianID, h.procDateTime, h.caseStatusID, h.noSave, ${usageStatus}, f.po,
     f.manufacturerCaseNamedValue, f.hospitalName, f.physicianName, procedure.nameInUse AS procedure, f.branchName

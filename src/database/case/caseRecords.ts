@@ -1,12 +1,12 @@
 /**
  * The types of a stored case. Its header row in `caseHeaders` and its full row in `caseDetailFull` share many columns.
- * Screens and uploads use both as one `CaseDetail`.
+ * Screens and uploads use both rows as one record, `CaseDetail`.
  */
 import { unpackDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';
 
-/** The columns of the server's report on experience with the products. The app only stores this report. */
+/** The columns of a report about the experience with the products. The app stores this report, but does not use it. */
 export const reportTexts = [
   'activityDesc',
   'complications',
@@ -47,8 +47,8 @@ interface CommonColumns extends ProductReport {
   /** The surgery time in the hospital's time zone, packed as "2024||01||31||08||30". */
   procDateTime: string | null;
   /**
-   * The surgery time in milliseconds, or 0. It is wrong if the device has changed its time zone since the row was
-   * written, unlike `procDateTime`.
+   * The surgery time in milliseconds, or 0. This value is wrong if the device's time zone has changed since the row was
+   * written. `procDateTime` is always right.
    */
   timestamp: number;
   patient: string | null;
@@ -63,7 +63,7 @@ interface CommonColumns extends ProductReport {
   usageStatus: number | null;
   /** The server's time stamp for the usage of the case. Sent with the next usage to detect changes by others. */
   usageTimestamp: string | null;
-  /** 1 if the surgery revises an earlier one, 0 if not, and null if the question was not answered. */
+  /** 1 if the surgery revises an earlier surgery, 0 if not, and null if the question was not answered. */
   isRevisionSurgery: number | null;
   manufacturerRevisionId: number | null;
   manufacturerCaseNamedValue: string | null;
@@ -115,10 +115,10 @@ export interface FullCase extends CaseDetail {
   lastModifiedTimeStamp: string | null;
 }
 
-/** Some columns of a case. They can come from both of its rows. */
+/** Some columns of a case. They can be columns of its header row, of its full row, or of both. */
 export type CaseColumns = { readonly [Column in keyof (CaseHeader & FullCase)]?: SqlValue };
 
-/** The values of a row to store. Missing columns are stored as empty, and fields that are no columns are ignored. */
+/** The values of a row to store. Missing columns are stored as empty, and fields that are not columns are ignored. */
 export type CaseValues<Row> = { readonly [Column in keyof Row]?: SqlValue } & {
   readonly id: Id;
   readonly branchId: Id;
@@ -129,7 +129,7 @@ export function surgeryTimestamp(procDateTime: SqlValue): number | undefined {
   return unpackDate(typeof procDateTime === 'string' ? procDateTime : '')?.valueOf();
 }
 
-/** Returns true if the surgery revises an earlier one, and null if the question was not answered. */
+/** Returns whether the surgery revises an earlier surgery, or null if the question was not answered. */
 export function revisionAnswer({ isRevisionSurgery }: Pick<CaseHeader, 'isRevisionSurgery'>): boolean | null {
   if (isRevisionSurgery === 1) return true;
   return isRevisionSurgery === 0 ? false : null;

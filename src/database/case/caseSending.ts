@@ -1,10 +1,11 @@
 /**
  * Stores how far the sending of a case has come, because the app may be closed at any point:
  *
- * - `updateDetail` of the header row is 2 while the case is being sent. Every change of the case resets it to 0. If it
- *   is not 2 at the end of the send, the mark "*" stays, and the later change is sent next.
- * - `noSave` of the full row contains what was sent, until the server answers. Without an answer, the next send first
- *   finds out whether the server has the case.
+ * - `updateDetail` of the header row is 2 while the case is being sent. Every change of the case resets this value to
+ *   0. If the value is not 2 at the end of the send, the mark "*" stays, so that the next send contains the later
+ *   change.
+ * - `noSave` of the full row contains what was sent, until the server answers. If there was no answer, the next send
+ *   first finds out whether the server has the case.
  *
  * `test/logic/caseSend.test.ts` closes the app at every step, and `caseWalk.test.ts` combines these steps with random
  * events.
@@ -19,7 +20,10 @@ import { caseDetailFull } from './caseDetailFull.ts';
 import { caseHeaders } from './caseHeaders.ts';
 import { type KnownValues, unsentFields } from './unsentFields.ts';
 
-/** What was sent of a case. If the answer is lost, these values show whether the server has the case and the note. */
+/**
+ * The values with which a case was sent. If the answer is lost, the app searches for a case with these values on the
+ * server.
+ */
 export interface SentCase {
   readonly salesRepID: Id | null;
   readonly hospitalID: Id | null;
@@ -34,7 +38,9 @@ export interface SentCase {
   readonly patient: string;
   /** The ids of similar cases on the server that are certainly not this case. */
   readonly others: readonly number[];
-  /** When the request ended without an answer, in milliseconds. Undefined while the request is running. */
+  /**
+   * The time, in milliseconds, at which the request ended without an answer. Undefined while the request is running.
+   */
   readonly endedAt?: number;
 }
 
@@ -47,8 +53,8 @@ const readSent = (text: string): SentCase => ({ patient: '', others: [], ...JSON
 const isBeingSent = "userId = ?1 AND id = ?2 AND noSave IS '*' AND updateDetail = 2";
 
 /**
- * The tables in which downloaded rows are deleted when a new case gets its server id. The device's own rows replace
- * them. Otherwise each used unit could be there twice, for example.
+ * The tables in which the device's own rows replace the downloaded rows when a new case gets its server id. If the
+ * downloaded rows were kept, the case could contain each used unit twice, for example.
  */
 const ownLists = [
   'usage',
@@ -59,8 +65,8 @@ const ownLists = [
 ] as const;
 
 /**
- * Returns the manufacturer's number of a case whose id has changed. If this number was the former id, returns the new
- * id.
+ * Returns the manufacturer's number of a case whose id has changed. If this number was equal to the former id, returns
+ * the new id. Otherwise returns the number unchanged.
  */
 export const followNumber = <Text extends string | null>(
   manufacturerNumber: Text,
@@ -106,7 +112,7 @@ function noteOther(userId: Id, caseId: number): Steps {
   return [{ sql, values: [caseId, userId] }];
 }
 
-/** Deletes the note that was sent, so that the next send does not add it again. A newer note is kept. */
+/** Deletes the note that was sent, so that the next send does not add the note again. A newer note is kept. */
 function removeSentNotes(userId: Id, caseId: Id, notes: string): Steps {
   return ['caseHeaders', 'caseDetailFull'].map((table) => ({
     sql: `UPDATE ${table} SET notes = '' WHERE userId = ? AND id = ? AND notes = ?`,
@@ -143,7 +149,7 @@ export const caseSending = {
     });
   },
 
-  /** Returns what was sent of the case, or undefined if the server has answered. */
+  /** If the server has not answered the last send of the case, returns what was sent. Otherwise undefined. */
   async selectSent(userId: Id, caseId: Id): Promise<SentCase | undefined> {
     const sql = "SELECT noSave FROM caseDetailFull WHERE userId = ? AND id = ? AND noSave <> ''";
     const [row] = await executeReader<{ noSave: string }>('customer', sql, [userId, caseId]);
@@ -151,7 +157,7 @@ export const caseSending = {
   },
 
   /**
-   * For each new case whose upload got no answer, returns what was sent. The server may have these cases under other
+   * Returns the sent values of each new case whose upload got no answer. The server may have these cases under other
    * ids.
    */
   async selectSentNewCases(userId: Id): Promise<(SentCase & { readonly id: number })[]> {
@@ -162,8 +168,8 @@ export const caseSending = {
 
   /**
    * Call this before a send, with the values that will be sent (`sent`). If the server then refuses the case, call this
-   * again with `undefined`. `known`: the values that are expected on the server from now on. `notices`: messages that
-   * the user must read after the send.
+   * again, with `undefined` for `sent`. `known`: the values that are expected on the server from now on. `notices`:
+   * messages that the user must read after the send.
    */
   async noteSent(
     customer: string,

@@ -53,7 +53,10 @@ const carrierOf = (table: 'shippingMethods' | 'loanerBankShippingMethods') => `
 export const caseShipmentTracking = {
   ...changes,
 
-  /** Returns each shipment once. A join with the carriers would repeat it for each branch that uses the carrier. */
+  /**
+   * Returns each shipment once. A join with the carriers would repeat the shipment for each branch that uses its
+   * carrier.
+   */
   select(userId: Id, caseId: Id): Promise<TrackedShipment[]> {
     const sql = `
       SELECT

@@ -32,7 +32,7 @@ const changes = tableChanges({
     return [replaceRows('caseShippingInstructions', { userId, id: caseId }, fields, [row])];
   },
 
-  /** Stores the last instructions of the list, because each entry replaces the one before. */
+  /** Stores only the last instructions of the list, because each entry replaces the entry before. */
   updateMultiple: (
     userId: Id,
     caseId: Id,

@@ -1,6 +1,6 @@
 /**
  * The signatures that confirm the usage of a case: one of the sales representative and one of the hospital (`account`).
- * Each has the signer's name, the strokes drawn on this device, and the address of the picture on the server.
+ * Each signature has the signer's name, the strokes drawn on this device, and the URL of the picture on the server.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -72,10 +72,10 @@ const changes = tableChanges({
   insertAccountSignature: insertSignature('account'),
   updateAccountSignature: updateSignature('account'),
 
-  /** Stores the address of the signature's picture, once the server has the picture. */
+  /** Stores the URL of the signature's picture, once the server has the picture. */
   updateSignatureUrl: updateUrl,
 
-  /** Replaces the signature on this device with the server's, because somebody else has signed first. */
+  /** Replaces the signature on this device with the server's signature. Called if somebody else has signed first. */
   replace: (
     userId: Id,
     caseId: Id,

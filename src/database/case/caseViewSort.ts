@@ -1,8 +1,11 @@
-/** The order and the view that each user has chosen for the case list. They are deleted when the user signs out. */
+/** The order and the view that each user has chosen for the case list. Both are deleted when the user signs out. */
 import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
 
-/** The possible orders of the case list. `caseList.ts` chooses the column for each, so no SQL contains these texts. */
+/**
+ * The possible orders of the case list. These texts are not names of columns: `caseList.ts` selects a column for each
+ * order.
+ */
 const sortKeys = ['C_procDateTime', 'H_name', 'C_patient', 'P_fullName', 'PR_name'] as const;
 export type SortKey = (typeof sortKeys)[number];
 

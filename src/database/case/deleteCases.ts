@@ -9,7 +9,10 @@ import { caseHeaders } from './caseHeaders.ts';
 import { caseInUse } from './caseInUse.ts';
 import { goingCases, isOutside, outsideDays, removeLoadedDays, type SparedDays } from './purgeWindow.ts';
 
-/** Returns the steps that delete cases, except for unsent rows. `caseIds`: an SQL query for the ids of the cases. */
+/**
+ * Returns the steps that delete the rows of cases in all tables, except for unsent rows. `caseIds`: an SQL query for
+ * the ids of the cases.
+ */
 function deletion(caseIds: string, values: readonly SqlValue[]): Steps {
   const ofCases = (table: CaseTable) =>
     `userId = ?1 AND ${caseTables[table]} IN (${caseIds}) AND NOT (${unsent[table]})`;
@@ -72,7 +75,7 @@ const goingRows = `
   SELECT id FROM caseDetailFull
   WHERE userId = ?1 AND ${isOutside} AND id NOT IN (SELECT id FROM caseHeaders WHERE userId = ?1)`;
 
-/** Deletes the user's cases up to the day `lower` and from the day `upper` on, except those on `spared` days. */
+/** Deletes the user's cases up to the day `lower` and from the day `upper` on. Cases on the `spared` days are kept. */
 export function purgeCases(
   userId: Id,
   lower: ConfigType,

@@ -1,6 +1,7 @@
 /**
  * Finds the full row for a header row. Two users of one device can have the same case. Until a user's own full row is
- * downloaded, another user's row is used, but never one with unsent changes: nobody else may see or send these.
+ * downloaded, another user's full row is used. A full row with unsent changes is never used for another user, because
+ * only its own user may see and send these changes.
  */
 import type { Id } from '../../core/id.ts';
 import { columnNames } from '../schema/tables.ts';
@@ -26,7 +27,10 @@ export const joinFullRow = `
  */
 const lender = `(SELECT userId FROM (${othersRow('?2')}) WHERE NOT EXISTS (${ownRow('?2', '?1')}))`;
 
-/** Returns the SQL that copies the other user's rows of a case to user `?1`, without the `omitted` columns. */
+/**
+ * Returns the SQL that copies the rows of case `?2` from the user in `lender` to user `?1`, without the `omitted`
+ * columns.
+ */
 function copy(table: 'caseDetailFull' | 'usage' | 'caseInventoryItems', caseId: string, omitted: string[]) {
   const columns = columnNames(table).filter((column) => column !== 'userId' && !omitted.includes(column));
   return `
@@ -50,8 +54,9 @@ const takeOver = [
 ];
 
 /**
- * Makes sure that a user who changes a case has a full row of their own, because a download for another user could
- * replace a shared row. Usage and requested items are copied too, because both are sent as complete lists.
+ * Makes sure that a user who changes a case has a full row of their own. A download for the other user could replace a
+ * shared row, and the changes would be lost. Usage and requested items are copied too, because both are sent as
+ * complete lists.
  */
 export function keepOwnRow(userId: Id, caseId: Id): Steps {
   return takeOver.map((sql) => ({ sql, values: [userId, caseId] }));

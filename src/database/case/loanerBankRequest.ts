@@ -1,4 +1,4 @@
-/** The request of a case to a loaner bank, a branch that lends kits. A case has at most one. */
+/** The request of a case to a loaner bank, a branch that lends kits. A case has at most one request. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';
@@ -15,11 +15,11 @@ export interface LocalLoanerBankRequest {
 }
 
 export interface LoanerBankRequest extends LocalLoanerBankRequest {
-  /** The server's id of the request, or null if it was not sent yet. A request with an id is locked. */
+  /** The server's id of the request, or null if the request was not sent yet. A request with an id is locked. */
   readonly id: Id | null;
   readonly caseId: Id;
   readonly loanerBankId: Id | null;
-  /** The status that came with the request. The app uses the status of the case instead. */
+  /** The case status that the server sends with the request. The app uses the status in the case itself instead. */
   readonly caseStatusId: number | null;
 }
 
@@ -55,8 +55,8 @@ const changes = tableChanges({
   ): Steps => [replaceRows('loanerBankRequest', { userId, caseId }, localFields, [request])],
 
   /**
-   * Replaces the device's request with the request that the server has. If the server has none, deletes the device's
-   * request, but only if it was accepted before: a request that was not sent yet is kept.
+   * Replaces the device's request with the server's request. If the server has no request for the case, deletes the
+   * device's request, but only if the server had accepted it before.
    */
   replaceAccepted: (userId: Id, caseId: Id, request: LoanerBankRequest | undefined): Steps => [
     {

@@ -6,7 +6,10 @@ import { borderId, upperBorderId } from '../unsentCases.ts';
 const noneLeft =
   'This device holds as many new cases as it can. Go on line and sync your cases, then save this one again.';
 
-/** The local ids in use. `usage` counts too: units that a deleted case left behind must not appear in a new one. */
+/**
+ * Selects the local ids in use. An id is also in use if only `usage` still contains it. Otherwise, units that are left
+ * from a deleted case would appear in a new case.
+ */
 const heldIds = `
   SELECT id FROM (
     SELECT id FROM caseHeaders UNION SELECT id FROM caseDetailFull UNION SELECT caseId FROM usage

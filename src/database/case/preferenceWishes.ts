@@ -14,8 +14,8 @@ export interface PreferenceWish {
 
 const changes = tableChanges({
   /**
-   * Stores the user's wish for a new preference card, in place of an earlier wish. If the name of the card is the same,
-   * `isSent` is kept, because the server may already have created this card.
+   * Stores the user's wish for a new preference card, in place of an earlier wish. If the earlier wish was for a card
+   * with the same name, `isSent` is kept, because the server may already have created this card.
    */
   save: (
     userId: Id,

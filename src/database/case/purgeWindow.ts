@@ -1,6 +1,6 @@
 /**
- * Selects the cases that a purge deletes: those whose surgery is outside the days to keep. All tables use these
- * conditions, so that a case is deleted completely or not at all.
+ * Selects the cases that a purge deletes: all cases whose surgery is not on one of the days to keep. All tables use
+ * these conditions, so that a case is deleted completely or not at all.
  */
 import dayjs, { type ConfigType } from 'dayjs';
 import { packDate } from '../../core/dates.ts';
@@ -9,7 +9,7 @@ import type { SqlValue } from '../commands.ts';
 import { unsent } from '../unsentCases.ts';
 import { caseInUse } from './caseInUse.ts';
 
-/** Additional days whose cases are kept, from the first minute to the last. */
+/** Additional days whose cases are kept, from the first minute (`start`) to the last minute (`end`). */
 export interface SparedDays {
   readonly start: ConfigType;
   readonly end: ConfigType;
@@ -38,7 +38,9 @@ const isTimeOutside = (time: string) =>
 export const isOutside = `(id <> ?6 AND ${isTimeOutside('procDateTime')}
   AND id NOT IN (SELECT caseId FROM caseEntries WHERE userId = ?1))`;
 
-/** Deletes the purged days from the list of downloaded days, because their cases are no longer complete. */
+/**
+ * Deletes the purged days from the list of downloaded days, because the device no longer has all cases of these days.
+ */
 export const removeLoadedDays = `DELETE FROM loadedDays WHERE userId = ?1 AND ${isTimeOutside('day')}`;
 
 /** Selects the ids of the user's cases to purge. */

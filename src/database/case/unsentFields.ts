@@ -35,8 +35,8 @@ export type KnownValues = ReadonlyMap<string, readonly string[]>;
 
 const changes = tableChanges({
   /**
-   * Records which fields the user has changed. `former`: the values before the change. If a field was changed before,
-   * its first former value is kept.
+   * Records which fields the user has changed. `former`: the values before the change. If a field is already recorded,
+   * the value before its first change is kept.
    */
   add: (
     userId: Id,
@@ -74,8 +74,8 @@ const changes = tableChanges({
   ],
 
   /**
-   * Stores messages that the user must read after the send. A send that is interrupted and repeated may not find out
-   * the same messages again.
+   * Stores messages that the user must read after the send. If the send is interrupted, these messages must be kept,
+   * because the next send may not produce them again.
    */
   keepNotices: (userId: Id, caseId: Id, notices: readonly string[]): Steps =>
     notices.map((notice) => ({
@@ -106,9 +106,9 @@ const changes = tableChanges({
   ],
 
   /**
-   * Begins the first upload of a new case. This upload sends all fields except those in `sentAfterPosting`, so only the
-   * rows of these exceptions remain in the table. If an earlier upload got no answer, all rows remain, because the
-   * server may have older values.
+   * Begins the first upload of a new case. This upload sends all fields except those in `sentAfterPosting`. So only the
+   * fields in `sentAfterPosting` are still recorded as unsent. If an earlier upload got no answer, the user's changed
+   * fields also stay recorded, because the server may have their older values.
    */
   beginPosting: (userId: Id, caseId: Id): Steps => [
     {
@@ -143,7 +143,7 @@ export const unsentFields = {
   },
 
   /**
-   * For each changed field, returns the values that are expected on the server. Leaves out fields without such values.
+   * Returns the values that are expected on the server for each changed field. Leaves out fields without such values.
    */
   async selectKnown(userId: Id, caseId: Id): Promise<KnownValues> {
     const sql = `

@@ -1,4 +1,4 @@
-/** The addresses to which used items are replenished, and those to which kits are shipped. */
+/** The addresses to which used items are replenished, and the addresses to which kits are shipped. */
 import { type Id, isSameId } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { storedIds } from '../idList.ts';
@@ -23,7 +23,9 @@ export interface Address extends AddressRecord {
   readonly userId: number;
 }
 
-/** Does not contain the branch, so that DISTINCT returns an address of several branches only once. */
+/**
+ * The columns that are read. The branch is left out, so that DISTINCT returns an address of several branches only once.
+ */
 const place = 'a.userId, a.id, a.name, a.replName, a.replTo, a.shipName, a.shipTo, a.salesRepId';
 
 /** Selects the addresses in one of the two lists of a hospital or a warehouse. `?3` is an address to leave out. */
@@ -53,7 +55,9 @@ export const addresses = {
     removeError: [1105, 'msgErrorDownloadingAddresses'],
   }),
 
-  /** Returns the address "none" of a branch. The server sends it as the first address without a representative. */
+  /**
+   * Returns the address "none" of a branch. In the server's list, this is the first address without a representative.
+   */
   async selectBlankAddressByUserIdBranchId(userId: Id, branchId: Id): Promise<Address | undefined> {
     const sql = `
       SELECT * FROM addresses WHERE userId = ? AND branchId = ? AND salesRepId = 0 ORDER BY rowid LIMIT 1`;
@@ -85,7 +89,10 @@ export const addresses = {
     return lookUpPlaces(hospitalShipTo, [userId, hospitalId, without]);
   },
 
-  /** True if the address belongs to the former hospital only. All other addresses can be used for both hospitals. */
+  /**
+   * True if the address belongs to the former hospital of a case, but not to its new hospital. Addresses that belong to
+   * neither hospital can still be used.
+   */
   async isLeft(userId: Id, id: Id | null | undefined, former: Id, next: Id | null): Promise<boolean> {
     if (!Number(id) || isSameId(former, next)) return false;
     const lists = [former, next ?? ''].map((hospital) => addresses.selectHospitalShipTo(userId, hospital));

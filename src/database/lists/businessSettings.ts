@@ -14,7 +14,7 @@ export interface Company {
   readonly id: number;
   readonly manufacturerId: number;
   readonly name: string;
-  /** The server sends switches as the texts "true" and "false", and they are stored as such. */
+  /** "true" or "false". The server sends switches as texts, and the table stores these texts unchanged. */
   readonly active: string;
   readonly orderIntegrationEnabled?: string | null;
   readonly useHospitalSystemErp?: string | null;
@@ -31,7 +31,7 @@ export interface Recipient {
   readonly companyName: string;
 }
 
-/** Selects recipients, except for those without an e-mail address. */
+/** Selects the recipients that have an e-mail address. */
 const recipients = `
   SELECT DISTINCT emailId, emailIdValue, companyName FROM businessSettings
   WHERE userId = ? AND branchId = ? AND emailIdValue <> ''`;
@@ -81,7 +81,7 @@ export const businessSettings = {
       : executeReader('customer', `${recipients} AND id <> 0 ${order}`, [userId, branchId]);
   },
 
-  /** Returns the e-mail addresses with these ids, each once. */
+  /** Returns the e-mail addresses with these ids, without duplicates. */
   async selectEmailIdByIds(emailIds: string): Promise<string[]> {
     const sql = `
       SELECT DISTINCT emailIdValue FROM businessSettings

@@ -20,7 +20,7 @@ export const coverageReps = {
     removeError: [1111, 'msgErrorDownloadingCoverageRep'],
   }),
 
-  /** Returns those who can replace the representative with this `originalSalesRepID`. Rejects if there are none. */
+  /** Returns the people who can replace the representative with this `originalSalesRepID`. Rejects if nobody can. */
   async selectCoverageRepsByUserIdBranchId(
     branchId: Id,
     userId: Id,

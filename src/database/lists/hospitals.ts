@@ -35,7 +35,9 @@ export const hospitals = {
     removeError: [1114, 'msgErrorDownloadingHospitals'],
   }),
 
-  /** Returns all hospitals, or the rows of one hospital: one for each of its branches. */
+  /**
+   * Returns the rows of all hospitals, or only of the given hospital. A hospital has one row for each of its branches.
+   */
   select(userId: Id, hospitalId?: Id | null): Promise<Hospital[]> {
     const sql = 'SELECT * FROM hospitals WHERE userId = ?1 AND (?2 IS NULL OR id = ?2) ORDER BY name';
     return executeReader('customer', sql, [userId, hospitalId || null]);

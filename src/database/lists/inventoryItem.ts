@@ -1,4 +1,4 @@
-/** The catalog, and the GTINs (numbers in barcodes) of its items. The user cannot change them. */
+/** The catalog, and the GTINs (numbers in barcodes) of its items. The user cannot change either list. */
 import type { Id } from '../../core/id.ts';
 import { searchText } from '../../core/searchText.ts';
 import { executeReader } from '../commands.ts';
@@ -46,8 +46,8 @@ export interface CatalogItem {
 }
 
 /**
- * Returns SQL for the description of the item in a row of `table`. Items that were recorded on this device have no
- * description of their own until the server accepts them.
+ * Returns SQL that finds the item of a row of `table` in the catalog, and reads its description. The row itself may
+ * have no description, for example if the item was recorded on this device.
  */
 export const catalogDescription = (table: string): string => `
   (SELECT description FROM inventoryItem
@@ -120,7 +120,10 @@ const renewedItems = renewedList<CatalogRecord>({
   storing: (userId, list) => [items.storing(userId, list)],
 });
 
-/** Deletes the old rows of downloaded GTINs. The table has no key with which new rows could replace them. */
+/**
+ * Deletes the old rows of downloaded GTINs. The table has no key, so a new row does not replace the old row of its
+ * GTIN.
+ */
 const removeOldGtins = `
   DELETE FROM gtinToInventoryItem
   WHERE userId = ? AND rowid <= ? AND gtin IN (SELECT value FROM json_each(?))`;
@@ -172,7 +175,10 @@ export const inventoryItem = {
     return (await executeReader('customer', sql, [userId, catNum])).length > 0;
   },
 
-  /** Finds an item by the number on its label, which has no dashes. Returns undefined if several items fit. */
+  /**
+   * Finds an item by its catalog number as printed on the label, without dashes. Returns undefined if several items
+   * fit.
+   */
   async findWithDashes(
     userId: Id,
     printed: string,

@@ -31,7 +31,7 @@ const { saveMultiple } = referenceTable<SentChoice>({
 });
 
 export const manufRevisedChoises = {
-  /** Stores the choices, and keeps those that the server no longer sends, because cases may contain them. */
+  /** Stores the choices. Choices that the server no longer sends are kept, because cases may contain them. */
   save: saveMultiple,
 
   selectAll(userId: Id): Promise<RevisedChoice[]> {

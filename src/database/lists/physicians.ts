@@ -1,6 +1,6 @@
 /**
- * The physicians of the user's branches, with one row for each branch. If the user adds a physician from the public
- * registry, the id is the number in the registry (NPI), until the case is sent and the list is downloaded again.
+ * The physicians of the user's branches, with one row for each branch. A physician whom the user has added from the
+ * public registry has the registry number (NPI) as id, until the case is sent and the list is downloaded again.
  */
 import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
@@ -26,7 +26,7 @@ export interface Physician {
   readonly userId: number;
   readonly fullName: string;
   readonly id: number;
-  /** The server's reference for the physician. New preference cards contain it too. */
+  /** The server's reference for the physician. New preference cards also contain this reference. */
   readonly crossPhysicianId: string;
   readonly nationalProviderId: string | null;
 }

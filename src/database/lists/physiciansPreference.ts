@@ -1,6 +1,7 @@
 /**
  * The preference cards: the product systems and items that a physician wants for a procedure. A card applies to one
- * hospital and one branch, or to all of them. The table only contains cards that the server has.
+ * hospital or to all hospitals, and to one branch or to all branches. The table only contains cards that the server
+ * has.
  */
 import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';

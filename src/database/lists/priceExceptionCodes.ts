@@ -37,7 +37,10 @@ export const priceExceptionCodes = {
   saveMultiple: (userId: Id, codes: List) => table.saveMultiple(userId, withLocalCode(codes)),
   replaceAll: (userId: Id, codes: List) => table.replaceAll(userId, withLocalCode(codes)),
 
-  /** Returns the codes, each name once. If several codes have the same name, the branch's own code is returned. */
+  /**
+   * Returns the codes. If several codes have the same name, returns only one of them, preferably the code of the
+   * branch.
+   */
   select(userId: Id, branchId: Id): Promise<PriceCode[]> {
     // SQLite takes the id from the row with the highest value of `max`, which is the row of the branch.
     const sql = `

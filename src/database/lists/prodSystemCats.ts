@@ -1,4 +1,6 @@
-/** The categories of product systems in each branch, sorted by `sequence`. This is a text, so "10" is before "9". */
+/**
+ * The categories of product systems in each branch, sorted by `sequence`. This column is a text, so "10" is before "9".
+ */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { idList, storedIds } from '../idList.ts';

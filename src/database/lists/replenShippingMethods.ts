@@ -56,6 +56,6 @@ export const replenShippingMethods = {
 
   selectDefault: (userId: Id) => selectOne('active = 1 AND isDefault = 1', [userId]),
 
-  /** Also returns inactive methods, because a used unit keeps the method with which it was entered. */
+  /** Returns the method even if it is inactive, because a used unit keeps the method with which it was entered. */
   selectById: (userId: Id, id: Id) => selectOne('id = ?', [userId, id]),
 };

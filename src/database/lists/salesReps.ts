@@ -64,7 +64,10 @@ export const salesReps = {
     return executeReader('customer', 'SELECT DISTINCT salesRepID FROM salesReps WHERE userId = ?', [userId]);
   },
 
-  /** Returns what can be chosen for the cases of any representative of the branch. A list is null if nobody has it. */
+  /**
+   * Returns what can be chosen for the cases of any representative of the branch. A list is null if no representative
+   * of the branch has such a list.
+   */
   async selectSalesRepByUserIdAndBranchId(userId: Id, branchId: Id): Promise<LinkedIds> {
     const sql = `
       SELECT group_concat(hospitalIds) AS hospitalIds, group_concat(physicianIds) AS physicianIds,
@@ -79,7 +82,7 @@ export const salesReps = {
   selectProcedureBySalesRepId: (salesRepId: Id) => linkedIds(salesRepId, 'procedureIds'),
   selectProductSystemBySalesRepId: (salesRepId: Id) => linkedIds(salesRepId, 'productSystemIds'),
 
-  /** Rejects if the representative is unknown, because the lists that depend on this id cannot be read then. */
+  /** Rejects if the representative is unknown, because addresses and warehouses cannot be selected without this id. */
   async selectOriginalSalesRepId(salesRepId: Id): Promise<number> {
     const sql = `
       SELECT originalSalesRepID AS id FROM salesReps

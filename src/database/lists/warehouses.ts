@@ -10,7 +10,9 @@ export interface WarehouseRecord {
   readonly id: number;
   readonly name: string | null;
   readonly subInventoryLocationNum: string | null;
-  /** The ids of the addresses for replenishments, with "," between them. `shipAddresses` are those for shipments. */
+  /**
+   * The ids of the addresses for replenishments, with "," between them. `shipAddresses` contains the ids for shipments.
+   */
   readonly replAddresses: Id | null;
   readonly shipAddresses: Id | null;
   readonly includeInAudit: number;
@@ -25,7 +27,9 @@ export interface WarehouseRecord {
 export interface Warehouse
   extends Omit<WarehouseRecord, 'includeInAudit' | 'warehouseTypeId' | 'salesRepId'> {
   readonly userId: number;
-  /** The day on which the location's stock was last downloaded, as "M/D/YY". Null after each download of this list. */
+  /**
+   * The day on which the location's stock was last downloaded, as "M/D/YY". Null after each download of the locations.
+   */
   readonly inventoryDate: string | null;
 }
 

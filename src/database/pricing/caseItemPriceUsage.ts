@@ -1,7 +1,7 @@
 /**
- * The prices of the used units of one case: the case whose prices were loaded last. Each line has the unit's price on
- * the server, what the hospital's contracts say about the price, and the user's choice. A line that has an
- * `updatedPrice` counts as changed.
+ * The prices of the used units of one case: the case whose prices were loaded last. Each line contains the unit's price
+ * on the server, the price from the hospital's contracts, and the user's choice. A line that has an `updatedPrice`
+ * counts as changed.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader, type SqlValue } from '../commands.ts';
@@ -222,7 +222,7 @@ export const caseItemPriceUsage = {
     return (await executeReader('customer', sql, [userId, caseId])).length > 0;
   },
 
-  /** Returns the lines that count as changed. Only these are sent. */
+  /** Returns the lines that count as changed. Only these lines are sent. */
   selectUnitPriceUpdateMark(userId: Id, caseId: Id): Promise<PriceLine[]> {
     const sql = `
       SELECT * FROM caseItemPriceUsage WHERE ${ofCase} AND updatedPrice IS NOT NULL ORDER BY caseUsageItemId`;

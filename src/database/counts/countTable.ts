@@ -1,4 +1,6 @@
-/** The common part of the two tables of counted units. Each row is one unit, so a quantity is a number of rows. */
+/**
+ * The common part of the two tables of counted units. Each row is one unit, so a quantity of 3 is stored as three rows.
+ */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { idList } from '../idList.ts';
@@ -25,7 +27,7 @@ export interface CountedUnit extends CountedItem {
 
 export interface CountTotals {
   readonly count: number;
-  /** How many of these units the server does not have yet. */
+  /** The number of these units that the server does not have yet. */
   readonly unsent: number;
 }
 
@@ -106,7 +108,7 @@ export function countTable(
         { sql: `DELETE FROM ${table} WHERE userId = ? AND rowid = ?`, values: [userId, id] },
       ],
 
-      /** Marks units as sent. Called before they are sent, because the answer may be lost. */
+      /** Marks units as sent. Called before the units are sent, because the answer may be lost. */
       markAsSent: (ids: readonly number[]): Steps => [
         {
           sql: `UPDATE ${table} SET wasSent = 1 WHERE rowid IN (SELECT value FROM json_each(?))`,
@@ -114,7 +116,7 @@ export function countTable(
         },
       ],
 
-      /** Marks the units of a request that the server has confirmed. */
+      /** Marks units as accepted, after the server has confirmed the request that contained these units. */
       markAsCommitted: (ids: readonly number[]): Steps => [
         {
           sql: `UPDATE ${table} SET committedToServer = 1 WHERE rowid IN (SELECT value FROM json_each(?))`,

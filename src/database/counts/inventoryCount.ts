@@ -46,7 +46,7 @@ export const inventoryCount = {
   ...operations,
   ...reads,
 
-  /** Returns the items and lots with unsent units. */
+  /** Returns each item and lot that has unsent units, with the number of these units. */
   selectGroupToSync(userId: Id, hospitalID: Id): Promise<CountedGroup[]> {
     const sql = `
       SELECT catalog, lotCode, count(*) AS quantity, json_group_array(rowid) AS ids FROM inventoryCount

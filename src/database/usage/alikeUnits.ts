@@ -17,6 +17,6 @@ export const numberOf = ({ catalog }: Pick<Item, 'catalog'>): string => plain(ca
 export const itemOf = (one: Pick<Item, 'catalog' | 'lotCode'>): string =>
   `${numberOf(one)}|${plain(one.lotCode).toUpperCase()}`;
 
-/** True if number, lot and RFID tag are the same. Two tags always belong to two physical items. */
+/** True if number, lot and RFID tag are the same. Two different tags always belong to two physical items. */
 export const isSameItem = (one: Item, other: Item): boolean =>
   itemOf(one) === itemOf(other) && isSameRFID(String(one.rfid ?? ''), String(other.rfid ?? ''));

@@ -1,7 +1,7 @@
 /**
  * Decides which used unit is which item of the case's kits. A unit with an RFID tag is the kit item with this tag. A
  * unit without a tag gets a free kit item with its catalog number and lot. If that kit item later turns out to belong
- * to a tagged unit, the unit without a tag gets another free one, or none.
+ * to a tagged unit, the unit without a tag gets another free kit item, or none.
  */
 import type { Id } from '../../core/id.ts';
 import { type KitItem, type KitItemKeys, KitItems } from '../case/KitItems.ts';

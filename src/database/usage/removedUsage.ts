@@ -1,6 +1,6 @@
 /**
  * The units that the user has removed, until the server has accepted the removal. Without this list, a download of the
- * usage would restore them, because the server still has them.
+ * usage would restore these units, because the server still has them.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -13,7 +13,7 @@ const columns = columnNames('usage')
   .filter((column) => column !== 'id' && column !== 'isSaved')
   .join(', ');
 
-/** Copies units to this table, except for units that were never sent. */
+/** Copies units to `removedUsage`, except for units that were never sent. */
 const insert = `
   INSERT INTO removedUsage (${columns}, isSaved) SELECT ${columns}, 0 FROM usage WHERE usageItemId IS NOT NULL`;
 
@@ -36,7 +36,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** Deletes units from this table. Called once the server does not have them any more. */
+  /** Deletes units from `removedUsage`. Called when the server no longer has these units. */
   removeAccepted: (units: readonly Pick<UsageRow, 'id'>[]): Steps => [
     { sql: 'DELETE FROM removedUsage WHERE id = ?', data: units, properties: ['id'] },
   ],

@@ -27,7 +27,7 @@ const differences = `
 
 export const unchangedUsage = {
   ...tableChanges({
-    /** Marks the current usage as saved, and replaces the copy with it. */
+    /** Marks the current usage as saved, and replaces the copy with the current usage. */
     renew: (userId: Id, caseId: Id): Steps =>
       inTurn(
         userId,

@@ -33,8 +33,8 @@ export const keepServerValues = `serverValues = iif(committedToServer = 1, ${cho
 export const keepSentValues = `sentValues = json_insert(ifnull(sentValues, '[]'), '$[#]', ${chosenValues})`;
 
 /**
- * True if only this device has the unit, as far as known. False if the server has accepted the unit, even if its id was
- * not downloaded yet.
+ * True if only this device has the unit, as far as the app knows. False if the server has accepted the unit, even if
+ * its id was not downloaded yet.
  */
 export const isOwn = ({
   usageItemId,
@@ -73,8 +73,8 @@ export function changedChoices(unit: UsageRow): readonly Choice[] {
 }
 
 /**
- * Returns the values that are expected on the server: those before the user's change, and those whose upload got no
- * answer.
+ * Returns the values that are expected on the server: the values before the user's change, and the values that were
+ * sent without an answer.
  */
 const valuesOnServer = ({ serverValues, sentValues }: UsageRow): readonly Choices[] => [
   ...(serverValues === null ? [] : [JSON.parse(serverValues)]),
@@ -134,7 +134,7 @@ export function judgeChoices(line: Choices, unit: UsageRow): Judged {
       columns.map((column) => (column === 'notes' ? notesOf(values) : Number(values[column]) || 0)).join('|');
     return { own: read(unit), known: known.map(read), present: read(line) };
   });
-  // `line` shows that the server has the unit. If the unit is new, its upload must have arrived.
+  // For a unit that only this device had, `line` itself proves that an unanswered upload has reached the server.
   const hasArrived = isOwn(unit) || claims.some(showsArrival);
   const wasCapped = known.some(hasCappedPrice);
   const verdicts = choices.map((columns, place) => ({

@@ -119,7 +119,8 @@ const edit = `
   WHERE id IN (SELECT value FROM json_each(?))`;
 
 /**
- * Changes the price of a unit. If the unit was deleted, its `userId` is null, so this fails and no price is changed.
+ * Changes the price of a unit. If the unit was deleted, this statement inserts a row without a `userId`, which the
+ * table refuses. So the whole transaction fails, and no price is changed.
  */
 const price = `
   INSERT INTO usage (id, userId, caseId, unitActualPrice, notes, priceException, date)

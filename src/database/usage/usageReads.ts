@@ -53,7 +53,7 @@ export interface UsageRow extends UsageColumns {
   readonly usageTypeId: number | null;
   /** The server's values before the user changed the unit, as JSON. See `layChanges`. */
   readonly serverValues: string | null;
-  /** A JSON list of the values that were sent in each upload that got no answer. */
+  /** The values that were sent in uploads without an answer, as a JSON list. */
   readonly sentValues: string | null;
 }
 
@@ -112,8 +112,8 @@ export const usageReads = {
   },
 
   /**
-   * Returns the units in the order in which they were entered. Units with a server id are sorted by it, because a
-   * download gives them new row ids.
+   * Returns the units in the order in which they were entered. Units that have a server id are sorted by the server id,
+   * because a download changes their row ids.
    */
   selectGroupSync(userId: Id, caseId: Id): Promise<UsageRow[]> {
     const sql = `
@@ -147,7 +147,7 @@ export const usageReads = {
     return row?.count ?? null;
   },
 
-  /** Returns true if the case has units that only this device has, as far as known. */
+  /** Returns true if the case has units that only this device has, as far as the app knows. */
   async hasOwn(userId: Id, caseId: Id): Promise<boolean> {
     const sql = `
       SELECT 1 FROM usage

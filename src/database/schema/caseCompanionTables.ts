@@ -114,8 +114,8 @@ export const unfinishedPagesTable = `CREATE TABLE IF NOT EXISTS unfinishedPages 
 )`;
 
 /**
- * A notice that the user has not read. If `isOfUnsent` is 1, the notice is about a case, or about units counted in
- * `place`, and is outdated as soon as the server has accepted them.
+ * A notice that the user has not read. If `isOfUnsent` is 1, the notice is about unsent work: a case, or units counted
+ * in `place`. Such a notice is outdated as soon as the server has accepted this work.
  */
 export const unreadNoticesTable = `CREATE TABLE IF NOT EXISTS unreadNotices (
   userId INTEGER NOT NULL,
@@ -133,7 +133,10 @@ export const keptCasesTable = `CREATE TABLE IF NOT EXISTS keptCases (
   PRIMARY KEY (userId, caseId)
 )`;
 
-/** The preference card that the server is asked to create from a case, after it has accepted the case. */
+/**
+ * A preference card that the user wants to create from a case. The server is asked to create the card after it has
+ * accepted the case.
+ */
 export const preferenceWishesTable = `CREATE TABLE IF NOT EXISTS preferenceWishes (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,

@@ -1,7 +1,7 @@
 /**
  * Each case is stored twice: in `caseHeaders` for the case list and the state of the synchronization, and in
  * `caseDetailFull` with everything that the server knows about the case. Ids from 1000 to 1999 are local ids. When the
- * server accepts a case, it assigns another id.
+ * server accepts a case, the case gets another id.
  */
 
 /** The header row of a case: what the case list shows, and whether the case has to be sent or downloaded. */

@@ -17,7 +17,10 @@ export const inventoryItemTable = `CREATE TABLE IF NOT EXISTS inventoryItem (
   PRIMARY KEY (userId, id)
 )`;
 
-/** Contains all columns that a search of the catalog reads, in the order in which the items are shown. */
+/**
+ * The index for searches in the catalog. It contains all columns that a search reads, and is sorted in the order in
+ * which the items are shown.
+ */
 export const inventoryItemIndex = `CREATE INDEX IF NOT EXISTS inventoryItemSearch
   ON inventoryItem (userId, catNum, description, capItem)`;
 
@@ -29,7 +32,7 @@ export const gtinToInventoryItemTable = `CREATE TABLE IF NOT EXISTS gtinToInvent
   FOREIGN KEY (inventoryItemId) REFERENCES inventoryItem (id)
 )`;
 
-/** Finds the item of a GTIN quickly, because the user waits for it after each scan. */
+/** Finds the item of a GTIN quickly, because the user waits for the result after each scan. */
 export const gtinToInventoryItemIndex =
   'CREATE INDEX IF NOT EXISTS gtinToInventoryItemByGtin ON gtinToInventoryItem (userId, gtin)';
 

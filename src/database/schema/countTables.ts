@@ -1,6 +1,6 @@
 /**
- * Tables for inventory counts. `committedToServer` is 0 until the server has answered, then 1 for an accepted unit and
- * 2 for a refused one. `wasSent` is 1 if the unit was sent, even if no answer arrived.
+ * Tables for inventory counts. `committedToServer` is 1 if the server has accepted the unit, 2 if the last commit has
+ * failed, and otherwise 0. `wasSent` is 1 if the unit was sent, even if no answer arrived.
  */
 
 /** A unit that was scanned in an inventory count at a hospital. */
@@ -33,8 +33,8 @@ export const inventoryCountWarehouseTable = `CREATE TABLE IF NOT EXISTS inventor
 )`;
 
 /**
- * The batch, notes and signatures of a warehouse count. The server identifies a count by the row's id, so AUTOINCREMENT
- * is needed: no id is ever used for two counts.
+ * The batch, notes and signatures of a warehouse count. The server identifies a count by the id of this row.
+ * AUTOINCREMENT makes sure that an id is never used again for another count.
  */
 export const inventoryCountBatchTable = `CREATE TABLE IF NOT EXISTS inventoryCountBatch (
   id INTEGER PRIMARY KEY AUTOINCREMENT,

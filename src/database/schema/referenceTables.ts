@@ -3,7 +3,7 @@
  *
  * A column with ids contains a text with "," between the ids, even if the column is declared as INTEGER. Tables without
  * a key accept the same row twice, so a user's list must always be replaced as a whole. If several users share a phone,
- * each has separate rows. So a download for one user deletes nothing that another user needs off line.
+ * each user has separate rows. So a download for one user never deletes rows that another user needs off line.
  */
 
 /** A procedure (type of surgery) that a branch offers. */

@@ -1,9 +1,9 @@
 /**
  * Tables for the settings of a branch and of its companies.
  *
- * To add a setting of a branch, also add it to `database/settings/settings.ts`, either to the columns that the server
- * sends for the branch or to those that it sends for the manufacturer. Then add its default to
- * `bl/settings/customerSettings.ts`. Code that works on a case reads the setting from `openCase.settings`.
+ * To add a setting of a branch, also add it to `database/settings/settings.ts`: to `branchColumns` if the server sends
+ * the setting for each branch, or to `manufacturerColumns` if the server sends it for the manufacturer. Then add its
+ * default to `bl/settings/customerSettings.ts`. Code that works on a case reads the setting from `openCase.settings`.
  */
 
 /** The settings of a branch. */

@@ -157,7 +157,7 @@ export function columnNames(table: CustomerTable): string[] {
   return [...customerTables[table].matchAll(/^ {2}"?(\w+)"? (?!KEY)/gm)].map(([, name = '']) => name);
 }
 
-/** Indexes for queries that a screen waits for. Each is created together with its table. */
+/** Indexes for queries that a screen waits for. Each index is created together with its table. */
 const indexes: Partial<Record<CustomerTable, readonly string[]>> = {
   inventoryItem: [inventoryItemIndex],
   gtinToInventoryItem: [gtinToInventoryItemIndex],

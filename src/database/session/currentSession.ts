@@ -40,7 +40,7 @@ const nobody: Session = {
   language: '',
 };
 
-/** The server's session id. It is kept after signing out, so that work which the user began before can still end. */
+/** The server's session id. It is kept after signing out, so that work that began before can still be completed. */
 let openSessionId = '';
 
 export const currentSession = {

@@ -14,7 +14,7 @@ async function run(sql: string, ...values: readonly string[]): Promise<void> {
   await executeNonQuery('default', sql, values);
 }
 
-/** The latest single sign-on at a customer. All fields except for the first two are empty if nobody has signed on. */
+/** The latest single sign-on at a customer. `userId` and `lastLogin` are empty if nobody has signed on. */
 interface SignOnRow {
   readonly customer: string;
   readonly ssoURL: string;
@@ -53,7 +53,7 @@ export const customers = {
     return row ?? null;
   },
 
-  /** Stores that the user has signed on now, and for how many seconds. */
+  /** Stores the user and the time of a sign-on, and for how many seconds the sign-on is valid. */
   updateSSOTimeOut: (customer: string, userId: string, seconds: number) =>
     run(
       'UPDATE ssodata SET ssoTimeout = ?, userId = ?, lastLogin = ? WHERE customer = ?',

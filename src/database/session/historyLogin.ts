@@ -11,8 +11,8 @@ import { writeTime } from '../writeTime.ts';
 const latestUsername = 'latestUsername';
 
 /**
- * Deletes the sign-ins of other users and of users without a completed download. These users have to download all lists
- * again, because their lists may be old or missing.
+ * Stores a sign-in. First deletes the sign-ins of other users and of users without a completed download. These users
+ * have to download all lists again, because their lists may be old or missing.
  */
 const save = (userId: Id, sessionId: string): Steps => [
   { sql: 'DELETE FROM userVersion WHERE userId <> ?', values: [userId] },
@@ -49,7 +49,7 @@ export const historyLogin = {
     return (await executeReader('customer', sql, [userId])).length <= 1;
   },
 
-  /** Returns the name as it was typed, or null before the first sign-in. */
+  /** Returns the user name as it was typed, or null before the first sign-in. */
   getLatestUsername: (): string | null => localEntries.getItem(latestUsername),
 
   saveUsername: (username: string): void => localEntries.setItem(latestUsername, username),

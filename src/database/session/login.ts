@@ -1,4 +1,4 @@
-/** The login record of each user of the customer. It is also used to sign in without a network. */
+/** The login record of each user of the customer. The record is also used to sign in without a network. */
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import type { Id } from '../../core/id.ts';
@@ -75,7 +75,7 @@ export const login = {
     try {
       await executeNonQuery('customer', replaceInto('login', columns), values);
     } catch (error) {
-      // Report why the database could not be opened, instead of the later error that it is not open.
+      // If the database could not be opened, report that error. `error` only says that the database is not open.
       throw (await opening) ?? error;
     }
     await historyLogin.save(record.userId, record.sessionId);
@@ -95,7 +95,7 @@ export const login = {
     await executeNonQuery('customer', `UPDATE login SET ${sql} ${where}`, [...values, customer, userId]);
   },
 
-  /** Returns the record of a user who has last signed in on line with exactly these values, or undefined. */
+  /** Returns the record of the user whose last online sign-in had exactly these values, or undefined. */
   async validateOffLineMode(parameters: string): Promise<LoginRecord | undefined> {
     const sql = 'SELECT * FROM login WHERE parameters = ?';
     const [record] = await executeReader<LoginRecord>('customer', sql, [digest(parameters)]);

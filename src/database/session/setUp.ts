@@ -4,15 +4,20 @@ import { readRecord, writeRecord } from '../storedRecord.ts';
 const key = 'setUp';
 
 export interface Preferences {
-  /** Whose cases are downloaded: the user's own, those that the user covers for others, both, or everyone's. */
+  /**
+   * Whose cases are downloaded: the user's own cases, the cases that the user covers for others, both, or all cases.
+   */
   readonly caseDownloads: 'mine' | 'coverageRep' | 'both' | 'all';
   readonly appMode: 'onLine' | 'offLine';
   /** True if the items in the kits of the cases are downloaded too. */
   readonly kitDownloads: boolean;
-  /** How many days before today are downloaded. `caseRangeEnd` is the same for the days after today. */
+  /** How many days before today are downloaded. `caseRangeEnd`: how many days after today. */
   readonly caseRangeStart: number;
   readonly caseRangeEnd: number;
-  /** True if the preferences have changed since the cases were refreshed. The next sign-in on line refreshes them. */
+  /**
+   * True if the preferences have changed since the cases were refreshed. The next online sign-in then refreshes the
+   * cases.
+   */
   readonly prefsChanged: boolean;
 }
 
@@ -73,7 +78,7 @@ export const setUp = {
     });
   },
 
-  /** Changes these preferences and keeps the others. */
+  /** Changes the given preferences and keeps the others. */
   change(changes: Partial<Preferences>): void {
     setUp.set({ ...(setUp.get() ?? defaultPreferences), ...changes });
   },

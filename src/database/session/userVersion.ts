@@ -1,4 +1,4 @@
-/** The app version with which a user has downloaded all lists. Users who have not had all lists yet have no row. */
+/** The app version with which a user has downloaded all lists. A user who has never downloaded all lists has no row. */
 import type { Id } from '../../core/id.ts';
 import { executeNonQuery } from '../commands.ts';
 

@@ -1,7 +1,7 @@
 /**
- * The settings of the user's branches, with one row for each branch. The server sends them in two replies: a list with
- * a record for each branch, and then the values of the default manufacturer. These values apply to all branches, and
- * replace those in the branch records.
+ * The settings of the user's branches, with one row for each branch. The server sends them in two replies. The first
+ * reply contains a record for each branch. The second reply contains the values of the default manufacturer, which
+ * apply to all branches and replace the values from the branch records.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader, executeTransaction, type SqlValue } from '../commands.ts';
@@ -133,7 +133,8 @@ const storeManufacturer = `
 
 /**
  * Flags all cases for a new download if `businessUnitIOEnabled` changes. This setting decides whether a case is stored
- * with one PO, or with one for each company. Unsent cases are downloaded after they were sent.
+ * with one PO, or with one PO for each company. Unsent cases are not flagged, because they are downloaded anyway after
+ * they were sent.
  */
 const flagOtherPOs = `
   UPDATE caseHeaders SET updateDetail = 1
@@ -145,7 +146,10 @@ async function first<R>(sql: string, ...values: readonly Id[]): Promise<R | unde
 }
 
 export const settings = {
-  /** Stores the records of all branches, or none. Branches that are not in the list are kept for their cases. */
+  /**
+   * Stores the records of all branches, or none if one of them fails. Branches that are no longer in the list keep
+   * their rows, because stored cases may still need their settings.
+   */
   saveMultiple(userId: Id, branches: readonly ServerRecord[]): Promise<void> {
     return executeTransaction('customer', [
       { sql: 'UPDATE settings SET isListed = 0 WHERE userId = ?', values: [userId] },

@@ -1,4 +1,6 @@
-/** The fields that the user may not change in an existing case. The ids are the numbers in `USER_PERMISSION`. */
+/**
+ * The fields that the user is not allowed to change in existing cases. The ids are the numbers in `USER_PERMISSION`.
+ */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';

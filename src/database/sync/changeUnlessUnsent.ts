@@ -13,7 +13,10 @@ import { selectStates } from './caseSyncStates.ts';
 
 export interface CaseChange {
   readonly id: Id;
-  /** The case's `fullRowTime` before the request. If it has changed since, the stored row is newer than the reply. */
+  /**
+   * The case's `fullRowTime` before the request. If this time has changed since, the stored row is newer than the
+   * reply.
+   */
   readonly fullRowTime?: number | null | undefined;
   readonly steps: Steps;
 }
@@ -57,7 +60,7 @@ export function changeUnlessUnsent(
       await write(sound);
     } catch (error) {
       if (isFileFailure(error)) throw error;
-      // Store each case separately, so that a faulty case does not prevent the others from being stored.
+      // Store each case separately, so that a faulty case does not prevent the other cases from being stored.
       for (const one of sound) {
         await write([one]).catch((error) => {
           onErrorHandler(error);

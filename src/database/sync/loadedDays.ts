@@ -1,6 +1,6 @@
 /**
  * The days for which the server has sent a user all cases of a view, such as "all". On any other day, cases may be
- * missing on the device. When cases are deleted from the device, their days are deleted here too.
+ * missing on the device. When cases are deleted from the device, their days are also deleted from this table.
  */
 import type { Dayjs } from 'dayjs';
 import { packDate } from '../../core/dates.ts';

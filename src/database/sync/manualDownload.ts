@@ -1,4 +1,7 @@
-/** True if the user has opened the download list from the settings. The app then returns there after the download. */
+/**
+ * True if the user has opened the download list from the settings. After the download, the app then returns to the
+ * settings.
+ */
 import { localEntries } from '../../platform/localStorage.ts';
 
 const key = 'manualDownload';

@@ -1,6 +1,6 @@
 /**
- * The lists of each user whose download was started but not completed. These lists are out of date even if they have as
- * many entries as the server's, so they must be downloaded again.
+ * The lists of each user whose download was started but not completed. These lists must be downloaded again, even if
+ * they have as many entries as the server's lists.
  */
 import type { User } from '../session/currentSession.ts';
 import { readRecord, writeRecord } from '../storedRecord.ts';

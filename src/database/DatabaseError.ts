@@ -21,7 +21,7 @@ export const RESULT_CODE = {
   NOT_A_DATABASE: 26,
 } as const;
 
-/** The error of a failed statement or transaction. Nothing from its transaction was stored. */
+/** The error of a failed statement or transaction. No change of the failed transaction was stored. */
 export class DatabaseError extends Error {
   override readonly name = 'DatabaseError';
 

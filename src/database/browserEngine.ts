@@ -1,13 +1,15 @@
 /**
  * Creates the engine for the browser. The database files are in the browser's private file system, where only one page
- * at a time can open them. This works only in a worker.
+ * at a time can open them. The engine must run in a worker, because only a worker can open these files.
  */
 import { buildSettings } from '../core/buildSettings.ts';
 import { DatabaseError } from './DatabaseError.ts';
 import { Engine, type Files } from './engine.ts';
 import { loadSqlite } from './sqlite.ts';
 
-/** The longest wait, in milliseconds, until a page that was just left has released the database files. */
+/**
+ * Milliseconds to wait for the database files. A page that the user has just left may keep the files open for a moment.
+ */
 const patience = 2000;
 const pause = 200;
 
@@ -79,8 +81,8 @@ async function waitForFiles(poolName: string): Promise<void> {
 }
 
 /**
- * Prevents `installOpfsSAHPoolVfs` from deleting folders. If it cannot open one of its files, it would delete its whole
- * folder, with every case on the device.
+ * Prevents `installOpfsSAHPoolVfs` from deleting folders. If this function cannot open a database file, it tries to
+ * delete the folder of all database files, with every case on the device.
  */
 function refuseRemovalOfFolders(): void {
   const { storage } = navigator;

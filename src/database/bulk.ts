@@ -1,6 +1,6 @@
 /**
  * Sends a long list to the engine in slices, all within one transaction. Between two slices the page can be drawn and
- * react to the user. The engine stores one slice while the next one is prepared.
+ * react to the user. The engine stores a slice while the next slice is prepared.
  */
 import { callEngine } from './connection.ts';
 import type { Change, DatabaseName, SqlValue } from './engine.ts';
@@ -36,7 +36,7 @@ export function changeForRows(statement: BulkStatement, start: number, end: numb
   return { sql, width: params.length + properties.length + customParams.length, values };
 }
 
-/** The size of a slice. A slow phone needs about 10 ms to send a slice with twelve columns. */
+/** The number of rows in a slice. A slow phone needs about 10 ms to send a slice with twelve columns. */
 const rowsPerSlice = 800;
 
 export async function runBulk(database: DatabaseName, statement: BulkStatement): Promise<void> {

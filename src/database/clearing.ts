@@ -34,8 +34,8 @@ export async function clearDatabase(): Promise<void> {
 }
 
 /**
- * Deletes all entries except two kinds that do not depend on the app version: whether the user works off line, and
- * which users still have to be signed out of their sign-on page.
+ * Deletes all entries in local storage, except for two kinds that do not depend on the app version: whether the user
+ * works off line, and the sign-on pages from which a user still has to be signed out.
  */
 export function clearLocalStorage(): void {
   const appMode = setUp.get()?.appMode;

@@ -1,6 +1,7 @@
 /**
  * Runs statements on the two local databases. All tables are read and changed through this file. Each call is one
- * transaction. The calls to one database run in the order in which they were made, even if a caller does not wait.
+ * transaction. The calls to one database run in the order in which they were made, even if the callers do not wait for
+ * the results.
  */
 import { log } from '../core/log.ts';
 import { type BulkStatement, type CustomParam, runBulk } from './bulk.ts';
@@ -37,8 +38,8 @@ export const isFileFailure = (error: unknown) => isOfKind(asDatabaseError(error)
 const probes = ['PRAGMA shrink_memory', 'SELECT count(*) FROM sqlite_schema'];
 
 /**
- * True if the database files cannot be read any more. On a full device only writing fails. Then the engine must not be
- * replaced, because a new engine might not start there.
+ * True if the database files cannot be read any more. On a full device, reading still works and only writing fails. The
+ * engine must not be replaced then, because a new engine might not start on a full device.
  */
 async function areFilesLost(): Promise<boolean> {
   for (const database of ['default', 'customer'] as const) {
@@ -60,8 +61,8 @@ async function isEngineRenewed(error: unknown, engine: number): Promise<boolean>
 }
 
 /**
- * Runs the work again if the engine has lost its files, after opening them again. A phone may close the files of an app
- * that is in the background.
+ * Runs the work. If the engine has lost its files, opens the files again and repeats the work. This happens because a
+ * phone may close the files of an app that is in the background.
  */
 async function withFiles<T>(work: () => Promise<T>): Promise<T> {
   const engine = engineNumber();
@@ -140,8 +141,9 @@ export async function executeNonQueryMultiple<R extends object>(
 type TransactionSteps = readonly (Statement | BulkStatement)[];
 
 /**
- * Runs all steps or none. If a step fails, the error contains its index in `step`. If the steps depend on earlier
- * calls, pass a function: it is called when these calls have ended.
+ * Runs all steps or none. If a step fails, the error contains the index of this step. If the steps depend on the
+ * results of earlier calls, pass a function that returns the steps. This function is called after the earlier calls
+ * have ended.
  */
 export function executeTransaction(
   database: DatabaseName,
@@ -155,7 +157,8 @@ const newStamp = () => 1 + Math.floor(Math.random() * (2 ** 31 - 1));
 
 /**
  * True if the transaction with this stamp was stored. If the engine loses its files while it stores a transaction, the
- * whole transaction may be in the files nevertheless. Running it again would store its rows twice.
+ * whole transaction may be in the files nevertheless. The transaction must then not be repeated, because its rows would
+ * be stored twice.
  */
 async function isStored(database: DatabaseName, stamp: number): Promise<boolean> {
   const { rows } = await callEngine('run', database, 'PRAGMA user_version', []);
@@ -174,7 +177,7 @@ export async function atomically(database: DatabaseName, work: () => Promise<voi
     isWhole = true;
     await callEngine('run', database, 'COMMIT', []);
   } catch (error) {
-    // Ignore errors of ROLLBACK, because SQLite has already rolled back after some errors. Report the first error.
+    // Ignore errors of ROLLBACK: after some errors, SQLite has already rolled back by itself. Report the first error.
     await callEngine('run', database, 'ROLLBACK', []).catch(() => undefined);
     if (isWhole && (await isEngineRenewed(error, engine)) && (await isStored(database, stamp))) return;
     throw error;

@@ -22,7 +22,7 @@ type CallEngine = <M extends Method>(
 
 interface Connection {
   readonly callEngine: CallEngine;
-  /** The number of the running engine. It is increased when an engine is replaced. */
+  /** The number of the running engine. The number increases each time the engine is replaced. */
   readonly engineNumber: () => number;
   /**
    * Starts a new engine in place of engine number `lost`, which has lost its files. Does nothing if that engine was
@@ -49,7 +49,9 @@ function connectInProcess(): Connection {
   };
 }
 
-/** The worker answers calls in the order in which they are sent. So each answer belongs to the oldest waiting call. */
+/**
+ * The worker answers calls in the order in which they are sent. So each answer belongs to the oldest unanswered call.
+ */
 function connectToWorker(): Connection {
   const waiting: { resolve(result: never): void; reject(error: DatabaseError): void }[] = [];
   const openFiles = new Map<DatabaseName, string>();

@@ -1,10 +1,13 @@
-/** Counts the entries of a user's list by the rules of the server, so that the two numbers can be compared. */
+/** Counts the entries of a user's list in the same way as the server, so that the app can compare both numbers. */
 import type { Id } from '../core/id.ts';
 import { executeReader } from './commands.ts';
 import type { CustomerTable } from './schema/tables.ts';
 import { borderId, unsent, upperBorderId } from './unsentCases.ts';
 
-/** What is counted in these tables. For example, a hospital counts once, even with several rows. Default: each row. */
+/**
+ * What is counted in each of these tables. For example, a hospital with several rows is counted once. In all other
+ * tables, each row is counted.
+ */
 const entries: Partial<Record<CustomerTable, string>> = {
   hospitals: 'DISTINCT id',
   physicians: 'DISTINCT id',
@@ -15,7 +18,7 @@ const entries: Partial<Record<CustomerTable, string>> = {
   kitItems: "DISTINCT nullif(id, '')",
   // Cases with a local id are left out, because the server does not have them.
   caseHeaders: `CASE WHEN id <= ${borderId} OR id >= ${upperBorderId} THEN id END`,
-  // The code 0 is left out, because the app adds it to the server's codes.
+  // The code 0 is left out, because it is not from the server. The app adds this code itself.
   priceExceptionCodes: 'nullif(id, 0)',
 };
 

@@ -24,8 +24,9 @@ export function databaseName(customer: string): string {
 let openName = '';
 
 /**
- * Throws if the customer's database is not open any more. Call this before storing a reply from the server, because
- * another customer may have signed in since the request. The reply must not be stored in that customer's database.
+ * Throws if the customer's database is not open any more. Call this before storing a reply from the server. A user of
+ * another customer may have signed in since the request, and the reply must not be stored in the other customer's
+ * database.
  */
 export function requireOpen(customer: string): void {
   if (databaseName(customer) !== openName) throw new Error(`The database of ${customer} is not open.`);

@@ -1,6 +1,7 @@
 /**
  * Opens the encrypted databases with SQLite and runs statements. The same engine runs in the browser's worker and, with
- * files in memory, in Node. The engine does not keep transactions apart: `commands.ts` runs them one after another.
+ * files in memory, in Node. The engine cannot run two transactions of a database at the same time, so `commands.ts`
+ * runs them one after another.
  */
 import type { Database, SqlValue as NativeValue, PreparedStatement, Sqlite3Static } from '@evolu/sqlite-wasm';
 import { DatabaseError, isOfKind, RESULT_CODE } from './DatabaseError.ts';
@@ -20,7 +21,10 @@ interface StatementResult {
   readonly insertId: number;
 }
 
-/** A statement that is run once for every `width` values. If `width` is 0, the statement is run once without values. */
+/**
+ * A statement that is run several times, each time with the next `width` values from `values`. If `width` is 0, the
+ * statement is run once, without values.
+ */
 export interface Change {
   readonly sql: string;
   readonly width: number;
@@ -35,7 +39,10 @@ export interface Files {
   remove(file: string): void;
 }
 
-/** SQLite's page cache in KB. With a smaller one, storing a long list reads and writes the same pages many times. */
+/**
+ * The size of SQLite's page cache in KB. With a smaller cache, SQLite would read and write the same pages many times
+ * while it stores a long list.
+ */
 const pageCache = 32_000;
 
 export class Engine {
@@ -51,7 +58,10 @@ export class Engine {
     this.bindRow = createRowBinder(sqlite);
   }
 
-  /** Opens the file, or creates it if it does not exist. Closes the file that this database had before. */
+  /**
+   * Opens the file as the database `name`, and creates the file if it does not exist. If another file was open as this
+   * database, closes that file.
+   */
   async openFile(name: DatabaseName, file: string): Promise<void> {
     const current = this.open.get(name);
     if (current?.file === file) return;
@@ -69,7 +79,10 @@ export class Engine {
     return [...new Set(this.paths().map((path) => path.split('.')[0] as string))];
   }
 
-  /** Deletes this build's file. Files with another passphrase are kept, because they may contain unsent work. */
+  /**
+   * Deletes the database file that this build can read. Files that were encrypted with another passphrase are kept,
+   * because they may contain unsent work.
+   */
   async removeFile(file: string): Promise<void> {
     let path: string | undefined;
     for (const [name, current] of this.open) {
@@ -88,7 +101,7 @@ export class Engine {
     }
   }
 
-  /** True if a new file was created since the start, because this build cannot read the existing file. */
+  /** True if this build could not read the existing file, and has created a new file since the start. */
   isBesideAnother(file: string): boolean {
     return this.besideAnother.has(file);
   }
@@ -135,7 +148,8 @@ export class Engine {
       // journal, half of the transaction would remain, because the browser's file layer does not find a journal from an
       // earlier run. This is also the first statement that fails if the passphrase is wrong.
       database.exec('PRAGMA locking_mode=exclusive; PRAGMA journal_mode=wal');
-      // Set the cache size last, because this statement reads the schema, which fails before the settings above.
+      // Set the cache size last, because this statement reads the schema. Before the settings above, the schema cannot
+      // be read.
       database.exec(`PRAGMA cache_size=${-pageCache}`);
       return database;
     } catch (error) {
@@ -208,7 +222,7 @@ export class Engine {
   }
 
   private isInTransaction(database: Database): boolean {
-    // The package exports this function, but its types do not declare it.
+    // The SQLite package exports this function, but the types of the package do not declare it.
     const { sqlite3_get_autocommit } = this.sqlite.capi as unknown as {
       sqlite3_get_autocommit(database: Database): number;
     };

@@ -1,7 +1,6 @@
 /**
- * Returns the value to bind for a condition on a list of ids of any length: `WHERE id IN (SELECT value FROM
- * json_each(?))`. The ids can also be a text with "," between them, which is how the tables store lists. An empty or
- * missing list matches no row.
+ * Converts a list of ids to one value, which can be bound in `WHERE id IN (SELECT value FROM json_each(?))`. `ids` can
+ * also be a text such as "3,7", because the tables store lists in this form. An empty or missing list matches no row.
  */
 export function idList(ids: string | number | readonly (string | number)[] | null | undefined): string {
   const list = Array.isArray(ids) ? ids : String(ids ?? '').split(',');

@@ -22,7 +22,7 @@ export class MemoryFiles implements Files {
   }
 }
 
-/** An encryption key. Deriving a key from a passphrase would take most of the tests' time. */
+/** An encryption key. With a passphrase, most of the tests' time would be spent on deriving the key. */
 const key = `raw:${'2a'.repeat(32)}`;
 
 export async function createMemoryEngine(): Promise<Engine> {

@@ -17,7 +17,7 @@ type Column<R> =
 
 interface Description<R> {
   readonly table: CustomerTable;
-  /** All columns that are stored from the list. `userId` is added to them. */
+  /** The columns that are stored from the list. The column `userId` is added automatically. */
   readonly columns: readonly Column<R>[];
   /** The error that the user sees if the list cannot be deleted. */
   readonly removeError: Failure;
@@ -49,7 +49,7 @@ export function referenceTable<R extends object>({ table, columns, removeError }
       if (list?.length) await executeTransaction('customer', [storing(userId, list)]);
     },
 
-    /** Replaces the user's stored list with a downloaded one. If this fails, the old list is kept. */
+    /** Replaces the user's stored list with the downloaded list. If this fails, the old list is kept. */
     async replaceAll(userId: Id, list: readonly R[] | null | undefined): Promise<void> {
       try {
         await executeTransaction('customer', [{ sql: removal, values: [userId] }, storing(userId, list)]);

@@ -73,8 +73,8 @@ async function renewAll(): Promise<void> {
 }
 
 /**
- * Converts the tables of a file that contains unsent work, and deletes a file without unsent work. Resolves with true
- * if the file was kept. If the promise rejects, the file is unchanged. Call this only inside `inTurn`.
+ * If the file contains unsent work, converts its tables. Otherwise deletes the file. Resolves with true if the file was
+ * kept. If the promise rejects, the file is unchanged. Call this only inside `inTurn`.
  */
 export async function renewTables(file: string): Promise<boolean> {
   const isKept = await holdsUnsentWork(file);

@@ -1,8 +1,8 @@
 /**
- * Stores a long list that is downloaded in batches. Each entry replaces the old row with the same key at once. Old rows
- * that are not in the new list are deleted together with the last batch. So the user has all rows even if the download
- * is interrupted, and the next download continues with the next batch. New rows are recognised by SQLite's row number
- * (`rowid`), which is higher than that of all old rows.
+ * Stores a long list that is downloaded in batches. Each downloaded entry replaces the old row with the same key. The
+ * old rows that are not in the new list are deleted only when the last batch is stored. So the user can always use the
+ * whole list, even if the download is interrupted. The next download then continues with the first missing batch. New
+ * rows are recognised by SQLite's row number (`rowid`), which is higher than the row numbers of all old rows.
  */
 import type { Id } from '../core/id.ts';
 import { executeNonQuery, executeReader, executeTransaction } from './commands.ts';
@@ -25,7 +25,7 @@ export interface Batch<Entry> {
 
 export interface RenewedList<Entry> {
   /**
-   * Begins a download, or continues an interrupted one. `total` is the number of entries that the server has, or
+   * Begins a download, or continues an interrupted download. `total` is the number of entries that the server has, or
    * undefined if the server was not asked.
    */
   begin(userId: Id, total: number | string | undefined): Promise<Renewal>;
@@ -53,7 +53,7 @@ const longestBreak = 86_400_000;
 
 export function renewedList<Entry>({ table, index, storing }: Description<Entry>): RenewedList<Entry> {
   const ofList = `userId = ? AND list = '${table}'`;
-  // EXISTS checks that at least one downloaded row is still in the table. All of them may have been deleted since.
+  // EXISTS checks that at least one downloaded row is still in the table, because the list may have been deleted since.
   const reading = `
     SELECT lastOldRow, batchDue FROM unfinishedLists
     WHERE ${ofList} AND total = ? AND begun BETWEEN ? AND ? AND EXISTS (

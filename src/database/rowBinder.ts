@@ -1,6 +1,7 @@
 /**
- * Binds the values of one row after another to a prepared statement. The package's own `bind` takes longer than storing
- * the row. So numbers and ASCII texts are passed directly to SQLite, and `bind` is only used for other values.
+ * Binds the values of one row after another to a prepared statement. The `bind` function of the SQLite package is slow:
+ * binding a row takes longer than storing the row. So numbers and ASCII texts are passed directly to SQLite, and `bind`
+ * is only used for other values.
  */
 import type { SqlValue as NativeValue, PreparedStatement, Sqlite3Static } from '@evolu/sqlite-wasm';
 
@@ -17,7 +18,10 @@ interface EngineFunctions {
   ): number;
 }
 
-/** Tells SQLite that the text stays in memory until the row is stored, so that SQLite does not release it. */
+/**
+ * The value of `release` for a text that stays in memory until the row is stored. SQLite then does not release the
+ * text.
+ */
 const staysInPlace = 0;
 
 /** The memory for the ASCII texts of one row, in bytes. Texts that do not fit are bound with the slower `bind`. */

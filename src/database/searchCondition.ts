@@ -15,6 +15,6 @@ export const holds = (column: string, parameter: string): string =>
 
 /**
  * Returns a LIKE pattern such as "a%b%" for "ab". The pattern finds all rows that `begins` and `holds` find, and a few
- * others. It is much faster, so large tables are first filtered with this pattern.
+ * others. Filtering with the pattern is much faster, so large tables are filtered with the pattern first.
  */
 export const loosePattern = (text: string): string => `${[...text].join('%')}%`;

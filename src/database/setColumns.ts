@@ -2,8 +2,8 @@ import type { SqlValue } from './commands.ts';
 import { type CustomerTable, columnNames } from './schema/tables.ts';
 
 /**
- * Returns the part of an UPDATE that sets the fields of `changes`, for example `"a" = ?, "b" = ?`, and the values.
- * Throws if the table does not have one of the columns, so that no other text gets into the statement.
+ * Returns the part of an UPDATE that sets the fields of `changes`, for example `"a" = ?, "b" = ?`, and the values to
+ * bind. Throws if the table does not have one of the columns, so that no other text gets into the statement.
  */
 export function setColumns(
   table: CustomerTable,

@@ -1,6 +1,6 @@
 /**
  * Opens the local databases when the app starts. If the data are from another app version, or if the tables differ from
- * those of this build, everything except for unsent work is deleted. The server has the rest.
+ * the tables of this build, everything except for unsent work is deleted, because it can be downloaded again.
  */
 import { log } from '../core/log.ts';
 import { version } from '../core/version.ts';
@@ -37,7 +37,10 @@ async function readStoredVersion(): Promise<string | undefined> {
   return rows.at(-1)?.version;
 }
 
-/** Deletes everything except for unsent work. Stores the new version last, so that an interrupted wipe is repeated. */
+/**
+ * Deletes everything except for unsent work. Stores the new version last. If the app is closed before that, the next
+ * start repeats the deletion.
+ */
 async function wipe(isUpdate: boolean): Promise<void> {
   const files = await customerFiles();
   const kept = await inTurn('customer', async () => {
@@ -62,8 +65,8 @@ export async function wipeAtNextStart(): Promise<void> {
 }
 
 /**
- * True if a table of any customer differs from this build's. Checks the file of the selected customer last, because
- * that file then stays open for the sign-in.
+ * True if a table in the database of any customer differs from its definition in this build. Checks the file of the
+ * selected customer last, because the last file stays open and is needed for the sign-in.
  */
 async function haveOtherTables(): Promise<boolean> {
   if (checkedTables.areOfThisBuild()) return false;
@@ -101,7 +104,8 @@ export async function startDatabases(): Promise<StartOutcome> {
         await openSelectedCustomer();
         return 'ready';
       }
-      // Delete the version first, so that an interrupted wipe is repeated even if the tables are already new.
+      // Delete the stored version first. If the app is closed during the wipe, the next start then repeats the wipe,
+      // even if the tables are already new.
       await wipeAtNextStart();
     }
     await wipe(storedVersion !== undefined);

@@ -1,6 +1,6 @@
 /**
- * Helpers for the files of the tables. They offer each change to a table in two forms: as an operation that runs at
- * once, and under `steps` as statements, for callers that change several tables in one transaction.
+ * Helpers for the files that describe tables. Each of these files offers its changes in two forms: as operations that
+ * run at once, and under `steps` as statements, for callers that change several tables in one transaction.
  */
 import { type BulkStatement, executeTransaction, type SqlValue, type Statement } from './commands.ts';
 import { replaceInto } from './replaceInto.ts';

@@ -61,8 +61,8 @@ const ofCases = Object.fromEntries(
 ) as Record<CaseTable, string>;
 
 /**
- * The conditions for rows that are unsent work even if they do not belong to an unsent case. A database without any
- * such row can be deleted.
+ * The conditions for rows that are unsent work even if the server has their case. If a database contains no such row,
+ * it contains no unsent work, and can be deleted.
  */
 export const unsentByItself = {
   caseHeaders: header,

@@ -1,8 +1,8 @@
 import dayjs from 'dayjs';
 
 /**
- * Returns the time at which a row is written, by the device's clock. The text includes milliseconds, because rows are
- * sorted by it, and several items can be scanned within a second.
+ * Returns the current time of the device, which is stored in new rows. The text includes milliseconds, because several
+ * items can be scanned within a second, and rows are sorted by this time.
  */
 export function writeTime(): string {
   return dayjs().format('YYYY-MM-DD HH:mm:ss.SSS');

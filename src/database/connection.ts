@@ -59,7 +59,7 @@ function connectToWorker(): Connection {
   let number = 0;
   let lost: DatabaseError | undefined;
 
-  /** Remembers which files to open in the next engine. This includes files that could not be opened in this engine. */
+  /** Remembers the files that a new engine must open again, including files that could not be opened in this engine. */
   function noteFiles(method: Method, [first, second]: readonly unknown[]): void {
     if (method === 'openFile') openFiles.set(first as DatabaseName, second as string);
     if (method !== 'removeFile') return;

@@ -7,8 +7,8 @@ const noneLeft =
   'This device holds as many new cases as it can. Go on line and sync your cases, then save this one again.';
 
 /**
- * Selects the local ids in use. An id is also in use if only `usage` still contains it. Otherwise, units that are left
- * from a deleted case would appear in a new case.
+ * Selects the local ids in use. If only `usage` still contains an id, the id also counts as in use. Otherwise a new
+ * case with this id would contain the units of a deleted case.
  */
 const heldIds = `
   SELECT id FROM (

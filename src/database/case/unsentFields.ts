@@ -143,7 +143,7 @@ export const unsentFields = {
   },
 
   /**
-   * Returns the values that are expected on the server for each changed field. Leaves out fields without such values.
+   * Returns the changed fields with the values that are expected on the server. Leaves out fields without such values.
    */
   async selectKnown(userId: Id, caseId: Id): Promise<KnownValues> {
     const sql = `

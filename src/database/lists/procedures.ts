@@ -9,7 +9,9 @@ export interface ProcedureRecord {
   readonly active: number;
   readonly id: number;
   readonly name: string | null;
-  /** The id of one category. */
+  /**
+   * The id of a single category, despite the plural name. If a procedure has several categories, it has several rows.
+   */
   readonly productSystemCategoryIDs: Id | null;
   readonly branchId: number | null;
   readonly salesRepId: number | null;

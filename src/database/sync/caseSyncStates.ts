@@ -1,6 +1,6 @@
 /**
- * Reads how current the stored cases are, for all cases of a user in one query. With thousands of cases, one query for
- * each case would take longer than the server's reply.
+ * Reads whether the stored cases are up to date, for all cases of a user in one query. With thousands of cases, one
+ * query for each case would take longer than the server's reply.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';

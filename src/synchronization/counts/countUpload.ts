@@ -1,6 +1,6 @@
 /**
- * The common part of the uploads of warehouse and hospital counts. The lines of a count are sent in several requests of
- * limited size, one after another. At the end, the user gets one message about the result.
+ * Contains the common steps of the uploads of warehouse counts and hospital counts. The lines of a count are sent in
+ * several requests of limited size, one after another. At the end, the user gets one message about the result.
  */
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -11,7 +11,7 @@ import { EndedSession } from '../endedSession.ts';
 
 /** The number of the message which says that the server has confirmed all units. */
 export const committed = 2002;
-/** The number of the message which says that the place has no unsent units. */
+/** The number of the message which says that the warehouse or hospital has no unsent units. */
 export const nothingToCommit = 2025;
 
 export const notCommitted = (number: number): NumberedError =>
@@ -22,15 +22,15 @@ interface Upload<Line> {
   /** The lines that the server does not have yet. */
   readonly lines: readonly Line[];
   /**
-   * Sends some of the lines, and marks those that the server has confirmed. Returns the number of confirmed lines, or
-   * undefined if there is no valid answer.
+   * Sends some of the lines, and stores which of them the server has confirmed. Returns the number of confirmed lines,
+   * or undefined if there is no valid answer.
    */
   readonly send: (lines: readonly Line[]) => Promise<number | undefined>;
-  /** Marks the unsent lines as failed, and returns the message for the user. The next commit sends them again. */
+  /** Stores that the unsent lines have failed, and returns the message for the user. The next upload repeats them. */
   readonly fail: () => Promise<NumberedError>;
 }
 
-/** Sends the lines, and returns the message for the user. Rejects if reading from or writing to the tables fails. */
+/** Sends the lines, and returns the message for the user. Rejects if a table cannot be read or changed. */
 export async function sendCount<Line>({ session, lines, send, fail }: Upload<Line>): Promise<NumberedError> {
   // Stop if a user of another company has signed in while the lines were read, because then another database is open.
   requireOpen(session.customer);

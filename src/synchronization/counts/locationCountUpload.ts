@@ -1,4 +1,4 @@
-/** Sends the count of a hospital. Each line contains a catalog number, a lot, and the number of units with both. */
+/** Sends the count of a hospital. Each line contains a catalog number, a lot, and how many such units were counted. */
 import { STATUS_CODE } from '../../core/enums.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
 import { type CountedGroup, inventoryCount } from '../../database/counts/inventoryCount.ts';
@@ -29,7 +29,7 @@ export async function uploadLocationCount(
       return undefined;
     }
     requireOpen(customer);
-    // Mark only the units of this request. Units that were counted since then are still unsent.
+    // Store the result only for the units of this request. The user may have counted more units since then.
     const isConfirmed = Number(reply.data) === groups.length;
     await inventoryCount.updateGroupCommitted(isConfirmed ? ids : []);
     onAccepted();

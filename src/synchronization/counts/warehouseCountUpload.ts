@@ -30,7 +30,7 @@ interface BatchStatus {
   readonly createdDate: string;
 }
 
-/** Converts a date from YYMMDD to MMDD20YY. */
+/** Converts a date from YYMMDD to MMDD20YY, for example "300115" to "01152030". */
 const packExpirationDate = (date: string) =>
   date.trim() ? `${date.slice(2, 6)}20${date.slice(0, 2)}` : 'null';
 
@@ -58,8 +58,8 @@ async function packSignature(name: string | null, strokes: string | null) {
 }
 
 /**
- * Returns the batch of the warehouse. If the batch has no `handheldBatchId` yet, stores one first. The server
- * recognises the count by this id and by the id of the batch's row.
+ * Returns the batch of the warehouse. If the batch has no `handheldBatchId` yet, this id is created and stored first.
+ * The server recognises the count by this id, together with the id of the batch's row.
  */
 async function nameBatch({ userId, sessionId }: Session, warehouseID: number): Promise<CountBatch> {
   const batch = await inventoryCountBatch.select(userId, warehouseID);
@@ -90,7 +90,7 @@ async function readBatch(session: Session, warehouseID: number): Promise<BatchVa
   };
 }
 
-/** The request that opens a batch contains neither notes nor signatures. */
+/** Empty values for the request that opens a batch. Notes and signatures are sent later, together with the units. */
 const noContent = {
   notes: '',
   accountSignatureName: '',
@@ -99,7 +99,7 @@ const noContent = {
   salesRepSignatureData: '',
 };
 
-/** Sends the units, and marks them if the server has accepted them. Returns undefined if there is no valid answer. */
+/** Sends the units, and stores whether the server has accepted them. Returns undefined if there is no valid answer. */
 async function post(
   session: Session,
   batch: BatchValues,
@@ -128,8 +128,8 @@ async function post(
 }
 
 /**
- * Sends the units of the user of `session`, even if another user signs in during the upload. Returns the message for
- * the user. `onAccepted` is called after each accepted request.
+ * Sends the units that the user of `session` has counted, even if another user signs in during the upload. Returns the
+ * message for the user. `onAccepted` is called after each accepted request.
  */
 export async function uploadWarehouseCount(
   session: Session,
@@ -158,7 +158,7 @@ export async function uploadWarehouseCount(
   });
 }
 
-/** Returns null if the server does not know the batch. Rejects if there is no valid answer. */
+/** Returns the status of a batch, or null if the server does not know it. Rejects if there is no valid answer. */
 export async function requestBatchStatus(session: Session, batchId: number): Promise<BatchStatus | null> {
   const { customer, sessionId } = session;
   const reply = await methods.getInventoryCountStatus({ customer, sessionId, batchId });

@@ -1,4 +1,4 @@
-/** Asks the server which catalog numbers of a case's used units it does not know. */
+/** Finds out which catalog numbers of a case's used units are unknown to the server. */
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
@@ -11,7 +11,7 @@ import { usage } from '../../database/usage/usage.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';
 import { requestData } from '../download.ts';
 
-/** Packs lines for the check. Leaves out lines with an external quantity of 0: the server has linked them to a kit. */
+/** Packs each unit of the lines. Leaves out lines with an `externalQuantity` of 0: their units are from a kit. */
 function packLinesToCheck(lines: readonly UsageLine[]): string[] {
   return lines.flatMap((line, index) => {
     const notes = plain(replaceBrokenJSON(line.notes ?? '').replaceAll('\n', '<br>'));
@@ -32,7 +32,7 @@ function packLinesToCheck(lines: readonly UsageLine[]): string[] {
   });
 }
 
-/** Returns the catalog numbers that the server does not know, and flags their units. Rejects if there is no answer. */
+/** Returns the catalog numbers that are unknown to the server, and flags their units. Rejects if there is no answer. */
 export async function validateUsageCatalogNumber(
   { customer, userId, sessionId }: Session,
   caseId: number,

@@ -1,4 +1,4 @@
-/** Decides which kit item a unit has after a merge. Each kit item belongs to one unit only. */
+/** Decides which kit item a used unit has after a merge with the server's usage. Two units never share a kit item. */
 import type { KitItemKeys } from '../../database/case/KitItems.ts';
 import { itemOf } from '../../database/usage/alikeUnits.ts';
 import { freeItems } from '../../database/usage/kitLinks.ts';
@@ -6,12 +6,12 @@ import { isOwn } from '../../database/usage/unitChanges.ts';
 import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 
-/** The items in the kits of a case, and the lines on the server that use them. */
+/** All kit items of a case, and the usage lines on the server that refer to them. */
 export interface KitItemsInUse {
   readonly all: readonly KitItemKeys[];
-  /** The lines, by the ids of their kit items. */
+  /** The usage lines on the server, by the ids of their kit items. */
   readonly holders: ReadonlyMap<number, DownloadedUsage>;
-  /** Reserves a free kit item with this catalog number and lot. Returns undefined if there is none. */
+  /** Reserves and returns a free kit item with this catalog number and lot. Returns undefined if none is free. */
   readonly takeFree: ReturnType<typeof freeItems>;
 }
 
@@ -29,15 +29,16 @@ export function findKitItemsInUse(
 }
 
 /**
- * Returns the kit item of a unit that was merged with the line. The unit keeps its own kit item, unless another line
- * uses it. An empty object means that the unit gets the kit item of the line.
+ * Returns the kit item of a unit that was merged with its line on the server. The unit keeps its own kit item, unless
+ * another line has the same kit item. An empty object means that the unit gets the kit item of `line`.
  */
 export function mergedKitItem(
   unit: UsageRow,
   line: DownloadedUsage,
   { holders, takeFree }: KitItemsInUse,
 ): Partial<UsageRow> {
-  // The office has corrected the item, so the kit item of the line is correct.
+  // An accepted unit and its line contain different items only if the office has corrected the line. So use the kit
+  // item of the line.
   if (!isOwn(unit) && itemOf(unit) !== itemOf(line)) return {};
   const { rfid, catalog, lotCode, kitItemId, usageTypeId } = unit;
   const holder = Number(kitItemId) ? holders.get(Number(kitItemId)) : undefined;

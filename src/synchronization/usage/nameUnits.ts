@@ -1,4 +1,4 @@
-/** Describes used units, and the values that the user has changed in them, for messages. */
+/** Describes used units, and the user's changes to these units, in messages. */
 import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { number_to_currency } from '../../core/text.ts';
@@ -17,7 +17,7 @@ export const nameUnit = ({ catalog, lotCode }: Item): string => [catalog, lotCod
 
 export const nameUnits = (units: readonly Item[]): string => units.map(nameUnit).join('\n');
 
-/** Returns a price or a note as text. Returns an empty text for the other choices, which are ids. */
+/** Returns the text of a price or a note. All other values are ids, such as the id of an address, and have no text. */
 export function wordsOf(choice: Choice, values: Partial<Choices>): string {
   if (choice === 'unitActualPrice') return number_to_currency(values.unitActualPrice);
   return choice === 'notes' ? `"${notesOf({ notes: values.notes })}"` : '';
@@ -38,7 +38,7 @@ export interface ChangedUnit {
   readonly chosen?: Partial<Choices> | undefined;
 }
 
-/** Returns the name of each unit, with its changed values or the word "removed". */
+/** Returns the name of each unit, with its changed values as text. If the unit was removed, this text is "removed". */
 export const nameChanges = (userId: Id, changes: readonly ChangedUnit[]) =>
   Promise.all(
     changes.map(async ({ unit, chosen }) => {

@@ -1,4 +1,4 @@
-/** Finds the user's changes that the server refuses, because the company has locked the usage of the case. */
+/** Finds the changes to used units that the server refuses if the company has locked the usage of the case. */
 import type { Session } from '../../database/session/currentSession.ts';
 import { changedChoices, isOwn, pickChoices } from '../../database/usage/unitChanges.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
@@ -7,16 +7,16 @@ import type { ChangedUnit } from './nameUnits.ts';
 import { compareUsage } from './takeOverUsage.ts';
 
 interface RefusedUsage {
-  /** Units that the server does not have, and units whose line on the server may be a colleague's unit. */
+  /**
+   * New units that the server does not have. Also contains units that may be missing: the server has a line with the
+   * same kit item, but another user may have recorded that line.
+   */
   readonly missing: readonly UsageRow[];
-  /** Units that the user has changed or removed, but that are unchanged on the server. */
+  /** Units that the user has changed or removed on this device, but that are unchanged on the server. */
   readonly changes: readonly ChangedUnit[];
 }
 
-/**
- * Returns the refused changes, without those that the server already has: an earlier save may have arrived although its
- * answer was lost.
- */
+/** Returns the refused changes. Leaves out changes that have arrived with an earlier upload whose answer was lost. */
 export async function findRefusedUsage(
   session: Session,
   caseId: number,

@@ -1,8 +1,11 @@
 /**
- * Finds out which units have arrived if an upload got no answer. If the server has a line with the same item and lot,
- * this line can be the unit itself or a colleague's unit: lines do not show who has recorded them. But the server
- * accepts an upload only if nobody else has changed the usage before. So if an upload has arrived, the server has all
- * its units, and their lines are older than those of colleagues.
+ * Finds out which units have arrived if an upload got no answer. The server's lines do not show who has recorded them.
+ * So a line with the same item and lot can be the unit itself, or an equal unit of another user. Two rules help to
+ * decide:
+ *
+ * - If an upload has arrived, the server has all its units.
+ * - The server refuses an upload if another user has changed the usage since this device last downloaded it. So if an
+ *   upload has arrived, its lines are older than the new lines of other users.
  */
 import { itemOf, numberOf } from '../../database/usage/alikeUnits.ts';
 import { isUnanswered } from '../../database/usage/unitChanges.ts';
@@ -10,7 +13,7 @@ import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { findLines } from './unitLines.ts';
 
-/** Groups the units by the upload in which they were first sent. The earliest upload comes first. */
+/** Groups the units by the upload in which they were first sent, beginning with the earliest upload. */
 function groupByUpload(units: readonly UsageRow[]): UsageRow[][] {
   const groups = new Map(units.map(({ sending }) => [sending, [] as UsageRow[]]));
   for (const unit of units) groups.get(unit.sending)?.push(unit);
@@ -18,14 +21,16 @@ function groupByUpload(units: readonly UsageRow[]): UsageRow[][] {
 }
 
 /**
- * Looks on the server for the units whose upload got no answer. `found` contains the units that have arrived, with
- * their lines on the server. `doubtful` contains the units whose lines may be a colleague's units.
+ * Looks on the server for the units whose upload got no answer. Returns in `found` the units that have arrived, with
+ * their lines on the server. Returns in `doubtful` the units that may have arrived: the server has a similar line, but
+ * another user may have recorded that line.
  *
- * - `removed`: the units that the user has removed. If `present` contains an equal unit, that unit gets a line first.
+ * - `present`: the units that are still on this device.
+ * - `removed`: the units that the user has removed. A line is assigned to a removed unit only if no equal unit in
+ *   `present` needs the line.
  * - `accepted`: the lines of the units that the server certainly has.
- * - `isOvertaken`: true if the last change on the server came from somebody else. False if that change may come from
- *   this device, for example from an upload that got no answer. Undefined if this is not known, because the user has
- *   signed in again.
+ * - `isOvertaken`: true if the last change on the server came from somebody else. False if this change may be an upload
+ *   of this device that got no answer. Undefined if this is not known, because the user has signed in again.
  */
 export function findUnanswered(
   lines: readonly DownloadedUsage[],
@@ -52,39 +57,40 @@ export function findUnanswered(
 
   const others = new Set(newLines.filter((line) => !similarLines.has(line)).map(numberOf));
   /**
-   * True if the server has a new line with the same catalog number, but a different lot. This line can be the unit, if
-   * somebody has corrected the lot.
+   * True if the server has a new line with the catalog number of the unit, but with a different lot. Somebody may have
+   * corrected the lot of this unit.
    */
   const mayBeCorrected = (unit: UsageRow) => !similar.has(unit) && others.has(numberOf(unit));
 
   const found = new Set<UsageRow>();
   const doubtful: UsageRow[] = [];
-  // True if a colleague has changed the usage, but all new lines are equal to units of this device. So some of these
-  // lines may be the colleague's units.
-  const mayBeColleagues = isOvertaken && firstOther < 0;
-  const isColleagueAtWork = isOvertaken !== false || firstOther >= 0;
+  // True if another user has changed the usage, but all new lines are equal to units of this device. Then the other
+  // user may have recorded some of these lines.
+  const mayBeOfOthers = isOvertaken && firstOther < 0;
+  const isOtherUserAtWork = isOvertaken !== false || firstOther >= 0;
   let hasArrived = true;
   for (const group of groupByUpload(unanswered)) {
     const arrived = group.filter(isThere);
-    // Several different items show that the upload has arrived, because a colleague would hardly record all of them by
-    // chance.
+    // If the server has several different items of this upload, the upload has probably arrived. Another user would
+    // hardly record all of them by chance.
     const isProof = new Set(arrived.map(itemOf)).size !== 1;
-    // Removed units do not count as missing: the user may have removed them before the upload that has arrived.
+    // Do not count removed units as missing. Perhaps only a later upload has arrived, which did not contain these
+    // units.
     const missing = group.filter((unit) => !isThere(unit) && !removed.includes(unit));
-    // Each upload also contains the units of earlier uploads, so it cannot have arrived without them. But a colleague
-    // may have deleted a few units since.
+    // Each upload contains the whole usage. So if units of an earlier upload are missing, the later uploads have not
+    // arrived either. But if only a few units are missing, another user may have deleted them.
     hasArrived &&= missing.length === 0 || (isProof && arrived.length > missing.length);
-    hasArrived &&= isProof || !mayBeColleagues;
+    hasArrived &&= isProof || !mayBeOfOthers;
     if (hasArrived) for (const unit of arrived) found.add(unit);
-    // If a colleague may have changed the usage too, even several different items are no certain proof: both users may
-    // have recorded the same kit. Then the units are also reported as doubtful.
-    const isCertain = hasArrived && isProof && missing.length === 0 && !isColleagueAtWork;
-    // A tag belongs to one physical item, so it does not matter who has recorded it. But if the user has removed the
-    // unit, a colleague may have recorded it again.
+    // If another user may have changed the usage too, even several different items are no certain proof: both users may
+    // have recorded the same kit. Then these units are also reported as doubtful.
+    const isCertain = hasArrived && isProof && missing.length === 0 && !isOtherUserAtWork;
+    // A line with the same RFID tag is certainly the same physical item, so the unit is not in doubt. But if the user
+    // has removed the unit, another user may have recorded this item again.
     const isInDoubt = (unit: UsageRow) => similar.has(unit) && (!unit.rfid || removed.includes(unit));
     if (!isCertain) doubtful.push(...group.filter(isInDoubt));
-    // A unit can seem to be missing because somebody has corrected its lot on the server. But nobody corrects all lots
-    // of an upload with several units.
+    // A unit can seem to be missing because somebody has corrected its lot. But if all units of a larger upload are
+    // missing, the upload has not arrived: nobody corrects the lots of all units.
     if (arrived.length > 0 || group.length === 1) doubtful.push(...missing.filter(mayBeCorrected));
   }
   return { found: new Map([...similar].filter(([unit]) => found.has(unit))), doubtful };

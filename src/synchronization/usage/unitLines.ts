@@ -1,28 +1,31 @@
-/** Finds the server's usage lines for the units on this device. */
+/** Finds the line on the server for each used unit on this device. */
 import { isSameId } from '../../core/id.ts';
 import { isSameItem, itemOf } from '../../database/usage/alikeUnits.ts';
 import { hasSameChoices } from '../../database/usage/unitChanges.ts';
 import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 
-/** True if the line can be the unit. If the unit has an RFID tag, the line must have the same tag. */
+/**
+ * True if the line and the unit have the same catalog number and lot. If the unit has an RFID tag, the line must have
+ * the same tag.
+ */
 const canBeUnit = (line: DownloadedUsage, unit: UsageRow): boolean =>
   unit.rfid ? isSameItem(line, unit) : itemOf(line) === itemOf(unit);
 
-/** False if both have a kit item, but not the same one. */
+/** False if the line and the unit have different kit items. True if one of them has no kit item. */
 function canBeSameKitItem(line: DownloadedUsage, unit: UsageRow): boolean {
   const [ofLine, ofUnit] = [Number(line.kitItemId), Number(unit.kitItemId)];
   return !ofLine || !ofUnit || ofLine === ofUnit;
 }
 
-/** True if both or neither have an RFID tag, and both or neither have a kit item. */
+/** True if the line and the unit are similar: both with or without an RFID tag, and both with or without a kit item. */
 const isSameKind = (line: DownloadedUsage, unit: UsageRow): boolean =>
   !line.rfid === !unit.rfid && !Number(line.kitItemId) === !Number(unit.kitItemId);
 
 /**
- * Returns the server's line for each unit in `sought`: the line with the unit's id, or else an equal line that does not
- * belong to a unit in `known`. The most similar pairs are found first. For example, a line with an RFID tag is assigned
- * to the unit with this tag, not to another unit of the same lot.
+ * Returns the server's line for each unit in `sought`: the line with the unit's id, or else a line with the same item
+ * that does not belong to a unit in `known`. The most similar pairs are matched first. For example, a line with an RFID
+ * tag is assigned to the unit with this tag, not to another unit of the same lot.
  */
 export function findLines(
   lines: readonly DownloadedUsage[],
@@ -46,8 +49,8 @@ export function findLines(
   find(({ id }, { usageItemId }) => isSameId(id, usageItemId));
   find((line, unit) => isAlike(line, unit) && hasSameChoices(line, unit));
   find(isAlike);
-  // Ignore the kit item of an untagged unit: if this kit item has turned out to belong to a tagged unit, the server has
-  // another kit item for the untagged unit.
+  // If the unit has no RFID tag, accept a line with a different kit item. Such a unit gets a different kit item if its
+  // first one turns out to belong to a unit with a tag.
   find((line, unit) => isFree(line, unit) && !unit.rfid && isSameKind(line, unit));
   find((line, unit) => isFree(line, unit) && canBeSameKitItem(line, unit));
   return found;

@@ -1,4 +1,4 @@
-/** Plans what happens to a single unit when the usage is merged with the server's. */
+/** Plans what happens to a single unit when the usage on this device is merged with the server's usage. */
 import {
   asUsedTwice,
   type Choice,
@@ -13,10 +13,10 @@ import { wordsOf } from './nameUnits.ts';
 import type { ContestedValue, UsagePlan } from './usagePlan.ts';
 import { findDouble, type MovedLine } from './usedTwice.ts';
 
-/** The lines on the server, except for those of removed units. */
+/** The usage lines on the server, without the lines of units that the user has removed. */
 export interface ServerLines {
   readonly all: readonly DownloadedUsage[];
-  /** Lines that this device has sent or downloaded before. */
+  /** Lines that this device has already sent or downloaded. */
   readonly known: readonly DownloadedUsage[];
   /** Lines that other users have added since the last download. */
   readonly foreign: readonly DownloadedUsage[];
@@ -27,9 +27,9 @@ export interface UnitPlan
   extends Partial<
     Pick<UsagePlan, 'changed' | 'deleted' | 'usedTwice' | 'capped' | 'replaced' | 'kept' | 'links'>
   > {
-  /** The unit, if nobody else has recorded it. */
+  /** Contains the unit if it is new, and nobody else has recorded the same physical item. */
   readonly added?: readonly UsageRow[];
-  /** Lines on the server that get another kit item. */
+  /** Lines on the server that get a new kit item, because the unit keeps the kit item that both have. */
   readonly moved?: readonly MovedLine[];
 }
 
@@ -67,9 +67,10 @@ function planNewUnit(unit: UsageRow, { known, foreign }: ServerLines, kitItems: 
     return { ...merged, usedTwice: double.isCertain ? [] : [unit] };
   }
   if (double.link) return { added: [unit], links: [double.link] };
-  // A line in `known` belongs to another unit of this device. But that unit and this one can have the same kit item.
+  // The lines in `known` belong to other units of this device. If such a line has the same kit item as this unit, one
+  // of the two gets a different kit item.
   const holder = findDouble(unit, known, kitItems);
-  // Clear the kit item of an untagged unit if no equal kit item is free.
+  // If no kit item with the same catalog number and lot is free, a unit without an RFID tag loses its kit item.
   const link = holder.line && !unit.rfid ? { id: unit.id, kitItemId: '' as const } : holder.link;
   return {
     added: [unit],

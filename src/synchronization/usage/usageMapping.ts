@@ -62,7 +62,7 @@ function withDefaults(line: UsageReply): UsageReply {
 
 const item = (catalog: unknown, lotCode: unknown) => `${catalog ?? ''}||${lotCode ?? ''}`;
 
-/** `kitItems`: the items in the kits of the case, as a packed text. Other items lose their `kitItemId`. */
+/** `kitItems`: all items in the kits of the case, as one packed text. Lines for other items lose their `kitItemId`. */
 export function mapUsage(lines: readonly UsageReply[], kitItems: string | null) {
   const inKits = new Set(unpackRecords(kitItems, ',').map(([, catalog, lotCode]) => item(catalog, lotCode)));
   const complete = lines.map(withDefaults);

@@ -1,6 +1,6 @@
 /**
- * Plans how to merge the usage of a case with the server's, if somebody else has changed the usage, or if an upload got
- * no answer. `takeOverUsage.ts` stores the result.
+ * Plans how to merge the usage of a case on this device with the usage on the server. This is necessary if somebody
+ * else has changed the usage, or if an upload got no answer. `takeOverUsage.ts` stores the result.
  */
 import type { KitItemKeys } from '../../database/case/KitItems.ts';
 import { itemOf } from '../../database/usage/alikeUnits.ts';
@@ -17,57 +17,63 @@ interface UsageParts {
   readonly lines: readonly DownloadedUsage[];
   /** The usage on this device. */
   readonly units: readonly UsageRow[];
-  /** Units that the user has removed, but the server may still have. */
+  /** Units that the user has removed, but that the server may still have. */
   readonly removed: readonly UsageRow[];
   readonly kitItems: readonly KitItemKeys[];
   /** True if the last change on the server came from somebody else. See `findUnanswered`. */
   readonly isOvertaken: boolean | undefined;
 }
 
-/** The server's price or note of a unit, if the user has entered another one. */
+/** The price or the note that a unit has on the server, if the user has entered a different one. */
 export interface ContestedValue {
   readonly unit: UsageRow;
   readonly value: string;
 }
 
 export interface UsagePlan {
-  /** The lines that replace the accepted units on this device. */
+  /** The current lines on the server. They replace the accepted units on this device. */
   readonly staying: readonly DownloadedUsage[];
-  /** Merged units: the user has entered or changed them, and the server has them, too. */
+  /** Units that the user has entered or changed, and that the server also has. They contain the merged values. */
   readonly changed: readonly ReplacedUnit[];
-  /** Units that the user has changed, but somebody else has deleted. */
+  /** Units that the user has changed, but that somebody else has deleted on the server. */
   readonly deleted: readonly UsageRow[];
-  /** Removed units for which the server has an equal line with a new id. That line may be the removed unit. */
+  /** Removed units that may still be on the server, because it has a line for the same item with a new id. */
   readonly stillThere: readonly UsageRow[];
-  /** Units whose upload got no answer. The server has similar lines, but these may be a colleague's units. */
+  /** Units whose upload got no answer. The server has similar lines, but another user may have recorded these lines. */
   readonly doubtful: readonly UsageRow[];
-  /** Items that both the user and somebody else have recorded. `count`: the number of units that the case has now. */
+  /** Items that both the user and somebody else have recorded. `count`: how many units of the item the case has now. */
   readonly alike: readonly { readonly unit: UsageRow; readonly count: number }[];
-  /** Units that have the same kit item as a colleague's unit. The two are counted as one unit, but may be two. */
+  /** Units that are merged with another user's unit of the same kit item, although they may be two physical items. */
   readonly usedTwice: readonly UsageRow[];
-  /** Units whose new price is not used, because a cap in the contract has set another price on the server. */
+  /** Units whose new price is not used, because a cap in the contract has set a different price on the server. */
   readonly capped: readonly UsageRow[];
-  /** Values of the server that the user's values replace. */
+  /** Values on the server that are replaced by the user's values. */
   readonly replaced: readonly ContestedValue[];
-  /** Values of the server that are kept, because somebody has entered them after the user's values had arrived. */
+  /** Values on the server that are kept. Somebody else has entered them after the user's values had arrived. */
   readonly kept: readonly ContestedValue[];
-  /** Units that were sent, but have not arrived. */
+  /** Units that were sent, but that the server has not received. */
   readonly neverThere: readonly UsageRow[];
-  /** The server's ids of removed units, if this device did not know them before. */
+  /** Removed units with their ids on the server, if this device did not know these ids before. */
   readonly learned: readonly Pick<UsageRow, 'id' | 'usageItemId'>[];
-  /** Removed units that had not arrived, so the server has nothing to remove. */
+  /** Removed units that the server has never received, so that the removal does not have to be sent. */
   readonly neverRemoved: readonly UsageRow[];
-  /** New kit items of units whose former kit item belongs to another unit. */
+  /** New kit items for units whose previous kit item belongs to another unit. */
   readonly links: readonly KitLink[];
 }
 
-/** True if number and lot are the same, unless both have an RFID tag: two tags belong to two physical items. */
+/**
+ * True if the line and the unit have the same catalog number and lot. False if both have an RFID tag, because the tags
+ * already show whether they are the same physical item.
+ */
 const isAlike = (line: DownloadedUsage, unit: UsageRow): boolean =>
   itemOf(line) === itemOf(unit) && !(line.rfid && unit.rfid);
 
 const isUnsent = ({ committedToServer }: UsageRow): boolean => committedToServer !== 1;
 
-/** Finds the lines of units that were changed, or whose ids are not known. `doubtful`: see `findUnanswered`. */
+/**
+ * Finds the server's lines for changed units, and for units whose server id is not known yet. `doubtful`: see
+ * `findUnanswered`.
+ */
 function findOnServer({ lines, units, removed, isOvertaken }: UsageParts) {
   const all = [...units, ...removed];
   const changed = units.filter((unit) => isUnsent(unit) && !isOwn(unit));
@@ -77,7 +83,7 @@ function findOnServer({ lines, units, removed, isOvertaken }: UsageParts) {
   return { found: new Map([...accepted, ...found]), doubtful };
 }
 
-/** Returns the lines without those of removed units. `found`: the lines of units whose ids were not known. */
+/** Returns the server's lines, except for those of removed units. `found`: the lines that `findOnServer` has found. */
 function findStayingLines(
   { lines, units, removed }: UsageParts,
   found: ReadonlyMap<UsageRow, DownloadedUsage>,
@@ -90,7 +96,7 @@ function findStayingLines(
   return { all, known: all.filter(isKnown), foreign: all.filter((line) => !isKnown(line)) };
 }
 
-/** Returns the added items that other users have recorded as well, and how many units the case has of each. */
+/** Returns the items that both the user and other users have added, and how many units of each the case has now. */
 function countAlike(added: readonly UsageRow[], { all, foreign }: ServerLines): UsagePlan['alike'] {
   const alike = added.filter((unit) => foreign.some((line) => isAlike(line, unit)));
   const items = [...all, ...added].map(itemOf);

@@ -1,6 +1,6 @@
 /**
- * Sends the usage lines of a case to the server, at most 5000 in a request. The first batch replaces the usage on the
- * server, and further batches are added.
+ * Sends the usage lines of a case to the server, in batches of at most 5000 lines. The first batch replaces the usage
+ * on the server. The lines of all further batches are added.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import { message } from '../../core/messages.ts';
@@ -15,7 +15,7 @@ import type { SendingSession } from '../sendingSession.ts';
 export const usageBatchSize = 5000;
 
 const mostSends = 26;
-/** The pause before the first repeat, in milliseconds per line. The server may be busy with the first request. */
+/** The pause before a batch is sent again, in milliseconds per line. The server may be busy with the first request. */
 const firstPause = 1500;
 
 interface UsageReply {
@@ -51,7 +51,7 @@ export function packUsage(rows: readonly UsageRow[]): string[] {
     );
 }
 
-/** Sends a batch, and repeats it if the request fails. The server recognises a batch that it has already stored. */
+/** Sends a batch, and sends it again if the request fails. The server recognises a batch that it has already stored. */
 async function sendBatch(
   { customer, sessionId, signal }: SendingSession,
   caseId: number,
@@ -74,7 +74,7 @@ async function sendBatch(
   }
 }
 
-/** Returns the new time stamp of the usage. Some replies contain it in `errorMessage`. */
+/** Returns the new time stamp of the usage. In some replies, the field `errorMessage` contains the time stamp. */
 function newTimestamp({ usageTimestamp, errorMessage }: UsageReply): string {
   return String(usageTimestamp || (/^\d+(\.\d+)?$/.test(errorMessage ?? '') ? errorMessage : ''));
 }
@@ -84,9 +84,9 @@ export interface SentLines {
   readonly timestamp: string;
   /** The reply to the last batch, if the server has refused it. */
   readonly refused?: UsageReply;
-  /** The result of the last request, if the server has not answered. */
+  /** Describes why the last request has failed. Set only if this request got no answer. */
   readonly failed?: Reply;
-  /** The number of times that the last batch was sent. */
+  /** How many times the last batch was sent. */
   readonly sends: number;
 }
 
@@ -120,8 +120,9 @@ export class UsageConflict extends Error {
 }
 
 /**
- * Returns the error for a refused batch. `isSameSession`: true if all unanswered uploads were sent in this session. In
- * the same session, the server accepts a repeated upload. So if it refuses one, somebody else has changed the usage.
+ * Returns the error for a batch that the server has refused. `isSameSession`: true if all unanswered uploads were sent
+ * in the current session. In the same session, the server accepts a repeated upload. So if the server refuses the
+ * batch, somebody else has changed the usage. `sends`: how many times the batch was sent.
  */
 export function refusalError(
   { errorCode, errorMessage }: UsageReply,

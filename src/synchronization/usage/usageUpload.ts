@@ -1,6 +1,7 @@
 /**
  * Sends the usage of a case. Each upload contains the whole usage, and the last time stamp that this device got from
- * the server. If somebody else has changed the usage since, the server has a newer time stamp, and refuses the upload.
+ * the server. If somebody else has changed the usage since then, the server has a newer time stamp, and refuses the
+ * upload.
  */
 import type { Id } from '../../core/id.ts';
 import { message } from '../../core/messages.ts';
@@ -29,19 +30,20 @@ import {
 } from './usageRequests.ts';
 
 /**
- * For each case, the session in which an upload first got no answer. The keys are texts such as "north/7/2105". If an
- * upload is repeated in the same session, the server accepts it, unless somebody else has changed the usage.
+ * For each case, the session in which its usage was last sent. If several uploads in a row got no answer, the session
+ * of the first one. The keys are texts such as "north/7/2105". In the same session, the server accepts a repeated
+ * upload, unless somebody else has changed the usage.
  */
 const sendingSessions = new Map<string, string>();
 
-/** The keys of cases with an upload that the server has not answered, but may still be processing. */
+/** The keys of cases with an upload that got no answer. The server may still be processing this upload. */
 const late = new Set<string>();
 
 const keyOf = ({ customer, userId }: Session, caseId: number) => `${customer}/${userId}/${caseId}`;
 
 interface StoredUsage {
   readonly units: readonly UsageRow[];
-  /** Units that the user has removed, but the server may still have. */
+  /** Units that the user has removed, but that the server may still have. */
   readonly removed: readonly UsageRow[];
   /** The last time stamp that this device got from the server. */
   readonly timestamp: string;
@@ -54,36 +56,40 @@ async function readUsage({ customer, userId }: Session, caseId: number): Promise
     caseDetailFull.selectUnConfirmed(userId, caseId),
   ]);
   requireOpen(customer);
-  // Send nothing if the database was emptied during the save: an empty upload would delete the server's usage.
+  // If the database was emptied during the save, send nothing: an empty upload would delete the usage on the server.
   if (!detail) throw new Error(`Case ${caseId} is not on this device any more.`);
   return { units, removed, timestamp: detail.usageTimestamp ?? '' };
 }
 
 const wasNeverSent = ({ usageItemId }: UsageRow) => usageItemId === null;
 
-/** Stores, before an upload, that the server may have the units and their present values from now on. */
+/**
+ * Returns the database steps that run before an upload. They store which new units and which values are sent. If the
+ * upload gets no answer, this shows what the server may have.
+ */
 function markAsSent(userId: Id, caseId: number, units: readonly UsageRow[]): Steps {
   const newUnits = units.filter(wasNeverSent);
-  // The first row id serves as the number of the upload, because later units have higher row ids.
+  // Use the first row id as the number of the upload. Later uploads get higher numbers, because later units have higher
+  // row ids.
   return [
     ...usage.steps.setSent(newUnits, 0, newUnits[0]?.id),
     ...usage.steps.keepSentValues(userId, caseId),
   ];
 }
 
-/** Undoes `markAsSent`. `units`: the units as they were before. */
+/** Returns the steps that undo `markAsSent`. `units`: the units as they were before `markAsSent`. */
 const unmarkAsSent = (units: readonly UsageRow[]): Steps => [
   ...usage.steps.setSent(units.filter(wasNeverSent), null),
   ...usage.steps.takeBackSentValues(units),
 ];
 
-/** Sends the stored usage. Rejects if the server refuses it or does not answer. */
+/** Sends the stored usage. Rejects if the server refuses the usage or does not answer. */
 async function sendStored(session: SendingSession, caseId: number, stored: StoredUsage): Promise<SentLines> {
   const { customer, userId, sessionId } = session;
   const { units, removed, timestamp } = stored;
   const key = keyOf(session, caseId);
   const lines = packUsage(units);
-  // If several batches are repeated, the server recognises only the last one. So do not store their session.
+  // Store the session only for a single batch: if several batches are repeated, the server recognises only the last.
   if (lines.length > usageBatchSize) sendingSessions.delete(key);
   else if (![...units, ...removed].some(isUnanswered)) sendingSessions.set(key, sessionId);
   await executeTransaction('customer', markAsSent(userId, caseId, units));
@@ -102,15 +108,15 @@ async function sendStored(session: SendingSession, caseId: number, stored: Store
 }
 
 /**
- * True if the user has set the price of a new unit to 0. The server takes this for a missing price, and uses the list
- * price. It accepts a price of 0 only for units that it already has.
+ * True if the user has set the price of a new unit to 0. The server treats this price as missing, and uses the list
+ * price instead. The server accepts a price of 0 only for units that it already has.
  */
 const isGivenAway = ({ usageItemId, unitActualPrice, unitListPrice, priceException }: UsageRow): boolean =>
   !usageItemId && Number(unitActualPrice) === 0 && Number(unitListPrice) > 0 && priceException !== '';
 
 /**
- * Stores that the server has accepted the usage. Returns a warning if there is a problem with the order. Rejects if a
- * unit is missing on the server. The server does not say which one, so the next upload sends all units again.
+ * Stores that the server has accepted the usage. Returns a warning if the server could not save an order item. Rejects
+ * if the server could not save a unit. The server does not say which unit, so the next upload sends all units again.
  */
 async function accept(
   { customer, userId }: Session,
@@ -138,7 +144,7 @@ async function accept(
     : undefined;
 }
 
-/** Sends the whole usage. Returns a warning if the server has accepted it, but reports a problem. */
+/** Sends the whole usage. Returns a warning if the server has accepted the usage, but has reported a problem. */
 async function sendAll(session: SendingSession, caseId: number): Promise<NumberedError | undefined> {
   const stored = await readUsage(session, caseId);
   const sent = await sendStored(session, caseId, stored);
@@ -147,22 +153,23 @@ async function sendAll(session: SendingSession, caseId: number): Promise<Numbere
   // send the usage again: this changes the time stamp, and the server then refuses the earlier upload.
   if (late.delete(keyOf(session, caseId))) return (await sendAll(session, caseId)) ?? warning;
   if (!stored.units.some(isGivenAway)) return warning;
-  // The server has ignored new prices of 0. Send them again, now that the server has the units.
+  // The server has ignored prices of 0, because the units were new. Send these prices again, now that the server has
+  // the units.
   await takeOverUsage(session, caseId, false);
   return (await sendRest(session, caseId)) ?? warning;
 }
 
-/** True if the server lacks units, changes or removals. Only then the usage is sent with the case. */
+/** True if new, changed or removed units are unsent. Otherwise the case is sent without its usage. */
 export async function hasUnsentUsage(userId: Id, caseId: number): Promise<boolean> {
   const units = await usage.getNotCommittedCountByUserIdCaseId(userId, caseId);
   return units > 0 || (await removedUsage.select(userId, caseId)).length > 0;
 }
 
-/** Sends the usage after `takeOverUsage`, if it still differs from the server's. */
+/** Sends the usage after `takeOverUsage` has merged it, unless the result is equal to the usage on the server. */
 const sendRest = async (session: SendingSession, caseId: number, send = sendAll) =>
   (await hasUnsentUsage(session.userId, caseId)) ? send(session, caseId) : undefined;
 
-/** Sends the usage. If the server has a newer version, merges both and sends the result. */
+/** Sends the usage. If the server has a newer version, merges the two versions and sends the result. */
 const sendOrMerge: typeof sendAll = (session, caseId) =>
   sendAll(session, caseId).catch(async (error: NumberedError) => {
     if (!(error.cause instanceof UsageConflict)) throw error;
@@ -173,8 +180,8 @@ const sendOrMerge: typeof sendAll = (session, caseId) =>
   });
 
 /**
- * True if somebody else has certainly changed the usage: the server has a new time stamp, and no unanswered upload of
- * this device can be the reason.
+ * True if somebody else has certainly changed the usage: the server has a new time stamp, and this time stamp cannot
+ * come from an unanswered upload of this device.
  */
 async function isOutdated(userId: Id, caseId: number, { caseServiceEntityWS }: CaseReply): Promise<boolean> {
   const [detail, units, removed] = await Promise.all([
@@ -188,8 +195,8 @@ async function isOutdated(userId: Id, caseId: number, { caseServiceEntityWS }: C
 }
 
 /**
- * Sends the usage of a case. Rejects if the server refuses it or does not answer. `present`: the server's current
- * version of the case. Undefined if the case is new.
+ * Sends the usage of a case. Rejects if the server refuses the usage or does not answer. `present`: the server's
+ * current version of the case, or undefined if the case is new.
  */
 export const uploadUsage = (
   session: SendingSession,
@@ -198,10 +205,12 @@ export const uploadUsage = (
 ): Promise<NumberedError | undefined> =>
   whileAwake(async () => {
     const isOvertaken = present !== undefined && (await isOutdated(session.userId, caseId, present));
-    // Merge before the upload if the server has a newer version. Without this merge, the server would refuse the
-    // upload. If the first request was lost, the refusal of the repeated request would look as if the first one had
-    // arrived. Also merge if this device does not know the ids of accepted units: the server would store these units
-    // under new ids, so a unit that a colleague has removed would appear again.
+    // Merge the usage before the upload in two cases:
+    //
+    // - The server has a newer version, and would refuse the upload. If the first request was lost and the second one
+    //   was refused, this would look as if the first one had arrived.
+    // - The server's ids of accepted units are not known. Without the ids, the server would store these units as new
+    //   ones, and a unit that another user has removed would appear again.
     if (isOvertaken || (await usage.lacksIds(session.userId, caseId))) {
       await takeOverUsage(session, caseId, isOvertaken, present);
       return sendRest(session, caseId, sendOrMerge);

@@ -1,30 +1,34 @@
 /**
- * Finds units that two users have recorded: they have the same RFID tag or the same kit item. But the same kit item can
- * be a coincidence: if a kit contains several equal items, each device chooses one of them by itself. See
- * `kitLinks.ts`.
+ * Finds physical items that two users have recorded: their units have the same RFID tag or the same kit item. But the
+ * same kit item can be a coincidence. If a kit contains several equal items, each device chooses one of them by itself.
+ * See `kitLinks.ts`.
  */
 import { isSameRFID } from '../../core/text.ts';
 import type { DownloadedUsage, KitLink } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import type { KitItemsInUse } from './mergedKitItems.ts';
 
-/** A line of the server that gets another kit item. */
+/** A line on the server, and its new kit item. */
 export type MovedLine = readonly [line: DownloadedUsage, kitItemId: number];
 
 interface Double {
-  /** The line that is the same physical item. Undefined if there is none. */
+  /** The line that stands for the same physical item as the unit. Undefined if there is none. */
   readonly line?: DownloadedUsage;
-  /** True if the line and the unit have the same RFID tag. Without a tag, they can be two equal items. */
+  /** True if the line and the unit have the same RFID tag. Without a tag, they can be two physical items. */
   readonly isCertain?: boolean;
-  /** A new kit item for the unit. Set if a line has the unit's kit item, and another equal kit item is free. */
+  /** Another kit item for the unit, with the same catalog number and lot. Set if a line has the unit's kit item. */
   readonly link?: KitLink;
-  /** A new kit item for the line. Set instead of `link` if the unit has a tag: then the unit keeps its kit item. */
+  /**
+   * Another kit item for the line. Set instead of `link` if the unit has an RFID tag, because the unit then keeps its
+   * kit item.
+   */
   readonly moved?: MovedLine;
 }
 
 /**
- * Finds the line that is the same physical item as the unit. If the unit and a line have the same kit item, but another
- * equal kit item is free, they count as two physical items: one of them gets the free kit item.
+ * Finds the line that stands for the same physical item as the unit. If a line has the unit's kit item, but another kit
+ * item with the same catalog number and lot is free, the line is treated as a different physical item. Then the line or
+ * the unit gets the free kit item.
  */
 export function findDouble(
   { id, rfid, kitItemId }: UsageRow,

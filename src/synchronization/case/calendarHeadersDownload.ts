@@ -1,6 +1,4 @@
-/**
- * Downloads the case headers for the weeks that the calendar shows. The device may not have the cases of these weeks.
- */
+/** Downloads the headers of all cases in the weeks that the calendar shows. The device may not have these cases yet. */
 import { packDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
@@ -44,8 +42,8 @@ export function caseHeadersSelectCalendarSchedule(
 
 /**
  * Stores the headers of cases that have no full row on this device, so that the calendar can show these cases without a
- * connection. If a case has a full row and has changed, it is only flagged for download: its header and its full row
- * are then replaced together.
+ * connection. If a changed case already has a full row, the case is only flagged for download. The download then
+ * replaces its header and its full row together.
  */
 export async function syncCaseDetailsCaseHeader(
   customer: string,

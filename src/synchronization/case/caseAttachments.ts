@@ -1,6 +1,6 @@
 /**
  * Sends the parts of a case that need their own requests, such as the shipping instructions. The server must have
- * accepted the case itself before.
+ * accepted the case before.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
@@ -62,7 +62,7 @@ export async function sendAttachments(
         manufacturerRevisionId: stored.manufacturerRevisionId || null,
         manufacturerCaseNamedValue: replaceBrokenJSON(stored.manufacturerCaseNamedValue),
       }),
-      // Reject a reply without an id: another system on the network has answered instead of the server.
+      // Reject a reply without an id, because it does not come from the server, but from another system on the network.
       (answer) => Boolean(answer.id),
     );
     return caseDetailFull.steps.updateCaseAdditionalMetaData(
@@ -76,7 +76,8 @@ export async function sendAttachments(
 
   async function loanerBank(): Promise<Steps> {
     const request = stored.loanerBankRequest;
-    // Do not send the request with an unconfirmed case, which is only sent to check whether its kits are available.
+    // Do not send the request with an unconfirmed case. Such a case is only sent to check whether its kits are
+    // available.
     if (!request || stored.isConfirmed !== 1) return [];
     const reply = await accepted<LoanerBankRequest>(
       methods.addLoanerBankRequest({
@@ -110,8 +111,8 @@ export async function sendAttachments(
   }
 
   /**
-   * Downloads the notes, because the server has added the author to the note that was just sent. Ignores a failure,
-   * because the note itself has already been sent.
+   * Downloads the notes again, because the server has added the author to the new note. Ignores a failure of this
+   * download, because the note itself has already been sent.
    */
   async function notes(): Promise<Steps> {
     const list = await requestList<CaseNote>('getCaseNotes', ofCase).catch(() => []);

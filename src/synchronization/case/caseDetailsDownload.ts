@@ -36,7 +36,7 @@ import { DeletedCase, missingCases } from './requestCase.ts';
 
 const casesInRequest = 10;
 
-/** The download pauses if this number of downloaded cases is waiting to be stored, to save memory. */
+/** To save memory, the download pauses while this number of downloaded cases is waiting to be stored. */
 const casesInMemory = 100;
 
 /**
@@ -71,7 +71,7 @@ function storingSteps(userId: Id, reply: CaseReply, modifiedDate: string, hasCom
     ...caseInventoryItems.steps.deleteItems(userId, id),
     ...caseInventoryItems.steps.saveMultiple(userId, lists.requestedItems),
     ...loanerBankRequest.steps.replaceAccepted(userId, id, reply.loanerBankRequestWS.at(-1)),
-    // This must be the last step, because it clears the download flag that the new header row has.
+    // This must be the last step. It clears the download flag, which is set in the new header row.
     ...caseDetailFull.steps.save(userId, fullCase),
   ];
 }
@@ -96,13 +96,14 @@ async function wantedCases(customer: string, userId: Id, oneCase: Id | undefined
 }
 
 /**
- * Downloads and stores the cases that are flagged for download, or only `oneCase`, which needs no flag. Returns the ids
- * of the cases on this device. If the answer to the upload of a new case was lost, `oneCase` can be the server's copy
- * of that new case. Then the copy is not stored, and the id of the new case is returned.
+ * Downloads and stores all cases that are flagged for download. If `oneCase` is given, downloads only this case, even
+ * if it has no flag. Returns the ids that the cases have on this device.
  *
  * - Cases that are unsent, or were saved or opened during the download, are not changed.
- * - If a case cannot be stored, it keeps its flag. The other cases are still stored.
- * - A flagged case that the server no longer has is deleted from the device.
+ * - If a case cannot be stored, it keeps its flag. All other cases are still stored.
+ * - If the server no longer has a flagged case, the case is deleted from the device.
+ * - If the answer to the upload of a new case was lost, the server may have a copy of this case under another id. Such
+ *   a copy is not stored. If `oneCase` is the copy, the id of the new case on this device is returned.
  *
  * `onUpdate` receives the number of cases that are stored so far. If a case could not be downloaded, or if `oneCase`
  * could not be stored, the function rejects after all requests have ended.
@@ -142,15 +143,15 @@ export async function caseDetailService(
   }
 
   /**
-   * True if the server's latest lists do not contain the case. A case that is listed, but missing in a reply, still
-   * exists.
+   * True if the server's latest lists do not contain the case. If they contain the case, it still exists, even if it is
+   * missing in a reply.
    */
   const isUnlisted = (id: number) => listedStamps.get(customer, id) === undefined;
 
   const inUse = caseInUse.get();
   /**
-   * True if the case is open: a download must not replace the values that the page shows. Only the page itself may do
-   * that, by requesting the case as `oneCase`.
+   * True if the case is open, because a download must not replace the values that the page shows. False if the page
+   * itself has requested the open case as `oneCase`.
    */
   const isLeftAlone = (id: Id) => isSameId(id, caseInUse.id()) && !(oneCase && caseInUse.get() === inUse);
 
@@ -160,7 +161,7 @@ export async function caseDetailService(
   let arrived: { readonly reply: CaseReply; readonly change: CaseChange }[] = [];
   let storing = Promise.resolve();
 
-  /** Stores all cases that are downloaded so far. The next call stores the cases that are downloaded meanwhile. */
+  /** Stores the cases that were downloaded since the last call. */
   async function storeArrived(): Promise<void> {
     const all = arrived;
     arrived = [];
@@ -185,8 +186,9 @@ export async function caseDetailService(
   const chunks = inParts(ids, casesInRequest).values();
 
   /**
-   * Requests one chunk of cases after another. Several calls run at the same time and share the chunks. Each call ends
-   * at its first failure. So one bad reply does not stop the other calls, but a lost connection soon ends all of them.
+   * Requests one chunk of cases after another. Several calls of this function run at the same time and share the
+   * chunks. Each call ends at its first failure. So one bad reply does not stop the other calls, but a lost connection
+   * soon ends all of them.
    */
   async function downloadChunks(): Promise<void> {
     try {

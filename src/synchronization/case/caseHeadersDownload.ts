@@ -66,7 +66,8 @@ function getCaseTimestampsData(
 
 /**
  * Returns the ids of the sales representatives whose cases are requested. Three ids have a special meaning for the
- * server: -1 requests the cases that the user covers for others, -3 these and the user's own cases, and 0 all cases.
+ * server: -1 requests the cases that the user attends for other representatives, -3 requests these cases and the user's
+ * own cases, and 0 requests all cases.
  */
 async function scopeIds(scope: Preferences['caseDownloads'], userId: Id, salesRepId?: Id): Promise<Id[]> {
   if (scope === 'mine') return [salesRepId || userId];
@@ -129,8 +130,8 @@ export async function caseHeaders(
   const range = [packDate(start), packDate(end)] as const;
   const salesRepIds = await scopeIds(scope, userId, salesRepId);
   const entries = await getCaseTimestampsData(customer, sessionId, salesRepIds, ...range);
-  // Ignore entries without a valid id. An empty result tells the callers that they must not delete cases of this
-  // device.
+  // Ignore entries without a valid id. If no entry remains, return an empty list. Then the callers delete no cases from
+  // this device.
   const timeStamps = entries.filter(({ id }) => Number(id) > 0);
   if (timeStamps.length === 0) return [];
   const headers = await requestForReps<HeaderReply>(

@@ -23,7 +23,10 @@ function kits(assignedKits: string | null): AssignedKit[] {
   );
 }
 
-/** Unpacks the notes. The first field of a note is its text. Because the text can contain "||", count from the end. */
+/**
+ * Unpacks the notes. The fields of a note are separated by "||", and the first field is the text. This text can contain
+ * "||" itself, so the other fields are counted from the end.
+ */
 function notes(packedNotes: string | null): CaseNote[] {
   const records = unpackRecords(packedNotes).filter(({ length }) => length >= 5);
   return records.map((fields) => {
@@ -37,7 +40,7 @@ function notes(packedNotes: string | null): CaseNote[] {
   });
 }
 
-/** Packs each company's id and PO, for example `"9||A1","83||null"`. "null" means that the company has no PO yet. */
+/** Packs the id and the PO of each company, for example `"9||A1","83||null"`. "null" means that there is no PO yet. */
 function companyPOs(orders: CaseReply['caseOrderPOWS']): string {
   return orders
     .filter(({ businessUnitId }) => businessUnitId)
@@ -45,7 +48,7 @@ function companyPOs(orders: CaseReply['caseOrderPOWS']): string {
     .join(',');
 }
 
-/** `hasCompanyPOs`: true if a case has one PO for each company, instead of one PO for the whole case. */
+/** `hasCompanyPOs`: true if a case has a separate PO for each company, and false if the whole case has only one PO. */
 export function mapCase(reply: CaseReply, hasCompanyPOs: boolean) {
   const { caseServiceEntityWS: entity, productExperienceReportWS: report } = reply;
   const usage = mapUsage(reply.caseUsageFull, entity.assignedInventoryItems);

@@ -20,7 +20,7 @@ import { requireSession } from '../endedSession.ts';
 import { methods } from '../methods.ts';
 import { Silence } from '../silence.ts';
 
-/** Returns undefined if the server's reply is empty. */
+/** Returns the list of a case's photos. Returns undefined if the server's reply is empty. */
 export async function requestPhotoList(
   session: Session,
   caseId: Id,
@@ -107,7 +107,7 @@ export async function updatePhoto(
     sessionID: sessionId,
     caseID: caseId,
     categoryID: categoryId,
-    // A new photo has no id yet, because the server assigns it. The server expects the data's length plus one here.
+    // The server expects the length of the data plus one instead of an id, because a new photo has no id yet.
     photoID: data.length + 1,
     status: 3,
     data,

@@ -2,10 +2,10 @@
  * Sends one case to the server, as it is stored in the tables. The case keeps its mark "*" until the server has
  * accepted all parts of the case. So an interrupted upload is repeated later.
  *
- * - If the server already has the case, its current version is downloaded first, because the office may have changed
- *   it. Only the user's changes are added to this version, if they are still allowed.
- * - The case is sent. When the server has accepted the case, the device changes to the server's ids.
- * - The other parts are sent, such as the usage. Then the mark is removed.
+ * 1. If the server already has the case, the server's version is downloaded first, because the office may have changed
+ *    it. The user's changes are added to this version, if they are still allowed.
+ * 2. The case is sent. When the server has accepted the case, the device changes to the server's ids.
+ * 3. The other parts are sent, such as the usage. Then the mark is removed.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import { failingWith, failureError, withText } from '../../core/failures.ts';
@@ -61,24 +61,27 @@ export interface Upload {
   readonly caseId: number;
   /** True for a kit check: the case is sent as unconfirmed, only to find out whether its kits are available. */
   readonly isForCheck: boolean;
-  /** Returns the fields that cannot be changed any more, by the same rules as the pages. */
+  /** Returns the fields that cannot be changed any more, by the same rules as the pages on which users edit a case. */
   readonly findLocked: FindLocked;
   /** Called after the server has accepted the case and its new ids are stored, but before the next database call. */
   readonly onAccepted: (accepted: AcceptedCase) => void;
-  /** Called if the server has created the case twice, also after the upload has ended. `twin`: the id of the copy. */
+  /**
+   * Called if the app finds out that the server has created the case twice. This can happen after the upload has ended.
+   * `twin`: the id of the second copy.
+   */
   readonly onTwin: (caseId: number, twin: number) => unknown;
 }
 
 export interface UploadOutcome {
   /**
-   * `sent`: the server has accepted everything. `refused`: the server keeps its own values. `notSent`: the upload has
-   * failed and must be repeated.
+   * `sent`: the server has accepted everything. `refused`: the server has refused the user's changes. `notSent`: the
+   * upload has failed and must be repeated.
    */
   readonly result: 'sent' | 'refused' | 'notSent';
   /** A message for the user, to be shown instead of a success message. */
   readonly notice?: NumberedError | undefined;
   /**
-   * If the server has refused the case: the used units that exist only on this device. The case stays marked as unsent
+   * The used units that exist only on this device, if the server has refused the case. The case stays marked as unsent
    * until the user has confirmed the message about these units.
    */
   readonly missing?: readonly UsageRow[];
@@ -101,7 +104,7 @@ function lookForTwin({ session, isForCheck, onTwin }: Upload, sent: SentCase, ca
 
 /**
  * Returns the id with which the case must be sent. If the answer to an earlier upload was lost, first finds out whether
- * the server has created the case, and then changes the local id to the server's id.
+ * the server has created the case. If it has, the local id is replaced with the server's id.
  */
 async function settleLostAnswer(upload: Upload): Promise<number> {
   const { session, caseId, onAccepted } = upload;
@@ -135,8 +138,8 @@ interface Prepared {
 
 /**
  * Returns the case as it will be sent. If the case was posted before, it is merged with the server's version. Rejects
- * if that version cannot be downloaded. If the case was never posted, nobody else can have seen or changed it, so it is
- * sent as it is.
+ * if the server's version cannot be downloaded. A case that was never posted is sent without a merge, because nobody
+ * else can have changed it.
  */
 async function prepare(upload: Upload): Promise<Prepared> {
   const { session } = upload;
@@ -148,7 +151,7 @@ async function prepare(upload: Upload): Promise<Prepared> {
     const { customer, userId, sessionId } = session;
     const [present] = await Promise.all([
       requestCase(session, caseId),
-      // Updates the setting that decides whether a case has one PO or one for each company.
+      // Update the setting that decides whether a case has only one PO, or a separate PO for each company.
       settingsDownloads.defaultManufacturer(customer, userId, sessionId),
     ]);
     return [caseId, present] as const;
@@ -186,8 +189,8 @@ async function sendHeader(
   const answer = await methods.updateCaseHeaderNewV2({ ...values, signal: session.signal });
   const reply = (answer.status === STATUS_CODE.OK ? answer.data : {}) as HeaderReply;
   if (Number(reply.id) >= upperBorderId && !readRefusal(reply)) return reply;
-  // If the server has rejected the case, forget that it was sent. Without a usable answer, the server may have stored
-  // the case.
+  // If the server has rejected the case, delete the record that it was sent. If there is no usable answer, keep this
+  // record, because the server may have stored the case.
   const isRejected = answer.data !== undefined && (answer.status !== STATUS_CODE.OK || readRefusal(reply));
   if (isRejected) await caseSending.noteSent(customer, userId, stored.id, undefined, known.before);
   if (readRefusal(reply)) return reply;
@@ -208,8 +211,8 @@ const unmark = ({ userId }: Pick<Session, 'userId'>, caseId: number, updateDetai
 ];
 
 /**
- * Returns the database steps that give up the user's changes: the mark is removed, so the case is not sent any more,
- * and the case is flagged for download, which replaces the user's values with the server's.
+ * Returns the database steps that discard the user's changes. They remove the mark, so that the case is not sent any
+ * more, and flag the case for download. The download replaces the user's values with the server's.
  */
 const discardChanges = ({ userId }: Pick<Session, 'userId'>, caseId: number): Steps => [
   ...unmark({ userId }, caseId, 1),
@@ -217,14 +220,15 @@ const discardChanges = ({ userId }: Pick<Session, 'userId'>, caseId: number): St
 ];
 
 /**
- * Discards the user's changes to a refused case. Does nothing and returns false if the user has changed the case since.
+ * Discards the user's changes to a refused case. If the user has changed the case again since the upload, does nothing
+ * and returns false.
  */
 export const giveUpRefused = ({ customer, userId }: Session, caseId: number): Promise<boolean> =>
   caseSending.end(customer, userId, caseId, discardChanges({ userId }, caseId));
 
 /**
- * Ends the upload of a refused case. Discards the user's changes, unless the case is new or has used units that exist
- * only on this device.
+ * Ends the upload of a case that the server has refused. Keeps the user's changes if the case is new, or if some of its
+ * used units exist only on this device. Otherwise discards the changes.
  */
 async function endRefused(
   session: Session,
@@ -237,7 +241,7 @@ async function endRefused(
     ? await refusedChanges(session, stored.id, present)
     : { missing: [], texts: [] };
   const { id } = stored;
-  // A new case is kept, because the server has no version of it and may accept it later.
+  // Keep a new case, because the server has no version of this case and may accept it later.
   const isKept = isNew(stored) || ((await usage.hasOwn(userId, id)) && (!present || missing.length > 0));
   await caseSending.end(customer, userId, id, [
     ...confirmation(session, id, reply),
@@ -277,7 +281,8 @@ async function accept(
     ...unsentFields.steps.setKnown(userId, caseId, known.accepted),
     ...caseHeaders.steps.updateCustom(userId, caseId, { errorCode: reply.errorCode || 0 }),
     ...caseDetailFull.steps.updateErrorCode(userId, caseId, reply.errorCode || 0),
-    // Only a new case gets its usage time stamp here. Other cases keep the one that was downloaded with their usage.
+    // Store this usage time stamp only for a new case. Other cases keep the time stamp that was downloaded with their
+    // usage.
     ...(isNew(stored) ? storeTimestamp(userId, caseId, reply.usageTimestamp ?? '') : []),
   ];
   await caseSending.accept(customer, userId, accepted, steps, () => onAccepted(accepted));
@@ -285,7 +290,7 @@ async function accept(
   return { ...stored, id: caseId, manufacturerCaseNamedValue: manufacturerNumber };
 }
 
-/** Sends the case with all its parts. If this rejects, the case stays marked as unsent. */
+/** Sends the case with all its parts. If this function rejects, the case stays marked as unsent. */
 export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   const { session } = upload;
   const { customer, userId, sessionId, signal } = session;

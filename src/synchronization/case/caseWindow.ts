@@ -1,4 +1,4 @@
-/** The range of surgery days that a sync covers, always in whole days. */
+/** Determines the range of surgery days that a sync covers. The range always consists of whole days. */
 import dayjs, { type ConfigType, type Dayjs } from 'dayjs';
 import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
 
@@ -16,8 +16,8 @@ export interface CaseWindow {
 const daysBefore = (chosen: number): number => Math.max(chosen, dayjs().hour() < 12 ? 1 : 0);
 
 /**
- * Returns the range between two days, given as dates or as texts such as "20300115". If one of them is missing, returns
- * the range from the user's preferences. Before noon, that range always includes yesterday.
+ * Returns the range between two days, given as dates or as texts such as "20300115". If one of the days is missing,
+ * returns the range from the user's preferences. Before noon, the range from the preferences always includes yesterday.
  */
 export function caseWindow(dateStart?: ConfigType, dateEnd?: ConfigType): CaseWindow {
   const { caseRangeStart, caseRangeEnd } = setUp.get() ?? defaultPreferences;

@@ -1,6 +1,7 @@
 /**
  * Merges the plan of a case on this device with the server's version, before an upload and after a refused upload. The
- * plan consists of the fields that the user and the office both change, such as the date, the hospital and the kits.
+ * plan consists of the fields that both the user and the office can change, such as the date, the hospital and the
+ * kits.
  */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
@@ -22,8 +23,9 @@ import type { Locked, NotTaken } from './settledPlan.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
 /**
- * Returns the fields that nobody can change any more, by the same rules as the pages. `present`: the state of the case
- * on the server. `nextStatus`: the status that the user has chosen, if they have changed it.
+ * Returns the fields that nobody can change any more, by the same rules as the pages on which users edit a case.
+ * `present`: the state of the case on the server. `nextStatus`: the new status of the case, if the user has changed the
+ * status.
  */
 export type FindLocked = (
   present: { readonly caseStatusID: number; readonly usageStatus: number; readonly hasUsage: boolean },
@@ -37,8 +39,8 @@ const wordsOf = async (userId: Id, { coverageRepId }: CaseColumns, shipping?: Sh
 });
 
 /**
- * Returns the merged plan, and the user's changes that cannot be sent. Leave out `findLocked` if the server has refused
- * the whole case: then all fields count as locked.
+ * Returns the merged plan, and the user's changes that cannot be sent. If `findLocked` is missing, the server has
+ * refused the whole case, and all fields count as locked.
  */
 export async function comparePlans(
   { userId }: Session,
@@ -60,8 +62,8 @@ export async function comparePlans(
   };
   const ownStatus = Number(stored.caseStatusID);
   const nextStatus = isUnsent('caseStatusID') ? ownStatus : undefined;
-  // If the server already has the status that the user has chosen, this status must not lock the user's other changes:
-  // the user has made them together with the new status.
+  // A new status can lock other fields, for example after a cancellation. But if the user has chosen the status that
+  // the server has now, lock no fields: the user made the other changes together with this status.
   const hasOwnStatus = nextStatus === state.caseStatusID;
   const locked: Locked = {
     has: (field) => !findLocked || (!hasOwnStatus && findLocked(state, nextStatus).has(field)),
@@ -80,11 +82,11 @@ export async function comparePlans(
     locked,
   });
   const request = reply.loanerBankRequestWS.at(-1);
-  // A request with an id is already on the server, and is never sent again.
+  // A loaner bank request with an id is already on the server, and is never sent again.
   const ownRequest = stored.loanerBankRequest?.id ? undefined : stored.loanerBankRequest;
   const isRequestTaken = !request && !locked.has('productSystems') && !locked.has('loanerBankRequest');
   const selections = [stored.assignedProdSystems, plan.columns.assignedProdSystems];
-  // A user who has cancelled the case expects that the request is not sent, so this needs no message.
+  // No message is needed if the user has cancelled the case: the user then expects that the request is not sent.
   const isCancelledByUser = ownStatus === CASE_STATUS_CODE.CANCELLED && plan.isOwn('caseStatusID');
   const isRequestRefused =
     !isRequestTaken && !isCancelledByUser && !hasRequestArrived(ownRequest, request, selections);
@@ -103,8 +105,8 @@ export async function comparePlans(
   const { po, unplaced } = mergePOs(stored.po ?? '', String(fullCase.po ?? ''), plan.isOwn);
   return {
     plan: { ...plan, notTaken, columns: { ...plan.columns, po } },
-    // The message about an unplaced PO depends on its company id. With an id, it says that the company has no items in
-    // the case any more. Without an id, it says that POs are now entered in another way.
+    // POs that cannot be saved. If a PO has a company id, the message says that this company has no items in the case
+    // any more. Without a company id, the message says that POs are now entered in another way.
     unplacedPOs: hasCompanyPOs
       ? unplaced
       : unplaced.map(({ po: number }) => ({ po: number, companyId: undefined })),

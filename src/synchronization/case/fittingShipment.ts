@@ -1,4 +1,7 @@
-/** Checks whether the address and the arrival date of kits still fit after the surgery was moved by somebody else. */
+/**
+ * Checks whether kits can still be shipped as planned after somebody else has moved the surgery to another hospital or
+ * day.
+ */
 import dayjs from 'dayjs';
 import { packedDay, showDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
@@ -17,7 +20,7 @@ export function arrivalDays(surgeryDate: string): { readonly first: string; read
   return { first, last: [first, surgeryDate].sort().at(-1) ?? first };
 }
 
-/** Returns the arrival date and the address as texts for the user. Shows the id of an address that is not stored. */
+/** Returns the arrival date and the address as texts for the user. If the address is not stored, returns its id. */
 export async function nameShipment(
   userId: Id,
   { arriveByDate, shipToAddressId: address }: ShippingInstructions,
@@ -42,8 +45,9 @@ export async function nameInstructions(userId: Id, instructions: ShippingInstruc
 }
 
 /**
- * Returns the shipment without an address of the former hospital, and without an arrival date after the new day of the
- * surgery. `unfit`: the removed values as texts for the user.
+ * Returns the shipment without the values that do not fit any more: an address that belongs only to the previous
+ * hospital, and an arrival date after the new day of the surgery. `former`: the case before the surgery was moved.
+ * `present`: the new hospital and time. `unfit`: the removed values as texts for the user.
  */
 export async function fitShipment<S extends ShippingInstructions>(
   shipment: S | undefined,

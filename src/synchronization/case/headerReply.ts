@@ -23,7 +23,10 @@ const refusals: Readonly<Record<string, readonly [number: number, key: string]>>
 
 const capEdit = [1203, 'msgCaseCapEditSaved'] as const;
 
-/** Returns undefined if the server has accepted the case. Some refusals contain no message for the user. */
+/**
+ * Returns undefined if the server has accepted the case. If the server has refused the case, returns an object with a
+ * message for the user. For some refusals there is no message.
+ */
 export function readRefusal({
   errorCode,
   usageStatus,

@@ -1,4 +1,4 @@
-/** Downloads the items in the kits of the cases. One transaction replaces the old items with the new items. */
+/** Downloads the items in the kits of the cases. The new items replace the old items in one transaction. */
 import { packDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import { type KitItem, KitItems } from '../../database/case/KitItems.ts';
@@ -10,7 +10,10 @@ import type { ServiceValues } from '../methods.ts';
 import { type CaseWindow, caseWindow } from './caseWindow.ts';
 
 const attempts = 26;
-/** Milliseconds after which a failed request is not repeated. All attempts together could take hours. */
+/**
+ * The time in milliseconds after which a failed request is not repeated. Without this limit, all attempts could take
+ * hours.
+ */
 const patience = 60_000;
 
 async function requestItems(values: ServiceValues<'getKitItemsV4'>): Promise<KitItem[]> {
@@ -27,7 +30,8 @@ async function requestItems(values: ServiceValues<'getKitItemsV4'>): Promise<Kit
 let timesStored = 0;
 
 /**
- * Repeats the request if another download has stored items meanwhile, because this reply may be older than those items.
+ * Requests the kit items. If another download has stored kit items meanwhile, requests them again, because this reply
+ * may be older than the stored items.
  */
 async function requestPresentItems(values: ServiceValues<'getKitItemsV4'>): Promise<KitItem[]> {
   const before = timesStored;

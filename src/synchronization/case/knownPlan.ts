@@ -9,9 +9,12 @@ import { packItems } from './mergedNeeds.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
 export interface KnownPlan {
-  /** The values that are expected on the server before the upload. */
+  /** The values that the server should have before the upload, if nobody else has changed the fields. */
   readonly before: KnownValues;
-  /** The values that are expected on the server until it answers the upload. */
+  /**
+   * The values that the server can have while the upload is unanswered: the old values or the values that were just
+   * sent.
+   */
   readonly onItsWay: KnownValues;
   /** The values that the server has after it has accepted the upload. */
   readonly accepted: KnownValues;
@@ -22,8 +25,8 @@ export const nothingKnown: KnownPlan = { before: new Map(), onItsWay: new Map(),
 
 /**
  * Returns the values that are expected on the server before, during and after an upload of `stored`. Uses the values of
- * this device, not the merged values, because the user's next change is compared with the values that the user saw
- * before. `replaced`: the server's values that this upload replaces, by field.
+ * this device instead of the merged values, because the user's next change is compared with the values that this device
+ * shows. `replaced`: for each field, the server's current value, which this upload replaces.
  */
 export function knownPlan(
   stored: StoredCase,

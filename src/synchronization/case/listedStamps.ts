@@ -16,7 +16,10 @@ export const listedStamps = {
     if (stamp) stamps.set(key(customer, caseId), stamp);
   },
 
-  /** Forgets the time stamps of cases that may have been deleted, until a list contains these cases again. */
+  /**
+   * Deletes the time stamps of cases that the server may have deleted. If a later list contains such a case, its time
+   * stamp is stored again.
+   */
   forget(customer: string, caseIds: readonly Id[]): void {
     for (const id of caseIds) stamps.delete(key(customer, id));
   },

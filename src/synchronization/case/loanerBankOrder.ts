@@ -1,7 +1,7 @@
 /**
  * Decides before each upload which product systems a case requests from the loaner bank, a stock that lends kits.
- * Systems that the case no longer needs are left out. Once the loaner bank has accepted a request, it can only be
- * changed by phone.
+ * Systems that the case no longer needs are left out. After the loaner bank has accepted a request, the user can change
+ * this request only by phone.
  */
 import { packedDay } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
@@ -32,16 +32,16 @@ export const hasShipping = ({
 
 const systemsOf = (packed: unknown) => unpackRecords(String(packed ?? '')).map(([id]) => id ?? '');
 
-/** Returns the requested systems that are still in the case. `selection`: the packed product systems of the case. */
+/** Returns the requested systems that the case still needs. `selection`: the packed product systems of the case. */
 export function neededSystems(request: Request | undefined, selection: unknown): readonly string[] {
   const needed = systemsOf(selection);
   return askedSystems(request).filter((id) => needed.includes(id));
 }
 
 /**
- * True if the request on the server (`present`) was sent by this device, but the answer was lost. The upload left out
- * the systems that the case did not need. `selections`: the packed product systems that the case may have had at that
- * time.
+ * True if the request on the server (`present`) is the request of this device (`own`), which was sent before, but got
+ * no answer. The device had sent only the systems that the case needed at that time. `selections`: the packed product
+ * systems that the case may have had then.
  */
 export function hasRequestArrived(
   own: Request | undefined,
@@ -61,9 +61,9 @@ export async function nameSystems(userId: Id, ids: readonly string[]): Promise<r
 interface Sides {
   /** The case on this device. */
   readonly stored: StoredCase;
-  /** The case as it will be sent. Contains no request if the server would refuse it. */
+  /** The case as it will be sent. Its loaner bank request is left out if the server would refuse that request. */
   readonly merged: StoredCase;
-  /** The former values of the fields that the user has changed. */
+  /** For each field that the user has changed, the value before the change. */
   readonly known: KnownValues;
   /** The request that the loaner bank has already accepted. */
   readonly accepted: LoanerBankRequest | undefined;
@@ -73,7 +73,8 @@ const isCancelled = (status: unknown) => Number(status) === CASE_STATUS_CODE.CAN
 
 /**
  * Returns a message if this upload changes something on which an accepted request depends, such as the day of the
- * surgery. The server does not report the change to the loaner bank, so the message asks the user to call.
+ * surgery. The server does not report such a change to the loaner bank, so the message asks the user to call the loaner
+ * bank.
  */
 async function tellStanding(
   request: LoanerBankRequest,
@@ -95,7 +96,7 @@ async function tellStanding(
 }
 
 export interface LoanerBankOrder {
-  /** The request to send now. */
+  /** The request that is sent with this upload. Undefined if there is nothing to request. */
   readonly request: StoredCase['loanerBankRequest'];
   readonly notices: readonly string[];
   /**

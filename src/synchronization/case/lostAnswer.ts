@@ -1,8 +1,8 @@
 /**
- * Finds out whether the server has stored an upload if its answer was lost. Otherwise the next upload could create the
- * case a second time, or add the same note twice. In case of doubt, a similar case on the server is treated as a
- * different case: the office can cancel a duplicate, but if the cases of two patients were treated as one, a patient
- * would have no case.
+ * Finds out whether the server has stored a case if the answer to the upload was lost. Otherwise the next upload could
+ * create the case a second time, or add the same note twice. If a similar case on the server may belong to another
+ * patient, the app creates a new case. The office can cancel a duplicate. But if the cases of two patients were treated
+ * as one, one of the patients would have no case.
  */
 import type { Id } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
@@ -19,12 +19,12 @@ import type { HeaderReply } from './caseHeadersDownload.ts';
 import type { CaseReply } from './caseReply.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
-/** Milliseconds for which the server may still be processing an upload that it has not answered. */
+/** The time in milliseconds for which the server may still be processing an upload that got no answer. */
 const settlingTime = 120_000;
 
 /**
- * For each uploaded case, the app's uptime at the start of its last upload or, if that upload got no answer, at its
- * end.
+ * For each uploaded case, the app's uptime when the last upload began. If this upload got no answer, the app's uptime
+ * when the upload ended.
  */
 const postings = new Map<string, number>();
 
@@ -34,7 +34,7 @@ export const notePosting = (session: Session, caseId: Id): void => {
   postings.set(postingKey(session, caseId), uptime());
 };
 
-/** For each case, the app's uptime at the end of its last kit check that got no answer. */
+/** For each case, the app's uptime when its last kit check ended, if this kit check got no answer. */
 const lateChecks = new Map<string, number>();
 
 /**
@@ -48,8 +48,8 @@ export async function notePostingEnd(session: Session, caseId: Id, isForCheck: b
 }
 
 /**
- * True if the server may still be processing an unanswered kit check of the case. If the case were posted now, the late
- * kit check would make it unconfirmed again and remove it from all lists.
+ * True if the server may still be processing an unanswered kit check of the case. Then the case must not be posted yet:
+ * the late kit check would make the case unconfirmed again, and remove it from all lists.
  */
 export const mayHideCase = (session: Session, caseId: Id): boolean =>
   uptime() - (lateChecks.get(postingKey(session, caseId)) ?? -settlingTime) < settlingTime;
@@ -65,7 +65,7 @@ export async function mayStillArrive(session: Session, caseId: Id, sent: SentCas
   if (sent.endedAt === undefined) {
     await caseSending.noteEnd(session.customer, session.userId, caseId, endedAt);
   }
-  // If the device's clock was set back, the first value is too small. Then the app's uptime is used.
+  // If the device's clock was set back, the first value is too small. The app's uptime does not depend on the clock.
   return Math.max(Date.now() - endedAt, uptime()) < settlingTime;
 }
 
@@ -74,8 +74,8 @@ const sameFields = ['salesRepID', 'hospitalID', 'procTypeID', 'procDateTime'] as
 type People = Pick<SentCase, (typeof sameFields)[number] | 'physicianID' | 'physicianName'>;
 
 /**
- * True if representative, hospital, procedure, time and physician are the same. A physician with the same name is
- * enough, because a physician from the public registry gets a new id on the server.
+ * True if two cases have the same representative, hospital, procedure, time and physician. For the physician, the same
+ * name is enough, because a physician from the public registry gets a new id on the server.
  */
 function hasSamePeople(one: People, other: { readonly [Name in keyof People]?: unknown }): boolean {
   const isSamePhysician =
@@ -83,7 +83,7 @@ function hasSamePeople(one: People, other: { readonly [Name in keyof People]?: u
   return isSamePhysician && sameFields.every((name) => String(other[name]) === String(one[name]));
 }
 
-/** Returns only the letters and digits of a text, because the server can return the other characters changed. */
+/** Returns only the letters and digits of a text, because the server may change all other characters. */
 const plain = (text: string | null) => (text ?? '').toUpperCase().replace(/[^\p{L}\p{N}]/gu, '');
 
 /** Packs the requested systems and items into one sorted text, so that the needs of two cases can be compared. */
@@ -136,7 +136,7 @@ function isSameCase(
   );
 }
 
-/** Returns how many of two texts from the upload are in the server's case: the note, and the name of the signer. */
+/** Returns how many of the two uploaded texts are in the server's case: the note and the name of the signer. */
 function countOwnTexts({ notes, signer }: SentCase, { caseServiceEntityWS: entity }: CaseReply): number {
   const ownTexts = [
     [notes, entity.notes],
@@ -146,8 +146,9 @@ function countOwnTexts({ notes, signer }: SentCase, { caseServiceEntityWS: entit
 }
 
 /**
- * Returns the case that the server has created from an unanswered upload, or undefined. If several unanswered uploads
- * differ only in their notes and signatures, a case belongs to the upload whose note and signature it contains.
+ * Returns the case that the server has created from the upload `sent`, or undefined. Several unanswered uploads can
+ * match the same case, if they differ only in their notes and signatures. The case then belongs to the upload whose
+ * note and signer are in the case.
  */
 function findCase(
   sent: SentCase,
@@ -194,9 +195,9 @@ export async function findSentCase(
 }
 
 /**
- * Returns the id of a second case that the server has created from the same upload, or undefined. A browser repeats a
- * request by itself if the connection closes before the answer begins. The answer then contains only one of the two
- * ids.
+ * Returns the id of a second case that the server has created from the same upload, or undefined. A browser sends a
+ * request again by itself if the connection closes before the answer begins. The server can then create two cases, but
+ * the answer contains only one of the two ids.
  */
 export const findTwin = (
   session: SendingSession,
@@ -205,9 +206,9 @@ export const findTwin = (
 ): Promise<number | undefined> => findSentCase(session, { ...sent, others: [...sent.others, caseId] });
 
 /**
- * Returns a function for downloaded cases. If a downloaded case is the server's copy of a new case on this device,
- * because the answer to the upload was lost, the function returns the id of the new case. Otherwise, the function
- * returns undefined.
+ * Returns a function that recognises new cases of this device among downloaded cases. If the answer to the upload of a
+ * new case was lost, the server's copy of the case can be downloaded under another id. For such a copy, the function
+ * returns the id of the new case on this device. For all other cases, the function returns undefined.
  */
 export async function ownCases(userId: Id): Promise<(reply: CaseReply) => number | undefined> {
   const sent = await caseSending.selectSentNewCases(userId);
@@ -215,8 +216,8 @@ export async function ownCases(userId: Id): Promise<(reply: CaseReply) => number
 }
 
 /**
- * True if the server has stored the note. Ignores notes that were downloaded before, because they can have the same
- * text.
+ * True if the server has stored the note. Ignores notes that were downloaded before, because an older note can have the
+ * same text.
  */
 export async function hasSentNote(
   { customer, userId, sessionId, signal }: SendingSession,

@@ -31,8 +31,8 @@ import { tellNotTaken } from './settledPlan.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
 /**
- * Columns for which the server's values are ignored. The first group is managed by this device. The second group
- * belongs to lists that are not merged here, such as the usage and the kits.
+ * Columns for which the server's values are ignored. The columns of the first group are managed by this device. The
+ * columns of the second group belong to lists that are not merged here, such as the usage and the kits.
  */
 const ownColumns: readonly string[] = [
   ...['userId', 'id', 'timestamp', 'notes', 'errorCode', 'isConfirmed', 'caseCanceledCode'],
@@ -47,8 +47,8 @@ const ownColumns: readonly string[] = [
 ];
 
 /**
- * Returns the signatures to send: they were drawn on this device and are not sent yet. If the server meanwhile has the
- * signature of another person, the server's signature is kept, and `notices` contains a message about this.
+ * Returns the signatures to send: they were drawn on this device and are not sent yet. If another person has signed on
+ * the server meanwhile, the server's signature is kept, and `notices` contains a message about this.
  */
 function mergeSignatures({ userId, id, signatures }: StoredCase, isUnsent: IsUnsent, reply: CaseReply) {
   const present = presentSignatures(reply);
@@ -71,7 +71,10 @@ function mergeSignatures({ userId, id, signatures }: StoredCase, isUnsent: IsUns
   };
 }
 
-/** Returns a message for each PO that the server's version of the case has no place for. See `mergePOs`. */
+/**
+ * Returns a message for each PO that cannot be saved, for example because its company has no items in the case any
+ * more.
+ */
 const tellUnplaced = (userId: Id, unplaced: readonly EnteredPO[]): Promise<string[]> =>
   Promise.all(
     unplaced.map(async ({ po, companyId }) => {

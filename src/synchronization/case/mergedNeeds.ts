@@ -1,6 +1,6 @@
 /**
- * Merges the product systems and items that a case requests, entry by entry. If the user has added or removed an entry,
- * or changed its quantity, the user's entry replaces the server's.
+ * Merges the product systems and items that a case requests on this device and on the server. Each system or item is
+ * merged separately. If the user has added, removed or changed a system or item, the user's change is kept.
  */
 import { unpackRecords } from '../../core/packedTexts.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
@@ -11,9 +11,9 @@ import type { Question } from './settledPlan.ts';
 type Needs = ReadonlyMap<string, string>;
 
 export interface NeedsLists {
-  /** The product systems, packed as they are sent to the server. */
+  /** The product systems as one packed text, in the form that is sent to the server. */
   readonly assignedProdSystems?: unknown;
-  /** The same product systems, packed by category for the pages. */
+  /** The same product systems as one packed text, in the form that the pages use. */
   readonly productSystems?: unknown;
   readonly requestedItems: readonly RequestedItem[];
 }
@@ -36,8 +36,8 @@ export const packItems = (items: readonly RequestedItem[]): string =>
   JSON.stringify(items.map(({ inventoryItemId, qty }) => ({ inventoryItemId, qty })));
 
 /**
- * Compares the quantity of each system or item in all lists. If a list does not contain the entry, its quantity is an
- * empty text.
+ * Compares the quantities of each system or item in all lists. If a system or item is missing in a list, its quantity
+ * in this list is an empty text.
  */
 function compare(
   own: Needs,
@@ -97,7 +97,7 @@ export function needsQuestions(
   ];
 }
 
-/** Returns the merged lists. `isOwn` decides for each entry whether it is taken from this device or from the server. */
+/** Returns the merged lists. `isOwn`: true if a system or item is taken from this device, not from the server. */
 export function mergeNeeds(own: NeedsLists, present: NeedsLists, isOwn: (key: string) => boolean) {
   function merge<Entry>(
     ownEntries: readonly Entry[],

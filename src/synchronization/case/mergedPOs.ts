@@ -24,7 +24,10 @@ interface MergedPOs {
   readonly unplaced: readonly EnteredPO[];
 }
 
-/** Merges the PO of each company separately, because two users may have entered the POs of two companies. */
+/**
+ * Merges the POs on this device (`own`) with the POs on the server. The PO of each company is merged separately,
+ * because two users may have entered the POs of two companies.
+ */
 export function mergePOs(own: string, ofServer: string, isUnsent: IsUnsent): MergedPOs {
   const places = readCompanyPOs(ofServer);
   const companies: readonly EnteredPO['companyId'][] =

@@ -36,14 +36,14 @@ interface PlanSides {
 interface MergedPlan {
   /** Returns true if the field is sent with the value of this device, not with the server's value. */
   readonly isOwn: (field: string) => boolean;
-  /** Columns that can combine the values of both versions, for example the user's date with the server's time. */
+  /** Columns whose merged value can come from both versions, for example the user's date with the server's time. */
   readonly columns: CaseColumns;
   readonly requestedItems: readonly RequestedItem[];
   readonly notTaken: readonly NotTaken[];
   readonly notices: readonly string[];
   /**
-   * The server's values that this upload replaces, by field. If the answer to the upload is lost and the server still
-   * has these values, nobody else has changed them.
+   * For each field, the server's value that this upload replaces. If the answer to the upload is lost, the server must
+   * have either this value or the value that was sent. Any other value was entered by somebody else.
    */
   readonly replaced: Readonly<Record<string, string>>;
 }
@@ -57,8 +57,8 @@ function claim({ known }: PlanSides, field: string, own: unknown, present: unkno
 const freeTextColumns: readonly string[] = ['patient', 'manufacturerCaseNamedValue'];
 
 /**
- * Returns a function that prepares a column's value for a comparison. "0", "U" and "null" become an empty text, because
- * they all mean "not chosen", except in columns with free text.
+ * Returns a function that prepares the values of a column for a comparison. "0", "U" and "null" all mean "not chosen",
+ * so they become an empty text. In columns with free text, they stay as they are.
  */
 const readColumn =
   (column: string): Read =>
@@ -180,8 +180,8 @@ export function mergePlan(sides: PlanSides): MergedPlan {
     procedure !== undefined &&
     procedure.own !== procedure.present &&
     !procedure.known.every((value) => value === procedure.own);
-  // Product systems and items are chosen for one procedure. If the user has changed the procedure, do not merge them
-  // one by one: all of them are taken from the same version of the case as the procedure.
+  // Product systems and items are chosen for one procedure. If the user has changed the procedure, do not merge the
+  // systems and items one by one, but take all of them from the same version of the case as the procedure.
   const needs = isOtherProcedure ? [] : needsQuestions(own, present, isUnsent, known);
   const settled = settle([...questions, ...needs], locked);
   const isOwnNeed = isOtherProcedure ? () => settled.isOwn('procTypeID') : settled.isOwn;

@@ -1,4 +1,7 @@
-/** Lists fields of a case, with the columns that each field consists of. A field is locked and merged as a whole. */
+/**
+ * Lists fields of a case, with the columns in which each field is stored. All columns of a field are locked and merged
+ * together.
+ */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { label } from '../../core/labels.ts';
 import type { CaseColumns } from '../../database/case/caseRecords.ts';
@@ -20,7 +23,7 @@ interface PlanField {
   /** The label key of the field's name. */
   readonly name: string;
   readonly columns: readonly Column[];
-  /** Columns that are always taken from the same version of the case as `columns`, such as the name of the hospital. */
+  /** Columns that are always merged together with `columns`, for example the hospital's name together with its id. */
   readonly with?: readonly Column[];
   /** Returns the field's value as text for the user. */
   readonly describe: (one: NamedCase) => unknown;
@@ -72,7 +75,10 @@ const fields = {
   freight: { name: 'lbl_freight', columns: ['freight'], describe: ({ freight }) => freight },
 } as const satisfies Readonly<Record<string, PlanField>>;
 
-/** The fields that consist of whole columns. `mergePlan` compares the other fields of `PlanFieldName` in other ways. */
+/**
+ * The fields that are compared column by column. `mergePlan` compares all other fields, such as the date, in other
+ * ways.
+ */
 export const planFields = Object.entries(fields) as readonly (readonly [keyof typeof fields, PlanField])[];
 
 export const columnsOf = ({ columns, with: others = [] }: PlanField): readonly Column[] => [

@@ -1,6 +1,6 @@
 /**
- * Lists the user's changes that the server refuses because the case is closed for them, so that the user can report
- * them to the office by phone.
+ * Lists the user's changes that the server has refused, because the case no longer accepts changes. The user can then
+ * report these changes to the office by phone.
  */
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
@@ -18,8 +18,8 @@ import { type NotTaken, tellNotTaken } from './settledPlan.ts';
 import { readStoredCase, type StoredCase } from './uploadedCase.ts';
 
 /**
- * Returns the signatures that the server refuses, each with the name of its signer. The user must know the names,
- * because the signers may not be there any more to sign again.
+ * Returns the signatures that the server has refused, each with the name of the person who signed. The user must know
+ * the names, because these people may have left and cannot sign again.
  */
 function unsentSignatures({ signatures }: StoredCase, isUnsent: IsUnsent, reply: CaseReply): NotTaken[] {
   const present = presentSignatures(reply);
@@ -33,9 +33,7 @@ function unsentSignatures({ signatures }: StoredCase, isUnsent: IsUnsent, reply:
 }
 
 interface RefusedChanges {
-  /**
-   * Used units that only this device has. They stay on the device until the user has confirmed the message about them.
-   */
+  /** Used units that only this device has. They stay here until the user has confirmed the message about the units. */
   readonly missing: readonly UsageRow[];
   readonly texts: readonly string[];
 }

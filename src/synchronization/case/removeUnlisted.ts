@@ -10,9 +10,9 @@ import type { CaseWindow } from './caseWindow.ts';
 import { listedStamps } from './listedStamps.ts';
 
 /**
- * Removes the cases of this device (`local`) that the server did not list (`listed`). An empty list may be a fault of
- * the server. Then the cases are only flagged for download, and `caseDetailService` requests each case by its id:
- * deleted cases are removed, and moved cases get their new date.
+ * Removes the cases that are on this device (`local`), but not in the server's list (`listed`). An empty list may be a
+ * fault of the server. Then the cases are only flagged for download, and `caseDetailService` requests each case by its
+ * id. This removes deleted cases, and gives moved cases their new date.
  */
 export async function removeUnlisted(
   customer: string,

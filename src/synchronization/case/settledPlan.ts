@@ -1,11 +1,11 @@
-/** Decides which of the user's changes to a case are sent, and what the user is told about the other changes. */
+/** Decides which of the user's changes to a case are sent, and creates messages about the changes that are not sent. */
 import { type Claim, judge, showsArrival } from '../../core/claims.ts';
 import { message } from '../../core/messages.ts';
 import type { PlanFieldName } from './planFields.ts';
 
 /** A value of a case that the user may have changed, with its texts for messages to the user. */
 export interface Question extends Claim {
-  /** Unique among the values of a case. */
+  /** The key of the value, for example "hospitalID". Each value of a case has a different key. */
   readonly key: string;
   readonly field: PlanFieldName;
   /** The name of the value in messages to the user. */

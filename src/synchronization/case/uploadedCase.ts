@@ -1,7 +1,4 @@
-/**
- * Builds the values that are sent with a case. They are always read from the tables, for the Save button and for a
- * sync.
- */
+/** Builds the values that are sent with a case. Both the Save button and a sync read these values from the tables. */
 import type { Id } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { multiPOsFormat } from '../../core/text.ts';
@@ -20,7 +17,7 @@ const isHistory = (notes: string | null) => notes?.includes('||') ?? false;
 
 export type StoredCase = NonNullable<Awaited<ReturnType<typeof readStoredCase>>>;
 
-/** Returns undefined if the device does not have the case in full. */
+/** Reads the case from the tables. Returns undefined if the device does not have the full row of the case. */
 export async function readStoredCase({ userId }: Session, caseId: number) {
   const detail = await caseDetailFull.selectUnConfirmed(userId, caseId);
   if (!detail) return undefined;
@@ -41,9 +38,7 @@ export async function readStoredCase({ userId }: Session, caseId: number) {
 }
 
 export interface UploadedCase extends StoredCase {
-  /**
-   * The physician's number in the public registry. Equal to `physicianID` if this device does not know the physician.
-   */
+  /** The physician's number in the public registry, or `physicianID` if this device does not know the physician. */
   readonly nationalProviderId: Id | null;
 }
 
@@ -52,7 +47,10 @@ export async function withProvider({ userId }: Session, stored: StoredCase): Pro
   return { ...stored, nationalProviderId: provider ? provider.nationalProviderId : stored.physicianID };
 }
 
-/** Returns null for name and picture if nothing was drawn. The server then keeps the signature that it already has. */
+/**
+ * Returns the signer's name and the picture of a new signature. If nobody has signed on this device, both are null, and
+ * the server keeps the signature that it already has.
+ */
 async function signature(
   signatures: CaseSignatures | null,
   side: 'salesRep' | 'account',

@@ -11,7 +11,7 @@ const before = String.raw`(?:\p{Sc} ?|[^\d\s,-]{1,4} )?`;
 const after = String.raw`(?: ?\p{Sc}| [^\d\s,-]{1,4})?`;
 const amount = new RegExp(`^${before}(?=.?\\d)(?:(${typed})|(${grouped}))${after}$`, 'u');
 
-/** Returns the amount as a number, or undefined if the text is not an amount, such as a scanned barcode. */
+/** Returns the amount as a number. Returns undefined for all other texts, for example for a scanned barcode. */
 export function readAmount(text: string): number | undefined {
   const [, simple, withGroups] = amount.exec(text) ?? [];
   if (withGroups !== undefined) return Number(withGroups.replaceAll(',', ''));

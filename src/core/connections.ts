@@ -1,4 +1,4 @@
-/** Counts the open requests, so that a request can wait until the browser would send it at once. */
+/** Counts the open requests. A new request can wait here until the browser has a free connection. */
 
 /**
  * The number of requests that a browser sends to one host at the same time. Further requests wait in the browser while

@@ -31,7 +31,10 @@ type ServicesTaking<Values> = {
   [Name in ServiceName]: Values extends ServiceValues<Name> ? Name : never;
 }[ServiceName];
 
-/** A service and its values. `service` can also be a variable for several services that take the same values. */
+/**
+ * The name of a service, and the values that are sent to it. `service` can also have a union type, such as
+ * `'getHospitalsV4' | 'getAddressesV4'`, if all services in the union take the same values.
+ */
 type ServiceCall = {
   [Name in ServiceName]: [service: ServicesTaking<ServiceValues<Name>>, values: ServiceValues<Name>];
 }[ServiceName];
@@ -56,7 +59,8 @@ export async function requestList<Entry>(...call: ServiceCall): Promise<Entry[]>
 interface ListDownload<Entry> {
   readonly service: ListService;
   /**
-   * The part of the list to request, by default the whole list. Not sent to services that always return the whole list.
+   * The part of the list to request. By default, this is the whole list. Not sent if the service always returns the
+   * whole list.
    */
   readonly page?: { readonly numRecords: number; readonly requestNum: number };
   readonly table: {
@@ -67,7 +71,7 @@ interface ListDownload<Entry> {
   readonly storeError: Failure;
 }
 
-/** Returns the download for a list that one service sends and one table stores. */
+/** Returns a function that downloads one list and stores it in its table. */
 export function listDownload<Entry>(list: ListDownload<Entry>): Download {
   const { service, page = { numRecords: 999, requestNum: 0 }, table, requestError, storeError } = list;
   return async (customer, userId, sessionId, onUpdate) => {

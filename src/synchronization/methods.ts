@@ -25,7 +25,7 @@ type Methods = {
   readonly [Name in ServiceName]: (values: ServiceValues<Name>, timeLimit?: number) => Promise<Reply>;
 };
 
-/** `prod`: true if the requests are sent to the production server, whatever the platform is. */
+/** `prod`: true if the requests are sent to the production server on all platforms. */
 const release = { prod: true };
 
 function chooseEndpoint(prod: boolean, platform: string, page: { port: string; hostname: string }) {
@@ -42,8 +42,8 @@ export const proxyUrl = chooseEndpoint(
 );
 
 /**
- * Converts a value into the form that the server expects: lists stay lists, and all other values become texts, also
- * "null" and "undefined".
+ * Converts a value into the form that the server expects. Lists stay lists. All other values become texts, for example
+ * null becomes "null".
  */
 function encodeValue(value: ServiceValue): string | (string | number)[] {
   return Array.isArray(value) ? [...value] : String(value);
@@ -64,8 +64,8 @@ function processMethod(service: ServiceName, values: Readonly<Record<string, Ser
 const isRead = (service: string) => service.startsWith('get') && !service.startsWith('getCasePDF');
 
 /**
- * Sends a request. If the phone has interrupted the request while the app was hidden, repeats it when the user is back.
- * Only requests that read data and have no time limit are repeated.
+ * Sends a request. If the phone has interrupted the request while the app was hidden, repeats the request when the app
+ * is visible again. Only requests that read data and have no time limit are repeated.
  */
 async function send(request: ServiceRequest, timeLimit?: number, signal?: AbortSignal): Promise<Reply> {
   const end = noteWork();

@@ -1,8 +1,8 @@
 /**
  * Lists all services of the server, with the names of their parameters in the order in which they are sent. Some
- * services write the same name differently, for example `sessionId` and `sessionID`, and accept only their own
- * spelling. `methods.<service>({…})` sends a request. For the sample company, the code in `devserver/services/` answers
- * the requests.
+ * parameters have two spellings, for example `sessionId` and `sessionID`, and each service accepts only one of them.
+ * `methods.<service>({…})` sends a request. For the sample company, the code in `devserver/services/` answers the
+ * requests.
  */
 const session = ['customer', 'sessionId'] as const;
 const page = [...session, 'numRecords', 'requestNum'] as const;
@@ -50,7 +50,7 @@ export const services = {
   getProperties: ['path'],
   getNPI: ['path'],
 
-  // Reference lists. The request names the part of the list to send.
+  // Reference lists. `numRecords` and `requestNum` say which part of the list the server returns.
   getProceduresSalesRep: page,
   getSalesRepsV2: page,
   getPhysiciansNewV2: page,
@@ -295,5 +295,8 @@ type NamesWith<Parameters extends readonly string[]> = {
   [Name in ServiceName]: (typeof services)[Name] extends Parameters ? Name : never;
 }[ServiceName];
 
-/** The services that return a list, and need only the session and, in some cases, the part of the list to send. */
+/**
+ * The services that return a list. Their only parameters are the session and, for some services, the requested part of
+ * the list.
+ */
 export type ListService = NamesWith<typeof session | typeof page>;

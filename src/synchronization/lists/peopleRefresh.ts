@@ -1,6 +1,6 @@
 /**
- * Updates the sales representatives and physicians after an upload, because the server may have added people. For
- * example, the server adds a physician whom the user has found in the public registry.
+ * Downloads the sales representatives and physicians again after an upload, because the server may have added people.
+ * For example, the server adds a physician whom the user has found in the public registry.
  */
 import { failureError } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';

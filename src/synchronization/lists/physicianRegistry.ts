@@ -40,7 +40,7 @@ function byName(a: RegisteredPhysician, b: RegisteredPhysician): number {
   return a.fullName < b.fullName ? -1 : 1;
 }
 
-/** Returns undefined if the registry finds nobody. Rejects if the registry cannot be reached. */
+/** Returns the physicians that match the search, or undefined if there are none. Rejects if there is no answer. */
 export async function searchRegistry(search: RegistrySearch): Promise<RegisteredPhysician[] | undefined> {
   const query = new URLSearchParams({
     number: search.number.trim(),
@@ -53,7 +53,7 @@ export async function searchRegistry(search: RegistrySearch): Promise<Registered
     version: '2.1',
   });
   const request = { service: 'getNPIData', path: `${buildSettings.physicianRegistry}?${query}` };
-  // The server returns the registry's reply as a text, which is JSON itself.
+  // The server returns the registry's reply as a text. This text contains JSON.
   const reply = JSON.parse(String(await postRequest(proxyUrl, request, timeLimit)));
   if (typeof reply !== 'object' || reply === null) throw new Error('The registry has sent no record.');
   const { results } = reply as { readonly results?: readonly Entry[] | '' | null };

@@ -56,8 +56,9 @@ interface SecondList<Entry> {
 }
 
 /**
- * Returns a download that stores a second list after the first. If the company has no second list, the reply is not a
- * list, and the stored entries stay. If the server does not answer, the download fails only if no entries are stored.
+ * Returns a function that downloads two lists, one after the other. Some companies do not have the second list. The
+ * server's reply is then not a list, and the stored entries stay. If the server does not answer the second request, the
+ * function rejects only if no entries of the second list are stored.
  */
 const withSecondList =
   <Entry>(first: Download, { service, table, error }: SecondList<Entry>): Download =>

@@ -1,6 +1,6 @@
 /**
- * The requests about the prices of a case. The time limit of each request is shorter than a minute, because after a
- * minute the overlay disappears and the user can continue. After that, a late answer must not change prices.
+ * Sends the requests about the prices of a case. Each request has a time limit of less than a minute, because after a
+ * minute the overlay disappears and the user can continue. From then on, a late answer must not change prices.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import type { Reply } from '../../core/requests.ts';
@@ -11,7 +11,10 @@ import { Silence } from '../silence.ts';
 
 /** The time limit of a request in milliseconds. */
 const patience = 40_000;
-/** The time limit of an upload. It is shorter, because the app also requests the prices before and after the upload. */
+/**
+ * The time limit for sending prices, in milliseconds. This time is shorter, because the app also requests the prices
+ * before and after sending them.
+ */
 const uploadPatience = 28_000;
 
 /** Thrown if the server has refused the request. The error's message is the text that the server has sent. */
@@ -39,7 +42,9 @@ function readList<Entry>(reply: Reply): Entry[] {
 export const getCaseUsagePricing = async ({ customer, sessionId }: Session, caseId: number) =>
   readList<ServerPrice>(await methods.getCaseUsagePricing({ customer, sessionId, caseId }, patience));
 
-/** Returns questions about the case. The user's answers decide which contracts apply. */
+/**
+ * Returns questions about the case, which the user answers with Yes or No. The answers decide which contracts apply.
+ */
 export async function getCasePricingType(
   { customer, sessionId }: Session,
   caseId: number,

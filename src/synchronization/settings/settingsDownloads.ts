@@ -1,5 +1,6 @@
 /**
- * Downloads the settings of the user's branches. The errors contain no message for the user: the callers add their own.
+ * Downloads the settings of the user's branches. The errors contain no message for the user, because the callers add
+ * their own messages.
  */
 import { requireOpen } from '../../database/customerDatabase.ts';
 import { manufRevisedChoises, type SentChoice } from '../../database/lists/manufRevisedChoises.ts';
@@ -13,14 +14,15 @@ export const settingsDownloads = {
     if (!branches[0]) throw new Error('The user has no branch.');
     requireOpen(customer);
     await settings.saveMultiple(userId, branches);
-    // The page with the downloads needs this setting before a branch is known, so store the value of the first branch.
+    // Store the value of the first branch separately, because the page with the downloads needs it before a branch is
+    // known.
     localEntries.setItem('parallelLoadingEnabled', String(branches[0].parallelLoadingEnabled));
   },
 
   /** Must run after `settings`: this download writes the manufacturer's values into the rows of the branches. */
   async defaultManufacturer(customer, userId, sessionId) {
     const manufacturer = await requestData<ServerRecord>('getDefaultManufacturerV4', { customer, sessionId });
-    // A reply without an error can still be empty, and would clear all fields of the manufacturer.
+    // Reject an empty reply, because it would clear all fields of the manufacturer.
     if (!manufacturer.id && !manufacturer.name) throw new Error('The server named no manufacturer.');
     requireOpen(customer);
     await settings.saveDefaultManufacturer(userId, manufacturer);

@@ -1,6 +1,6 @@
 /**
  * Opens the local databases when the app starts. If the data are from another app version, or if the tables differ from
- * the tables of this build, everything except for unsent work is deleted, because it can be downloaded again.
+ * the tables of this build, keeps only unsent work. All other data can be downloaded again.
  */
 import { log } from '../core/log.ts';
 import { version } from '../core/version.ts';

@@ -54,8 +54,8 @@ const takeOver = [
 ];
 
 /**
- * Makes sure that a user who changes a case has a full row of their own. A download for the other user could replace a
- * shared row, and the changes would be lost. Usage and requested items are copied too, because both are sent as
+ * Makes sure that a user who changes a case has a full row of their own. Another user's row is not sufficient, because
+ * a download for that user could replace it. Usage and requested items are copied too, because both are sent as
  * complete lists.
  */
 export function keepOwnRow(userId: Id, caseId: Id): Steps {

@@ -75,7 +75,8 @@ export const login = {
     try {
       await executeNonQuery('customer', replaceInto('login', columns), values);
     } catch (error) {
-      // If the database could not be opened, report that error. `error` only says that the database is not open.
+      // If the database could not be opened, report the reason. In this case, `error` only says that no database is
+      // open.
       throw (await opening) ?? error;
     }
     await historyLogin.save(record.userId, record.sessionId);

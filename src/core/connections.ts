@@ -19,8 +19,9 @@ export function noteRequest(): () => void {
 }
 
 /**
- * Waits until the browser can send another request at once, and counts that request as open until the returned function
- * is called. A request with a short time limit needs this, because its time also runs while it waits in the browser.
+ * Waits until the browser can send another request immediately, and counts that request as open until the returned
+ * function is called. Use this for requests with a short time limit, because the time limit also runs while a request
+ * waits in the browser.
  */
 export async function freeConnection(): Promise<() => void> {
   while (open >= requestsAtOnce) await new Promise<void>((resolve) => waiting.push(resolve));

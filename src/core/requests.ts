@@ -90,8 +90,8 @@ function syncAjax(
 
 /**
  * Parses a reply after replacing each "&" by a blank. Texts of the reply may be sent back later in requests in which
- * "&" separates two fields. Replies can have several megabytes, so the whole text is changed at once, and not each
- * value after parsing. An "&" can also be written as "\u0026".
+ * "&" separates two fields. Replies can have several megabytes, so the whole text is changed in one step, and not
+ * each value after parsing. An "&" can also be written as "\u0026".
  */
 function parseReply(json: string): unknown {
   const plain = json.replaceAll('&', ' ');

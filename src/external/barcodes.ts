@@ -93,8 +93,8 @@ const isManyFields = (elements: Gs1Elements) =>
   elements.has('01') || elements.size > (elements.has('22') ? 3 : 1);
 
 /**
- * Returns undefined if the text is not GS1. Some makers print GS1 in barcodes that are not marked as GS1. Such a text
- * is accepted only if it contains several fields.
+ * Returns undefined if the text is not GS1. Some makers print GS1 texts in barcodes of another type, for which scanners
+ * type a sign such as "]C0". A text with such a sign is accepted only if it contains a GTIN or several fields.
  */
 function readGS1(text: string, settings: ScanSettings): Gs1Elements | undefined {
   const elements = splitGS1(withoutSymbology(text), settings);
@@ -235,9 +235,9 @@ export function areOfTwoItems(one: string, other: string, settings: ScanSettings
 
 export function readItem({ catalog, lot: second, typed = [] }: ItemTexts, settings: ScanSettings): ReadItem {
   const first = readScan(catalog, settings);
-  // Some makers print GS1 in barcodes that are not marked as GS1. If the barcode with the GTIN is not marked, the
-  // barcode with the lot is not marked either. Remove the sign for the barcode type, such as "]C0", from the lot, so
-  // that the lot is read as GS1.
+  // Some makers print GS1 texts in barcodes of another type. Before such a text, some scanners type the sign of the
+  // other type, for example "]C0". If the text with the GTIN has such a sign, remove the sign from the text with the
+  // lot, so that the lot is also read as GS1.
   const lot = hasOtherSign(catalog) && gtinOf(catalog, settings) ? withoutSymbology(second) : second;
   const expirationDate = expirationOf(readScan(lot, settings)) || expirationOf(first);
   const isTypedLot = typed.includes('lot');

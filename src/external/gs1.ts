@@ -4,15 +4,16 @@
  */
 import { groupSeparator } from '../core/inputFilters.ts';
 
-/** The AIs that a branch accepts. GS1 is off if one of the lists is null, or if both are empty. */
+/** The application identifiers (AIs) that a branch accepts. GS1 is off if one list is null, or if both are empty. */
 export interface Gs1Lists {
   readonly gs1AI2s: string | number | null;
   readonly gs1AI3s: string | number | null;
 }
 
 /**
- * The content of each field, by its AI: "01" GTIN (the worldwide number of an item), "10" lot, "17" expiry date
- * (YYMMDD, where day 00 is the last day of the month), "21" serial number, "240" catalog number.
+ * The content of each field. The keys are the application identifiers (AIs) of the fields, for example "01" for the
+ * GTIN (the worldwide number of an item), "10" for the lot, "17" for the expiry date (YYMMDD, where day 00 is the last
+ * day of the month), "21" for the serial number, and "240" for the catalog number.
  */
 export type Gs1Elements = ReadonlyMap<string, string>;
 

@@ -1,5 +1,5 @@
 /**
- * Measures the time limits after which a user must sign in again. Nobody can extend these limits by turning back the
+ * Measures the time limits after which a user must sign in again. Users cannot extend these limits by turning back the
  * device's clock: the real time is then unknown, so every limit counts as reached.
  */
 import { log } from '../core/log.ts';
@@ -24,20 +24,21 @@ export function missedTime(lead: number): number {
 }
 
 /**
- * The name of the entry for the latest time, in epoch milliseconds. This is the latest time that the app has read from
- * the device's clock. If the clock later shows an earlier time, it was turned back.
+ * The name of the entry for the highest time that the device's clock has shown so far, in epoch milliseconds. If the
+ * clock now shows a lower time, the clock was turned back.
  */
 const latestTimeKey = 'latestTime';
 
 /**
- * The latest time minus `performance.now()`. This difference is calculated again at each start of the app, because
- * `performance.now()` then begins at 0.
+ * The highest time that the clock has shown so far, minus `performance.now()`. This difference is calculated again at
+ * each start of the app, because `performance.now()` then begins at 0.
  */
 let latestLead = Number(localEntries.getItem(latestTimeKey)) - performance.now();
 
 /**
- * Returns the present time in epoch milliseconds, and stores the latest time. Returns Infinity if the clock is clearly
- * before the latest time, even if the clock was turned back while the app was closed.
+ * Returns the present time in epoch milliseconds, and stores the highest time that the clock has shown so far. Returns
+ * Infinity if the clock is now clearly behind that highest time, because the clock was then turned back. This also
+ * works if the clock was turned back while the app was closed.
  */
 export function presentTime(): number {
   const missed = missedTime(latestLead);
@@ -60,9 +61,9 @@ export function watchClock(): void {
 }
 
 /**
- * Replaces the latest time by the present time of the device's clock. Call this only after the user has signed in.
- * Without this function, a clock that was set to next year by mistake, and then corrected, would count as turned back
- * until next year.
+ * Replaces the stored highest time with the present time of the device's clock. Call this only after the user has
+ * signed in. Without this function, a clock that was set to next year by mistake, and then corrected, would count as
+ * turned back until next year.
  */
 export function acceptClock(): void {
   latestLead = readLead();

@@ -4,7 +4,7 @@ import { localEntries } from './localStorage.ts';
 
 /**
  * Stores the operating system, the model and the carrier. Does nothing on a desktop. The entry "os" also shows that
- * somebody has tried to sign in with a network on this device.
+ * somebody has tried to sign in on this device while it was online.
  */
 export function getUserMetrics(): void {
   if (device.platform === 'PC') return;

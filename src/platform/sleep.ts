@@ -5,7 +5,7 @@
 import { afterAwake, isHidden } from '../core/awakeTime.ts';
 import { pause } from '../core/pause.ts';
 
-/** Milliseconds to wait after the phone has reported a connection, because it cannot reach a server at once. */
+/** Milliseconds to wait after the phone has reported a connection, because it cannot reach a server immediately. */
 const settlingTime = 2000;
 /** Milliseconds after which the app stops waiting for a network. */
 const networkPatience = 15_000;
@@ -56,9 +56,10 @@ async function isBack(signal: AbortSignal): Promise<boolean> {
 
 /**
  * Call this function when a request begins. If the request gets no answer, call the returned function to find out
- * whether to repeat the request. The returned function resolves with false at once if the app was never hidden. If the
- * app was hidden, the phone may have interrupted the request. The function then waits until the user and the network
- * are back, and resolves with true.
+ * whether to repeat the request. If the app was never hidden, the returned function immediately resolves with false. If
+ * the app was hidden, the phone may have interrupted the request. The returned function then waits until the user and
+ * the network are back, and resolves with true. It resolves with false if the user is signed out first, or if the
+ * network does not return in time.
  */
 export function watchSleep(): () => Promise<boolean> {
   const before = isHidden() ? -1 : timesHidden;

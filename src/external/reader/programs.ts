@@ -24,7 +24,7 @@ function openProgram() {
 }
 
 /**
- * Returns what both programs find in a picture. The caller cannot use the pixels afterwards, because the pixels are
+ * Returns what ZBar and ZXing find in a picture. The caller cannot use the pixels afterwards, because the pixels are
  * moved to the workers, not copied. A phone has too little memory for copies.
  */
 export type ReadWithBoth = (pixels: ImageData) => Promise<[LineReading[], ReadResult[]]>;

@@ -64,8 +64,8 @@ function createDrawing(picture: ImageBitmap) {
 }
 
 /**
- * Reads the view with both programs, and adds the results to the findings. `size` is stored with each result, so that a
- * mistake that a program repeats at the same size counts only once.
+ * Reads the view with ZBar and ZXing, and adds the results to the findings. `size` is stored with each result, so that
+ * a mistake that a program repeats at the same size counts only once.
  */
 async function read(
   { pixels, place }: View,
@@ -109,7 +109,7 @@ export async function readSheet(file: Blob, scales: TileScales): Promise<FoundCo
   const end = performance.now() + timeOut;
   const isOver = () => performance.now() > end;
   const readWithBoth = openPrograms();
-  // Let both programs read an empty picture, so that they are loaded while the browser decodes the real picture.
+  // Let ZBar and ZXing read an empty picture, so that both are loaded while the browser decodes the real picture.
   const [picture] = await Promise.all([createImageBitmap(file), readWithBoth(new ImageData(50, 50))]);
   const { draw, straightSize } = createDrawing(picture);
   const lean = leanOf(toBrightness(draw(0, 1).pixels));
@@ -118,7 +118,7 @@ export async function readSheet(file: Blob, scales: TileScales): Promise<FoundCo
   const whole = draw(lean, 1);
   const brightness = toBrightness(whole.pixels);
   const reading = look(whole, 'whole');
-  // Draw the next view while the programs read the first one.
+  // Draw the finer view while ZBar and ZXing are still reading the whole view.
   const next = draw(lean, finer);
   await reading;
   if (!isOver()) await look(next, 'finer');

@@ -5,6 +5,8 @@ import {
   answer,
   chooseDay,
   dialog,
+  endApp,
+  enter,
   expect,
   expectPage,
   setHidden,
@@ -186,6 +188,27 @@ test('posts a copied case on the day that the server proposes if kits are missin
   await page.locator('[data-case="2103"]').click();
   await expectPage(page, 'caseDetailList');
   expect(await top()).toBe(0);
+});
+
+test('tells the user which time they had chosen after a kit check when the phone closed the app', async ({
+  page,
+  company,
+}) => {
+  await signInWithData(page);
+  await page.locator('#btnCaseView').click();
+  await page.locator('[data-case="2103"]').click();
+  await page.locator('#btnCopyCase').click();
+  await page.locator('#lbl_loaner_case').click();
+  await chooseTime(page);
+  await company.reply({ service: 'checkKitsATPService', body: [] });
+  await page.locator('#btnAvailability').click();
+  await page.locator('#inputSurgeryDateTime button').last().click();
+  await page.locator('dialog .picker button[value="09:30"]').click();
+  await endApp(page);
+  await enter(page);
+  await expect(dialog(page)).toContainText(
+    /Please enter again what is missing:.*Surgery Datetime: .*09:30 AM/s,
+  );
 });
 
 test('does not send a case if the user is signed out while a kit check is running', async ({

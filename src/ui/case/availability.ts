@@ -174,6 +174,13 @@ async function showAnswer(openCase: OpenCase, answer: Answer): Promise<void> {
     okId: 'btnNextAvailability',
     okText: 'btnNextAvailability',
     cancelId: 'btnCancelAvailability',
+    unsaved: ({ surgeryDate, surgeryTime }) => {
+      const { record } = openCase;
+      const isMoved = surgeryDate !== record.surgeryDate || surgeryTime !== record.surgeryTime;
+      return isMoved
+        ? `${label('surgeryDateTimeAvail')}: ${showDate(surgeryDate)} ${showTime(surgeryTime)}`
+        : undefined;
+    },
   });
   if (!next) return;
   if (next.isToPost) {

@@ -10,6 +10,7 @@ import { getEntries } from '../../src/bl/usage/usage.ts';
 import { message } from '../../src/core/messages.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
+import { nothingScanned, unsavedScans } from '../../src/ui/scans/scanRecord.ts';
 import { addCase, column, emptyTables } from './caseSample.ts';
 import { sampleCase } from './openCaseSample.ts';
 
@@ -231,4 +232,13 @@ test('records no unit of an entry if the device gets full, and shows the item in
   await executeNonQuery('customer', 'DROP TRIGGER full');
   expect(outcome).toMatchObject({ errors: [{ number: 1058 }], left: left('10-22', 'L7') });
   expect(await units()).toEqual([]);
+});
+
+test.each([
+  ['L1', 'L1 is not added yet: scan its catalog number.'],
+  ['L10', 'L1 is not added yet: scan its catalog number.; L10'],
+])('names the lot %s in the field for the next sign-in, but not twice', (lot, scans) => {
+  const answers = [{ text: 'L1 is not added yet: scan its catalog number.', kind: 'refusal' }] as const;
+  const texts = { catalog: '', lot, rfid: '' };
+  expect(unsavedScans({ ...nothingScanned, texts, answers })).toEqual({ scans });
 });

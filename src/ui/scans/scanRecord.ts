@@ -77,7 +77,10 @@ export function unsavedScans(
   const refused = answers
     .filter(({ kind }) => kind === 'refusal')
     .map(({ text }) => text.replaceAll('\n', ' '));
-  const names = [...refused.reverse(), ...waiting, entryText(texts)].filter(Boolean);
+  const entered = entryText(texts);
+  // The line about a scan that waits for its lot or number already names the text in the field.
+  const isNamed = refused.some((text) => text.startsWith(`${entered} `));
+  const names = [...refused.reverse(), ...waiting, isNamed ? '' : entered].filter(Boolean);
   if (names.length === 0) return undefined;
   return { scans: [place, names.join('; ')].filter(Boolean).join(': ') };
 }

@@ -590,7 +590,7 @@ test.each([
     const told = await sendMarked();
     expect(told).toMatchObject({ number: 1202 });
     expect(told?.text.split(/\n+/).slice(1)).toEqual([
-      'The case no longer accepts these changes. Please call the office and report them:',
+      'These changes were not saved, because the case no longer accepts them. Please call the office and report them:',
       'Freight: 25',
       'Notes: Left knee',
       `${nameUnit(priced as UsageRow)}: 7.25`,

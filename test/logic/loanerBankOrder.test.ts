@@ -193,7 +193,7 @@ test('recognises a request whose answer was lost, even if the user has removed a
 });
 
 const refused = 'call the office and report them:\n';
-const requestName = 'Loaner Bank Product Systems and Shipping Instructions';
+const requestName = 'Request to the loaner bank';
 
 test.each([
   ['New', 1, true],

@@ -207,7 +207,7 @@ test("tells the user which shipping details of another user were replaced, and t
   // device does not have the names.
   const lost = 'Arrive By: 2031-May-01, Ship To: 11, Ship Via: 91, Attention: Ruth';
   expect(notice?.text).toContain(`replaced these:\nLocal Branch Shipping Instructions: ${lost}`);
-  expect(notice?.text).toContain(`${refused}Loaner Bank`);
+  expect(notice?.text).toContain(`${refused}Request to the loaner bank`);
   expect(onServer).toMatchObject({
     shippingInstructions: { attention: 'Ann' },
     loanerBankRequest: { productSystemIds: [412] },

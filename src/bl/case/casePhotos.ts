@@ -57,7 +57,7 @@ export async function readThumbnail(photoId: number): Promise<string> {
 
 /** Deletes the photo on the server, and then on the device. If the server fails, the photo stays on the device too. */
 export async function deletePhoto({ userId, id }: OpenCase, photoId: number): Promise<void> {
-  await failingWith([2071, 'msgUpdatePhoto'], () => deleteOnServer(currentSession.select(), id, photoId));
+  await failingWith([2071, 'msgPhotoNotDeleted'], () => deleteOnServer(currentSession.select(), id, photoId));
   await executeTransaction('customer', [
     ...casePhotoList.steps.deleteByImgId(userId, photoId),
     ...casePhotoList.steps.deleteDataByImgId(userId, photoId),

@@ -199,7 +199,7 @@ async function send(session: Session, photo: WaitingPhoto): Promise<void> {
 async function takeBack(session: Session, photo: WaitingPhoto): Promise<void> {
   const { caseId, others } = photo;
   try {
-    await failingWith([2071, 'msgUpdatePhoto'], async () => {
+    await failingWith([2071, 'msgPhotoNotDeleted'], async () => {
       if (others) findArrived(session, caseId, (await requestPhotoList(session, caseId)) ?? []);
       if (photo.id !== undefined) await deleteOnServer(session, caseId, photo.id);
     });

@@ -96,7 +96,7 @@ export async function comparePlans(
     ...(refusedSystems.length > 0
       ? [
           {
-            name: label('lbl_LB_Product_Systems'),
+            name: label('lbl_LB_request'),
             entered: (await nameSystems(userId, refusedSystems)).join(', '),
           },
         ]

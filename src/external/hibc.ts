@@ -22,9 +22,9 @@ const withoutStars = (text: string) => (/^\*.*\*$/s.test(text) ? text.slice(1, -
  */
 const withoutEnd = (text: string, start: number) => text.substring(start, text.length - 2);
 
-/** The length of the quantity by its first character. With any other first character, there is no quantity. */
+/** Maps the first digit of a quantity to the length of the quantity. Without an 8 or a 9, there is no quantity. */
 const quantityLengths: Readonly<Record<string, number>> = { 8: 3, 9: 6 };
-/** The length of the date by its first character. With any other first character, the date has four digits (MMYY). */
+/** Maps the first digit of a date to the length of the date. A date with another first digit has the form MMYY. */
 const dateLengths: Readonly<Record<string, number>> = { 2: 7, 3: 7, 4: 9, 5: 6, 6: 8, 7: 1 };
 
 /** Returns the lot after "+$$". A quantity and a date can be in front of the lot. */

@@ -7,8 +7,8 @@
 export const startPage = './';
 
 /**
- * Makes the service worker store the app's files. Call this after a successful start. From then on, the running version
- * is replaced only after three failed starts. Does nothing in a browser without service workers, or in development.
+ * Makes the service worker store the app's files, and allows the running version three failed starts before it is
+ * replaced. Call this after a successful start. Does nothing in a browser without service workers, or in development.
  */
 export async function keepFiles(): Promise<void> {
   if (import.meta.env.DEV || !navigator.serviceWorker) return;
@@ -35,10 +35,10 @@ export async function wholeVersions(): Promise<string[]> {
 }
 
 /**
- * The address of a small file that is stored with each version. It contains how many more times the version can fail to
- * start before it is replaced, and the time of the last start. A start counts as failed if the app did not show its
- * first page. This also happens if the user closes the app too early, so one failed start does not mean that the
- * version is faulty.
+ * The address of a small file that is stored with each version. The file contains how many more starts of the version
+ * can fail before the version is replaced, and the time when this number was stored. A start counts as failed if the
+ * app did not show its first page. This also happens if the user closes the app too early. So a version that has
+ * already started successfully is allowed several failed starts.
  */
 const startsLeft = './startsLeft';
 

@@ -1,6 +1,6 @@
 /**
- * Uses ZBar to read linear barcodes (not QR or Data Matrix codes). ZBar has another licence than the app, so the
- * program of ZBar must stay a separate file.
+ * Uses ZBar to read linear barcodes (not QR or Data Matrix codes). ZBar has another licence than the app, so the built
+ * app must contain the program of ZBar as a separate file.
  */
 import {
   scanGrayBuffer,

@@ -294,7 +294,7 @@ test.each(['onLine', 'offLine'] as const)(
 test.each([
   [
     'keeps a price that the server has capped',
-    'and reports it',
+    'and reports the capped price',
     undefined,
     { price: 5, priceException: 48_300_033 },
     5,
@@ -310,7 +310,7 @@ test.each([
   ],
   [
     "keeps the office's newer price if the answer to the user's price was lost",
-    'and reports it',
+    "and reports the office's price",
     'after',
     { price: 55, priceException: 811 },
     55,

@@ -98,7 +98,7 @@ test('ends a download "one by one" after a failure, and marks the missing lists 
   expect(await run(['downloadItemProcedures'])).toBe('complete');
 });
 
-test('downloads a list that has failed last, so that the other lists are not stopped again', async () => {
+test('downloads a failed list after all other lists, so that a second failure does not stop the others', async () => {
   chooseMode('oneByOne');
   await company.dev('reply', { service: 'getHospitalsV4', status: 500, times: 2 });
   const ids = ['downloadItemHospitals', 'downloadItemProcedures'];

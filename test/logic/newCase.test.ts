@@ -86,7 +86,7 @@ test('takes the hospital, the physician and the procedure into the next case, bu
   });
 });
 
-test('also copies the time, the representative and the systems, but no systems into a consignment case', async () => {
+test('copies a case with its time, representative and systems, but copies no systems into a consignment case', async () => {
   const loaner = await begun('loaner', { like: like(), isCopy: true });
   expect(loaner.record).toMatchObject({
     caseStatusID: 1,

@@ -134,7 +134,7 @@ test.each([
   },
 );
 
-test('uses the downloaded settings in the app, and those of its own branch for a case', async () => {
+test("uses the downloaded settings in the app, and the settings of the case's branch in a case", async () => {
   await settingsDownloads.settings(...session);
   await settingsDownloads.defaultManufacturer(...session);
   await setAppSettings();

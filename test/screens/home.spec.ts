@@ -14,7 +14,7 @@ import {
 
 const loadingPage = 'loadingCaseFromTheServer';
 
-test('downloads only what has changed at a sign-in, and shows what it is loading', async ({
+test('at a sign-in, downloads only what has changed on the server, and shows what is being loaded', async ({
   page,
   company,
 }) => {

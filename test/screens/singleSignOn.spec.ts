@@ -212,7 +212,7 @@ test('neither opens the sign-on page nor signs anybody in by itself after Log ou
   expect(await countLogins(company)).toBe(before);
 });
 
-test('signs the user out of the sign-on page before the next sign-on if this failed without a network', async ({
+test('signs the user out of the sign-on page before the next sign-on if Log out had no network', async ({
   page,
   context,
   company,

@@ -369,7 +369,7 @@ test('reports an item whose lot is missing, and accepts the next item', async ({
   await expect(number).toHaveValue('');
 });
 
-test('never adds a lot that is scanned before its number to the box before', async ({ page }) => {
+test('never adds a lot to the previous box if the user scans the lot before its number', async ({ page }) => {
   await openScanPage(page);
   const [first = '', second = '', third = ''] = items.slice(1).map(({ catNum }) => catNum);
   const hibc = (number: string) => `+H123${number.replace('-', '')}1C`;

@@ -15,8 +15,8 @@ const largestCorrection = 5 * 60_000;
 export const readLead = (): number => Date.now() - performance.now();
 
 /**
- * Returns how many milliseconds `performance.now()` has missed after `readLead` returned the given lead. Usually, the
- * device was asleep for this time. Returns Infinity if the clock was turned back in the meantime.
+ * Returns how many milliseconds `performance.now()` has not counted since an earlier call of `readLead`, which returned
+ * `lead`. Usually, the device was asleep for this time. Returns Infinity if the clock was turned back in the meantime.
  */
 export function missedTime(lead: number): number {
   const missed = readLead() - lead;
@@ -54,7 +54,10 @@ export function presentTime(): number {
   return isTurnedBack ? missed : latestTime;
 }
 
-/** Stores the latest time now, and each time the app is hidden or shown, because a phone may stop a hidden app. */
+/**
+ * Stores the highest time that the clock has shown so far. Stores it again whenever the app is hidden or shown, because
+ * a phone may stop a hidden app.
+ */
 export function watchClock(): void {
   presentTime();
   document.addEventListener('visibilitychange', presentTime);

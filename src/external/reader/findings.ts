@@ -43,8 +43,9 @@ function ofUsualLength(lines: readonly Line[]): Line[] {
 export class Findings {
   readonly #matrices: FoundCode[] = [];
   /**
-   * The lines on which each text was found, by program and picture size. A second reading of a text confirms the first
-   * only if the program or the size differs, because a program repeats its mistakes at the same size.
+   * The places in the picture where each text was found. The first key is the text. The second key names the program
+   * and the picture size, for example "zbar whole". Two readings with the same program and size
+   * count as one, because the program then repeats its mistakes.
    */
   readonly #readings = new Map<string, Map<string, Line[]>>();
   /**

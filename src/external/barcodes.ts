@@ -1,6 +1,6 @@
 /**
- * Reads the catalog number, the lot and the expiry date of an item from scanned or typed texts. A text can be a GS1
- * barcode (if the branch accepts GS1), an HIBC barcode, or a plain text such as "VPK-F03".
+ * Reads the catalog number, the lot and the expiry date of an item from scanned or typed texts. A text can be an HIBC
+ * barcode, a plain text such as "VPK-F03", or, if the branch accepts GS1, a GS1 barcode.
  */
 import { groupSeparator } from '../core/inputFilters.ts';
 import {

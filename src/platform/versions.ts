@@ -43,7 +43,7 @@ export async function wholeVersions(): Promise<string[]> {
 const startsLeft = './startsLeft';
 
 /**
- * Milliseconds. If the app is started again sooner than this, the start is not counted, because the last start may not
+ * Milliseconds. If the app is started again within this time, both starts count as one, because the first start may not
  * have had enough time to succeed.
  */
 const startTime = 10_000;

@@ -235,10 +235,10 @@ test('records no unit of an entry if the device gets full, and shows the item in
 });
 
 test.each([
-  ['L1', 'L1 is not added yet: scan its catalog number.'],
-  ['L10', 'L1 is not added yet: scan its catalog number.; L10'],
-])('names the lot %s in the field for the next sign-in, but not twice', (lot, scans) => {
-  const answers = [{ text: 'L1 is not added yet: scan its catalog number.', kind: 'refusal' }] as const;
-  const texts = { catalog: '', lot, rfid: '' };
-  expect(unsavedScans({ ...nothingScanned, texts, answers })).toEqual({ scans });
+  ['once if it waits for its number', 'L1 is not added yet: scan its catalog number.', ''],
+  ['again if an equal one was refused before', 'L1 was not added: its catalog number is missing.', '; L1'],
+])('names a scanned lot for the next sign-in %s', (_, text, more) => {
+  const texts = { catalog: '', lot: 'L1', rfid: '' };
+  const scans = unsavedScans({ ...nothingScanned, texts, answers: [{ text, kind: 'refusal' }] });
+  expect(scans).toEqual({ scans: text + more });
 });

@@ -1,6 +1,7 @@
 /** The state of the scan fields on a page, and the lines that show the results of the last scans. */
 import type { Unfinished } from '../../bl/case/unfinishedWork.ts';
 import { type EnteredTexts, noTexts, type ScannedItem } from '../../bl/scans/scannedItem.ts';
+import { message } from '../../core/messages.ts';
 import { type ScanSettings, withoutSeparators } from '../../external/barcodes.ts';
 
 export type EnteredItem = Pick<ScannedItem, 'catalog' | 'lotCode'>;
@@ -79,7 +80,7 @@ export function unsavedScans(
     .map(({ text }) => text.replaceAll('\n', ' '));
   const entered = entryText(texts);
   // The line about a scan that waits for its lot or number already names the text in the field.
-  const isNamed = refused.some((text) => text.startsWith(`${entered} `));
+  const isNamed = ['msgLotIsEarly', 'msgItemIsEarly'].some((key) => refused.includes(message(key, entered)));
   const names = [...refused.reverse(), ...waiting, isNamed ? '' : entered].filter(Boolean);
   if (names.length === 0) return undefined;
   return { scans: [place, names.join('; ')].filter(Boolean).join(': ') };

@@ -308,6 +308,19 @@ test.each<[string, prepare: () => unknown, messages: string[]]>([
   },
 );
 
+test('still reports an unconfirmed count after the user has committed another place with the same name', async () => {
+  const unit = { articleNumber: '', catalog: 'A-1', lotCode: 'a', expirationDate: '' };
+  const places = [trunk, { ...trunk, id: 50_722 }];
+  await company.dev('reply', { service, status: 500, times: 2 });
+  for (const place of places) {
+    await saveNewEntry(place.id, unit);
+    await syncToServer(place, async () => 'cancel', vi.fn());
+  }
+  expect(await unread()).toEqual([unconfirmed, unconfirmed]);
+  await commit();
+  expect(await unread()).toEqual([unconfirmed]);
+});
+
 test('keeps the units for the next commit if the server has counted too few, or the batch size is 0', async () => {
   await scan('a', 'b');
   await company.dev('reply', { service });

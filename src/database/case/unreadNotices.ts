@@ -39,10 +39,10 @@ const { steps, ...operations } = tableChanges({
 
   remove: (userId: Id, notices: readonly UnreadNotice[]): Steps => [
     {
-      sql: 'DELETE FROM unreadNotices WHERE userId = ? AND caseId = ? AND text = ?',
+      sql: 'DELETE FROM unreadNotices WHERE userId = ? AND caseId = ? AND place = ? AND text = ?',
       data: notices,
       params: [userId],
-      properties: ['caseId', 'text'],
+      properties: ['caseId', 'place', 'text'],
     },
   ],
 

@@ -8,6 +8,7 @@ import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { onScreen } from '../../src/bl/onScreen.ts';
 import { updatePricingUsageItems } from '../../src/bl/pricing/pricing.ts';
+import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { unreadNotices, WorkNotice } from '../../src/bl/unreadNotices.ts';
 import { insertUsage, removeByIds } from '../../src/bl/usage/usage.ts';
 import { confirmDestruction } from '../../src/core/dialogs.ts';
@@ -215,6 +216,18 @@ test('tells the user which entries are in a case that cannot be downloaded, and 
   await company.dev('dropCase', { caseId: onServer.id });
   expect(await signInAgain()).toBeUndefined();
   expect(told.splice(0)).toEqual([expect.stringContaining(`Case #${onServer.id}: PO: PO 78`)]);
+  expect(await caseEntries.selectAll(me)).toEqual([]);
+});
+
+test('tells the user that the company has deleted a case with unsaved entries, even if a sync has removed the case', async () => {
+  await loadingCaseFromTheServer('refresh');
+  const [id] = await column('SELECT id FROM caseHeaders WHERE id IN (SELECT id FROM caseDetailFull) LIMIT 1');
+  changeCase(await open({ id: Number(id) }), { po: 'PO 78' });
+  currentCase.close();
+  await company.dev('dropCase', { caseId: id });
+  await loadingCaseFromTheServer('refresh');
+  expect(await signInAgain()).toBeUndefined();
+  expect(told.splice(0)).toEqual([expect.stringMatching(`has deleted a case.*\n.*Case #${id}: PO: PO 78`)]);
   expect(await caseEntries.selectAll(me)).toEqual([]);
 });
 

@@ -23,8 +23,8 @@ export async function removeUnlisted(
   const isListed = new Set(listed);
   const unlisted = local.filter((id) => !isListed.has(id));
   requireOpen(customer);
-  if (listed.length > 0) return removeCases(userId, unlisted);
   listedStamps.forget(customer, unlisted);
+  if (listed.length > 0) return removeCases(userId, unlisted);
   await caseSyncStates.flagForDownload(userId, unlisted);
 }
 

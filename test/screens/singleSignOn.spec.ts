@@ -111,7 +111,10 @@ test('does not extend an expired sign-on if the clock of the phone is set back',
   await page.locator('#setUp .btnOffline').click();
   await page.locator('#setUp .back').click();
   await expectPage(page, 'login');
+  // Otherwise the sign-on page would sign the user on again without a tap.
+  await context.clearCookies();
   const opened = await openSignOnPage(page, context);
+  await expect(opened.getByRole('link', { name: 'rep7' })).toBeVisible();
   await expectPage(page, 'login');
   await opened.close();
   await context.setOffline(true);

@@ -1,4 +1,4 @@
-/** Downloads the headers of all cases in the weeks that the calendar shows. The device may not have these cases yet. */
+/** Downloads the headers of all cases in the weeks that the calendar shows. */
 import { packDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
@@ -42,8 +42,7 @@ export function caseHeadersSelectCalendarSchedule(
 
 /**
  * Stores the headers of cases that have no full row on this device, so that the calendar can show these cases without a
- * connection. If a changed case already has a full row, the case is only flagged for download. The download then
- * replaces its header and its full row together.
+ * connection. A changed case with a full row is only flagged for download, because both rows must be replaced together.
  */
 export async function syncCaseDetailsCaseHeader(
   customer: string,

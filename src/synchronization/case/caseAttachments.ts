@@ -30,11 +30,7 @@ interface MetaData {
   readonly manufacturerCaseNamedValue: SqlValue;
 }
 
-/**
- * Sends the parts of the case that need their own requests, and returns the database steps that store the server's
- * replies. The caller runs these steps in one transaction with the steps for the rest of the case. Rejects if the
- * server does not accept every part.
- */
+/** Returns the database steps that store the server's replies. Rejects if the server does not accept every part. */
 export async function sendAttachments(
   session: SendingSession,
   stored: UploadedCase,
@@ -62,7 +58,7 @@ export async function sendAttachments(
         manufacturerRevisionId: stored.manufacturerRevisionId || null,
         manufacturerCaseNamedValue: replaceBrokenJSON(stored.manufacturerCaseNamedValue),
       }),
-      // Reject a reply without an id, because it does not come from the server, but from another system on the network.
+      // A reply without an id does not come from the server, but from another system on the network.
       (answer) => Boolean(answer.id),
     );
     return caseDetailFull.steps.updateCaseAdditionalMetaData(
@@ -76,8 +72,7 @@ export async function sendAttachments(
 
   async function loanerBank(): Promise<Steps> {
     const request = stored.loanerBankRequest;
-    // Do not send the request with an unconfirmed case. Such a case is only sent to check whether its kits are
-    // available.
+    // An unconfirmed case is only sent to check whether its kits are available.
     if (!request || stored.isConfirmed !== 1) return [];
     const reply = await accepted<LoanerBankRequest>(
       methods.addLoanerBankRequest({
@@ -90,7 +85,7 @@ export async function sendAttachments(
       }),
     );
     if (!reply.id || !reply.caseId) return [];
-    // Remove the last separator, because this reply also has one after the last id, for example "411||412||".
+    // Remove the separator after the last id, for example in "411||412||".
     const productSystemIds = (reply.productSystemIds ?? '').slice(0, -2);
     return loanerBankRequest.steps.save(userId, { ...reply, productSystemIds });
   }
@@ -111,8 +106,8 @@ export async function sendAttachments(
   }
 
   /**
-   * Downloads the notes again, because the server has added the author to the new note. Ignores a failure of this
-   * download, because the note itself has already been sent.
+   * Downloads the notes again, because the server has added the author to the new note. A failure is ignored, because
+   * the note itself has already been sent.
    */
   async function notes(): Promise<Steps> {
     const list = await requestList<CaseNote>('getCaseNotes', ofCase).catch(() => []);

@@ -1,7 +1,6 @@
 /**
- * Downloads whole cases. All rows of a case are stored in one transaction, so the device always has either the old or
- * the new version. A case keeps its download flag until it is stored. So after a failure, the next run downloads the
- * case again.
+ * Downloads whole cases. All rows of a case are stored in one transaction. The case keeps its download flag until then,
+ * so that the next run repeats a failed download.
  */
 import { requestsAtOnce } from '../../core/connections.ts';
 import { type Id, isSameId } from '../../core/id.ts';
@@ -36,12 +35,12 @@ import { DeletedCase, missingCases } from './requestCase.ts';
 
 const casesInRequest = 10;
 
-/** To save memory, the download pauses while this number of downloaded cases is waiting to be stored. */
+/** To save memory, the download pauses while so many cases are waiting to be stored. */
 const casesInMemory = 100;
 
 /**
  * Returns the database steps that replace all rows of a case. `modifiedDate`: the time stamp that the server listed for
- * the case before the download. The reply contains all changes up to this time.
+ * the case before the download.
  */
 function storingSteps(userId: Id, reply: CaseReply, modifiedDate: string, hasCompanyPOs: boolean): Steps {
   const { header, fullCase, ...lists } = mapCase(reply, hasCompanyPOs);
@@ -78,10 +77,7 @@ function storingSteps(userId: Id, reply: CaseReply, modifiedDate: string, hasCom
 
 type WantedCase = Pick<CaseSyncState, 'id' | 'modifiedDate' | 'fullRowTime'>;
 
-/**
- * Returns the cases to download, with the time stamps from the server's latest lists. If a case changes during the
- * download, the next list contains a newer time stamp, and the case is downloaded again.
- */
+/** Returns the cases to download, with the time stamps from the server's latest lists. */
 async function wantedCases(customer: string, userId: Id, oneCase: Id | undefined): Promise<WantedCase[]> {
   const notHere = { id: Number(oneCase), modifiedDate: '', fullRowTime: null };
   const wanted = oneCase
@@ -96,17 +92,17 @@ async function wantedCases(customer: string, userId: Id, oneCase: Id | undefined
 }
 
 /**
- * Downloads and stores all cases that are flagged for download. If `oneCase` is given, downloads only this case, even
- * if it has no flag. Returns the ids that the cases have on this device.
+ * Downloads and stores all cases that are flagged for download, or only `oneCase`, even if it has no flag. Returns the
+ * ids that the cases have on this device.
  *
  * - Cases that are unsent, or were saved or opened during the download, are not changed.
  * - If a case cannot be stored, it keeps its flag. All other cases are still stored.
  * - If the server no longer has a flagged case, the case is deleted from the device.
- * - If the answer to the upload of a new case was lost, the server may have a copy of this case under another id. Such
- *   a copy is not stored. If `oneCase` is the copy, the id of the new case on this device is returned.
+ * - If the upload of a new case got no answer, the server's copy of this case is not stored. If `oneCase` is the copy,
+ *   the id of the new case on this device is returned.
  *
- * `onUpdate` receives the number of cases that are stored so far. If a case could not be downloaded, or if `oneCase`
- * could not be stored, the function rejects after all requests have ended.
+ * `onUpdate` receives the number of stored cases. If a case could not be downloaded, or if `oneCase` could not be
+ * stored, the function rejects after all requests have ended.
  */
 export async function caseDetailService(
   customer: string,
@@ -142,16 +138,13 @@ export async function caseDetailService(
     }
   }
 
-  /**
-   * True if the server's latest lists do not contain the case. If they contain the case, it still exists, even if it is
-   * missing in a reply.
-   */
+  /** A case in the server's latest lists still exists, even if the case is missing in a reply. */
   const isUnlisted = (id: number) => listedStamps.get(customer, id) === undefined;
 
   const inUse = caseInUse.get();
   /**
-   * True if the case is open, because a download must not replace the values that the page shows. False if the page
-   * itself has requested the open case as `oneCase`.
+   * True if the case is open, because a download must not replace the values on the page. False if the page itself has
+   * requested the open case as `oneCase`.
    */
   const isLeftAlone = (id: Id) => isSameId(id, caseInUse.id()) && !(oneCase && caseInUse.get() === inUse);
 
@@ -161,7 +154,6 @@ export async function caseDetailService(
   let arrived: { readonly reply: CaseReply; readonly change: CaseChange }[] = [];
   let storing = Promise.resolve();
 
-  /** Stores the cases that were downloaded since the last call. */
   async function storeArrived(): Promise<void> {
     const all = arrived;
     arrived = [];
@@ -187,8 +179,7 @@ export async function caseDetailService(
 
   /**
    * Requests one chunk of cases after another. Several calls of this function run at the same time and share the
-   * chunks. Each call ends at its first failure. So one bad reply does not stop the other calls, but a lost connection
-   * soon ends all of them.
+   * chunks. Each call ends at its first failure. So a lost connection soon ends all calls, but one bad reply does not.
    */
   async function downloadChunks(): Promise<void> {
     try {

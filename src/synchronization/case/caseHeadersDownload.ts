@@ -1,6 +1,6 @@
 /**
- * Downloads the case headers. The server's time stamps show which cases are new or have changed. These cases are
- * flagged for download, and `caseDetailService` then downloads them in full.
+ * Downloads the case headers. Cases with a new time stamp are flagged for download, and `caseDetailService` then
+ * downloads them in full.
  */
 import type { ConfigType } from 'dayjs';
 import { packDate } from '../../core/dates.ts';
@@ -19,7 +19,7 @@ import { listedStamps } from './listedStamps.ts';
 
 interface TimeStamp {
   readonly id: Id;
-  /** The time of the case's last change by the server's clock, for example "2030||01||15||08||30||00". */
+  /** The time of the last change by the server's clock, for example "2030||01||15||08||30||00". */
   readonly timestamp: string;
 }
 
@@ -30,7 +30,6 @@ export interface HeaderReply extends HeaderValues {
 
 type Service = 'getCaseTimestamps' | 'getCaseHeadersSchedule';
 
-/** Sends one request for each sales representative, one after another, and returns the entries of all replies. */
 async function requestForReps<Entry>(
   service: Service,
   customer: string,
@@ -65,9 +64,8 @@ function getCaseTimestampsData(
 }
 
 /**
- * Returns the ids of the sales representatives whose cases are requested. Three ids have a special meaning for the
- * server: -1 requests the cases that the user attends for other representatives, -3 requests these cases and the user's
- * own cases, and 0 requests all cases.
+ * Returns the ids of the sales representatives whose cases are requested. For the server, -1 means the cases that the
+ * user attends for other representatives, -3 means these cases and the user's own cases, and 0 means all cases.
  */
 async function scopeIds(scope: Preferences['caseDownloads'], userId: Id, salesRepId?: Id): Promise<Id[]> {
   if (scope === 'mine') return [salesRepId || userId];
@@ -87,9 +85,8 @@ export const missingFields: Partial<HeaderValues> = {
 };
 
 /**
- * Finds the cases to download. Returns the headers of cases that have no full row on this device (`fresh`), and the ids
- * of cases that have changed on the server (`changed`). The header of a changed case is stored later, with its full
- * row.
+ * Returns the headers of cases that have no full row on this device (`fresh`), and the ids of changed cases
+ * (`changed`). The header of a changed case is stored later, with its full row.
  */
 export function compareHeaders(
   timeStamps: readonly TimeStamp[],
@@ -114,8 +111,7 @@ export function compareHeaders(
 
 /**
  * Downloads and stores the case headers of the given days, or of the days in the user's preferences. Returns the ids of
- * all cases that the server lists. `scope`: which cases are requested, for example only the user's own cases.
- * `salesRepId`: a representative whose cases are requested instead of the user's own.
+ * all cases that the server lists. `salesRepId`: a representative whose cases are requested instead of the user's own.
  */
 export async function caseHeaders(
   customer: string,
@@ -130,8 +126,7 @@ export async function caseHeaders(
   const range = [packDate(start), packDate(end)] as const;
   const salesRepIds = await scopeIds(scope, userId, salesRepId);
   const entries = await getCaseTimestampsData(customer, sessionId, salesRepIds, ...range);
-  // Ignore entries without a valid id. If no entry remains, return an empty list. Then the callers delete no cases from
-  // this device.
+  // Ignore entries without a valid id. If the returned list is empty, the callers delete no cases.
   const timeStamps = entries.filter(({ id }) => Number(id) > 0);
   if (timeStamps.length === 0) return [];
   const headers = await requestForReps<HeaderReply>(

@@ -24,8 +24,8 @@ function kits(assignedKits: string | null): AssignedKit[] {
 }
 
 /**
- * Unpacks the notes. The fields of a note are separated by "||", and the first field is the text. This text can contain
- * "||" itself, so the other fields are counted from the end.
+ * Unpacks the notes. The first field is the text of the note, which can contain the separator "||". So the other fields
+ * are counted from the end.
  */
 function notes(packedNotes: string | null): CaseNote[] {
   const records = unpackRecords(packedNotes).filter(({ length }) => length >= 5);
@@ -48,7 +48,7 @@ function companyPOs(orders: CaseReply['caseOrderPOWS']): string {
     .join(',');
 }
 
-/** `hasCompanyPOs`: true if a case has a separate PO for each company, and false if the whole case has only one PO. */
+/** `hasCompanyPOs`: true if a case has a separate PO for each company. */
 export function mapCase(reply: CaseReply, hasCompanyPOs: boolean) {
   const { caseServiceEntityWS: entity, productExperienceReportWS: report } = reply;
   const usage = mapUsage(reply.caseUsageFull, entity.assignedInventoryItems);
@@ -75,7 +75,7 @@ export function mapCase(reply: CaseReply, hasCompanyPOs: boolean) {
     usage: usage.rows,
     kits: kits(entity.assignedKits),
     notes: notes(entity.notes),
-    // Copying the list throws an error if the list is missing, so that an incomplete case is not stored.
+    // Copying a missing list throws an error, so that an incomplete case is not stored.
     requestedItems: [...reply.caseRequestedInventoryWS],
     shipments: reply.tracking.map(
       (shipment): Shipment => ({

@@ -1,7 +1,6 @@
 /**
- * Downloads, adds and deletes the photos of a case. The photos are stored on the server. The device stores the photos
- * of only one case at a time, and downloads their list each time the user looks at them. For all other cases, the
- * device only stores the number of photos.
+ * Downloads, adds and deletes the photos of a case, which are stored on the server. The device stores the photos of
+ * only one case at a time. For all other cases, the device only stores the number of photos.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
@@ -20,7 +19,7 @@ import { requireSession } from '../endedSession.ts';
 import { methods } from '../methods.ts';
 import { Silence } from '../silence.ts';
 
-/** Returns the list of a case's photos. Returns undefined if the server's reply is empty. */
+/** Returns undefined if the server's reply is empty. */
 export async function requestPhotoList(
   session: Session,
   caseId: Id,
@@ -38,7 +37,7 @@ let lists = 0;
 
 /**
  * Downloads and stores the list of a case's photos. Returns undefined if the reply is empty, or if another list was
- * requested meanwhile: the user may have opened another case.
+ * requested meanwhile.
  */
 export async function casePhotoListByCaseId(
   session: Session,
@@ -55,7 +54,6 @@ export async function casePhotoListByCaseId(
   return photos;
 }
 
-/** Downloads and stores the picture of one photo, and returns the picture. */
 export async function downloadPhoto(
   { customer, userId, sessionId }: Session,
   photoId: number,
@@ -74,8 +72,8 @@ export async function downloadPhoto(
 }
 
 /**
- * Returns the error to throw if the server has not added or deleted a photo. The error has a message for the user only
- * if the server has sent a reason. Rejects if the user's session has ended.
+ * Returns the error for a photo that the server has not added or deleted. The error has a message for the user only if
+ * the server has sent a reason.
  */
 async function refusal(session: Session, number: number, reply: Reply): Promise<Error> {
   await requireSession(session, reply);
@@ -85,15 +83,15 @@ async function refusal(session: Session, number: number, reply: Reply): Promise<
 }
 
 /**
- * Stores the number of photos of a case. If this fails, the callers only log the error: the server has already added or
- * deleted the photo, and the next download of the list corrects the number.
+ * Stores the number of photos. The callers only log a failure, because the next download of the list corrects the
+ * number.
  */
 const storeCount = async ({ customer, userId }: Session, caseId: Id, count: number) => {
   requireOpen(customer);
   await caseHeaders.updateImageCount(userId, caseId, count);
 };
 
-/** Sends a new photo to the server. `picture`: a JPEG image in base64. */
+/** `picture`: a JPEG image in base64. */
 export async function updatePhoto(
   session: Session,
   caseId: Id,
@@ -107,7 +105,7 @@ export async function updatePhoto(
     sessionID: sessionId,
     caseID: caseId,
     categoryID: categoryId,
-    // The server expects the length of the data plus one instead of an id, because a new photo has no id yet.
+    // The server expects the length of the data plus one as the id of a new photo.
     photoID: data.length + 1,
     status: 3,
     data,

@@ -1,4 +1,4 @@
-/** The type of the server's reply that contains a whole case. */
+/** The server's reply that contains a whole case. */
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import type { CaseHeader, FullCase, reportNumbers, reportTexts } from '../../database/case/caseRecords.ts';
 import type { Shipment } from '../../database/case/caseShipmentTracking.ts';
@@ -7,7 +7,7 @@ import type { LoanerBankRequest } from '../../database/case/loanerBankRequest.ts
 import type { SqlValue } from '../../database/commands.ts';
 import type { DownloadedUsage } from '../../database/usage/usage.ts';
 
-/** Columns of a stored case that are missing in the server's reply, or have another name or type there. */
+/** Columns that are missing in the server's reply, or have another name or type there. */
 type OtherName =
   | (typeof reportTexts)[number]
   | Exclude<(typeof reportNumbers)[number], 'heightUnits'>
@@ -22,12 +22,11 @@ type OtherName =
   | 'lastModifiedTimeStamp';
 
 interface CaseEntity extends Omit<FullCase, OtherName> {
-  /** The patient's sex: "Male", "Female", or a code that was uploaded, such as "M". */
+  /** "Male", "Female", or a code that was uploaded, such as "M". */
   readonly sex: string | null;
   readonly coverageRepID: number | null;
-  /** 1 if the surgery is a revision, 0 if it is not, null if the user has not answered this question. */
+  /** 1 for Yes, 0 for No, null if the user has not answered this question. */
   readonly revisionSurgery: 0 | 1 | null;
-  /** The number of photos on the server. */
   readonly imageCount: number;
   readonly accountSignatureUrl: string | null;
   readonly accountSigneeName: string | null;
@@ -37,7 +36,7 @@ interface CaseEntity extends Omit<FullCase, OtherName> {
 
 export interface UsageReply extends DownloadedUsage {
   readonly inventoryPartId: SqlValue;
-  /** The source of the unit: 1 for a kit that is assigned to the case. The server uses 2 and 3 for other sources. */
+  /** 1 for a unit from a kit that is assigned to the case. The server uses 2 and 3 for other sources. */
   readonly usageTypeId: number;
 }
 
@@ -56,7 +55,7 @@ export interface CaseReply {
   readonly caseRequestedInventoryWS: readonly RequestedItem[];
   readonly caseOrderPOWS: readonly {
     readonly businessUnitId: number | null;
-    /** The company's PO, or null if nobody has entered one yet. */
+    /** Null if nobody has entered a PO for the company yet. */
     readonly poNumber: string | null;
   }[];
 }

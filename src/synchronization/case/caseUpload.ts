@@ -2,8 +2,8 @@
  * Sends one case to the server, as it is stored in the tables. The case keeps its mark "*" until the server has
  * accepted all parts of the case. So an interrupted upload is repeated later.
  *
- * 1. If the server already has the case, the server's version is downloaded first, because the office may have changed
- *    it. The user's changes are added to this version, if they are still allowed.
+ * 1. If the server already has the case, the server's version is downloaded, because the office may have changed it.
+ *    The user's changes are added to this version, if they are still allowed.
  * 2. The case is sent. When the server has accepted the case, the device changes to the server's ids.
  * 3. The other parts are sent, such as the usage. Then the mark is removed.
  */
@@ -59,30 +59,26 @@ import { headerValues, readStoredCase, type UploadedCase, withProvider } from '.
 export interface Upload {
   readonly session: SendingSession;
   readonly caseId: number;
-  /** True for a kit check: the case is sent as unconfirmed, only to find out whether its kits are available. */
+  /** True for a kit check, which sends the case as unconfirmed. */
   readonly isForCheck: boolean;
-  /** Returns the fields that cannot be changed any more, by the same rules as the pages on which users edit a case. */
   readonly findLocked: FindLocked;
-  /** Called after the server has accepted the case and its new ids are stored, but before the next database call. */
+  /** Called as soon as the new ids of the accepted case are stored, before the next database call. */
   readonly onAccepted: (accepted: AcceptedCase) => void;
   /**
-   * Called if the app finds out that the server has created the case twice. This can happen after the upload has ended.
-   * `twin`: the id of the second copy.
+   * Called if the server has created the case twice, possibly after the upload has ended. `twin`: the id of the second
+   * copy.
    */
   readonly onTwin: (caseId: number, twin: number) => unknown;
 }
 
 export interface UploadOutcome {
-  /**
-   * `sent`: the server has accepted everything. `refused`: the server has refused the user's changes. `notSent`: the
-   * upload has failed and must be repeated.
-   */
+  /** `sent`: the server has accepted everything. `notSent`: the upload has failed and must be repeated. */
   readonly result: 'sent' | 'refused' | 'notSent';
   /** A message for the user, to be shown instead of a success message. */
   readonly notice?: NumberedError | undefined;
   /**
-   * The used units that exist only on this device, if the server has refused the case. The case stays marked as unsent
-   * until the user has confirmed the message about these units.
+   * The used units of a refused case that exist only on this device. The case keeps its mark until the user has
+   * confirmed the message about these units.
    */
   readonly missing?: readonly UsageRow[];
 }
@@ -92,8 +88,8 @@ const poorConnection = [1003, 'msgErrorPoorConnection'] as const;
 const isNew = ({ id }: UploadedCase) => id < upperBorderId;
 
 /**
- * Checks in the background whether the server has created the case twice. Does nothing after a kit check, because the
- * server's lists do not contain unconfirmed cases.
+ * Checks whether the server has created the case twice. Does nothing after a kit check, because the server's lists
+ * contain no unconfirmed cases.
  */
 function lookForTwin({ session, isForCheck, onTwin }: Upload, sent: SentCase, caseId: number): void {
   if (isForCheck) return;
@@ -103,8 +99,8 @@ function lookForTwin({ session, isForCheck, onTwin }: Upload, sent: SentCase, ca
 }
 
 /**
- * Returns the id with which the case must be sent. If the answer to an earlier upload was lost, first finds out whether
- * the server has created the case. If it has, the local id is replaced with the server's id.
+ * Returns the id with which the case must be sent. If the server has created the case, but its answer was lost, first
+ * replaces the local id with the server's id.
  */
 async function settleLostAnswer(upload: Upload): Promise<number> {
   const { session, caseId, onAccepted } = upload;
@@ -129,17 +125,16 @@ interface Prepared {
   /** The server's version of the case. Undefined if the case was never posted. */
   readonly present: CaseReply | undefined;
   readonly known: KnownPlan;
-  /** Database steps that store the server's changes on this device. They run after all parts of the case are sent. */
+  /** Database steps that store the server's changes after the upload. */
   readonly ofServer: Steps;
   readonly notices: readonly string[];
-  /** The request to the loaner bank. Undefined for a kit check, which requests no kits. */
+  /** Undefined for a kit check, which requests no kits. */
   readonly order: LoanerBankOrder | undefined;
 }
 
 /**
- * Returns the case as it will be sent. If the case was posted before, it is merged with the server's version. Rejects
- * if the server's version cannot be downloaded. A case that was never posted is sent without a merge, because nobody
- * else can have changed it.
+ * Returns the case as it will be sent: merged with the server's version, if the case was posted before. Rejects if the
+ * server's version cannot be downloaded.
  */
 async function prepare(upload: Upload): Promise<Prepared> {
   const { session } = upload;
@@ -151,7 +146,7 @@ async function prepare(upload: Upload): Promise<Prepared> {
     const { customer, userId, sessionId } = session;
     const [present] = await Promise.all([
       requestCase(session, caseId),
-      // Update the setting that decides whether a case has only one PO, or a separate PO for each company.
+      // Update the setting that decides whether a case has one PO, or a separate PO for each company.
       settingsDownloads.defaultManufacturer(customer, userId, sessionId),
     ]);
     return [caseId, present] as const;
@@ -189,8 +184,7 @@ async function sendHeader(
   const answer = await methods.updateCaseHeaderNewV2({ ...values, signal: session.signal });
   const reply = (answer.status === STATUS_CODE.OK ? answer.data : {}) as HeaderReply;
   if (Number(reply.id) >= upperBorderId && !readRefusal(reply)) return reply;
-  // If the server has rejected the case, delete the record that it was sent. If there is no usable answer, keep this
-  // record, because the server may have stored the case.
+  // If there is no usable answer, keep the record that the case was sent, because the server may have stored the case.
   const isRejected = answer.data !== undefined && (answer.status !== STATUS_CODE.OK || readRefusal(reply));
   if (isRejected) await caseSending.noteSent(customer, userId, stored.id, undefined, known.before);
   if (readRefusal(reply)) return reply;
@@ -211,8 +205,8 @@ const unmark = ({ userId }: Pick<Session, 'userId'>, caseId: number, updateDetai
 ];
 
 /**
- * Returns the database steps that discard the user's changes. They remove the mark, so that the case is not sent any
- * more, and flag the case for download. The download replaces the user's values with the server's.
+ * Returns the database steps that discard the user's changes. They remove the mark and flag the case for download. The
+ * download replaces the user's values.
  */
 const discardChanges = ({ userId }: Pick<Session, 'userId'>, caseId: number): Steps => [
   ...unmark({ userId }, caseId, 1),
@@ -220,15 +214,15 @@ const discardChanges = ({ userId }: Pick<Session, 'userId'>, caseId: number): St
 ];
 
 /**
- * Discards the user's changes to a refused case. If the user has changed the case again since the upload, does nothing
- * and returns false.
+ * Discards the user's changes to a refused case. Does nothing and returns false if the user has changed the case again
+ * since the upload.
  */
 export const giveUpRefused = ({ customer, userId }: Session, caseId: number): Promise<boolean> =>
   caseSending.end(customer, userId, caseId, discardChanges({ userId }, caseId));
 
 /**
- * Ends the upload of a case that the server has refused. Keeps the user's changes if the case is new, or if some of its
- * used units exist only on this device. Otherwise discards the changes.
+ * Ends the upload of a refused case. Discards the user's changes, unless the case is new or some of its used units
+ * exist only on this device.
  */
 async function endRefused(
   session: Session,
@@ -257,7 +251,7 @@ async function endRefused(
   };
 }
 
-/** Stores that the server has accepted the case, and returns the case with the ids from the server's reply. */
+/** Stores that the server has accepted the case. Returns the case with the server's ids. */
 async function accept(
   upload: Upload,
   stored: UploadedCase,
@@ -281,8 +275,7 @@ async function accept(
     ...unsentFields.steps.setKnown(userId, caseId, known.accepted),
     ...caseHeaders.steps.updateCustom(userId, caseId, { errorCode: reply.errorCode || 0 }),
     ...caseDetailFull.steps.updateErrorCode(userId, caseId, reply.errorCode || 0),
-    // Store this usage time stamp only for a new case. Other cases keep the time stamp that was downloaded with their
-    // usage.
+    // All other cases keep the time stamp that was downloaded with their usage.
     ...(isNew(stored) ? storeTimestamp(userId, caseId, reply.usageTimestamp ?? '') : []),
   ];
   await caseSending.accept(customer, userId, accepted, steps, () => onAccepted(accepted));
@@ -290,7 +283,7 @@ async function accept(
   return { ...stored, id: caseId, manufacturerCaseNamedValue: manufacturerNumber };
 }
 
-/** Sends the case with all its parts. If this function rejects, the case stays marked as unsent. */
+/** Rejects if a part of the case cannot be sent. The case then keeps its mark. */
 export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   const { session } = upload;
   const { customer, userId, sessionId, signal } = session;

@@ -1,4 +1,4 @@
-/** Determines the range of surgery days that a sync covers. The range always consists of whole days. */
+/** Determines the range of surgery days that a sync covers. */
 import dayjs, { type ConfigType, type Dayjs } from 'dayjs';
 import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
 
@@ -11,13 +11,13 @@ export interface CaseWindow {
 
 /**
  * Returns the number of past days to include. Before noon, this is at least one day, so that the user can still record
- * the usage of last night's surgeries. `chosen`: the number of days from the user's preferences.
+ * the usage of last night's surgeries.
  */
 const daysBefore = (chosen: number): number => Math.max(chosen, dayjs().hour() < 12 ? 1 : 0);
 
 /**
  * Returns the range between two days, given as dates or as texts such as "20300115". If one of the days is missing,
- * returns the range from the user's preferences. Before noon, the range from the preferences always includes yesterday.
+ * returns the range from the user's preferences.
  */
 export function caseWindow(dateStart?: ConfigType, dateEnd?: ConfigType): CaseWindow {
   const { caseRangeStart, caseRangeEnd } = setUp.get() ?? defaultPreferences;

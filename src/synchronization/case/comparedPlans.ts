@@ -1,7 +1,6 @@
 /**
- * Merges the plan of a case on this device with the server's version, before an upload and after a refused upload. The
- * plan consists of the fields that both the user and the office can change, such as the date, the hospital and the
- * kits.
+ * Merges the plan of a case on this device with the server's version. The plan consists of the fields that both the
+ * user and the office can change, such as the date, the hospital and the kits.
  */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
@@ -23,9 +22,8 @@ import type { Locked, NotTaken } from './settledPlan.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
 /**
- * Returns the fields that nobody can change any more, by the same rules as the pages on which users edit a case.
- * `present`: the state of the case on the server. `nextStatus`: the new status of the case, if the user has changed the
- * status.
+ * Returns the fields that cannot be changed any more, by the same rules as the pages of a case. `present`: the case on
+ * the server. `nextStatus`: the new status, if the user has changed the status.
  */
 export type FindLocked = (
   present: { readonly caseStatusID: number; readonly usageStatus: number; readonly hasUsage: boolean },
@@ -62,8 +60,8 @@ export async function comparePlans(
   };
   const ownStatus = Number(stored.caseStatusID);
   const nextStatus = isUnsent('caseStatusID') ? ownStatus : undefined;
-  // A new status can lock other fields, for example after a cancellation. But if the user has chosen the status that
-  // the server has now, lock no fields: the user made the other changes together with this status.
+  // A new status can lock other fields, for example after a cancellation. But if the server already has the user's
+  // status, lock no fields: the user made the other changes together with this status.
   const hasOwnStatus = nextStatus === state.caseStatusID;
   const locked: Locked = {
     has: (field) => !findLocked || (!hasOwnStatus && findLocked(state, nextStatus).has(field)),
@@ -82,11 +80,11 @@ export async function comparePlans(
     locked,
   });
   const request = reply.loanerBankRequestWS.at(-1);
-  // A loaner bank request with an id is already on the server, and is never sent again.
+  // A loaner bank request with an id is already on the server.
   const ownRequest = stored.loanerBankRequest?.id ? undefined : stored.loanerBankRequest;
   const isRequestTaken = !request && !locked.has('productSystems') && !locked.has('loanerBankRequest');
   const selections = [stored.assignedProdSystems, plan.columns.assignedProdSystems];
-  // No message is needed if the user has cancelled the case: the user then expects that the request is not sent.
+  // Show no message if the user has cancelled the case: the user then expects that the request is not sent.
   const isCancelledByUser = ownStatus === CASE_STATUS_CODE.CANCELLED && plan.isOwn('caseStatusID');
   const isRequestRefused =
     !isRequestTaken && !isCancelledByUser && !hasRequestArrived(ownRequest, request, selections);
@@ -105,8 +103,7 @@ export async function comparePlans(
   const { po, unplaced } = mergePOs(stored.po ?? '', String(fullCase.po ?? ''), plan.isOwn);
   return {
     plan: { ...plan, notTaken, columns: { ...plan.columns, po } },
-    // POs that cannot be saved. If a PO has a company id, the message says that this company has no items in the case
-    // any more. Without a company id, the message says that POs are now entered in another way.
+    // Without a company id, the message says that POs are now entered in another way.
     unplacedPOs: hasCompanyPOs
       ? unplaced
       : unplaced.map(({ po: number }) => ({ po: number, companyId: undefined })),
@@ -115,7 +112,7 @@ export async function comparePlans(
     fullCase,
     request,
     ownRequest: isRequestTaken ? ownRequest : undefined,
-    /** True if somebody else has cancelled the case since the last download. */
+    /** True if somebody else has cancelled the case. */
     isCancelled: state.caseStatusID === CASE_STATUS_CODE.CANCELLED && ownStatus !== state.caseStatusID,
   };
 }

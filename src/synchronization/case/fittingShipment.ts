@@ -12,15 +12,15 @@ import { selectName } from '../../database/lists/listedName.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
 /**
- * Returns the first and the last day on which kits can arrive: today and the day of the surgery. If the surgery is over
- * or has no date, both days are today.
+ * Returns the first and the last day on which kits can arrive. Both days are today if the surgery is over or has no
+ * date.
  */
 export function arrivalDays(surgeryDate: string): { readonly first: string; readonly last: string } {
   const first = dayjs().format('YYYY-MM-DD');
   return { first, last: [first, surgeryDate].sort().at(-1) ?? first };
 }
 
-/** Returns the arrival date and the address as texts for the user. If the address is not stored, returns its id. */
+/** Returns the arrival date and the address as texts for the user. */
 export async function nameShipment(
   userId: Id,
   { arriveByDate, shipToAddressId: address }: ShippingInstructions,
@@ -32,7 +32,7 @@ export async function nameShipment(
   ];
 }
 
-/** Returns all shipping instructions as one text for the user, who may have to enter them again. */
+/** Returns all shipping instructions as text for the user, who may have to enter them again. */
 export async function nameInstructions(userId: Id, instructions: ShippingInstructions = {}): Promise<string> {
   const { shippingMethodId: method, attention } = instructions;
   const carrier =
@@ -47,7 +47,7 @@ export async function nameInstructions(userId: Id, instructions: ShippingInstruc
 /**
  * Returns the shipment without the values that do not fit any more: an address that belongs only to the previous
  * hospital, and an arrival date after the new day of the surgery. `former`: the case before the surgery was moved.
- * `present`: the new hospital and time. `unfit`: the removed values as texts for the user.
+ * `unfit`: the removed values as texts for the user.
  */
 export async function fitShipment<S extends ShippingInstructions>(
   shipment: S | undefined,

@@ -1,4 +1,4 @@
-/** Reads the server's reply to an uploaded case, and finds out whether the server has refused the case. */
+/** Finds out from the server's reply to an upload whether the server has refused the case. */
 import { isUsagePassedOn } from '../../core/enums.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -23,10 +23,7 @@ const refusals: Readonly<Record<string, readonly [number: number, key: string]>>
 
 const capEdit = [1203, 'msgCaseCapEditSaved'] as const;
 
-/**
- * Returns undefined if the server has accepted the case. If the server has refused the case, returns an object with a
- * message for the user. For some refusals there is no message.
- */
+/** Returns undefined if the server has accepted the case. For some refusals, there is no message for the user. */
 export function readRefusal({
   errorCode,
   usageStatus,

@@ -1,4 +1,4 @@
-/** Downloads the items in the kits of the cases. The new items replace the old items in one transaction. */
+/** Downloads the items in the kits of the cases. */
 import { packDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import { type KitItem, KitItems } from '../../database/case/KitItems.ts';
@@ -10,10 +10,7 @@ import type { ServiceValues } from '../methods.ts';
 import { type CaseWindow, caseWindow } from './caseWindow.ts';
 
 const attempts = 26;
-/**
- * The time in milliseconds after which a failed request is not repeated. Without this limit, all attempts could take
- * hours.
- */
+/** After this time in milliseconds, a failed request is not repeated. Otherwise all attempts could take hours. */
 const patience = 60_000;
 
 async function requestItems(values: ServiceValues<'getKitItemsV4'>): Promise<KitItem[]> {
@@ -29,10 +26,7 @@ async function requestItems(values: ServiceValues<'getKitItemsV4'>): Promise<Kit
 
 let timesStored = 0;
 
-/**
- * Requests the kit items. If another download has stored kit items meanwhile, requests them again, because this reply
- * may be older than the stored items.
- */
+/** Requests the kit items again if another download has stored kit items meanwhile, because this reply may be older. */
 async function requestPresentItems(values: ServiceValues<'getKitItemsV4'>): Promise<KitItem[]> {
   const before = timesStored;
   const items = await requestItems(values);
@@ -40,10 +34,9 @@ async function requestPresentItems(values: ServiceValues<'getKitItemsV4'>): Prom
 }
 
 /**
- * Downloads the items in the kits of the given cases. Without `caseIds`, downloads the kit items of all cases in the
- * given days, or in the days of the user's preferences. All other kits keep their items. Does nothing if the user has
- * chosen to download no kit items. `onUpdate` receives the number of kits and items on this device, for example "12
- * (340)".
+ * Downloads the kit items of the given cases. Without `caseIds`, downloads the kit items of all cases in the given
+ * days. Does nothing if the user has chosen to download no kit items. `onUpdate` receives the number of kits and items
+ * on this device, for example "12 (340)".
  */
 export async function KitItemsV2(
   customer: string,

@@ -1,7 +1,6 @@
 /**
- * For each field that the user has changed, lists the values that this device expects on the server: the value before
- * the change, and the values that were sent since. If the server has any other value, somebody else has changed the
- * field, too.
+ * For each field that the user has changed, lists the values that this device expects on the server. If the server has
+ * any other value, somebody else has changed the field, too.
  */
 import { readPOFields } from '../../core/companyPOs.ts';
 import { type KnownValues, sentAfterPosting } from '../../database/case/unsentFields.ts';
@@ -9,14 +8,9 @@ import { packItems } from './mergedNeeds.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
 export interface KnownPlan {
-  /** The values that the server should have before the upload, if nobody else has changed the fields. */
   readonly before: KnownValues;
-  /**
-   * The values that the server can have while the upload is unanswered: the old values or the values that were just
-   * sent.
-   */
+  /** The expected values while the upload is unanswered: the old values and the values that were just sent. */
   readonly onItsWay: KnownValues;
-  /** The values that the server has after it has accepted the upload. */
   readonly accepted: KnownValues;
 }
 
@@ -24,9 +18,8 @@ export interface KnownPlan {
 export const nothingKnown: KnownPlan = { before: new Map(), onItsWay: new Map(), accepted: new Map() };
 
 /**
- * Returns the values that are expected on the server before, during and after an upload of `stored`. Uses the values of
- * this device instead of the merged values, because the user's next change is compared with the values that this device
- * shows. `replaced`: for each field, the server's current value, which this upload replaces.
+ * Uses the values of this device instead of the merged values, because the user's next change is compared with the
+ * values that this device shows. `replaced`: for each field, the server's value that this upload replaces.
  */
 export function knownPlan(
   stored: StoredCase,

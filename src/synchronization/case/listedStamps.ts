@@ -1,7 +1,7 @@
 /**
- * Remembers the time stamps from the server's latest lists of cases. The reply with a whole case contains no time
- * stamp, so the case is stored with the time stamp that was listed before. If a later list has another time stamp for
- * the case, the case has changed. The device's own clock is not used, because it may be wrong.
+ * Remembers the time stamps from the server's latest lists of cases. A downloaded case is stored with its listed time
+ * stamp, because the reply itself contains no time stamp. If a later list has another time stamp, the case has changed.
+ * The device's own clock is not used, because it may be wrong.
  */
 import type { Id } from '../../core/id.ts';
 
@@ -16,10 +16,7 @@ export const listedStamps = {
     if (stamp) stamps.set(key(customer, caseId), stamp);
   },
 
-  /**
-   * Deletes the time stamps of cases that the server may have deleted. If a later list contains such a case, its time
-   * stamp is stored again.
-   */
+  /** Deletes the time stamps of cases that the server may have deleted. */
   forget(customer: string, caseIds: readonly Id[]): void {
     for (const id of caseIds) stamps.delete(key(customer, id));
   },

@@ -1,7 +1,6 @@
 /**
- * Decides before each upload which product systems a case requests from the loaner bank, a stock that lends kits.
- * Systems that the case no longer needs are left out. After the loaner bank has accepted a request, the user can change
- * this request only by phone.
+ * Decides before each upload which product systems a case requests from the loaner bank. Systems that the case no
+ * longer needs are left out. An accepted request can only be changed by phone.
  */
 import { packedDay } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
@@ -21,7 +20,7 @@ type Request = Partial<LoanerBankRequest>;
 export const askedSystems = (request: Request | undefined): readonly string[] =>
   (request?.productSystemIds ?? '').split('||').filter(Boolean);
 
-/** True if the request has all shipping details. The loaner bank accepts no request without them. */
+/** The loaner bank accepts no request without all shipping details. */
 export const hasShipping = ({
   shipToAddressId,
   shippingMethodId,
@@ -39,9 +38,8 @@ export function neededSystems(request: Request | undefined, selection: unknown):
 }
 
 /**
- * True if the request on the server (`present`) is the request of this device (`own`), which was sent before, but got
- * no answer. The device had sent only the systems that the case needed at that time. `selections`: the packed product
- * systems that the case may have had then.
+ * True if the server's request (`present`) is this device's request (`own`), whose answer was lost. The device sent
+ * only the systems that the case needed then. `selections`: the packed product systems that the case may have had.
  */
 export function hasRequestArrived(
   own: Request | undefined,
@@ -59,13 +57,11 @@ export async function nameSystems(userId: Id, ids: readonly string[]): Promise<r
 }
 
 interface Sides {
-  /** The case on this device. */
   readonly stored: StoredCase;
-  /** The case as it will be sent. Its loaner bank request is left out if the server would refuse that request. */
+  /** The case as it will be sent, without a loaner bank request that the server would refuse. */
   readonly merged: StoredCase;
   /** For each field that the user has changed, the value before the change. */
   readonly known: KnownValues;
-  /** The request that the loaner bank has already accepted. */
   readonly accepted: LoanerBankRequest | undefined;
 }
 
@@ -73,8 +69,7 @@ const isCancelled = (status: unknown) => Number(status) === CASE_STATUS_CODE.CAN
 
 /**
  * Returns a message if this upload changes something on which an accepted request depends, such as the day of the
- * surgery. The server does not report such a change to the loaner bank, so the message asks the user to call the loaner
- * bank.
+ * surgery. The user must then call the loaner bank, because the server does not report the change.
  */
 async function tellStanding(
   request: LoanerBankRequest,
@@ -96,12 +91,12 @@ async function tellStanding(
 }
 
 export interface LoanerBankOrder {
-  /** The request that is sent with this upload. Undefined if there is nothing to request. */
+  /** Undefined if there is nothing to request. */
   readonly request: StoredCase['loanerBankRequest'];
   readonly notices: readonly string[];
   /**
-   * Returns the database steps that store the adjusted request on this device. `caseId`: the id of the case after the
-   * upload, because a new case gets another id from the server.
+   * Returns the database steps that store the adjusted request. `caseId`: the id after the upload, because a new case
+   * gets another id from the server.
    */
   readonly steps: (caseId: Id) => Steps;
 }

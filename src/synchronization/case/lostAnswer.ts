@@ -1,8 +1,8 @@
 /**
  * Finds out whether the server has stored a case if the answer to the upload was lost. Otherwise the next upload could
- * create the case a second time, or add the same note twice. If a similar case on the server may belong to another
- * patient, the app creates a new case. The office can cancel a duplicate. But if the cases of two patients were treated
- * as one, one of the patients would have no case.
+ * create the case or its note a second time. If a similar case on the server may belong to another patient, the app
+ * creates a new case. The office can cancel a duplicate. But if the cases of two patients were treated as one, one of
+ * the patients would have no case.
  */
 import type { Id } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
@@ -19,13 +19,10 @@ import type { HeaderReply } from './caseHeadersDownload.ts';
 import type { CaseReply } from './caseReply.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
-/** The time in milliseconds for which the server may still be processing an upload that got no answer. */
+/** How long the server may still be processing an upload that got no answer, in milliseconds. */
 const settlingTime = 120_000;
 
-/**
- * For each uploaded case, the app's uptime when the last upload began. If this upload got no answer, the app's uptime
- * when the upload ended.
- */
+/** For each uploaded case, the app's uptime when the last upload began, or when this upload ended without an answer. */
 const postings = new Map<string, number>();
 
 const postingKey = ({ customer, userId }: Session, caseId: Id) => `${customer}/${userId}/${caseId}`;
@@ -34,12 +31,12 @@ export const notePosting = (session: Session, caseId: Id): void => {
   postings.set(postingKey(session, caseId), uptime());
 };
 
-/** For each case, the app's uptime when its last kit check ended, if this kit check got no answer. */
+/** For each case, the app's uptime when the last kit check ended without an answer. */
 const lateChecks = new Map<string, number>();
 
 /**
- * Remembers that an upload has ended without an answer. Also stores the time in the database, because the user may
- * close the app while the server is still processing the upload.
+ * Remembers that an upload has ended without an answer. The time is also stored in the database, because the user may
+ * close the app.
  */
 export async function notePostingEnd(session: Session, caseId: Id, isForCheck: boolean): Promise<void> {
   notePosting(session, caseId);
@@ -48,15 +45,15 @@ export async function notePostingEnd(session: Session, caseId: Id, isForCheck: b
 }
 
 /**
- * True if the server may still be processing an unanswered kit check of the case. Then the case must not be posted yet:
- * the late kit check would make the case unconfirmed again, and remove it from all lists.
+ * True if the server may still be processing an unanswered kit check. Then the case must not be posted yet: the late
+ * kit check would make the case unconfirmed again, and remove it from all lists.
  */
 export const mayHideCase = (session: Session, caseId: Id): boolean =>
   uptime() - (lateChecks.get(postingKey(session, caseId)) ?? -settlingTime) < settlingTime;
 
 /**
- * True if the server may still be processing an unanswered upload of the case. If the app was closed during the upload,
- * the waiting time begins at the next start of the app.
+ * True if the server may still be processing an unanswered upload. If the app was closed during the upload, the waiting
+ * time begins at the next start.
  */
 export async function mayStillArrive(session: Session, caseId: Id, sent: SentCase): Promise<boolean> {
   const posting = postings.get(postingKey(session, caseId));
@@ -65,7 +62,7 @@ export async function mayStillArrive(session: Session, caseId: Id, sent: SentCas
   if (sent.endedAt === undefined) {
     await caseSending.noteEnd(session.customer, session.userId, caseId, endedAt);
   }
-  // If the device's clock was set back, the first value is too small. The app's uptime does not depend on the clock.
+  // If the device's clock was set back, the first value is too small. The uptime does not depend on the clock.
   return Math.max(Date.now() - endedAt, uptime()) < settlingTime;
 }
 
@@ -74,8 +71,8 @@ const sameFields = ['salesRepID', 'hospitalID', 'procTypeID', 'procDateTime'] as
 type People = Pick<SentCase, (typeof sameFields)[number] | 'physicianID' | 'physicianName'>;
 
 /**
- * True if two cases have the same representative, hospital, procedure, time and physician. For the physician, the same
- * name is enough, because a physician from the public registry gets a new id on the server.
+ * True if two cases have the same people, hospital, procedure and time. For the physician, the same name is enough,
+ * because a physician from the public registry gets a new id on the server.
  */
 function hasSamePeople(one: People, other: { readonly [Name in keyof People]?: unknown }): boolean {
   const isSamePhysician =
@@ -83,10 +80,10 @@ function hasSamePeople(one: People, other: { readonly [Name in keyof People]?: u
   return isSamePhysician && sameFields.every((name) => String(other[name]) === String(one[name]));
 }
 
-/** Returns only the letters and digits of a text, because the server may change all other characters. */
+/** Returns only the letters and digits, because the server may change all other characters. */
 const plain = (text: string | null) => (text ?? '').toUpperCase().replace(/[^\p{L}\p{N}]/gu, '');
 
-/** Packs the requested systems and items into one sorted text, so that the needs of two cases can be compared. */
+/** Packs the requested systems and items into one text, so that two cases can be compared. */
 const packNeeds = (systems: string | null, items: readonly RequestedItem[]): string =>
   [
     ...unpackRecords(systems).map(([id, , categoryId, quantity]) => `${categoryId}/${id}: ${quantity}`),
@@ -98,8 +95,8 @@ const packNeeds = (systems: string | null, items: readonly RequestedItem[]): str
 type Patient = Pick<StoredCase, 'patient' | 'ageOfPatient' | 'sex' | 'assignedProdSystems'>;
 
 /**
- * Packs the values that distinguish two cases with the same physician, hospital and time: the patient and the requested
- * kits and items. Uses only the first letter of the sex, because the server returns "Male" for "M".
+ * Packs the values that distinguish two cases with the same physician, hospital and time. Uses only the first letter of
+ * the sex, because the server returns "Male" for "M".
  */
 const packPatient = (one: Patient, items: readonly RequestedItem[]): string =>
   [
@@ -146,9 +143,8 @@ function countOwnTexts({ notes, signer }: SentCase, { caseServiceEntityWS: entit
 }
 
 /**
- * Returns the case that the server has created from the upload `sent`, or undefined. Several unanswered uploads can
- * match the same case, if they differ only in their notes and signatures. The case then belongs to the upload whose
- * note and signer are in the case.
+ * Returns the case that the server has created from the upload `sent`. If several unanswered uploads match the same
+ * case, the case belongs to the upload whose note and signer are in the case.
  */
 function findCase(
   sent: SentCase,
@@ -164,7 +160,7 @@ function findCase(
     .sort((one, other) => countOwnTexts(sent, other) - countOwnTexts(sent, one))[0];
 }
 
-/** Returns the id of the case that the server has created from the upload, or undefined if there is none. */
+/** Returns the id of the case that the server has created from the upload. */
 export async function findSentCase(
   { customer, userId, sessionId, signal }: SendingSession,
   sent: SentCase,
@@ -195,9 +191,9 @@ export async function findSentCase(
 }
 
 /**
- * Returns the id of a second case that the server has created from the same upload, or undefined. A browser sends a
- * request again by itself if the connection closes before the answer begins. The server can then create two cases, but
- * the answer contains only one of the two ids.
+ * Returns the id of a second case that the server has created from the same upload. A browser repeats a request if the
+ * connection closes before the answer begins. The server can then create two cases, but its answer contains only one
+ * id.
  */
 export const findTwin = (
   session: SendingSession,
@@ -206,19 +202,15 @@ export const findTwin = (
 ): Promise<number | undefined> => findSentCase(session, { ...sent, others: [...sent.others, caseId] });
 
 /**
- * Returns a function that recognises new cases of this device among downloaded cases. If the answer to the upload of a
- * new case was lost, the server's copy of the case can be downloaded under another id. For such a copy, the function
- * returns the id of the new case on this device. For all other cases, the function returns undefined.
+ * Returns a function that recognises the server's copies of new cases whose upload got no answer. For such a copy, the
+ * function returns the id of the case on this device.
  */
 export async function ownCases(userId: Id): Promise<(reply: CaseReply) => number | undefined> {
   const sent = await caseSending.selectSentNewCases(userId);
   return (reply) => sent.find((one) => findCase(one, sent, [reply]))?.id;
 }
 
-/**
- * True if the server has stored the note. Ignores notes that were downloaded before, because an older note can have the
- * same text.
- */
+/** Ignores notes that were downloaded before, because an older note can have the same text. */
 export async function hasSentNote(
   { customer, userId, sessionId, signal }: SendingSession,
   caseId: number,

@@ -1,6 +1,6 @@
 /**
  * Merges a case with the server's version before the case is sent. Only the fields that the user has changed are taken
- * from this device. The office may have changed the other fields meanwhile, and a save must not undo these changes.
+ * from this device, because a save must not undo changes of the office.
  */
 import type { Id } from '../../core/id.ts';
 import { message } from '../../core/messages.ts';
@@ -31,8 +31,8 @@ import { tellNotTaken } from './settledPlan.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
 /**
- * Columns for which the server's values are ignored. The columns of the first group are managed by this device. The
- * columns of the second group belong to lists that are not merged here, such as the usage and the kits.
+ * Columns for which the server's values are ignored. This device manages the first group. The second group belongs to
+ * lists that are not merged here, such as the usage and the kits.
  */
 const ownColumns: readonly string[] = [
   ...['userId', 'id', 'timestamp', 'notes', 'errorCode', 'isConfirmed', 'caseCanceledCode'],
@@ -47,8 +47,8 @@ const ownColumns: readonly string[] = [
 ];
 
 /**
- * Returns the signatures to send: they were drawn on this device and are not sent yet. If another person has signed on
- * the server meanwhile, the server's signature is kept, and `notices` contains a message about this.
+ * Returns the unsent signatures that were drawn on this device. If another person has signed on the server meanwhile,
+ * the server's signature is kept, and `notices` contains a message about this.
  */
 function mergeSignatures({ userId, id, signatures }: StoredCase, isUnsent: IsUnsent, reply: CaseReply) {
   const present = presentSignatures(reply);
@@ -71,10 +71,7 @@ function mergeSignatures({ userId, id, signatures }: StoredCase, isUnsent: IsUns
   };
 }
 
-/**
- * Returns a message for each PO that cannot be saved, for example because its company has no items in the case any
- * more.
- */
+/** Returns a message for each PO that cannot be saved. */
 const tellUnplaced = (userId: Id, unplaced: readonly EnteredPO[]): Promise<string[]> =>
   Promise.all(
     unplaced.map(async ({ po, companyId }) => {
@@ -87,9 +84,9 @@ const tellUnplaced = (userId: Id, unplaced: readonly EnteredPO[]): Promise<strin
 interface MergedCase {
   readonly merged: StoredCase;
   readonly known: KnownPlan;
-  /** Database steps that store the server's changes on this device. They run after all parts of the case are sent. */
+  /** Database steps that store the server's changes after the upload. */
   readonly steps: Steps;
-  /** Messages for the user, to be shown after all parts of the case are sent. */
+  /** Messages for the user, to be shown after the upload. */
   readonly notices: readonly string[];
 }
 

@@ -1,6 +1,6 @@
 /**
  * Merges the product systems and items that a case requests on this device and on the server. Each system or item is
- * merged separately. If the user has added, removed or changed a system or item, the user's change is kept.
+ * merged separately.
  */
 import { unpackRecords } from '../../core/packedTexts.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
@@ -11,9 +11,9 @@ import type { Question } from './settledPlan.ts';
 type Needs = ReadonlyMap<string, string>;
 
 export interface NeedsLists {
-  /** The product systems as one packed text, in the form that is sent to the server. */
+  /** The packed product systems, as they are sent to the server. */
   readonly assignedProdSystems?: unknown;
-  /** The same product systems as one packed text, in the form that the pages use. */
+  /** The same product systems, packed as the pages use them. */
   readonly productSystems?: unknown;
   readonly requestedItems: readonly RequestedItem[];
 }
@@ -31,14 +31,11 @@ const readSystems = (packed: unknown): Needs =>
 const readItems = (items: readonly Pick<RequestedItem, 'inventoryItemId' | 'qty'>[]): Needs =>
   new Map(items.map((item) => [keyOfItem(item), String(item.qty)]));
 
-/** Packs the requested items into one text, because the table `unsentFields` stores one text for each field. */
+/** Packs the items into one text, because the table `unsentFields` stores one text for each field. */
 export const packItems = (items: readonly RequestedItem[]): string =>
   JSON.stringify(items.map(({ inventoryItemId, qty }) => ({ inventoryItemId, qty })));
 
-/**
- * Compares the quantities of each system or item in all lists. If a system or item is missing in a list, its quantity
- * in this list is an empty text.
- */
+/** Compares the quantities in all lists. If a system or item is missing in a list, its quantity is an empty text. */
 function compare(
   own: Needs,
   known: readonly Needs[],
@@ -97,7 +94,7 @@ export function needsQuestions(
   ];
 }
 
-/** Returns the merged lists. `isOwn`: true if a system or item is taken from this device, not from the server. */
+/** `isOwn`: true if the system or item is taken from this device, not from the server. */
 export function mergeNeeds(own: NeedsLists, present: NeedsLists, isOwn: (key: string) => boolean) {
   function merge<Entry>(
     ownEntries: readonly Entry[],

@@ -1,4 +1,4 @@
-/** Merges the POs of a case. Depending on a setting of the customer, a case has one PO, or one PO for each company. */
+/** Merges the POs of a case. Depending on a setting, a case has one PO, or one PO for each company. */
 import { changeCompanyPO, fieldOfPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
 import type { IsUnsent } from '../../database/case/unsentFields.ts';
 
@@ -8,7 +8,7 @@ export interface EnteredPO {
   readonly po: string;
 }
 
-/** Returns the POs that the user has changed or cleared since the server last accepted the case. */
+/** Returns the POs that the user has changed or cleared. */
 export function enteredPOs(own: string, isUnsent: IsUnsent): EnteredPO[] {
   const orders = readCompanyPOs(own);
   if (orders.length > 0) return orders.filter(({ companyId }) => isUnsent(fieldOfPO(companyId)));
@@ -18,15 +18,15 @@ export function enteredPOs(own: string, isUnsent: IsUnsent): EnteredPO[] {
 interface MergedPOs {
   readonly po: string;
   /**
-   * POs that cannot be saved: their company has no order in the server's version any more, or POs are now entered in
-   * another way, for example one for each company instead of one for the case.
+   * POs that cannot be saved, because their company has no order in the case any more, or because the setting has
+   * changed.
    */
   readonly unplaced: readonly EnteredPO[];
 }
 
 /**
- * Merges the POs on this device (`own`) with the POs on the server. The PO of each company is merged separately,
- * because two users may have entered the POs of two companies.
+ * Merges the POs on this device (`own`) with the server's POs. The PO of each company is merged separately, because two
+ * users may have entered the POs of two companies.
  */
 export function mergePOs(own: string, ofServer: string, isUnsent: IsUnsent): MergedPOs {
   const places = readCompanyPOs(ofServer);

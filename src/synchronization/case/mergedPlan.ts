@@ -1,6 +1,6 @@
 /**
- * Merges the plan of a case that was changed both on this device and on the server: its date, people, kits and similar
- * fields. This file only computes the merged values and the messages for the user. It reads and stores nothing.
+ * Merges the plan of a case that was changed both on this device and on the server. Only computes the merged values and
+ * the messages for the user, and stores nothing.
  */
 import type { Claim } from '../../core/claims.ts';
 import { fieldOfPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
@@ -17,7 +17,7 @@ import { columnsOf, type NamedCase, planFields } from './planFields.ts';
 import { type Locked, type NotTaken, type Question, settle } from './settledPlan.ts';
 import type { StoredCase } from './uploadedCase.ts';
 
-/** `shippingWords`: the shipping instructions as one text for the user. */
+/** `shippingWords`: the shipping instructions as text for the user. */
 type WordedCase = NamedCase & { readonly shippingWords: string };
 
 interface PlanSides {
@@ -27,24 +27,20 @@ interface PlanSides {
       readonly requestedItems: readonly RequestedItem[];
       readonly shippingInstructions: ShippingInstructions | undefined;
     };
-  /** Returns true if the user has changed the field. */
   readonly isUnsent: (field: string) => boolean;
   readonly known: KnownValues;
   readonly locked: Locked;
 }
 
 interface MergedPlan {
-  /** Returns true if the field is sent with the value of this device, not with the server's value. */
+  /** True if the field is sent with the value of this device. */
   readonly isOwn: (field: string) => boolean;
   /** Columns whose merged value can come from both versions, for example the user's date with the server's time. */
   readonly columns: CaseColumns;
   readonly requestedItems: readonly RequestedItem[];
   readonly notTaken: readonly NotTaken[];
   readonly notices: readonly string[];
-  /**
-   * For each field, the server's value that this upload replaces. If the answer to the upload is lost, the server must
-   * have either this value or the value that was sent. Any other value was entered by somebody else.
-   */
+  /** For each field, the server's value that this upload replaces. */
   readonly replaced: Readonly<Record<string, string>>;
 }
 
@@ -57,8 +53,8 @@ function claim({ known }: PlanSides, field: string, own: unknown, present: unkno
 const freeTextColumns: readonly string[] = ['patient', 'manufacturerCaseNamedValue'];
 
 /**
- * Returns a function that prepares the values of a column for a comparison. "0", "U" and "null" all mean "not chosen",
- * so they become an empty text. In columns with free text, they stay as they are.
+ * Returns a function that prepares the values of a column for a comparison. "0", "U" and "null" mean "not chosen" and
+ * become an empty text, except in columns with free text.
  */
 const readColumn =
   (column: string): Read =>
@@ -180,8 +176,8 @@ export function mergePlan(sides: PlanSides): MergedPlan {
     procedure !== undefined &&
     procedure.own !== procedure.present &&
     !procedure.known.every((value) => value === procedure.own);
-  // Product systems and items are chosen for one procedure. If the user has changed the procedure, do not merge the
-  // systems and items one by one, but take all of them from the same version of the case as the procedure.
+  // Product systems and items are chosen for one procedure. So if the user has changed the procedure, take all systems
+  // and items from the same version of the case as the procedure.
   const needs = isOtherProcedure ? [] : needsQuestions(own, present, isUnsent, known);
   const settled = settle([...questions, ...needs], locked);
   const isOwnNeed = isOtherProcedure ? () => settled.isOwn('procTypeID') : settled.isOwn;

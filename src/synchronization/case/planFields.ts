@@ -1,5 +1,5 @@
 /**
- * Lists fields of a case, with the columns in which each field is stored. All columns of a field are locked and merged
+ * Lists fields of a case, with the columns that store each field. All columns of a field are locked and merged
  * together.
  */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
@@ -8,7 +8,7 @@ import type { CaseColumns } from '../../database/case/caseRecords.ts';
 
 type Column = keyof CaseColumns;
 
-/** The columns of a case, and the name of its coverage representative, which the case tables do not contain. */
+/** The columns of a case, and the name of its coverage representative, which the tables do not contain. */
 export type NamedCase = CaseColumns & { readonly coverageRepName: string };
 
 function nameStatus({ caseStatusID }: NamedCase): string {
@@ -23,7 +23,7 @@ interface PlanField {
   /** The label key of the field's name. */
   readonly name: string;
   readonly columns: readonly Column[];
-  /** Columns that are always merged together with `columns`, for example the hospital's name together with its id. */
+  /** Columns that are merged together with `columns`, for example the hospital's name with its id. */
   readonly with?: readonly Column[];
   /** Returns the field's value as text for the user. */
   readonly describe: (one: NamedCase) => unknown;
@@ -75,10 +75,7 @@ const fields = {
   freight: { name: 'lbl_freight', columns: ['freight'], describe: ({ freight }) => freight },
 } as const satisfies Readonly<Record<string, PlanField>>;
 
-/**
- * The fields that are compared column by column. `mergePlan` compares all other fields, such as the date, in other
- * ways.
- */
+/** The fields that are compared column by column. `mergePlan` compares all other fields, such as the date. */
 export const planFields = Object.entries(fields) as readonly (readonly [keyof typeof fields, PlanField])[];
 
 export const columnsOf = ({ columns, with: others = [] }: PlanField): readonly Column[] => [

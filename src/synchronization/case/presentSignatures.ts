@@ -4,7 +4,7 @@ import type { CaseReply } from './caseReply.ts';
 
 interface PresentSignature {
   readonly name: string;
-  /** The address of the signature on the server. Null until somebody has signed. */
+  /** Null until somebody has signed. */
   readonly url: string | null;
 }
 

@@ -1,7 +1,4 @@
-/**
- * Lists the user's changes that the server has refused, because the case no longer accepts changes. The user can then
- * report these changes to the office by phone.
- */
+/** Lists the user's changes that a case no longer accepts, so that the user can report them to the office by phone. */
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { signers } from '../../database/case/caseSignatures.ts';
@@ -18,8 +15,8 @@ import { type NotTaken, tellNotTaken } from './settledPlan.ts';
 import { readStoredCase, type StoredCase } from './uploadedCase.ts';
 
 /**
- * Returns the signatures that the server has refused, each with the name of the person who signed. The user must know
- * the names, because these people may have left and cannot sign again.
+ * Returns the refused signatures with the names of the signers. The user must know the names, because these people may
+ * have left and cannot sign again.
  */
 function unsentSignatures({ signatures }: StoredCase, isUnsent: IsUnsent, reply: CaseReply): NotTaken[] {
   const present = presentSignatures(reply);
@@ -33,7 +30,7 @@ function unsentSignatures({ signatures }: StoredCase, isUnsent: IsUnsent, reply:
 }
 
 interface RefusedChanges {
-  /** Used units that only this device has. They stay here until the user has confirmed the message about the units. */
+  /** Used units that only this device has. They are kept until the user has confirmed the message about these units. */
   readonly missing: readonly UsageRow[];
   readonly texts: readonly string[];
 }

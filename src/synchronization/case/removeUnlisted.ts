@@ -12,7 +12,7 @@ import { listedStamps } from './listedStamps.ts';
 /**
  * Removes the cases that are on this device (`local`), but not in the server's list (`listed`). An empty list may be a
  * fault of the server. Then the cases are only flagged for download, and `caseDetailService` requests each case by its
- * id. This removes deleted cases, and gives moved cases their new date.
+ * id.
  */
 export async function removeUnlisted(
   customer: string,
@@ -29,9 +29,8 @@ export async function removeUnlisted(
 }
 
 /**
- * Downloads the case headers of the given days. `scope`: which cases are requested, for example only the user's own
- * cases. Removes the cases of this scope that the server no longer lists. Cases outside of the scope stay on the
- * device, because they were downloaded for other views.
+ * Downloads the case headers of the given days, and removes the cases that the server no longer lists. `scope`: which
+ * cases are requested, for example only the user's own cases. All other cases stay on the device.
  */
 export async function syncHeaders(
   { customer, userId, sessionId }: Session,

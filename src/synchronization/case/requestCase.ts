@@ -13,15 +13,15 @@ export class DeletedCase extends NumberedError {
 }
 
 /**
- * Returns the ids of requested cases that the server no longer has. Returns an empty list if a reply has no valid id,
- * because this reply can belong to any of the requested cases.
+ * Returns the requested ids that the server no longer has. If a reply has no valid id, returns an empty list, because
+ * this reply can belong to any of the requested cases.
  */
 export function missingCases(asked: readonly number[], replies: readonly CaseReply[]): number[] {
   const ids = replies.map((reply) => Number(reply.caseServiceEntityWS?.id));
   return ids.every((id) => id > 0) ? asked.filter((id) => !ids.includes(id)) : [];
 }
 
-/** Downloads and returns the server's current version of the case. Rejects if the answer does not contain the case. */
+/** Returns the server's current version of the case. Rejects if the answer does not contain the case. */
 export async function requestCase(
   { customer, sessionId, signal }: SendingSession,
   caseId: number,

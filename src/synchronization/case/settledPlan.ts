@@ -1,14 +1,13 @@
-/** Decides which of the user's changes to a case are sent, and creates messages about the changes that are not sent. */
+/** Decides which of the user's changes to a case are sent, and creates messages about the other changes. */
 import { type Claim, judge, showsArrival } from '../../core/claims.ts';
 import { message } from '../../core/messages.ts';
 import type { PlanFieldName } from './planFields.ts';
 
-/** A value of a case that the user may have changed, with its texts for messages to the user. */
+/** A value of a case that the user may have changed, with its texts for messages. */
 export interface Question extends Claim {
-  /** The key of the value, for example "hospitalID". Each value of a case has a different key. */
+  /** The unique key of the value, for example "hospitalID". */
   readonly key: string;
   readonly field: PlanFieldName;
-  /** The name of the value in messages to the user. */
   readonly name: string;
   /** The server's value as text for the user. */
   readonly shown: string;
@@ -16,7 +15,7 @@ export interface Question extends Claim {
   readonly entered: string;
 }
 
-/** A change that the user has to report to the office, because the case no longer accepts it. */
+/** A change that the case no longer accepts. The user has to report this change to the office. */
 export interface NotTaken {
   readonly field?: PlanFieldName;
   readonly name: string;
@@ -31,7 +30,7 @@ export function tellNotTaken(changes: readonly NotTaken[]): string[] {
 }
 
 interface Settled {
-  /** True if the value with this key is sent as the user has entered it. */
+  /** True if the user's value for this key is sent. */
   readonly isOwn: (key: string) => boolean;
   readonly notTaken: readonly NotTaken[];
   /** Messages about values that both the user and somebody else have changed. */

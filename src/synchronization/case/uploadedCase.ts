@@ -1,4 +1,4 @@
-/** Builds the values that are sent with a case. Both the Save button and a sync read these values from the tables. */
+/** Reads a case from the tables, and builds the values that are sent to the server. */
 import type { Id } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { multiPOsFormat } from '../../core/text.ts';
@@ -12,12 +12,12 @@ import type { Session } from '../../database/session/currentSession.ts';
 import { signaturePicture } from '../../platform/signaturePicture.ts';
 import type { ServiceValues } from '../methods.ts';
 
-/** True if the text contains notes from the server, packed with their authors. Such notes are not sent again. */
+/** True if the text contains packed notes from the server, which are not sent again. */
 const isHistory = (notes: string | null) => notes?.includes('||') ?? false;
 
 export type StoredCase = NonNullable<Awaited<ReturnType<typeof readStoredCase>>>;
 
-/** Reads the case from the tables. Returns undefined if the device does not have the full row of the case. */
+/** Returns undefined if the device does not have the full row of the case. */
 export async function readStoredCase({ userId }: Session, caseId: number) {
   const detail = await caseDetailFull.selectUnConfirmed(userId, caseId);
   if (!detail) return undefined;
@@ -48,8 +48,8 @@ export async function withProvider({ userId }: Session, stored: StoredCase): Pro
 }
 
 /**
- * Returns the signer's name and the picture of a new signature. If nobody has signed on this device, both are null, and
- * the server keeps the signature that it already has.
+ * Returns the signer's name and the picture of a new signature. If both are null, the server keeps the signature that
+ * it already has.
  */
 async function signature(
   signatures: CaseSignatures | null,
@@ -61,7 +61,7 @@ async function signature(
   return [name, encodeURIComponent(await signaturePicture(strokes))];
 }
 
-/** Returns a list of item ids, each followed by its quantity: `[id, quantity, id, quantity]`. */
+/** Returns each item id, followed by its quantity: `[id, quantity, id, quantity]`. */
 function packRequestedItems(items: readonly Pick<RequestedItem, 'inventoryItemId' | 'qty'>[]): number[] {
   const quantities = new Map<number, number>();
   for (const { inventoryItemId, qty } of items) {
@@ -71,9 +71,7 @@ function packRequestedItems(items: readonly Pick<RequestedItem, 'inventoryItemId
   return [...quantities].flat();
 }
 
-/**
- * Empty values for a report on the experience with products. The app has no such report, but the server requires it.
- */
+/** Empty values for a report that the app does not have, but that the server requires. */
 const emptyReport = {
   survey: 0,
   contactName: '',

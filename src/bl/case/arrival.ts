@@ -1,7 +1,6 @@
 /**
- * Determines the day by which the kits of a case must arrive. If the user does not choose a day, the kits arrive some
- * days before the surgery, as the branch has set. If the surgery is too close for that, the save sets the current time
- * as the arrival date, which means "as soon as possible".
+ * The day by which the kits of a case must arrive. By default, this is some days before the surgery, as the branch has
+ * set. If that day has passed, the save stores the current time as the arrival date, which means "as soon as possible".
  */
 import dayjs from 'dayjs';
 import { packDate, packedDay, unpackDate } from '../../core/dates.ts';
@@ -13,13 +12,12 @@ import { changeCase, type OpenCase } from './openCase.ts';
 
 export type SurgeryTime = Pick<OpenCase['record'], 'surgeryDate' | 'surgeryTime'>;
 
-/** The two shipments of a case, by their fields in the record: from the loaner bank, and from the case's own branch. */
+/** A shipment of a case, either from the loaner bank or from the case's own branch. */
 export type Shipment = 'loanerBankRequest' | 'shippingInstructions';
 
 /**
- * True if the arrival date means "as soon as possible". In this case, the app has stored the time of the save as the
- * arrival date. A day that the user has chosen contains no time. The stored time can be up to a day ahead, if the case
- * was saved in another time zone.
+ * True if the arrival date means "as soon as possible". Only such a date contains a time. The time can be up to a day
+ * ahead, if the case was saved in another time zone.
  */
 function isAtOnce(arrival: string | null | undefined): boolean {
   const time = unpackDate(arrival);
@@ -27,8 +25,8 @@ function isAtOnce(arrival: string | null | undefined): boolean {
 }
 
 /**
- * Changes the day or the time of the surgery. If the day changes, also clears an arrival date that means "as soon as
- * possible", because it was set for the former day.
+ * If the day of the surgery changes, clears an arrival date that means "as soon as possible", because that date was set
+ * for the former day.
  */
 export function moveSurgery(openCase: OpenCase, values: Partial<SurgeryTime>): void {
   const { surgeryDate, shippingInstructions: shipping } = openCase.record;
@@ -40,7 +38,7 @@ export function moveSurgery(openCase: OpenCase, values: Partial<SurgeryTime>): v
   });
 }
 
-/** True if the user has changed something on which the arrival date depends, so that a save must set the date again. */
+/** True if the user has changed something on which the arrival date depends. */
 export const decidesArrival = ({ id, record, original }: OpenCase): boolean =>
   id === 0 ||
   record.shippingInstructions !== original.shippingInstructions ||
@@ -75,7 +73,7 @@ export function impossibleArrivals(openCase: OpenCase): readonly Shipment[] {
     return day !== '' && !isAtOnce(arrival) && (day < first || day > last);
   };
   // Check the branch's shipment only if the user has moved the surgery. The arrival day of an older case has usually
-  // passed, which is no error.
+  // passed.
   const isMoved = id === 0 || record.surgeryDate !== original.surgeryDate;
   const isShipped = isMoved && record.caseStatusID !== CASE_STATUS_CODE.RECONCILED;
   return [

@@ -1,4 +1,4 @@
-/** Reads the kits that the server has assigned to a case, and the items in each kit, page by page. */
+/** The kits that the server has assigned to a case, and the items in each kit, page by page. */
 import { unpackRecords } from '../../core/packedTexts.ts';
 import { type AssignedKitRow, assignedKits } from '../../database/case/assignedKits.ts';
 import { type KitItemRow, KitItems } from '../../database/case/KitItems.ts';
@@ -20,9 +20,8 @@ export const getAssignedKits = ({ userId, id }: OpenCase): Promise<AssignedKitRo
   assignedKits.select(userId, id);
 
 /**
- * Returns the names of the product systems and temporary kits (such as "TEMP-12") that are still expected. As long as
- * any of them is expected, the case cannot become a consignment case, because `storedStatus` would set its status back
- * to "New".
+ * Returns the names of the expected product systems and temporary kits (such as "TEMP-12"). A case that expects kits
+ * cannot become a consignment case: `storedStatus` would set its status back to "New".
  */
 export async function awaitedKits(openCase: OpenCase): Promise<readonly string[]> {
   const { userId } = openCase;

@@ -13,16 +13,13 @@ import {
 import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
 import { casePurge } from '../sync/casePurge.ts';
 
-/** Returns the days of `weeks` weeks, beginning with the week that contains `day`. A week begins on Sunday. */
+/** Returns whole weeks from Sunday on, beginning with the week that contains `day`. */
 export function weeksFrom(day: Dayjs, weeks = 1): CaseWindow {
   const sunday = day.subtract(day.day(), 'day');
   return caseWindow(sunday, sunday.add(7 * weeks - 1, 'day'));
 }
 
-/**
- * Requests the cases of these days from the server, and stores their headers on the device. The user's preferences say
- * whose cases are requested.
- */
+/** Downloads the headers of the cases on these days. The user's preferences say whose cases are downloaded. */
 export async function loadSchedule(days: CaseWindow): Promise<ScheduledCase[]> {
   const { customer, userId, sessionId } = currentSession.select();
   const { caseDownloads } = setUp.get() ?? defaultPreferences;

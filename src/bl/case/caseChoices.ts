@@ -23,8 +23,8 @@ import { clearProductSystem } from './productSystems.ts';
 const shipments = ['shippingInstructions', 'loanerBankRequest'] as const;
 
 /**
- * Returns the user's entries that a choice has removed, for example "Knee system ×2". `hasOwnNeeds`: true if the user
- * has chosen the systems and items by hand. If a preference card has added them, their removal is not mentioned.
+ * Returns the user's entries that a choice has removed, for example "Knee system ×2". Systems and items are only
+ * included if the user has chosen them by hand (`hasOwnNeeds`).
  */
 async function findLost(
   { userId, record }: OpenCase,
@@ -53,8 +53,8 @@ const people = ['physician', 'procedure'] as const;
 const isChosen = (one: Named | undefined) => Number(one?.id) > 0;
 
 /**
- * Stores a choice, applies the matching preference card, and tells the user which entries were removed. Every choice of
- * a hospital, a physician or a procedure must be made through this function.
+ * Stores a choice, applies the matching preference card, and shows the user what was removed. Every choice of a
+ * hospital, physician or procedure must use this function.
  */
 async function applyChoice(
   openCase: OpenCase,
@@ -76,8 +76,8 @@ async function applyChoice(
 }
 
 /**
- * Called if the user chooses the value that the case already has. Applies the preference card again if a new case has
- * no systems and items, and the user has not removed them by hand. Otherwise changes nothing.
+ * Called if the user chooses the value that the case already has. Applies the preference card to a new case without
+ * systems and items, unless the user has removed them by hand.
  */
 async function chooseAgain(openCase: OpenCase): Promise<void> {
   const isUntouched = !openCase.needsOrigin.isByHand && needsOf(openCase.record).length === 0;
@@ -85,8 +85,8 @@ async function chooseAgain(openCase: OpenCase): Promise<void> {
 }
 
 /**
- * Clears the shipping addresses that belong only to the old hospital. A request that the loaner bank already has is not
- * changed.
+ * Clears the shipping addresses that belong only to the old hospital, except in a request that the loaner bank already
+ * has.
  */
 async function leaveAddresses(openCase: OpenCase, hospitalId: Id): Promise<Partial<CaseRecord>> {
   const { userId, record } = openCase;
@@ -101,9 +101,7 @@ async function leaveAddresses(openCase: OpenCase, hospitalId: Id): Promise<Parti
   return Object.fromEntries(left.map((one) => [one, { ...openCase.record[one], shipToAddressId: '' }]));
 }
 
-/**
- * Clears the people, the procedure and the product systems, because they depend on the branch and the representative.
- */
+/** Clears the values that depend on the branch and the representative. */
 const withoutPeople = (record: CaseRecord): Partial<CaseRecord> => ({
   physician: noChoice,
   procedure: noChoice,
@@ -112,8 +110,7 @@ const withoutPeople = (record: CaseRecord): Partial<CaseRecord> => ({
 });
 
 /**
- * Sets the hospital. If it belongs to another branch, also changes to the settings of that branch, and clears the
- * people, the procedure and the product systems.
+ * A hospital of another branch also changes the settings, and clears the people, the procedure and the product systems.
  */
 export async function chooseHospital(openCase: OpenCase, hospital: Hospital): Promise<void> {
   const { id, name, branchId, branchName, currencyCode } = hospital;
@@ -145,8 +142,8 @@ export async function chooseProcedure(openCase: OpenCase, procedure: ProcedureCh
 }
 
 /**
- * Sets the sales representative. Clears the hospital, the people, the procedure and the product systems, because the
- * user chooses them from lists that depend on the representative.
+ * Also clears the hospital, the people, the procedure and the product systems, because their lists depend on the
+ * representative.
  */
 export async function chooseSalesRep(openCase: OpenCase, { id, name }: Named): Promise<void> {
   const { record } = openCase;

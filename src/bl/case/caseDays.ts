@@ -1,6 +1,6 @@
 /**
- * Calculates the days that the case list shows. `undefined` stands for all cases on the device. All cases are also
- * shown if the user chooses exactly the days of the preferences.
+ * The days that the case list shows. `undefined` means all cases on the device. All cases are also shown if the user
+ * chooses exactly the days of the preferences.
  */
 import type { Dayjs } from 'dayjs';
 import { type CaseWindow, caseWindow } from '../../synchronization/case/caseWindow.ts';
@@ -28,5 +28,5 @@ export function laterDays(shown: CaseWindow | undefined): CaseWindow {
 export const eachDay = (days: CaseWindow): Dayjs[] =>
   Array.from({ length: countDays(days) }, (_, index) => days.start.add(index, 'day'));
 
-/** Returns the number of days in the range, including the first and the last day. */
+/** Includes the first and the last day. */
 export const countDays = ({ start, end }: CaseWindow): number => end.startOf('day').diff(start, 'day') + 1;

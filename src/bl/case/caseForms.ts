@@ -1,4 +1,4 @@
-/** Requests the two forms of a case. The server creates them as PDF files, and can also send them by e-mail. */
+/** Requests the forms of a case as PDF files. The server can also send the forms by e-mail. */
 import { failingWith } from '../../core/failures.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -22,7 +22,7 @@ export async function selectFormCompanies({ userId }: OpenCase): Promise<FormCom
     settings.selectCompaniesByUserId(userId),
     settings.selectManufacturerBusinessIO(userId),
   ]);
-  // Leave out the id 0. It does not stand for a company, but for the recipients of the standard form.
+  // The id 0 stands for the recipients of the standard form, not for a company.
   return isByCompany && companies.length > 0 ? companies.filter(({ id }) => id !== 0) : undefined;
 }
 
@@ -39,7 +39,7 @@ export async function selectRecipients(
 }
 
 export interface FormRequest {
-  /** The ids of the companies whose forms are requested. Empty for the standard form. */
+  /** Empty for the standard form. */
   readonly companyIds: readonly number[];
   readonly emailIds: readonly number[];
 }

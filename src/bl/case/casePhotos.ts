@@ -34,10 +34,7 @@ export const getPhotoListAll = ({ userId, id }: OpenCase): Promise<number[]> =>
 
 const onTheirWay = new Map<string, Promise<string>>();
 
-/**
- * Returns the image file of a photo from the device, or downloads the file. Simultaneous calls for the same photo share
- * one download.
- */
+/** Simultaneous calls for the same photo share one download. */
 async function readPicture(session: Session, photoId: number): Promise<string> {
   const stored = await casePhotoData.select(session.userId, photoId);
   if (stored) return stored;
@@ -55,7 +52,7 @@ export async function readThumbnail(photoId: number): Promise<string> {
   return thumbnail(jpegUrl(picture), thumbnailLength).catch(() => '');
 }
 
-/** Deletes the photo on the server, and then on the device. If the server fails, the photo stays on the device too. */
+/** If the server cannot delete the photo, the photo also stays on the device. */
 export async function deletePhoto({ userId, id }: OpenCase, photoId: number): Promise<void> {
   await failingWith([2071, 'msgPhotoNotDeleted'], () => deleteOnServer(currentSession.select(), id, photoId));
   await executeTransaction('customer', [

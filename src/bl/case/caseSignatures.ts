@@ -13,7 +13,7 @@ import { markCaseAsNotSaved, type OpenCase } from './openCase.ts';
 
 export interface Signature {
   readonly name: string;
-  /** The strokes of the signature if it was drawn on this device. Empty otherwise. */
+  /** Empty if the signature was not drawn on this device. */
   readonly strokes: string;
   /** The address of the signature's picture on the server. Empty if the server has no picture yet. */
   readonly url: string;
@@ -28,7 +28,7 @@ export async function readSignature({ userId, id }: OpenCase, signer: Signer): P
   };
 }
 
-/** Returns the name with which the sales representative signs. This is the user's own name. */
+/** Returns the user's own name, with which the sales representative signs. */
 export const ownName = async ({ userId }: OpenCase): Promise<string> =>
   (await login.select(userId)).fullName ?? '';
 
@@ -39,8 +39,7 @@ const writes = {
 
 /**
  * Stores a signature, and marks the case as unsent. If the user leaves the case without saving, the signature is kept,
- * because the signer may no longer be there to sign again. Exception: a signature for unsaved usage is deleted together
- * with that usage.
+ * because the signer may have left. Exception: a signature for unsaved usage is deleted together with that usage.
  */
 export async function acceptSignature(
   openCase: OpenCase,

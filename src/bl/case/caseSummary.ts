@@ -1,4 +1,4 @@
-/** Reads the values that the rows of the case page show, for example the number of kits or photos. */
+/** Reads the values that the rows of the case page show. */
 import { assignedKits } from '../../database/case/assignedKits.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { caseShipmentTracking } from '../../database/case/caseShipmentTracking.ts';
@@ -15,9 +15,9 @@ export interface CaseSummary {
   readonly isSigned: boolean;
   readonly photos: number;
   readonly shipments: number;
-  /** The companies that have separate POs in this case. Undefined if the case has a single PO. */
+  /** The companies with separate POs. Undefined if the case has a single PO. */
   readonly companies: readonly Company[] | undefined;
-  /** True if the app is on line. If not, the page hides what needs the server, such as the check of the kits. */
+  /** If the app is off line, the page hides what needs the server. */
   readonly isOnline: boolean;
 }
 
@@ -29,14 +29,12 @@ export const noSummary: CaseSummary = {
   photos: 0,
   shipments: 0,
   companies: undefined,
-  // Return the present state, so that the page shows the right rows at once. If a row were added a moment later, the
-  // rows below would move while the user taps.
+  // Show the right rows at once. If a row were added a moment later, the rows below would move while the user taps.
   get isOnline() {
     return isOnline();
   },
 };
 
-/** Returns the people whose signature the branch requires. */
 export function requiredSigners({ settings }: OpenCase): readonly Signer[] {
   return [
     ...(Number(settings.usageSignatureCaptureSalesRep) === 1 ? (['salesRep'] as const) : []),

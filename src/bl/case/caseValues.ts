@@ -20,7 +20,7 @@ export function packProductSystems({ record, original, assignedProdSystems }: Op
     .join('~~');
 }
 
-/** Returns all columns that the pages of the case can change, for the header row and the full row. */
+/** Returns all columns that the pages of the case can change. */
 export function packEdited(openCase: OpenCase): CaseColumns {
   const { record, branch } = openCase;
   return {

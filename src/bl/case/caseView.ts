@@ -25,7 +25,7 @@ async function download(scope: Preferences['caseDownloads'], days = caseWindow()
 }
 
 export const caseView = {
-  /** Returns the cases of the given days, or of all days if `days` is missing. */
+  /** Returns the cases of all days if `days` is missing. */
   getList(
     { sortBy, viewBy }: CaseViewChoice,
     filter: string,
@@ -35,13 +35,13 @@ export const caseView = {
     return table.selectFilter(userId, sortBy, viewBy, filter.trim(), days?.start, days?.end);
   },
 
-  /** Downloads the cases of the given days. If `days` is missing, the range comes from the user's preferences. */
+  /** If `days` is missing, the range comes from the user's preferences. */
   viewCasesByAll: (days?: CaseWindow) => download('all', days),
   viewCasesToCover: (days?: CaseWindow) => download('coverageRep', days),
   viewCasesByRep: (salesRepId: Id, days?: CaseWindow) => download('mine', days, salesRepId),
 };
 
-/** Downloads the cases of a view. For the values of `viewBy`, see `CaseViewChoice`. */
+/** For the values of `viewBy`, see `CaseViewChoice`. */
 export async function refreshView(viewBy: string, days?: CaseWindow): Promise<void> {
   if (viewBy === 'all') await caseView.viewCasesByAll(days);
   else if (viewBy === 'scheduled') await caseView.viewCasesToCover(days);

@@ -11,14 +11,10 @@ export interface CaseViewChoice {
   readonly sortBy: SortKey;
   /** "all", "scheduled" for the cases that the user covers for others, or the id of one sales representative. */
   readonly viewBy: string;
-  /**
-   * True if the user has chosen the view. If not, the view comes from the preferences. The view "all" then shows all
-   * cases on the device.
-   */
+  /** False if the view comes from the user's preferences. The view "all" then shows all cases on the device. */
   readonly isViewChosen: boolean;
 }
 
-/** Returns the default view. It shows the cases that are downloaded according to the user's preferences. */
 export function defaultView(): string {
   const { caseDownloads: scope } = setUp.get() ?? defaultPreferences;
   if (scope === 'mine') return String(currentSession.select().userId);

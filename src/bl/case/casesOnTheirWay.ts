@@ -1,6 +1,6 @@
 /**
- * Keeps track of the cases that are being sent to the server. The user cannot change such a case: during a save, an
- * overlay covers the page. If the user opens a case while a sync is sending it, the app first cancels the send.
+ * Keeps track of the cases that are being sent to the server. The user cannot change such a case: a save covers the
+ * page with an overlay, and opening a case that a sync is sending cancels the send.
  */
 import type { Id } from '../../core/id.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
@@ -32,14 +32,12 @@ export const casesOnTheirWay = {
 
   has: (session: Session, caseId: Id): boolean => sends.has(keyOf(session, caseId)),
 
-  /** Returns undefined if the case is not being sent. */
   outcomeOf: (session: Session, caseId: Id): Promise<SendOutcome> | undefined =>
     sends.get(keyOf(session, caseId))?.outcome,
 
   /**
    * Cancels the send of a case, so that the user can change the case. The running request is aborted as if its answer
-   * had been lost, and no other request follows. Resolves with the id of the case when the send has ended. The id may
-   * have changed.
+   * had been lost. Resolves with the id of the case, which the send may have changed.
    */
   async breakOff(caseId: Id): Promise<number> {
     const sending = sends.get(keyOf(currentSession.select(), caseId));

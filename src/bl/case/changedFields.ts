@@ -14,19 +14,19 @@ import { packRecord } from './recordFields.ts';
 const systemColumns = ['assignedProdSystems', 'productSystems'] as const;
 
 /**
- * Groups of columns. If one column has changed, its whole group is sent, for example the id and the name of the
- * hospital. The procedure and its product systems are separate groups. In one group, a new product system would also
- * send the old procedure, and undo somebody else's change of the procedure.
+ * If one column of a group has changed, the whole group is sent, for example the id and the name of the hospital. The
+ * procedure and its product systems are separate groups. Otherwise a new product system would also send the old
+ * procedure, and undo somebody else's change of the procedure.
  */
 const together: readonly (readonly (keyof CaseColumns)[])[] = [
   ...planFields.map(([, field]) => columnsOf(field)),
   systemColumns,
 ];
 
-/** The fields that have tables of their own, instead of columns in the rows of the case. */
+/** The fields that have tables of their own. */
 const ownTables = ['requestedItems', 'shippingInstructions'] as const;
 
-/** Returns the fields of the companies whose POs have changed, such as "po||9". Returns none for a single PO. */
+/** Returns the fields of the companies whose POs have changed, such as "po||9". */
 function changedCompanies({ po }: CaseRecord, original: CaseRecord): string[] {
   const [now, before] = [readPOFields(po), readPOFields(original.po)];
   return Object.keys(now).filter((field) => now[field] !== before[field]);
@@ -51,10 +51,7 @@ export function changedFields({
   ]);
 }
 
-/**
- * Returns the values that the fields had before the user changed them. The upload uses these values to detect changes
- * by somebody else.
- */
+/** Returns the values before the user's changes. With these values, the upload detects changes by somebody else. */
 export function formerValues({
   original,
   assignedProdSystems,

@@ -1,7 +1,4 @@
-/**
- * Asks users about cases that the company has deleted, but that still contain unsent work. Only the user may decide to
- * delete this work.
- */
+/** Asks the user whether to remove cases that the company has deleted, but that still contain unsent work. */
 import { failureError } from '../../core/failures.ts';
 import { message } from '../../core/messages.ts';
 import { caseInUse } from '../../database/case/caseInUse.ts';
@@ -28,13 +25,13 @@ export function noteDeletedCases(session: Session, caseIds: readonly number[]): 
 /** The cases about which the user is being asked now. */
 const asking = new Set<number>();
 
-/** True while the user is being asked about the case. The case must not be opened before the user has answered. */
+/** While the user is being asked about a case, the case must not be opened. */
 export const isAskedAbout = (caseId: number): boolean => asking.has(caseId);
 
 async function ask({ userId, sessionId }: Session, caseId: number): Promise<void> {
   currentSession.require(sessionId);
   if (asking.has(caseId)) return;
-  // Do not ask about the open case, because it cannot be deleted. The user is asked when leaving the case.
+  // The open case cannot be deleted. The user is asked when leaving the case.
   if (caseInUse.id() === caseId) return keptCases.add(userId, caseId);
   asking.add(caseId);
   try {
@@ -51,9 +48,9 @@ async function ask({ userId, sessionId }: Session, caseId: number): Promise<void
 }
 
 /**
- * Asks the user, at the end of a sync, whether to remove the cases that the company has deleted. A user who keeps a
- * case is asked again only when leaving that case. If the server's newest list still contains a case, the case was not
- * deleted. The server only failed to send it. The app then shows an error instead of the question.
+ * Called at the end of a sync. A user who keeps a case is asked again only when leaving that case. If the server's
+ * newest list still contains a case, the case was not deleted. The server only failed to send it, so the app shows an
+ * error instead of the question.
  */
 export async function askAboutDeletedCases(session: Session): Promise<void> {
   const caseIds = [...(found.get(key(session)) ?? [])];
@@ -65,14 +62,14 @@ export async function askAboutDeletedCases(session: Session): Promise<void> {
   for (const caseId of deleted) await ask(session, caseId);
 }
 
-/** Asks the user whether to remove a single deleted case, for example because one of its photos cannot be sent. */
+/** Called, for example, if a photo cannot be sent because its case was deleted. */
 export async function askAboutDeletedCase(session: Session, caseId: number): Promise<void> {
   if (!(await keptCases.has(session.userId, caseId))) await ask(session, caseId);
 }
 
 /**
- * Called if a save finds out that the server has deleted the case. When the user leaves the case, the app asks whether
- * to remove it from the device.
+ * Called if a save finds out that the server has deleted the case. When leaving the case, the user is asked whether to
+ * remove it.
  */
 export const askWhenLeft = ({ userId, id }: OpenCase): Promise<void> => keptCases.add(userId, id);
 

@@ -17,7 +17,7 @@ export const systemWords = ({ productSystems }: CaseRecord): readonly string[] =
 export const itemWords = ({ requestedItems }: CaseRecord): readonly string[] =>
   requestedItems.map(({ catNum, qty }) => `${catNum} \u00D7${qty}`);
 
-/** The label keys of the fields outside `planFields`, each with a function that returns the field's value as text. */
+/** The label keys and values of the fields that `planFields` does not contain. */
 const others: readonly (readonly [name: string, describe: (record: CaseRecord) => string])[] = [
   ['lbl_surgery_date', ({ surgeryDate }) => surgeryDate && showDate(surgeryDate)],
   ['lbl_surgery_time', ({ surgeryTime }) => surgeryTime && showTime(surgeryTime)],

@@ -34,9 +34,9 @@ import { loadWaitingPhotos } from './waitingPhotos.ts';
 
 interface LeftCase {
   readonly caseId: number;
-  /** The user's entries. A new case is restored from them, because it is not stored anywhere else. */
+  /** The user's entries. A new case is not stored anywhere else. */
   readonly entries: Entries | undefined;
-  /** Descriptions of all unsaved entries in the case, for the user. */
+  /** Descriptions of the entries, for the user. */
   readonly names: readonly string[];
 }
 
@@ -71,7 +71,7 @@ async function bringUpToDate(caseId: number): Promise<number> {
       const sent = await uploadCase(session, caseId);
       const { result, notice } = sent;
       if (notice instanceof DeletedCase) throw notice;
-      // Do not report a case that was not sent, because the mark "*" in the case list already shows that.
+      // If the case was not sent, the mark "*" in the case list already shows that.
       if (notice && result !== 'notSent') {
         void onScreen.notice.raise(noticeOfCase(notice, sent.caseId, result), session);
       }
@@ -112,8 +112,8 @@ const noticeOf = (key: string, lines: readonly string[]): UnreadNotice[] =>
   lines.length > 0 ? [partOf({ number: undefined, text: message(key, lines.join('\n')) })] : [];
 
 /**
- * Deletes the user's entries in a case that the company has deleted. If the case also has unsent changes, the entries
- * are deleted only after the user has agreed.
+ * Deletes the user's entries in a case that the company has deleted. If the case has unsent changes, asks the user
+ * first.
  */
 async function dropEntries(session: Session, { caseId }: LeftCase): Promise<void> {
   if (await caseHeaders.selectNoSaveUsage(session.userId, caseId)) {

@@ -10,9 +10,7 @@ import type { SurgeryTime } from './arrival.ts';
 import type { OpenCase } from './openCase.ts';
 import { isLoanerCase } from './statusRules.ts';
 
-/**
- * True if the user can check the kits of the case. After the office has assigned the kits, there is nothing to check.
- */
+/** After the office has assigned the kits, there is nothing to check. */
 export function canCheckKits(openCase: OpenCase): boolean {
   const { record, settings, isMobileAvailabilityCheckAllowed } = openCase;
   const { surgeryDate, surgeryTime, productSystems, caseStatusID } = record;

@@ -14,14 +14,10 @@ import { type CaseViewChoice, isDownloadedView } from './caseViewSort.ts';
 
 type View = Pick<CaseViewChoice, 'viewBy' | 'isViewChosen'>;
 
-/**
- * Returns the kinds of download that contain all cases of the view. The cases of a day are complete if one of these
- * downloads has included that day.
- */
+/** Returns the kinds of download that contain all cases of the view. */
 function downloadsOf({ viewBy, isViewChosen }: View, userId: Id): string[] {
   if (viewBy === 'scheduled') return ['coverageRep', 'both'];
-  // If the user has not chosen a view, "all" can also mean the preference `both`, which downloads the user's own cases
-  // and the cases that the user covers.
+  // A view "all" that the user has not chosen can also mean the preference `both`. See `isDownloadedView`.
   if (viewBy === 'all') return isViewChosen || isDownloadedView(viewBy) ? ['all'] : ['all', 'both'];
   return viewBy === String(userId) ? [viewBy, 'both', 'all'] : [viewBy, 'all'];
 }
@@ -33,10 +29,7 @@ export interface KnownDays {
   readonly days: CaseWindow;
 }
 
-/**
- * Returns the range from the first to the last unknown day between `start` and `end`, or undefined if all these days
- * are known.
- */
+/** Returns the range from the first to the last unknown day, or undefined if all days are known. */
 export function missingDays({ isLoaded }: KnownDays, { start, end }: CaseWindow): CaseWindow | undefined {
   let [first, last] = [start, end];
   while (!first.isAfter(last) && isLoaded(first)) first = first.add(1, 'day');
@@ -46,8 +39,8 @@ export function missingDays({ isLoaded }: KnownDays, { start, end }: CaseWindow)
 
 export const knownDays = {
   /**
-   * Remembers that all cases of these days are stored. Pass the same days as in the request. If the days were
-   * calculated again, they could be different, because midnight may have passed.
+   * Remembers that all cases of these days are stored. Pass the days of the request. Do not calculate the days again,
+   * because midnight may have passed.
    */
   async note(
     { customer, userId }: User,

@@ -11,10 +11,7 @@ import { isOnline } from '../connectivity.ts';
 import { changeCase, type Named, type OpenCase } from './openCase.ts';
 import type { CaseState } from './statusRules.ts';
 
-/**
- * Returns the ids of the requested systems that the case still needs. If the server already has the request, returns
- * all requested systems.
- */
+/** Leaves out requested systems that the case no longer needs, unless the server already has the request. */
 function askedIds({ record }: OpenCase): readonly string[] {
   const { loanerBankRequest: request, productSystems: needed } = record;
   return askedSystems(request).filter(
@@ -29,9 +26,8 @@ interface LoanerBankSystems {
 }
 
 /**
- * Divides the product systems of a case into those that are requested from the loaner bank, and the rest. A system in
- * several categories is returned once. `asked`: the requested systems. They are needed for the names of systems that
- * the case no longer contains.
+ * A system in several categories is returned once. `asked` is needed for the names of systems that the case no longer
+ * contains.
  */
 export function loanerBankSystems(openCase: OpenCase, asked: readonly Named[]): LoanerBankSystems {
   const ids = askedIds(openCase);
@@ -50,10 +46,7 @@ const isWithServer = ({ record }: OpenCase) => Boolean(record.loanerBankRequest?
 
 const closedStatuses: readonly number[] = [CASE_STATUS_CODE.KITS_ASSIGNED, CASE_STATUS_CODE.SHIPPED];
 
-/**
- * False if the office has already assigned or shipped the kits. In this case, a kit from the loaner bank would be
- * superfluous.
- */
+/** False if the office has already assigned or shipped the kits, because more kits would be superfluous. */
 export const takesLoanerBankRequest = ({ record }: Pick<CaseState, 'record'>): boolean =>
   !closedStatuses.includes(record.caseStatusID);
 
@@ -88,6 +81,6 @@ export const asksLoanerBank = (openCase: OpenCase): boolean =>
   openCase.record.caseStatusID !== CASE_STATUS_CODE.CANCELLED &&
   askedIds(openCase).length > 0;
 
-/** True if the user must complete the shipping details now. False off line, because these details are locked then. */
+/** False off line, because the shipping details are locked then. */
 export const lacksShipping = (openCase: OpenCase): boolean =>
   isOnline() && asksLoanerBank(openCase) && !hasShipping(openCase.record.loanerBankRequest ?? {});

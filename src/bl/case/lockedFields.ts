@@ -7,7 +7,7 @@ import { isNewCase, type OpenCase } from './openCase.ts';
 import { canRemoveItems } from './requestedItems.ts';
 import { type CaseField, type CaseState, lockedByStatus, offeredStatuses } from './statusRules.ts';
 
-/** The field that each permission locks. Some of these fields cannot be changed in the app anyway. */
+/** The field that each permission locks. */
 const lockedByPermission: readonly (readonly [permission: number, field: CaseField])[] = [
   [USER_PERMISSION.CASE_STATUS, 'caseStatus'],
   [USER_PERMISSION.SURGERY_DATE, 'surgeryDate'],
@@ -50,11 +50,10 @@ const aboutTheSurgery: readonly CaseField[] = [
 
 const isCancelled = ({ record }: CaseState) => record.caseStatusID === CASE_STATUS_CODE.CANCELLED;
 
-/** True if the case is cancelled, or if its usage can no longer be changed. */
 export const isCaseLocked = (openCase: CaseState): boolean =>
   isCancelled(openCase) || isUsagePassedOn(openCase.usageStatus);
 
-/** True if the user cannot change the product systems. Once kits are assigned, only the office can change them. */
+/** Once kits are assigned, only the office can change the product systems. */
 export const areSystemsLocked = (openCase: CaseState): boolean =>
   isCaseLocked(openCase) || openCase.record.caseStatusID >= CASE_STATUS_CODE.KITS_ASSIGNED;
 
@@ -76,7 +75,6 @@ export function lockedFields(openCase: OpenCase): ReadonlySet<CaseField> {
     .map(([, field]) => field)
     .filter((field) => !isNew || lockedInNewCases.includes(field));
   const locked = new Set([...lockedByState(openCase), ...byPermission]);
-  // The sales representative can only be chosen in a new case.
   if (!isNew) for (const field of [...lockedByStatus(openCase), 'salesRep'] as const) locked.add(field);
   if (openCase.record.isRevisionSurgery !== true) locked.add('manufRevised');
   return locked;
@@ -91,7 +89,7 @@ export const findLocked: FindLocked = ({ caseStatusID, usageStatus, hasUsage }, 
   const state = { id: upperBorderId, isConfirmed: true, usageStatus, record: present, original: present };
   const fields = [...lockedByState(state), ...lockedByStatus(state)];
   const takesStatus = offeredStatuses(state, hasUsage).some((id) => id === nextStatus);
-  // If the user turns a consignment case into a loaner case, also accept the product systems that the user has chosen.
+  // If the user turns a consignment case into a loaner case, also accept the user's product systems.
   const isReopened = takesStatus && nextStatus === CASE_STATUS_CODE.NEW;
   return new Set<string>([
     ...fields.filter((field) => field !== 'caseStatus' && !(isReopened && field === 'productSystems')),

@@ -1,4 +1,4 @@
-/** Begins a new case. It is empty, a copy of another case, or has only the same hospital, physician and procedure. */
+/** Begins a new case, with or without values from another case. */
 import { selectDateTimeFormats } from '../../core/dates.ts';
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import { type Id, isSameId } from '../../core/id.ts';
@@ -20,14 +20,11 @@ const firstStatus = { loaner: CASE_STATUS_CODE.NEW, consignment: CASE_STATUS_COD
 /** The case from which a new case takes its first values. */
 export interface Model {
   readonly like: OpenCase;
-  /** True if the new case is a copy. Otherwise it only has the same hospital, physician and procedure. */
+  /** If false, the new case only has the same hospital, physician and procedure. */
   readonly isCopy: boolean;
 }
 
-/**
- * Returns the values that a new case gets only if it is a copy. A consignment case gets no systems and items, because
- * it needs no kits.
- */
+/** A consignment case gets no systems and items, because it needs no kits. */
 function copiedValues({ record }: OpenCase, type: CaseType): Partial<CaseRecord> {
   const { surgeryDate, surgeryTime, salesRep, preference, productSystems, requestedItems } = record;
   const kits = type === 'loaner' ? { productSystems, requestedItems } : {};
@@ -43,7 +40,6 @@ async function readPermissions(userId: Id): Promise<ReadonlySet<number>> {
   return new Set((await userPreferences.select(userId)).map(({ id }) => id));
 }
 
-/** Creates a new case and makes it the open case. */
 export async function beginCase(
   type: CaseType,
   openedFrom: OpenCase['openedFrom'],
@@ -53,8 +49,8 @@ export async function beginCase(
   const permissions = await readPermissions(userId);
   const { salesReps } = pickLists;
   const self = salesReps.find(({ id }) => isSameId(id, userId));
-  // A user who is not in the list of sales representatives must choose a representative for the case. If the list is
-  // empty, the user becomes the representative of the case.
+  // A user who is not in the list of sales representatives must choose a representative. If the list is empty, the user
+  // becomes the representative.
   const isWithoutRep = !self && salesReps.length > 0;
   const record: CaseRecord = {
     ...emptyRecord,
@@ -81,7 +77,7 @@ export async function beginCase(
     openedFrom,
     usageStatus: 0,
     isLooseItemsTempKitEnabled: true,
-    // The descriptions of the copied product systems. Other new cases have no product systems yet.
+    // The descriptions of the copied product systems.
     assignedProdSystems: record.productSystems.length > 0 ? (like?.assignedProdSystems ?? '') : '',
     isConfirmed: true,
     isUnsaved: false,

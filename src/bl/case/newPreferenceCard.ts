@@ -20,7 +20,7 @@ import { referenceDownloads } from '../../synchronization/lists/referenceDownloa
 import { methods } from '../../synchronization/methods.ts';
 import { type Named, noChoice, type OpenCase } from './openCase.ts';
 
-/** Throws if the name of the new card is already used, because the user could not distinguish the two cards. */
+/** Throws if another preference card already has the name of the new card. */
 export async function validatePreferenceName({ userId, id, record, branch }: OpenCase): Promise<void> {
   const { createPreference, newPreferenceName, hospital, physician, procedure } = record;
   if (createPreference === 'No') return;
@@ -46,7 +46,7 @@ export async function requireKnownPhysician({ userId, record }: OpenCase): Promi
   }
 }
 
-/** Packs the product systems and items of a case in the form that preference cards have. */
+/** Packs the product systems and items of a case in the form of a preference card. */
 const packContents = (assignedProdSystems: string | null, items: readonly RequestedItem[] | null) => ({
   productSystemId: unpackRecords(assignedProdSystems)
     .map(([id, , categoryId, quantity]) => [id, quantity, categoryId].join('||'))
@@ -62,12 +62,10 @@ async function storeCard(userId: Id, card: PreferenceCard): Promise<void> {
   }
 }
 
-/**
- * Thrown if the server refuses to create the card. The app does not ask again, because the answer would be the same.
- */
+/** Thrown if the server refuses the card. The app does not ask again, because the answer would be the same. */
 export class RefusedCard extends Error {}
 
-/** Creates the card and returns its id. Returns undefined if the server's answer contains no id. */
+/** Returns the id of the card, or undefined if the server's answer contains no id. */
 async function makeCard(session: Session, wish: PreferenceWish): Promise<string | undefined> {
   const { customer, userId, sessionId } = session;
   const { caseId, createPreference } = wish;
@@ -135,17 +133,14 @@ async function makeCard(session: Session, wish: PreferenceWish): Promise<string 
 }
 
 interface MadeCard {
-  /**
-   * The id and the name of the card. Both are empty if the server has not sent the id. In this case, the next download
-   * contains the card.
-   */
+  /** Empty if the server has not sent the id of the card. The next download then contains the card. */
   readonly preference: Named;
 }
 
 /**
- * Creates a preference card from the case, if the user wants one. First waits for `people`, a running download of the
- * physicians and their cards. This download contains the id of a new physician, which the card needs. If the download
- * ended after the card was created, its older list of cards would also replace the new card.
+ * First waits for `people`, a running download of the physicians and their cards. This download contains the id of a
+ * new physician, which the new card needs. If the download ended after the new card was created, its older list of
+ * cards would replace the new card.
  */
 export async function createPreferenceCard(
   session: Session,

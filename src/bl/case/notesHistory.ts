@@ -10,7 +10,7 @@ import type { OpenCase } from './openCase.ts';
 export interface PastNote {
   readonly text: string;
   readonly author: string;
-  /** The day and the time of the note. Both are empty if the server's time stamp cannot be read. */
+  /** The day and the time are empty if the server's time stamp cannot be read. */
   readonly date: string;
   readonly time: string;
 }

@@ -1,7 +1,7 @@
 /**
  * The open case, on which the user works. The object is created when a case is opened or begun, and dropped when the
  * case is closed, so no value of one case can get into the next. All pages of a case read this object and change it
- * through `changeCase`. Functions that work on a case receive it as an argument.
+ * through `changeCase`.
  */
 import type { Id } from '../../core/id.ts';
 import { caseInUse } from '../../database/case/caseInUse.ts';
@@ -29,13 +29,13 @@ export interface ChosenProductSystem extends Named {
   readonly quantity: number;
 }
 
-/** The values that the user can enter, and that a save stores. Pages change them through `changeCase`. */
+/** The values that the user can enter, and that a save stores. */
 export interface CaseRecord {
   readonly caseStatusID: number;
   /** The id of the reason why the case was cancelled. Empty for other cases. */
   readonly caseCanceledCode: Id;
   readonly survey: number;
-  /** The day as "2024-01-31", and the time as "08:30". Each is empty if the user has not chosen it. */
+  /** The day as "2024-01-31", and the time as "08:30". Empty if not chosen. */
   readonly surgeryDate: string;
   readonly surgeryTime: string;
   readonly salesRep: Named;
@@ -46,7 +46,7 @@ export interface CaseRecord {
   readonly procedure: Named;
   readonly productSystems: readonly ChosenProductSystem[];
   readonly requestedItems: readonly RequestedItem[];
-  /** The preference card that was chosen for the case. The id is empty if there is none. */
+  /** The preference card that was chosen for the case, if any. */
   readonly preference: Named;
   /** Says whether the next save also creates a preference card from the case, and for which hospitals. */
   readonly createPreference: 'No' | 'Single' | 'All';
@@ -67,21 +67,16 @@ export interface CaseRecord {
   readonly notes: string;
   readonly freight: number;
   readonly totalPrice: number;
-  /** The request to the loaner bank. Undefined if there is none. */
   readonly loanerBankRequest: Partial<LoanerBankRequest> | undefined;
   readonly shippingInstructions: ShippingInstructions | undefined;
 }
 
 /**
- * Says whether the user or a preference card has chosen the product systems and items of a case. If the user then
- * chooses another hospital, for example, this decides whether the systems and items are replaced. See
- * `preferenceCards.ts`.
+ * Says whether the user or a preference card has chosen the product systems and items of a case. The rules in
+ * `preferenceCards.ts` depend on this.
  */
 export interface NeedsOrigin {
-  /**
-   * True if the user has chosen the systems and items. False if the app has added them from the physician's usual
-   * preference card, or if there are none.
-   */
+  /** False if the systems and items come from the physician's usual preference card, or if there are none. */
   readonly isByHand: boolean;
   /** The text that a preference card has added to the notes. */
   readonly cardNote: string;
@@ -89,10 +84,7 @@ export interface NeedsOrigin {
   readonly former: readonly ('physician' | 'procedure')[];
 }
 
-/**
- * Returns the initial `NeedsOrigin` of a case. The systems and items that the case already has count as chosen by the
- * user.
- */
+/** The systems and items that the case already has count as chosen by the user. */
 export const needsOriginOf = ({ productSystems, requestedItems }: CaseRecord): NeedsOrigin => ({
   isByHand: productSystems.length + requestedItems.length > 0,
   cardNote: '',
@@ -117,15 +109,15 @@ export interface OpenCase {
   currency: Currency | undefined;
   /** The categories of product systems that the case's branch offers for the procedure. */
   productSystemCategoryIds: readonly number[];
-  /** True if the procedure allows a kit check, which asks the server whether the kits will be available. */
+  /** True if the procedure allows a kit check. */
   isMobileAvailabilityCheckAllowed: boolean;
-  /** The user's permissions, as in `USER_PERMISSION`. Despite the name, each permission locks a field for the user. */
+  /** As in `USER_PERMISSION`. Despite the name, each permission locks a field for the user. */
   readonly permissions: ReadonlySet<number>;
   needsOrigin: NeedsOrigin;
-  /** The page from which the case was opened, and to which the user returns. */
+  /** The page to which the user returns from the case. */
   openedFrom: 'list' | 'calendar';
 
-  // The following values come from the server and the tables. The user does not enter them.
+  // The following values come from the server and the tables, not from the user.
 
   /** The state of the usage, as in `USAGE_STATUS`. From 2 on, the usage and its prices are locked. */
   usageStatus: number;
@@ -143,7 +135,6 @@ export interface OpenCase {
   hasUsageCopy: boolean;
   /** The names of the people who have signed for unsaved usage. */
   readonly signedUnsaved: Map<Signer, string>;
-  /** The groups of pages with unsaved changes. */
   readonly unsavedGroups: Set<ViewGroup>;
   /** True if the usage or its prices have changed since the last save. The next save sends them. */
   updateUsages: boolean;
@@ -168,7 +159,6 @@ export const currentCase = {
     void onScreen.caseChanged.raise();
   },
 
-  /** Called when the home page opens, when the user leaves the case, and when the user is signed out. */
   close(): void {
     open = undefined;
     caseInUse.set(undefined);
@@ -176,8 +166,8 @@ export const currentCase = {
 };
 
 /**
- * True if the user has entered something since the case was opened or stored. In a case that was never stored, only
- * changed values count: if the user has typed a note and deleted it again, for example, nothing is unsaved.
+ * In a case that was never stored, only changed values count: if the user has typed a note and deleted it again, for
+ * example, nothing is unsaved.
  */
 export function hasUnsavedEntries(openCase: OpenCase): boolean {
   const { id, record, original, unsavedGroups, updateUsages, isConfirmed } = openCase;
@@ -205,7 +195,6 @@ export const surroundingsOf = ({
   isMobileAvailabilityCheckAllowed,
 });
 
-/** Marks the case, and the given groups of pages, as unsaved. */
 export function markCaseAsNotSaved(openCase: OpenCase, ...groups: readonly ViewGroup[]): void {
   openCase.isUnsaved = true;
   for (const group of groups) openCase.unsavedGroups.add(group);
@@ -218,7 +207,7 @@ export function markCaseAsSaved(openCase: OpenCase): void {
   void onScreen.caseChanged.raise();
 }
 
-/** Changes values in the record, and marks the case as unsaved. The current page is then drawn again. */
+/** Also marks the case as unsaved, and draws the current page again. */
 export function changeCase(
   openCase: OpenCase,
   values: Partial<CaseRecord>,
@@ -230,7 +219,7 @@ export function changeCase(
 
 /**
  * Call this function before a request. The returned function returns false if the answer is no longer useful, because
- * another case is open, or because the hospital, physician, procedure or branch has changed.
+ * the user has opened another case, or changed the hospital, physician or procedure.
  */
 export function sameChoices(openCase: OpenCase): () => boolean {
   const choices = ({ record, branch }: OpenCase) =>

@@ -25,7 +25,7 @@ import { readRecord } from './recordFields.ts';
 import { layEntries } from './unsavedEntries.ts';
 import { copyUsage } from './usageCopy.ts';
 
-/** Looks up the hospital, the procedure and the preference card of the case in the lists on the device. */
+/** Looks up the hospital, procedure and preference card of the case in the lists on the device. */
 async function lookUp(userId: Id, stored: UnconfirmedCase) {
   const { branchId } = stored;
   const [hospitalID, procTypeID] = [stored.hospitalID ?? '', stored.procTypeID ?? ''];
@@ -56,8 +56,7 @@ async function lookUp(userId: Id, stored: UnconfirmedCase) {
       .map(({ productSystemCategoryIDs }) => Number(productSystemCategoryIDs)),
     isMobileAvailabilityCheckAllowed:
       ofCase.length > 0 && ofCase.at(-1)?.isMobileAvailabilityCheckAllowed !== '0',
-    // Skip the card with the id 0, which is the physician's usual card. In a case, the id 0 means that no card was
-    // chosen.
+    // In a case, the id 0 means that no card was chosen, and not the physician's usual card.
     preferenceName:
       cards.find(({ physicianPreferenceId: id }) => Number(id) && String(id) === stored.physicianPreferenceId)
         ?.preferenceName ?? '',
@@ -140,7 +139,7 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
 
 /**
  * Opens the case with everything that the user has entered there without saving. Also copies the usage, to restore it
- * if the user leaves the case without saving, and selects the date format of the branch.
+ * if the user leaves the case without saving.
  */
 export async function openStoredCase(caseId: Id): Promise<OpenCase | undefined> {
   // From now on, no purge deletes the case, and no sync sends it.

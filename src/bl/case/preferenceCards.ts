@@ -1,12 +1,12 @@
 /**
- * Decides which product systems, items and notes a case has. They come from the physician's usual preference card for
- * the procedure and hospital, or the user has chosen them by hand. "By hand" means that the user has changed a
- * quantity, emptied a list, copied a case, or picked a card.
+ * Decides which product systems, items and notes a case has. They come from the physician's usual preference card, or
+ * the user has chosen them by hand. "By hand" means that the user has changed the systems or items, copied a case, or
+ * picked a card.
  *
- * - If the user replaces the physician of a new case, or the procedure of any case, everything is replaced with the
- *   contents of the new usual card.
- * - If the user replaces the hospital of a new case, or chooses a physician or procedure for a new case that had none,
- *   only the contents of the former usual card are replaced. What was chosen by hand stays.
+ * - If the user replaces the physician of a new case, or the procedure of any case, the new usual card replaces
+ *   everything.
+ * - If the user replaces the hospital of a new case, or chooses its first physician or procedure, the new usual card
+ *   only replaces the contents of the former usual card.
  * - If the user chooses the same value again, nothing changes. Exception: a new case without systems and items gets the
  *   contents of the usual card, unless the user has removed them by hand.
  */
@@ -49,7 +49,7 @@ type Needs = Pick<CaseRecord, 'productSystems' | 'requestedItems' | 'notes'>;
 
 const noNeeds: Needs = { productSystems: [], requestedItems: [], notes: '' };
 
-/** Returns the product systems and items as texts for the user, for example "Knee system ×2". */
+/** Describes the systems and items for the user, for example "Knee system ×2". */
 export const needsOf = (record: CaseRecord): readonly string[] => [
   ...systemWords(record),
   ...itemWords(record),
@@ -60,7 +60,7 @@ export function lostNeeds(before: CaseRecord, now: CaseRecord): readonly string[
   return needsOf(before).filter((need) => !needs.includes(need));
 }
 
-/** Unpacks the entries of a preference card. Each entry has `size` fields. An entry without a quantity is left out. */
+/** Unpacks the entries of a preference card, with `size` fields each. Leaves out entries without a quantity. */
 function readEntries(text: string, size: number): string[][] {
   return unpackRecords(text)
     .flatMap((fields) =>
@@ -85,10 +85,7 @@ export async function listCards({ userId, record, branch }: OpenCase): Promise<r
   return cards.map((card) => ({ id: card.physicianPreferenceId, name: card.preferenceName ?? '' }));
 }
 
-/**
- * Reads the product systems of a card. Leaves out systems that the representative cannot request, and systems without a
- * category in the procedure.
- */
+/** Leaves out systems that the representative cannot request, and systems without a category in the procedure. */
 async function resolveSystems(openCase: OpenCase, text: string): Promise<readonly ChosenProductSystem[]> {
   const { userId, record, branch } = openCase;
   const allowed = readIds(await salesReps.selectProductSystemBySalesRepId(record.salesRep.id));
@@ -143,8 +140,8 @@ async function resolveItems(openCase: OpenCase, text: string): Promise<readonly 
 }
 
 /**
- * Reads the product systems and the note of a card. A consignment case gets neither, because it needs no kits. The note
- * of a card without product systems is ignored.
+ * A consignment case gets no product systems and no note, because it needs no kits. The note of a card without product
+ * systems is ignored.
  */
 async function readKits(
   openCase: OpenCase,
@@ -181,9 +178,7 @@ async function readCard(openCase: OpenCase, cardId: Id): Promise<Needs> {
 
 const wordsOf = (line: string): ReadonlySet<string> => new Set(line.toUpperCase().match(/[\p{L}\p{N}]+/gu));
 
-/**
- * True if `line` still has at least half of the words of `former`, so that it is probably the same line after an edit.
- */
+/** True if `line` is probably an edited version of `former`, because at least half of the words are the same. */
 function isLeftOf(line: string, former: string): boolean {
   const [words, sought] = [wordsOf(line), [...wordsOf(former)]];
   return sought.length > 0 && 2 * sought.filter((word) => words.has(word)).length >= sought.length;
@@ -215,7 +210,7 @@ function exchangeNote(notes: string, former: string, next: string) {
   };
 }
 
-/** Replaces everything that the case requests. Returns messages that the user must read. */
+/** Replaces everything that the case requests. Returns messages for the user. */
 function exchangeNeeds(openCase: OpenCase, needs: Needs, card = noChoice): readonly string[] {
   const { notes, cardNote, texts } = exchangeNote(
     openCase.record.notes,
@@ -234,11 +229,11 @@ export function tellOfNeeds(openCase: OpenCase, lost: readonly string[], others:
   void onScreen.notice.raise(new NumberedError(undefined, texts.join('\n\n')));
 }
 
-/** True if the case still has the contents of the card. A card without an id stands for the physician's usual card. */
+/** True if the case still has the contents of the card. */
 const isFollowed = ({ record, needsOrigin }: OpenCase, { id }: Named): boolean =>
   isSameId(id, record.preference.id) && (id !== '' || !needsOrigin.isByHand);
 
-/** Applies the card that the user has picked. A card without an id stands for the physician's usual card. */
+/** A card without an id stands for the physician's usual card. */
 export async function chooseCard(openCase: OpenCase, card: Named): Promise<void> {
   if (isFollowed(openCase, card)) return;
   const isSame = sameChoices(openCase);
@@ -246,14 +241,14 @@ export async function chooseCard(openCase: OpenCase, card: Named): Promise<void>
   if (!isSame()) return;
   const { record: before, needsOrigin } = openCase;
   const texts = exchangeNeeds(openCase, needs, card);
-  // Tell the user only about entries that were made by hand. The contents of a former card are replaced silently.
+  // The contents of a former card are replaced without a message.
   const lost = needsOrigin.isByHand && !before.preference.id ? lostNeeds(before, openCase.record) : [];
   tellOfNeeds(openCase, lost, texts);
 }
 
 /**
- * Applies the physician's usual card after the user has chosen a hospital, physician or procedure. Returns messages
- * that the user must read. `isAnew`: true if the card also replaces what was chosen by hand.
+ * Applies the physician's usual card after a choice of the hospital, physician or procedure. Returns messages for the
+ * user. `isAnew`: true if the card also replaces what was chosen by hand.
  */
 export async function followCard(openCase: OpenCase, isAnew: boolean): Promise<readonly string[]> {
   const texts = isAnew ? exchangeNeeds(openCase, noNeeds) : [];

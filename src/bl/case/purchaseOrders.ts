@@ -9,9 +9,9 @@ export interface Company {
 }
 
 /**
- * Returns the companies that have separate POs in the case. Returns undefined if the case has a single PO. The stored
- * POs show which of the two applies. The customer's setting is used only if no PO is stored, because the setting may
- * have changed since the case was downloaded. If the case has no usage, the list is empty.
+ * Returns the companies that have separate POs in the case, or undefined if the case has a single PO. The customer's
+ * setting decides this only if no PO is stored, because the setting may have changed since the case was downloaded. If
+ * the case has no usage, the list is empty.
  */
 export async function selectOrderingCompanies(openCase: OpenCase): Promise<Company[] | undefined> {
   const { userId, record, original, usageStatus } = openCase;
@@ -27,7 +27,7 @@ export async function selectOrderingCompanies(openCase: OpenCase): Promise<Compa
       return company ? [{ id: companyId, name: company.companyName }] : [];
     }),
   );
-  // Sort the companies by name, because the server sends them in any order.
+  // The server sends the companies in any order.
   return companies.flat().sort((one, other) => one.name.localeCompare(other.name));
 }
 

@@ -12,10 +12,7 @@ async function refresh(origin: 'refresh' | 'daterange', days: CaseWindow): Promi
 
 const running = new Map<string, Promise<CaseSyncResult>>();
 
-/**
- * Runs a sync for the given days. If a sync for the same days is already running, waits for that sync instead of
- * starting another one.
- */
+/** If a sync for the same days is already running, waits for that sync. */
 export function refreshCases(origin: 'refresh' | 'daterange', days: CaseWindow): Promise<CaseSyncResult> {
   const key = `${currentSession.select().sessionId} ${days.start} ${days.end}`;
   const run = running.get(key) ?? refresh(origin, days).finally(() => running.delete(key));

@@ -11,7 +11,7 @@ import { nameCase } from './nameCase.ts';
 import { currentCase, markCaseAsSaved } from './openCase.ts';
 import { renewOpenCase } from './renewOpenCase.ts';
 
-/** The open questions, by session and case. They prevent that the next sync asks the same question again. */
+/** The open questions, by session and case, so that the next sync does not ask again. */
 const asked = new Set<string>();
 
 /**

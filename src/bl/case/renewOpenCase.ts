@@ -14,9 +14,7 @@ export async function isOutdated({ userId, id }: Pick<OpenCase, 'userId' | 'id'>
   return header?.updateDetail === 1;
 }
 
-/**
- * Replaces the open case with a new object that has the server's values. A case with unsent changes is not replaced.
- */
+/** Replaces the open case with a new object, unless the case has unsent changes. */
 export async function renewOpenCase(openCase: OpenCase): Promise<void> {
   const { id, openedFrom } = openCase;
   const { customer, userId, sessionId } = currentSession.select();

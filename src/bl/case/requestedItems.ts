@@ -12,7 +12,7 @@ const isOf = (id: Id) => (item: RequestedItem) => isSameId(item.inventoryItemId,
 export const countItems = ({ record }: OpenCase): number =>
   record.requestedItems.reduce((sum, { qty }) => sum + qty, 0);
 
-/** True if the user can remove requested items. Once the kits are being packed, only the office can stop an item. */
+/** Once the kits are being packed, only the office can remove an item. */
 export const canRemoveItems = (openCase: CaseState): boolean =>
   isNewCase(openCase) || openCase.original.caseStatusID === CASE_STATUS_CODE.NEW;
 
@@ -33,7 +33,7 @@ export function setItemQuantity(openCase: OpenCase, id: Id, qty: number): void {
   changeNeeds(openCase, { requestedItems });
 }
 
-/** Adds an item to the case. If the case already requests the item, its quantity is increased by 1. */
+/** If the case already requests the item, increases the quantity by 1. */
 export function addItem(openCase: OpenCase, item: CatalogItem): void {
   const { id, catNum, description, businessUnitId } = item;
   const items = openCase.record.requestedItems;

@@ -11,7 +11,7 @@ import { surgeryMoment } from './recordFields.ts';
 export type RequiredField =
   'salesRep' | 'surgeryDate' | 'surgeryTime' | 'hospital' | 'physician' | 'procedure';
 
-/** The required fields, in the order in which the user is asked for them, with the keys of the messages. */
+/** The keys of the messages, in the order in which the user is asked for the fields. */
 const requests: Readonly<Record<RequiredField, string>> = {
   salesRep: 'msgSelectSalesRep',
   surgeryDate: 'msgSelectSurgeryDate',
@@ -46,8 +46,8 @@ export const canAnswer = (openCase: OpenCase, answer: UsageAnswer): boolean =>
   (answer !== 'caseIdentifier' || app.userSettings.caseIdentifierEnabled);
 
 /**
- * Returns the answers that the user must still give before usage can be recorded, for example the patient's identifier.
- * Each branch sets which answers it requires, and from which surgery day on.
+ * Returns the answers that the user must still give before recording usage. Each branch sets which answers it requires,
+ * and from which surgery day on.
  */
 export function missingForUsage(openCase: OpenCase): readonly UsageAnswer[] {
   const { record, settings } = openCase;
@@ -80,7 +80,7 @@ export function missingForUsage(openCase: OpenCase): readonly UsageAnswer[] {
     .map(([answer]) => answer);
 }
 
-/** Returns the error for a missing answer. The text names the field in the same way as the case page. */
+/** The text names the field in the same way as the case page. */
 export function usageAnswerError({ settings }: OpenCase, answer: UsageAnswer): NumberedError {
   const { caseIdName } = settings;
   const failures: Readonly<Record<UsageAnswer, readonly [number, string]>> = {
@@ -94,10 +94,7 @@ export function usageAnswerError({ settings }: OpenCase, answer: UsageAnswer): N
   return new NumberedError(...failures[answer]);
 }
 
-/**
- * Throws if the user must still answer a question before usage can be recorded. Must be called before a page for
- * recording usage is opened.
- */
+/** Must be called before a page for recording usage is opened. */
 export function requireUsageAnswers(openCase: OpenCase): void {
   const [missing] = missingForUsage(openCase);
   if (missing) throw usageAnswerError(openCase, missing);

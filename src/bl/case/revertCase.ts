@@ -15,10 +15,7 @@ import { nameCase } from './nameCase.ts';
 import { isNewCase, markCaseAsNotSaved, markCaseAsSaved, type OpenCase, surroundingsOf } from './openCase.ts';
 import { readCase } from './openStoredCase.ts';
 
-/**
- * Restores the record, the marks and the usage as they were when the case was opened or last stored. If there is no
- * copy of the usage, the changed usage is kept and sent.
- */
+/** If there is no copy of the usage, the changed usage is kept and sent. */
 export async function revertCase(openCase: OpenCase): Promise<void> {
   // Wait for running scans. Otherwise their units would be added to the restored usage, but never be sent.
   await scansSettled();

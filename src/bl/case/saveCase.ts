@@ -32,7 +32,7 @@ interface SaveOutcome {
   readonly refresh?: Promise<unknown>;
 }
 
-/** Downloads the lists of people that may have changed on the server, as soon as the server has accepted the case. */
+/** Downloads the lists of people, which may have changed when the server accepted the case. */
 async function refreshPeople(session: Session, { physician }: AcceptedCase): Promise<void> {
   await Promise.all([
     ...(physician ? [syncNewPhysician(session, physician.formerId ?? '')] : []),
@@ -48,13 +48,13 @@ function saveNotice({ result, notice }: SendOutcome): NumberedError | undefined 
   return result === 'notSent' && notice && isAboutCase(notice) ? notSent(notice) : notice;
 }
 
-/** Locks the request to the loaner bank in the open case, if the loaner bank has received the request. */
+/** Locks the request in the open case, if the loaner bank has received the request. */
 async function lockLoanerBankRequest(openCase: OpenCase): Promise<void> {
   const request = await loanerBankRequest.select(openCase.userId, openCase.id);
   if (request.id) correctRecord(openCase, (record) => ({ ...record, loanerBankRequest: request }));
 }
 
-/** Copies the usage again, because even a failed upload may have changed it. Then updates the marks of the case. */
+/** Copies the usage again, because even a failed upload may have changed the usage. */
 async function updateMarks(openCase: OpenCase): Promise<void> {
   await copyUsage(openCase);
   openCase.wasUnsaved = await caseHeaders.selectNoSaveUsage(openCase.userId, openCase.id);

@@ -1,4 +1,4 @@
-/** Sends one case to the server. The Save button, Case Sync and the sync after a sign-in all use `sendCase`. */
+/** Sends one case to the server, for the Save button and for every sync. */
 import { failureError, withText } from '../../core/failures.ts';
 import { isSameId } from '../../core/id.ts';
 import { log } from '../../core/log.ts';
@@ -20,9 +20,7 @@ import { correctRecord, type Named, noChoice, type OpenCase } from './openCase.t
 import { packNotes } from './recordFields.ts';
 import { askAboutRefusedUnits } from './refusedUnits.ts';
 
-/**
- * Changes the open case after the server has accepted it: sets the server's ids, and removes the note that was sent.
- */
+/** Sets the server's ids in the open case, and removes the note that was sent. */
 function follow(openCase: OpenCase | undefined, userId: Session['userId'], accepted: AcceptedCase): void {
   const { formerId, caseId, notes, physician } = accepted;
   if (openCase?.id !== Number(formerId) || !isSameId(openCase.userId, userId)) return;
@@ -58,19 +56,13 @@ function followCard(
 interface SendRequest {
   /** True if the case is sent only for a kit check. A new case then does not appear in the server's lists. */
   readonly isForCheck?: boolean;
-  /** The open case. Undefined if the case to send is not open. */
+  /** Undefined if the case to send is not open. */
   readonly openCase?: OpenCase;
-  /**
-   * Called when the server has accepted the case. The returned promise must resolve when the new lists of people are on
-   * the device.
-   */
+  /** The returned promise must resolve when the new lists of people are on the device. */
   readonly onAccepted?: (accepted: AcceptedCase) => Promise<unknown>;
 }
 
-/**
- * True if the error says that the server has not accepted the case or its attachments. Errors about used units have
- * other numbers.
- */
+/** True if the server has not accepted the case or its attachments. Errors about used units have other numbers. */
 export const isAboutCase = ({ number = 0 }: NumberedError): boolean => [1003, 1075, 1076].includes(number);
 
 /** Returns the error for a case that is stored on the device, but was not sent. */
@@ -136,13 +128,13 @@ export async function sendCase(
       return outcome;
     } catch (error) {
       const notice = failureError([1010, 'msgErrorPhysPrefsFailure'], error);
-      // Remove the refused card from the case. The app does not request it again, so this message is shown only once.
+      // Remove the refused card from the case, so that this message is shown only once.
       if ((error as Error).cause instanceof RefusedCard) followIt(noChoice);
       return { ...outcome, notice: outcome.notice ? withText(outcome.notice, notice.text) : notice };
     }
   }
 
-  /** If the case was not sent because the session has ended, returns a message that asks the user to sign in again. */
+  /** If the session has ended, returns a message that asks the user to sign in again. */
   async function explain(outcome: UploadOutcome): Promise<UploadOutcome> {
     if (outcome.result !== 'notSent' || Silence.isBehind(outcome.notice)) return outcome;
     return requireSession(session).then(
@@ -152,8 +144,8 @@ export async function sendCase(
   }
 
   /**
-   * If the server has accepted the case but not its usage, adds the stored messages about the case to the notice for
-   * the user. If everything is accepted, `uploadCaseDetail` returns these messages itself.
+   * If the server has accepted the case but not its usage, adds the stored messages about the case to the notice. If
+   * everything is accepted, `uploadCaseDetail` does this itself.
    */
   async function tellAtOnce(outcome: UploadOutcome): Promise<UploadOutcome> {
     const { result, notice } = outcome;
@@ -173,7 +165,7 @@ export async function sendCase(
     .then(makeCard)
     .then(({ result, notice, missing = [] }): SendOutcome => {
       askAboutRefusedUnits(session, ids[0] ?? caseId, missing).catch(log);
-      // If the app itself has cancelled the send, do not show a message about that.
+      // Show no message if the app itself has cancelled the send.
       const isEnded = end.signal.aborted && result === 'notSent';
       return { result, notice: isEnded ? undefined : notice, caseId: ids[0] ?? caseId };
     })

@@ -21,7 +21,7 @@ export async function getShipmentTracking({ userId, id }: OpenCase): Promise<Tra
 
 export const isCancelled = ({ shipmentStatus }: Tracking): boolean => shipmentStatus === 'Canceled';
 
-/** Returns the address of the carrier's page about the shipment, or undefined if there is none. */
+/** Returns the address of the carrier's page about the shipment. */
 export function trackingLink(shipment: Tracking): string | undefined {
   const { trackingURL, trackingNumber, country } = shipment;
   if (isCancelled(shipment) || !trackingURL || !trackingNumber || !/^https?:\/\//i.test(trackingURL)) {

@@ -60,7 +60,7 @@ const rules = new Map<number, StatusRule>([
   [CANCELLED, { offers: [CANCELLED], locks: ['pricing'] }],
 ]);
 
-/** The values of a case that decide which statuses can be chosen and which fields are locked. */
+/** The values that decide which statuses can be chosen and which fields are locked. */
 export interface CaseState extends Pick<OpenCase, 'id' | 'isConfirmed' | 'usageStatus'> {
   readonly record: Pick<CaseRecord, 'caseStatusID'>;
   readonly original: Pick<CaseRecord, 'caseStatusID'>;

@@ -28,10 +28,7 @@ import type { CaseRecord, OpenCase } from './openCase.ts';
 import { packNotes } from './recordFields.ts';
 import { entriesSteps } from './unsavedEntries.ts';
 
-/**
- * Stores the request to the loaner bank, unless the server already has the request. A request without shipping details
- * is stored, but not sent yet.
- */
+/** A request without shipping details is stored, but not sent yet. */
 function loanerBankSteps({ userId, record, original, branch }: OpenCase, caseId: Id): Steps {
   const request = record.loanerBankRequest ?? {};
   if (request.id || original.loanerBankRequest?.id) return [];
@@ -41,9 +38,7 @@ function loanerBankSteps({ userId, record, original, branch }: OpenCase, caseId:
   return original.loanerBankRequest ? loanerBankRequest.steps.removeByCaseId(userId, caseId) : [];
 }
 
-/**
- * Stores the requested items. If the user has chosen an item twice, it is stored once, with the sum of both quantities.
- */
+/** If the user has chosen an item twice, the item is stored once, with the sum of both quantities. */
 function requestedItemSteps({ userId, record }: OpenCase, caseId: Id): Steps {
   const items = new Map(
     record.requestedItems.map((item) => [String(item.inventoryItemId), { ...item, caseId, qty: 0 }]),
@@ -68,7 +63,7 @@ function preferenceSteps({ userId, record }: OpenCase, caseId: Id): Steps {
 interface StoredState {
   /** True if the case already has rows in the tables. */
   readonly isStored: boolean;
-  /** True if the case was stored only for a kit check, and not posted. */
+  /** True if the case was stored only for a kit check. */
   readonly isUnposted: boolean;
   readonly assignedKits: string;
   readonly hasUsage: boolean;
@@ -107,7 +102,7 @@ function completeRecord(openCase: OpenCase, caseId: number, assignedKits: string
 
 /**
  * Writes the header row and the full row. If the rows exist, only changed columns are written, because a download may
- * have updated the other columns since the case was opened.
+ * have updated the other columns.
  */
 function rowSteps(
   openCase: OpenCase,
@@ -140,7 +135,6 @@ function rowSteps(
 }
 
 async function store(openCase: OpenCase): Promise<void> {
-  // Wait until the last scans are stored.
   await scansSettled();
   const { userId, id: formerId } = openCase;
   const caseId = formerId || (await nextLocalId());

@@ -10,8 +10,8 @@ import { currentSession } from '../../database/session/currentSession.ts';
 import { currentCase } from './openCase.ts';
 
 /**
- * Describes what the user has entered but not saved. `scans` describes scanned items that were not added to a list. The
- * user may have added these items in another way since then.
+ * `scans` describes scanned items that were not added to a list. The user may have added these items in another way
+ * since then.
  */
 export type Unfinished = string | { readonly scans: string };
 

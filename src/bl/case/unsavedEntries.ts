@@ -35,7 +35,7 @@ export interface Entries
   readonly groups: readonly ViewGroup[];
 }
 
-/** Stores the unsaved entries of the case. If there are none, deletes those that were stored before. */
+/** If the case has no unsaved entries, deletes the stored entries. */
 export function entriesSteps(openCase: OpenCase): Steps {
   const { userId, id } = openCase;
   if (!hasUnsavedEntries(openCase)) return caseEntries.steps.remove(userId, id);
@@ -72,10 +72,9 @@ const ordersOf = ({ po }: CaseRecord) =>
   Object.fromEntries(readCompanyPOs(po).map((order) => [order.companyId, order.po]));
 
 /**
- * Returns the record `present`, but with the values of `source` in the fields that the user has changed. To add the
- * user's entries, `source` is `entries.record`. To get the former values of these fields, `source` is
- * `entries.original`. Each PO and each part of the patient's data is compared separately, because somebody else may
- * have changed another part.
+ * Returns `present`, but with the values of `source` in the fields that the user has changed. `source` is
+ * `entries.record` for the user's entries, or `entries.original` for the former values. Each PO and each part of the
+ * patient's data is compared separately, because somebody else may have changed another part.
  */
 function layChanges({ record, original }: Entries, present: CaseRecord, source: CaseRecord): CaseRecord {
   const lay = <Part extends object>(read: (one: CaseRecord) => Part): Part => {
@@ -105,7 +104,7 @@ export function readEntries(stored: string): Entries | undefined {
   }
 }
 
-/** The groups of pages whose changes are stored in the tables of the usage, and not with the other entries. */
+/** The groups of pages whose changes are stored in the tables of the usage. */
 const ofUsage: readonly ViewGroup[] = ['usages', 'deletedUsages', 'updatePrices'];
 
 /** Adds the stored entries to a case that was read from the tables, but is not open yet. */
@@ -132,7 +131,7 @@ async function lay(entries: Entries, present: OpenCase): Promise<void> {
   } satisfies Partial<OpenCase>);
   if (isOther(record, original)) {
     const entered = layChanges(entries, present.record, record);
-    // Keep the former values of the changed fields. The upload uses these values to detect changes by somebody else.
+    // Keep the former values of the changed fields. With these values, the upload detects changes by somebody else.
     present.original = layChanges(entries, present.record, original);
     if (hasChanged('productSystems')) present.assignedProdSystems = entries.assignedProdSystems;
     changeCase(present, entered, ...groups.filter((group) => !ofUsage.includes(group)));

@@ -25,7 +25,7 @@ async function requireManufacturerCaseId(openCase: OpenCase): Promise<void> {
   if (await usage.count(openCase.userId, openCase.id)) throw usageAnswerError(openCase, 'manufacturerCaseId');
 }
 
-/** Throws if the hospital is no longer active. Only a hospital that the user has just chosen is checked. */
+/** Only checks a hospital that the user has just chosen. */
 async function requireActiveHospital({ customer, sessionId }: Session, openCase: OpenCase): Promise<void> {
   const { id, record, original } = openCase;
   const hospitalId = record.hospital.id;
@@ -56,7 +56,7 @@ async function requireSalesRep({ userId, record, updateUsages, wasUnsaved }: Ope
     Number(record.survey) === 0;
   if (isOnlyUsage || !isSameId(record.salesRep.id, userId)) return;
   const reps = await salesReps.selectAllSalesReps(userId);
-  // If the list is empty, it was not downloaded. In this case, accept every user.
+  // If the list is empty because it was not downloaded, accept every user.
   if (reps.length > 0 && !reps.some(({ salesRepID }) => isSameId(salesRepID, userId))) {
     throw new NumberedError(1031, message('msgSelectSalesRep'));
   }

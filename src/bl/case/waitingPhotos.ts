@@ -53,7 +53,7 @@ export interface WaitingPhoto {
   isSent: boolean;
   /** The server's id of the photo. Undefined until the server's list contains the photo. */
   id: number | undefined;
-  /** True if the user has deleted the photo. The photo may already have been sent at that time. */
+  /** True if the user has deleted the photo. The photo may already have been sent. */
   isDropped: boolean;
 }
 
@@ -67,7 +67,7 @@ const ofCase = (user: User, caseId: number) =>
 export const waitingPhotos = ({ userId, id }: OpenCase): readonly WaitingPhoto[] =>
   ofCase({ customer: currentSession.select().customer, userId }, id).filter(({ isDropped }) => !isDropped);
 
-/** Changes the rows of the photos. Throws if the database of another customer is open now. */
+/** Throws if the database of another customer is open now. */
 async function changeRows(
   photos: readonly WaitingPhoto[],
   change: (rowId: number, photo: WaitingPhoto) => Promise<void>,
@@ -98,15 +98,12 @@ function endWaiting(...ended: readonly WaitingPhoto[]): void {
   changeRows(ended, (id) => table.remove(id)).catch(log);
 }
 
-/**
- * Removes the sent photos from the device when the user leaves the page, because the next list from the server contains
- * these photos.
- */
+/** Removes the sent photos when the user leaves the page, because the next list from the server contains them. */
 export function endSent(): void {
   endWaiting(...waiting.filter(({ isSent, isDropped }) => isSent && !isDropped));
 }
 
-/** Loads the photos that are stored for the user. Forgets photos whose rows were deleted by a reset. */
+/** Also forgets photos whose rows were deleted by a reset. */
 export async function loadWaitingPhotos(session: Session): Promise<void> {
   const { customer, userId } = session;
   const rows = await table.select(userId);
@@ -149,8 +146,8 @@ function findArrived(session: Session, caseId: number, listed: readonly CasePhot
 }
 
 /**
- * Deletes the waiting photos that the server's new list contains. Their image data are kept as downloaded photos, so
- * the app need not download them.
+ * Deletes the waiting photos that the server's new list contains. Keeps their image data, so that the app need not
+ * download these photos.
  */
 export async function endArrived(
   session: Session,

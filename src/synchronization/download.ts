@@ -1,7 +1,4 @@
-/**
- * Downloads lists from the server into their tables. The old list is replaced only after the server has sent a valid
- * new list. If the download or the storing fails, the old list stays.
- */
+/** Downloads lists from the server into their tables. The old list stays until a valid new list is stored. */
 import { STATUS_CODE } from '../core/enums.ts';
 import { type Failure, failingWith } from '../core/failures.ts';
 import type { Id } from '../core/id.ts';
@@ -16,8 +13,8 @@ import { Silence } from './silence.ts';
 export type Count = number | string;
 
 /**
- * Downloads one list. `onUpdate` receives the number of entries that are stored now. `total`: the number of entries on
- * the server, if it is known.
+ * Downloads one list. `onUpdate` receives the number of stored entries. `total`: the number of entries on the server,
+ * if it is known.
  */
 export type Download = (
   customer: string,
@@ -39,7 +36,7 @@ type ServiceCall = {
   [Name in ServiceName]: [service: ServicesTaking<ServiceValues<Name>>, values: ServiceValues<Name>];
 }[ServiceName];
 
-/** Sends a request and returns the reply's data. Rejects if the reply is not valid or reports an error. */
+/** Returns the data of the reply. Rejects if the reply is not valid or reports an error. */
 export async function requestData<T>(...[service, values]: ServiceCall): Promise<T> {
   const send = methods[service] as (values: ServiceCall[1]) => Promise<Reply>;
   const reply = await send(values);
@@ -59,8 +56,7 @@ export async function requestList<Entry>(...call: ServiceCall): Promise<Entry[]>
 interface ListDownload<Entry> {
   readonly service: ListService;
   /**
-   * The part of the list to request. By default, this is the whole list. Not sent if the service always returns the
-   * whole list.
+   * The part of the list to request, by default the whole list. Not sent if the service always returns the whole list.
    */
   readonly page?: { readonly numRecords: number; readonly requestNum: number };
   readonly table: {

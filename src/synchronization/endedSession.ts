@@ -1,7 +1,7 @@
 /**
- * Finds out whether the server has ended the user's session. After the end of a session, the server refuses requests or
- * answers with empty lists. But a fault of the server or deleted cases can have the same effect. So the app then
- * requests a list that is never empty in a valid session. If this list is refused or empty, too, the session has ended.
+ * Finds out whether the server has ended the user's session. The server then refuses requests or answers with empty
+ * lists. But a fault of the server or deleted cases can have the same effect. So the app requests a list that is never
+ * empty in a valid session.
  */
 import { message } from '../core/messages.ts';
 import { NumberedError } from '../core/NumberedError.ts';
@@ -31,7 +31,6 @@ const asked = new Map<string, Promise<boolean>>();
 /**
  * Call this function after a request that has failed or returned nothing. Rejects with `EndedSession` if the session
  * has ended. Does nothing if the server did not answer or has a fault itself, because the check would then fail, too.
- * If many requests fail at the same time, they share one check.
  */
 export async function requireSession(
   { customer, sessionId }: Pick<Session, 'customer' | 'sessionId'>,

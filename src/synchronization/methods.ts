@@ -1,7 +1,6 @@
 /**
- * Contains one function for each service of the server, such as `methods.getCaseNotes`. The values are sent in the
- * order of the service's parameters. `timeLimit`: the longest time to wait for the answer, in milliseconds. `signal`
- * cancels the request, which then ends as if its answer was lost.
+ * Contains one function for each service of the server, such as `methods.getCaseNotes`. `timeLimit`: the longest time
+ * to wait for the answer, in milliseconds. `signal` cancels the request, which then ends as if its answer was lost.
  */
 import { buildSettings } from '../core/buildSettings.ts';
 import { invokeMethod, type Reply, type ServiceRequest } from '../core/requests.ts';
@@ -25,7 +24,7 @@ type Methods = {
   readonly [Name in ServiceName]: (values: ServiceValues<Name>, timeLimit?: number) => Promise<Reply>;
 };
 
-/** `prod`: true if the requests are sent to the production server on all platforms. */
+/** `prod`: true if all platforms use the production server. */
 const release = { prod: true };
 
 function chooseEndpoint(prod: boolean, platform: string, page: { port: string; hostname: string }) {
@@ -34,17 +33,13 @@ function chooseEndpoint(prod: boolean, platform: string, page: { port: string; h
   return platform === 'PC' && !testPage ? buildSettings.developmentProxy : buildSettings.testProxy;
 }
 
-/** The address to which all requests are sent. */
 export const proxyUrl = chooseEndpoint(
   release.prod,
   device.platform,
   globalThis.location ?? { port: '', hostname: '' },
 );
 
-/**
- * Converts a value into the form that the server expects. Lists stay lists. All other values become texts, for example
- * null becomes "null".
- */
+/** Converts a value into the form that the server expects. All values except lists become texts, for example "null". */
 function encodeValue(value: ServiceValue): string | (string | number)[] {
   return Array.isArray(value) ? [...value] : String(value);
 }
@@ -58,8 +53,8 @@ function processMethod(service: ServiceName, values: Readonly<Record<string, Ser
 }
 
 /**
- * True if the service only reads data, so that its request can be repeated. The services for the two PDF forms also
- * send an e-mail, so their requests are not repeated.
+ * True if the request only reads data, so that it can be repeated. The services for the two PDF forms also send an
+ * e-mail.
  */
 const isRead = (service: string) => service.startsWith('get') && !service.startsWith('getCasePDF');
 

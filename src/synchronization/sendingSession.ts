@@ -1,6 +1,6 @@
 import type { Session } from '../database/session/currentSession.ts';
 
-/** The session in which a case is sent. `signal` cancels the upload, for example if the user opens the case. */
+/** `signal` cancels the upload, for example if the user opens the case. */
 export interface SendingSession extends Session {
   readonly signal?: AbortSignal;
 }

@@ -1,8 +1,6 @@
 /**
- * Lists all services of the server, with the names of their parameters in the order in which they are sent. Some
- * parameters have two spellings, for example `sessionId` and `sessionID`, and each service accepts only one of them.
- * `methods.<service>({…})` sends a request. For the sample company, the code in `devserver/services/` answers the
- * requests.
+ * Lists all services of the server, with their parameters in the order in which they are sent. Some parameters have two
+ * spellings, for example `sessionId` and `sessionID`, and each service accepts only one of them.
  */
 const session = ['customer', 'sessionId'] as const;
 const page = [...session, 'numRecords', 'requestNum'] as const;

@@ -1,6 +1,6 @@
 /**
- * Contains the common steps of the uploads of warehouse counts and hospital counts. The lines of a count are sent in
- * several requests of limited size, one after another. At the end, the user gets one message about the result.
+ * The common steps of the uploads of warehouse counts and hospital counts. The lines of a count are sent in several
+ * requests of limited size.
  */
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -9,9 +9,9 @@ import type { Session } from '../../database/session/currentSession.ts';
 import { settings } from '../../database/settings/settings.ts';
 import { EndedSession } from '../endedSession.ts';
 
-/** The number of the message which says that the server has confirmed all units. */
+/** The number of the message that the server has confirmed all units. */
 export const committed = 2002;
-/** The number of the message which says that the warehouse or hospital has no unsent units. */
+/** The number of the message that there are no unsent units. */
 export const nothingToCommit = 2025;
 
 export const notCommitted = (number: number): NumberedError =>
@@ -19,20 +19,22 @@ export const notCommitted = (number: number): NumberedError =>
 
 interface Upload<Line> {
   readonly session: Session;
-  /** The lines that the server does not have yet. */
   readonly lines: readonly Line[];
   /**
-   * Sends some of the lines, and stores which of them the server has confirmed. Returns the number of confirmed lines,
-   * or undefined if there is no valid answer.
+   * Sends some of the lines, and stores which lines the server has confirmed. Returns the number of confirmed lines, or
+   * undefined if there is no valid answer.
    */
   readonly send: (lines: readonly Line[]) => Promise<number | undefined>;
-  /** Stores that the unsent lines have failed, and returns the message for the user. The next upload repeats them. */
+  /**
+   * Stores that the unsent lines have failed, and returns the message for the user. The next upload repeats these
+   * lines.
+   */
   readonly fail: () => Promise<NumberedError>;
 }
 
-/** Sends the lines, and returns the message for the user. Rejects if a table cannot be read or changed. */
+/** Returns the message for the user. Rejects if a table cannot be read or changed. */
 export async function sendCount<Line>({ session, lines, send, fail }: Upload<Line>): Promise<NumberedError> {
-  // Stop if a user of another company has signed in while the lines were read, because then another database is open.
+  // A user of another company may have signed in while the lines were read. Then another database is open.
   requireOpen(session.customer);
   if (lines.length === 0) return new NumberedError(nothingToCommit, message('lbl_nothing_commit'));
   const branch = await settings.select(session.userId);

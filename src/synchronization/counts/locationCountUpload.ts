@@ -1,4 +1,4 @@
-/** Sends the count of a hospital. Each line contains a catalog number, a lot, and how many such units were counted. */
+/** Sends the count of a hospital. Each line contains a catalog number, a lot and a quantity. */
 import { STATUS_CODE } from '../../core/enums.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
 import { type CountedGroup, inventoryCount } from '../../database/counts/inventoryCount.ts';
@@ -8,7 +8,7 @@ import { requireSession } from '../endedSession.ts';
 import { methods } from '../methods.ts';
 import { notCommitted, sendCount } from './countUpload.ts';
 
-/** Sends the count, and returns the message for the user. `onAccepted` is called after each accepted request. */
+/** Returns the message for the user. */
 export async function uploadLocationCount(
   session: Session,
   hospitalID: number,

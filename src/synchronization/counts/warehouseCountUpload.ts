@@ -1,6 +1,6 @@
 /**
- * Sends the count of a warehouse. The server stores the units in a batch. If an answer was lost, the units are sent
- * again with the same ids, so that the server recognises them.
+ * Sends the count of a warehouse, which the server stores as a batch. If an answer was lost, the units are sent again
+ * with the same ids, so that the server recognises them.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
@@ -19,7 +19,7 @@ import { methods, type ServiceValues } from '../methods.ts';
 import { notCommitted, sendCount } from './countUpload.ts';
 
 interface CountReply {
-  /** The number of lines that the server has accepted. */
+  /** The number of accepted lines. */
   readonly count: number;
   readonly batchId: number;
 }
@@ -30,7 +30,7 @@ interface BatchStatus {
   readonly createdDate: string;
 }
 
-/** Converts a date from YYMMDD to MMDD20YY, for example "300115" to "01152030". */
+/** Converts YYMMDD to MMDD20YY, for example "300115" to "01152030". */
 const packExpirationDate = (date: string) =>
   date.trim() ? `${date.slice(2, 6)}20${date.slice(0, 2)}` : 'null';
 
@@ -48,18 +48,18 @@ function packUnit(unit: WarehouseUnit): string {
 
 /** The values that all requests of one upload contain in addition to their lines. */
 type BatchValues = Omit<ServiceValues<'postInventoryCountWarehouse'>, 'inventoryScanDetail'> & {
-  /** The id of the batch on the server. 0 if the server has not opened a batch yet. */
+  /** 0 if the server has not opened a batch yet. */
   readonly batchId: number;
 };
 
-/** Returns the name and the picture of a signature, or an empty list if nobody has signed. */
+/** Returns an empty list if nobody has signed. */
 async function packSignature(name: string | null, strokes: string | null) {
   return strokes ? [name, encodeURIComponent(await signaturePicture(strokes))] : [];
 }
 
 /**
- * Returns the batch of the warehouse. If the batch has no `handheldBatchId` yet, this id is created and stored first.
- * The server recognises the count by this id, together with the id of the batch's row.
+ * Returns the batch of the warehouse. If the batch has no `handheldBatchId` yet, this id is stored first. The server
+ * recognises the count by this id and the id of the batch's row.
  */
 async function nameBatch({ userId, sessionId }: Session, warehouseID: number): Promise<CountBatch> {
   const batch = await inventoryCountBatch.select(userId, warehouseID);
@@ -90,7 +90,7 @@ async function readBatch(session: Session, warehouseID: number): Promise<BatchVa
   };
 }
 
-/** Empty values for the request that opens a batch. Notes and signatures are sent later, together with the units. */
+/** Empty values for the request that opens a batch. Notes and signatures are sent later, with the units. */
 const noContent = {
   notes: '',
   accountSignatureName: '',
@@ -99,7 +99,7 @@ const noContent = {
   salesRepSignatureData: '',
 };
 
-/** Sends the units, and stores whether the server has accepted them. Returns undefined if there is no valid answer. */
+/** Stores whether the server has accepted the units. Returns undefined if there is no valid answer. */
 async function post(
   session: Session,
   batch: BatchValues,
@@ -129,7 +129,7 @@ async function post(
 
 /**
  * Sends the units that the user of `session` has counted, even if another user signs in during the upload. Returns the
- * message for the user. `onAccepted` is called after each accepted request.
+ * message for the user.
  */
 export async function uploadWarehouseCount(
   session: Session,
@@ -158,7 +158,7 @@ export async function uploadWarehouseCount(
   });
 }
 
-/** Returns the status of a batch, or null if the server does not know it. Rejects if there is no valid answer. */
+/** Returns null if the server does not know the batch. Rejects if there is no valid answer. */
 export async function requestBatchStatus(session: Session, batchId: number): Promise<BatchStatus | null> {
   const { customer, sessionId } = session;
   const reply = await methods.getInventoryCountStatus({ customer, sessionId, batchId });

@@ -1,6 +1,6 @@
 /**
- * Downloads the item catalog and the GTINs, which are the item numbers in barcodes. The server sends both lists in
- * batches, and only one batch is in memory at a time. If a download is interrupted, the next download continues it.
+ * Downloads the item catalog and the GTINs in batches, so that only one batch is in memory at a time. If a download is
+ * interrupted, the next download continues it.
  */
 import { type Failure, failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
@@ -47,8 +47,7 @@ function batchedDownload<Entry>(list: Batches<Entry>): Download {
       const batch = await step(requestError, () =>
         requestBatch(list, { customer, sessionId, batchNumber: batchDue }),
       );
-      // Stop if another download of this list has begun. Both downloads request the same batches, and some tables would
-      // store the entries twice.
+      // Stop if another download of this list has begun, because some tables would store the entries twice.
       if (download !== downloads) throw new Error(`Another download of ${list.service} has begun.`);
       renewal = await step(storeError, () => table.store(userId, renewal, batch));
       const reported = report().catch(log);

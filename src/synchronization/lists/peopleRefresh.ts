@@ -1,6 +1,6 @@
 /**
- * Downloads the sales representatives and physicians again after an upload, because the server may have added people.
- * For example, the server adds a physician whom the user has found in the public registry.
+ * Downloads the sales representatives and physicians again after an upload, because the server may have added people,
+ * for example a physician from the public registry.
  */
 import { failureError } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
@@ -20,8 +20,8 @@ export async function syncSalesReps({ customer, userId, sessionId }: Session): P
 }
 
 /**
- * Downloads the physicians after the server has added one from the public registry. In the cases, replaces this
- * physician's registry number with the new id from the server.
+ * Downloads the physicians after the server has added a physician from the public registry. In the cases, replaces the
+ * registry number with the physician's new id.
  */
 export async function syncNewPhysician(session: Session, nationalProviderId: Id): Promise<void> {
   const { customer, userId, sessionId } = session;

@@ -1,4 +1,4 @@
-/** Searches for physicians in the public registry. The company's server forwards the request to the registry. */
+/** Searches for physicians in the public registry, through the company's server. */
 import { buildSettings } from '../../core/buildSettings.ts';
 import { postRequest } from '../../core/requests.ts';
 import { proxyUrl } from '../methods.ts';
@@ -15,7 +15,7 @@ export interface RegisteredPhysician {
   /** The national provider identifier (NPI). */
   readonly number: string;
   readonly fullName: string;
-  /** The physician's first field of work in the registry, for example "Orthopaedic Surgery". */
+  /** The first field of work in the registry, for example "Orthopaedic Surgery". */
   readonly field: string;
 }
 
@@ -40,7 +40,7 @@ function byName(a: RegisteredPhysician, b: RegisteredPhysician): number {
   return a.fullName < b.fullName ? -1 : 1;
 }
 
-/** Returns the physicians that match the search, or undefined if there are none. Rejects if there is no answer. */
+/** Returns undefined if no physicians match the search. Rejects if there is no answer. */
 export async function searchRegistry(search: RegistrySearch): Promise<RegisteredPhysician[] | undefined> {
   const query = new URLSearchParams({
     number: search.number.trim(),
@@ -53,7 +53,7 @@ export async function searchRegistry(search: RegistrySearch): Promise<Registered
     version: '2.1',
   });
   const request = { service: 'getNPIData', path: `${buildSettings.physicianRegistry}?${query}` };
-  // The server returns the registry's reply as a text. This text contains JSON.
+  // The server returns the registry's JSON as a text.
   const reply = JSON.parse(String(await postRequest(proxyUrl, request, timeLimit)));
   if (typeof reply !== 'object' || reply === null) throw new Error('The registry has sent no record.');
   const { results } = reply as { readonly results?: readonly Entry[] | '' | null };

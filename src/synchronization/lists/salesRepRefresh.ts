@@ -1,6 +1,6 @@
 /**
- * Downloads the sales representatives, and other lists to which they refer. For example, if a representative works with
- * a new hospital, this hospital must be on the device before the cases that contain it.
+ * Downloads the sales representatives, and other lists to which they refer. For example, a representative's new
+ * hospital must be on the device before the cases that contain this hospital.
  */
 import { failingWith } from '../../core/failures.ts';
 import { message } from '../../core/messages.ts';
@@ -23,17 +23,14 @@ const links = {
 
 type LinkedList = keyof typeof links;
 
-/**
- * Downloads the representatives. Each of them refers to entries of other lists, for example to hospitals. Returns the
- * lists in which such an entry is missing.
- */
+/** Downloads the representatives. Returns the lists that lack an entry to which a representative refers. */
 async function findIncompleteLists({ customer, userId, sessionId }: Session): Promise<Set<LinkedList>> {
   const reps = await failingWith([1113, 'msgErrorDownloadingSalesReps'], () =>
     requestList<SalesRepRecord>('getSalesRepsV4', { customer, sessionId, numRecords: 999, requestNum: 0 }),
   );
   return failingWith([1112, 'msgErrorDownloadingSalesReps'], async () => {
     requireOpen(customer);
-    // Keep representatives that are missing in the reply, because cases on the device may still contain them.
+    // Keep representatives that are missing in the reply, because cases may still contain them.
     await salesReps.saveMultiple(userId, reps);
     const local = {
       hospitals: await hospitals.select(userId),
@@ -50,10 +47,9 @@ async function findIncompleteLists({ customer, userId, sessionId }: Session): Pr
 }
 
 /**
- * Downloads the representatives. If they refer to an entry that is missing on this device, for example to a new
- * hospital, also downloads the list of this entry. Always downloads the addresses and warehouses: representatives do
- * not refer to them, so the app cannot find out whether entries are missing. If one download fails, the function
- * continues with the next list, and rejects at the end. `showStatus` receives the text to show during each download.
+ * Downloads the representatives, and each list that lacks an entry to which they refer. Always downloads the addresses
+ * and warehouses: representatives do not refer to them, so the app cannot find out whether entries are missing. If a
+ * download fails, the function continues with the next list, and rejects at the end.
  */
 export async function getSalesRepList(showStatus: (text: string) => void = () => undefined): Promise<void> {
   const session = currentSession.select();

@@ -1,6 +1,6 @@
 /**
- * Sends the requests about the prices of a case. Each request has a time limit of less than a minute, because after a
- * minute the overlay disappears and the user can continue. From then on, a late answer must not change prices.
+ * Sends the requests about the prices of a case. Each request ends in less than a minute. After a minute, the overlay
+ * disappears and the user can continue, so a late answer must not change prices.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import type { Reply } from '../../core/requests.ts';
@@ -12,12 +12,12 @@ import { Silence } from '../silence.ts';
 /** The time limit of a request in milliseconds. */
 const patience = 40_000;
 /**
- * The time limit for sending prices, in milliseconds. This time is shorter, because the app also requests the prices
- * before and after sending them.
+ * The time limit for sending prices. This time is shorter, because the app also requests the prices before and after
+ * sending them.
  */
 const uploadPatience = 28_000;
 
-/** Thrown if the server has refused the request. The error's message is the text that the server has sent. */
+/** Thrown if the server has refused the request. The message is the server's text. */
 export class PriceRefusal extends Error {}
 
 interface Refusable {
@@ -42,9 +42,7 @@ function readList<Entry>(reply: Reply): Entry[] {
 export const getCaseUsagePricing = async ({ customer, sessionId }: Session, caseId: number) =>
   readList<ServerPrice>(await methods.getCaseUsagePricing({ customer, sessionId, caseId }, patience));
 
-/**
- * Returns questions about the case, which the user answers with Yes or No. The answers decide which contracts apply.
- */
+/** Returns questions about the case. The user's answers, Yes or No, decide which contracts apply. */
 export async function getCasePricingType(
   { customer, sessionId }: Session,
   caseId: number,
@@ -52,7 +50,7 @@ export async function getCasePricingType(
   const texts = readList<unknown>(
     await methods.getCasePricingType({ customer, sessionId, caseId }, patience),
   );
-  // The server sends a value after each question. The app does not need these values.
+  // The server sends a value after each question. The app ignores these values.
   return texts.filter((_, place) => place % 2 === 0).map(String);
 }
 
@@ -86,7 +84,7 @@ function readContractPrice(text: string): ContractPrice {
   const fields = text.split('||');
   const field = (place: number) => fields[place - 1] ?? '';
   const [capTypeId, priceLookupPrice] = [field(6), field(9)];
-  // If `capTypeId` and `priceLookupPrice` are empty, no contract sets a price. Then field 2 contains the present price.
+  // If both values are empty, no contract sets a price. Then field 2 contains the present price.
   const isOffered = capTypeId !== '' || priceLookupPrice !== '';
   return {
     catalog: field(1),
@@ -131,7 +129,7 @@ export async function getCappedContractPricing(
   return (prices ?? []).map(readContractPrice);
 }
 
-/** Sends the chosen prices, and returns all prices of the case. Returns undefined if the answer was lost. */
+/** Sends the chosen prices. Returns all prices of the case, or undefined if the answer was lost. */
 export async function updateCaseUsagePricing(
   { customer, sessionId }: Session,
   caseId: number,

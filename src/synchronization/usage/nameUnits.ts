@@ -1,4 +1,4 @@
-/** Describes used units, and the user's changes to these units, in messages. */
+/** Describes used units and the user's changes in messages. */
 import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
 import { number_to_currency } from '../../core/text.ts';
@@ -17,7 +17,7 @@ export const nameUnit = ({ catalog, lotCode }: Item): string => [catalog, lotCod
 
 export const nameUnits = (units: readonly Item[]): string => units.map(nameUnit).join('\n');
 
-/** Returns the text of a price or a note. All other values are ids, such as the id of an address, and have no text. */
+/** Returns the text of a price or a note. All other values are ids, and have no text. */
 export function wordsOf(choice: Choice, values: Partial<Choices>): string {
   if (choice === 'unitActualPrice') return number_to_currency(values.unitActualPrice);
   return choice === 'notes' ? `"${notesOf({ notes: values.notes })}"` : '';
@@ -34,11 +34,11 @@ async function nameChoice(userId: Id, choice: Choice, chosen: Partial<Choices>):
 
 export interface ChangedUnit {
   readonly unit: Item;
-  /** The changed values. Undefined if the user has removed the unit. */
+  /** Undefined if the user has removed the unit. */
   readonly chosen?: Partial<Choices> | undefined;
 }
 
-/** Returns the name of each unit, with its changed values as text. If the unit was removed, this text is "removed". */
+/** Returns the name of each unit with its changed values, or with the text "removed". */
 export const nameChanges = (userId: Id, changes: readonly ChangedUnit[]) =>
   Promise.all(
     changes.map(async ({ unit, chosen }) => {

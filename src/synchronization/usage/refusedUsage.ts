@@ -1,4 +1,4 @@
-/** Finds the changes to used units that the server refuses if the company has locked the usage of the case. */
+/** Finds the changes to used units that the server refuses, because the company has locked the usage of the case. */
 import type { Session } from '../../database/session/currentSession.ts';
 import { changedChoices, isOwn, pickChoices } from '../../database/usage/unitChanges.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
@@ -8,15 +8,15 @@ import { compareUsage } from './takeOverUsage.ts';
 
 interface RefusedUsage {
   /**
-   * New units that the server does not have. Also contains units that may be missing: the server has a line with the
-   * same kit item, but another user may have recorded that line.
+   * New units that the server does not have. Also contains units that may be missing, because another user may have
+   * recorded the server's line with the same kit item.
    */
   readonly missing: readonly UsageRow[];
-  /** Units that the user has changed or removed on this device, but that are unchanged on the server. */
+  /** Units that the user has changed or removed, but that are unchanged on the server. */
   readonly changes: readonly ChangedUnit[];
 }
 
-/** Returns the refused changes. Leaves out changes that have arrived with an earlier upload whose answer was lost. */
+/** Leaves out changes that have arrived with an earlier, unanswered upload. */
 export async function findRefusedUsage(
   session: Session,
   caseId: number,

@@ -1,4 +1,4 @@
-/** Merges the usage of a case on this device with the server's version, which somebody else may have changed. */
+/** Merges the usage of a case on this device with the server's version. */
 import { message } from '../../core/messages.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
@@ -28,7 +28,7 @@ export const storeTimestamp = (
   ...caseDetailFull.steps.updateUsageTimestamp(userId, caseId, timestamp),
 ];
 
-/** Plans how to merge the usage on this device with the usage on the server. `isOvertaken`: see `findUnanswered`. */
+/** `isOvertaken`: see `findUnanswered`. */
 export async function compareUsage(
   { userId }: Session,
   caseId: number,
@@ -51,7 +51,7 @@ const nameValues = (values: readonly ContestedValue[]): string =>
 const nameCounts = (alike: UsagePlan['alike']): string =>
   alike.map(({ unit, count }) => `${nameUnit(unit)}: ${message('msgNowCounted', count)}`).join('\n');
 
-/** Returns messages about unexpected results of the merge, for example about units that somebody else has deleted. */
+/** Returns messages about unexpected results, for example about units that somebody else has deleted. */
 function noticesOf({ deleted, stillThere, doubtful, alike, usedTwice, capped, replaced, kept }: UsagePlan) {
   const counted = new Set([...alike.map(({ unit }) => unit), ...doubtful].map(itemOf));
   const notices = [
@@ -68,8 +68,8 @@ function noticesOf({ deleted, stillThere, doubtful, alike, usedTwice, capped, re
 }
 
 /**
- * Stores the server's current usage on this device, and keeps the user's unsent changes. `isOvertaken`: see
- * `findUnanswered`. `present`: the server's version of the case. If this version is missing, it is downloaded.
+ * Stores the server's usage on this device, and keeps the user's unsent changes. `isOvertaken`: see `findUnanswered`.
+ * `present`: the server's version of the case. If this version is missing, it is downloaded.
  */
 export async function takeOverUsage(
   session: SendingSession,
@@ -91,14 +91,14 @@ export async function takeOverUsage(
     ...storeTimestamp(userId, caseId, reply.caseServiceEntityWS.usageTimestamp),
     ...unsentFields.steps.keepNotices(userId, caseId, noticesOf(plan)),
   ]);
-  // Find the kit items of the units again. This device may have found some that are missing in the server's lines.
+  // Find the kit items that are missing in the server's lines.
   await updateCaseUsages(userId, caseId);
 }
 
 /**
  * Stores the server's current prices before an upload. The office can correct a price without changing the time stamp
- * of the usage, and an upload with the old price would undo the correction. Other values of unchanged units stay as
- * they are, because this device may have found a kit item or lot that the server does not have.
+ * of the usage, and an upload with the old price would undo the correction. Other values of unchanged units stay,
+ * because this device may have found a kit item or lot that the server does not have.
  */
 export async function takeOverPrices(
   session: SendingSession,

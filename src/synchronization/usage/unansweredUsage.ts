@@ -1,11 +1,10 @@
 /**
- * Finds out which units have arrived if an upload got no answer. The server's lines do not show who has recorded them.
- * So a line with the same item and lot can be the unit itself, or an equal unit of another user. Two rules help to
- * decide:
+ * Finds out which units have arrived if an upload got no answer. A line on the server with the same item and lot can be
+ * the unit itself, or an equal unit of another user. Two rules help to decide:
  *
  * - If an upload has arrived, the server has all its units.
- * - The server refuses an upload if another user has changed the usage since this device last downloaded it. So if an
- *   upload has arrived, its lines are older than the new lines of other users.
+ * - The server refuses an upload if another user has changed the usage meanwhile. So if an upload has arrived, its
+ *   lines are older than the new lines of other users.
  */
 import { itemOf, numberOf } from '../../database/usage/alikeUnits.ts';
 import { isUnanswered } from '../../database/usage/unitChanges.ts';
@@ -21,16 +20,14 @@ function groupByUpload(units: readonly UsageRow[]): UsageRow[][] {
 }
 
 /**
- * Looks on the server for the units whose upload got no answer. Returns in `found` the units that have arrived, with
- * their lines on the server. Returns in `doubtful` the units that may have arrived: the server has a similar line, but
- * another user may have recorded that line.
+ * Returns in `found` the units that have arrived, with their lines on the server. Returns in `doubtful` the units that
+ * may have arrived: the server has a similar line, but another user may have recorded that line.
  *
- * - `present`: the units that are still on this device.
  * - `removed`: the units that the user has removed. A line is assigned to a removed unit only if no equal unit in
  *   `present` needs the line.
  * - `accepted`: the lines of the units that the server certainly has.
- * - `isOvertaken`: true if the last change on the server came from somebody else. False if this change may be an upload
- *   of this device that got no answer. Undefined if this is not known, because the user has signed in again.
+ * - `isOvertaken`: true if the last change on the server came from somebody else. False if this change may be an
+ *   unanswered upload of this device. Undefined if this is not known, because the user has signed in again.
  */
 export function findUnanswered(
   lines: readonly DownloadedUsage[],
@@ -57,8 +54,8 @@ export function findUnanswered(
 
   const others = new Set(newLines.filter((line) => !similarLines.has(line)).map(numberOf));
   /**
-   * True if the server has a new line with the catalog number of the unit, but with a different lot. Somebody may have
-   * corrected the lot of this unit.
+   * True if somebody may have corrected the lot of the unit: the server has a new line with the same catalog number,
+   * but with a different lot.
    */
   const mayBeCorrected = (unit: UsageRow) => !similar.has(unit) && others.has(numberOf(unit));
 
@@ -74,23 +71,22 @@ export function findUnanswered(
     // If the server has several different items of this upload, the upload has probably arrived. Another user would
     // hardly record all of them by chance.
     const isProof = new Set(arrived.map(itemOf)).size !== 1;
-    // Do not count removed units as missing. Perhaps only a later upload has arrived, which did not contain these
-    // units.
+    // Do not count removed units as missing: perhaps only a later upload without these units has arrived.
     const missing = group.filter((unit) => !isThere(unit) && !removed.includes(unit));
     // Each upload contains the whole usage. So if units of an earlier upload are missing, the later uploads have not
     // arrived either. But if only a few units are missing, another user may have deleted them.
     hasArrived &&= missing.length === 0 || (isProof && arrived.length > missing.length);
     hasArrived &&= isProof || !mayBeOfOthers;
     if (hasArrived) for (const unit of arrived) found.add(unit);
-    // If another user may have changed the usage too, even several different items are no certain proof: both users may
-    // have recorded the same kit. Then these units are also reported as doubtful.
+    // If another user may have changed the usage too, several different items are no certain proof: both users may have
+    // recorded the same kit.
     const isCertain = hasArrived && isProof && missing.length === 0 && !isOtherUserAtWork;
-    // A line with the same RFID tag is certainly the same physical item, so the unit is not in doubt. But if the user
-    // has removed the unit, another user may have recorded this item again.
+    // A line with the same RFID tag is certainly the same physical item. But if the user has removed the unit, another
+    // user may have recorded this item again.
     const isInDoubt = (unit: UsageRow) => similar.has(unit) && (!unit.rfid || removed.includes(unit));
     if (!isCertain) doubtful.push(...group.filter(isInDoubt));
     // A unit can seem to be missing because somebody has corrected its lot. But if all units of a larger upload are
-    // missing, the upload has not arrived: nobody corrects the lots of all units.
+    // missing, the upload has not arrived.
     if (arrived.length > 0 || group.length === 1) doubtful.push(...missing.filter(mayBeCorrected));
   }
   return { found: new Map([...similar].filter(([unit]) => found.has(unit))), doubtful };

@@ -1,31 +1,28 @@
-/** Finds the line on the server for each used unit on this device. */
+/** Finds the server's line for each used unit on this device. */
 import { isSameId } from '../../core/id.ts';
 import { isSameItem, itemOf } from '../../database/usage/alikeUnits.ts';
 import { hasSameChoices } from '../../database/usage/unitChanges.ts';
 import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 
-/**
- * True if the line and the unit have the same catalog number and lot. If the unit has an RFID tag, the line must have
- * the same tag.
- */
+/** True if the line and the unit have the same catalog number and lot, and the same RFID tag if the unit has a tag. */
 const canBeUnit = (line: DownloadedUsage, unit: UsageRow): boolean =>
   unit.rfid ? isSameItem(line, unit) : itemOf(line) === itemOf(unit);
 
-/** False if the line and the unit have different kit items. True if one of them has no kit item. */
+/** True if the line and the unit have the same kit item, or if one of them has no kit item. */
 function canBeSameKitItem(line: DownloadedUsage, unit: UsageRow): boolean {
   const [ofLine, ofUnit] = [Number(line.kitItemId), Number(unit.kitItemId)];
   return !ofLine || !ofUnit || ofLine === ofUnit;
 }
 
-/** True if the line and the unit are similar: both with or without an RFID tag, and both with or without a kit item. */
+/** True if both or neither have an RFID tag, and both or neither have a kit item. */
 const isSameKind = (line: DownloadedUsage, unit: UsageRow): boolean =>
   !line.rfid === !unit.rfid && !Number(line.kitItemId) === !Number(unit.kitItemId);
 
 /**
  * Returns the server's line for each unit in `sought`: the line with the unit's id, or else a line with the same item
  * that does not belong to a unit in `known`. The most similar pairs are matched first. For example, a line with an RFID
- * tag is assigned to the unit with this tag, not to another unit of the same lot.
+ * tag is assigned to the unit with this tag.
  */
 export function findLines(
   lines: readonly DownloadedUsage[],
@@ -49,8 +46,8 @@ export function findLines(
   find(({ id }, { usageItemId }) => isSameId(id, usageItemId));
   find((line, unit) => isAlike(line, unit) && hasSameChoices(line, unit));
   find(isAlike);
-  // If the unit has no RFID tag, accept a line with a different kit item. Such a unit gets a different kit item if its
-  // first one turns out to belong to a unit with a tag.
+  // A unit without an RFID tag gets a different kit item if its first kit item turns out to belong to a unit with a
+  // tag.
   find((line, unit) => isFree(line, unit) && !unit.rfid && isSameKind(line, unit));
   find((line, unit) => isFree(line, unit) && canBeSameKitItem(line, unit));
   return found;

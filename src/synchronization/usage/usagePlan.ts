@@ -1,6 +1,6 @@
 /**
- * Plans how to merge the usage of a case on this device with the usage on the server. This is necessary if somebody
- * else has changed the usage, or if an upload got no answer. `takeOverUsage.ts` stores the result.
+ * Plans how to merge the usage of a case on this device with the usage on the server, if somebody else has changed the
+ * usage or an upload got no answer. `takeOverUsage.ts` stores the result.
  */
 import type { KitItemKeys } from '../../database/case/KitItems.ts';
 import { itemOf } from '../../database/usage/alikeUnits.ts';
@@ -20,7 +20,7 @@ interface UsageParts {
   /** Units that the user has removed, but that the server may still have. */
   readonly removed: readonly UsageRow[];
   readonly kitItems: readonly KitItemKeys[];
-  /** True if the last change on the server came from somebody else. See `findUnanswered`. */
+  /** See `findUnanswered`. */
   readonly isOvertaken: boolean | undefined;
 }
 
@@ -31,21 +31,21 @@ export interface ContestedValue {
 }
 
 export interface UsagePlan {
-  /** The current lines on the server. They replace the accepted units on this device. */
+  /** The current lines on the server, which replace the accepted units on this device. */
   readonly staying: readonly DownloadedUsage[];
-  /** Units that the user has entered or changed, and that the server also has. They contain the merged values. */
+  /** Units that the user has entered or changed, and that the server also has, with the merged values. */
   readonly changed: readonly ReplacedUnit[];
-  /** Units that the user has changed, but that somebody else has deleted on the server. */
+  /** Units that the user has changed, but that somebody else has deleted. */
   readonly deleted: readonly UsageRow[];
   /** Removed units that may still be on the server, because it has a line for the same item with a new id. */
   readonly stillThere: readonly UsageRow[];
-  /** Units whose upload got no answer. The server has similar lines, but another user may have recorded these lines. */
+  /** Units whose upload got no answer. Another user may have recorded the similar lines on the server. */
   readonly doubtful: readonly UsageRow[];
   /** Items that both the user and somebody else have recorded. `count`: how many units of the item the case has now. */
   readonly alike: readonly { readonly unit: UsageRow; readonly count: number }[];
   /** Units that are merged with another user's unit of the same kit item, although they may be two physical items. */
   readonly usedTwice: readonly UsageRow[];
-  /** Units whose new price is not used, because a cap in the contract has set a different price on the server. */
+  /** Units whose new price is not used, because a cap in the contract has set a different price. */
   readonly capped: readonly UsageRow[];
   /** Values on the server that are replaced by the user's values. */
   readonly replaced: readonly ContestedValue[];
@@ -53,9 +53,9 @@ export interface UsagePlan {
   readonly kept: readonly ContestedValue[];
   /** Units that were sent, but that the server has not received. */
   readonly neverThere: readonly UsageRow[];
-  /** Removed units with their ids on the server, if this device did not know these ids before. */
+  /** Removed units whose ids on the server were not known before. */
   readonly learned: readonly Pick<UsageRow, 'id' | 'usageItemId'>[];
-  /** Removed units that the server has never received, so that the removal does not have to be sent. */
+  /** Removed units that the server has never received. Their removal does not have to be sent. */
   readonly neverRemoved: readonly UsageRow[];
   /** New kit items for units whose previous kit item belongs to another unit. */
   readonly links: readonly KitLink[];
@@ -63,17 +63,14 @@ export interface UsagePlan {
 
 /**
  * True if the line and the unit have the same catalog number and lot. False if both have an RFID tag, because the tags
- * already show whether they are the same physical item.
+ * already identify the physical items.
  */
 const isAlike = (line: DownloadedUsage, unit: UsageRow): boolean =>
   itemOf(line) === itemOf(unit) && !(line.rfid && unit.rfid);
 
 const isUnsent = ({ committedToServer }: UsageRow): boolean => committedToServer !== 1;
 
-/**
- * Finds the server's lines for changed units, and for units whose server id is not known yet. `doubtful`: see
- * `findUnanswered`.
- */
+/** Finds the server's lines for changed units, and for units whose server id is not known yet. */
 function findOnServer({ lines, units, removed, isOvertaken }: UsageParts) {
   const all = [...units, ...removed];
   const changed = units.filter((unit) => isUnsent(unit) && !isOwn(unit));
@@ -83,7 +80,7 @@ function findOnServer({ lines, units, removed, isOvertaken }: UsageParts) {
   return { found: new Map([...accepted, ...found]), doubtful };
 }
 
-/** Returns the server's lines, except for those of removed units. `found`: the lines that `findOnServer` has found. */
+/** Returns the server's lines, except for those of removed units. */
 function findStayingLines(
   { lines, units, removed }: UsageParts,
   found: ReadonlyMap<UsageRow, DownloadedUsage>,
@@ -96,7 +93,7 @@ function findStayingLines(
   return { all, known: all.filter(isKnown), foreign: all.filter((line) => !isKnown(line)) };
 }
 
-/** Returns the items that both the user and other users have added, and how many units of each the case has now. */
+/** Returns the items that both the user and other users have added. */
 function countAlike(added: readonly UsageRow[], { all, foreign }: ServerLines): UsagePlan['alike'] {
   const alike = added.filter((unit) => foreign.some((line) => isAlike(line, unit)));
   const items = [...all, ...added].map(itemOf);

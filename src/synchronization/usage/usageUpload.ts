@@ -1,7 +1,6 @@
 /**
  * Sends the usage of a case. Each upload contains the whole usage, and the last time stamp that this device got from
- * the server. If somebody else has changed the usage since then, the server has a newer time stamp, and refuses the
- * upload.
+ * the server. If somebody else has changed the usage since then, the server refuses the upload.
  */
 import type { Id } from '../../core/id.ts';
 import { message } from '../../core/messages.ts';
@@ -31,12 +30,12 @@ import {
 
 /**
  * For each case, the session in which its usage was last sent. If several uploads in a row got no answer, the session
- * of the first one. The keys are texts such as "north/7/2105". In the same session, the server accepts a repeated
- * upload, unless somebody else has changed the usage.
+ * of the first one. In the same session, the server accepts a repeated upload, unless somebody else has changed the
+ * usage.
  */
 const sendingSessions = new Map<string, string>();
 
-/** The keys of cases with an upload that got no answer. The server may still be processing this upload. */
+/** The cases with an unanswered upload that the server may still be processing. */
 const late = new Set<string>();
 
 const keyOf = ({ customer, userId }: Session, caseId: number) => `${customer}/${userId}/${caseId}`;
@@ -45,7 +44,6 @@ interface StoredUsage {
   readonly units: readonly UsageRow[];
   /** Units that the user has removed, but that the server may still have. */
   readonly removed: readonly UsageRow[];
-  /** The last time stamp that this device got from the server. */
   readonly timestamp: string;
 }
 
@@ -56,7 +54,7 @@ async function readUsage({ customer, userId }: Session, caseId: number): Promise
     caseDetailFull.selectUnConfirmed(userId, caseId),
   ]);
   requireOpen(customer);
-  // If the database was emptied during the save, send nothing: an empty upload would delete the usage on the server.
+  // If the database was emptied meanwhile, send nothing: an empty upload would delete the usage on the server.
   if (!detail) throw new Error(`Case ${caseId} is not on this device any more.`);
   return { units, removed, timestamp: detail.usageTimestamp ?? '' };
 }
@@ -64,26 +62,25 @@ async function readUsage({ customer, userId }: Session, caseId: number): Promise
 const wasNeverSent = ({ usageItemId }: UsageRow) => usageItemId === null;
 
 /**
- * Returns the database steps that run before an upload. They store which new units and which values are sent. If the
- * upload gets no answer, this shows what the server may have.
+ * Returns the database steps that store which new units and which values are sent. If the upload gets no answer, this
+ * shows what the server may have.
  */
 function markAsSent(userId: Id, caseId: number, units: readonly UsageRow[]): Steps {
   const newUnits = units.filter(wasNeverSent);
-  // Use the first row id as the number of the upload. Later uploads get higher numbers, because later units have higher
-  // row ids.
+  // Use the first row id as the number of the upload, because later units have higher row ids.
   return [
     ...usage.steps.setSent(newUnits, 0, newUnits[0]?.id),
     ...usage.steps.keepSentValues(userId, caseId),
   ];
 }
 
-/** Returns the steps that undo `markAsSent`. `units`: the units as they were before `markAsSent`. */
+/** Returns the steps that undo `markAsSent`. `units`: the units as they were before. */
 const unmarkAsSent = (units: readonly UsageRow[]): Steps => [
   ...usage.steps.setSent(units.filter(wasNeverSent), null),
   ...usage.steps.takeBackSentValues(units),
 ];
 
-/** Sends the stored usage. Rejects if the server refuses the usage or does not answer. */
+/** Rejects if the server refuses the usage or does not answer. */
 async function sendStored(session: SendingSession, caseId: number, stored: StoredUsage): Promise<SentLines> {
   const { customer, userId, sessionId } = session;
   const { units, removed, timestamp } = stored;
@@ -108,8 +105,8 @@ async function sendStored(session: SendingSession, caseId: number, stored: Store
 }
 
 /**
- * True if the user has set the price of a new unit to 0. The server treats this price as missing, and uses the list
- * price instead. The server accepts a price of 0 only for units that it already has.
+ * True if the user has set the price of a new unit to 0. The server then uses the list price, because it accepts a
+ * price of 0 only for units that it already has.
  */
 const isGivenAway = ({ usageItemId, unitActualPrice, unitListPrice, priceException }: UsageRow): boolean =>
   !usageItemId && Number(unitActualPrice) === 0 && Number(unitListPrice) > 0 && priceException !== '';
@@ -131,7 +128,7 @@ async function accept(
     ...storeTimestamp(userId, caseId, timestamp),
     ...(isComplete
       ? [
-          // The user may have added other units during the upload. These stay unsent.
+          // Units that the user has added during the upload stay unsent.
           ...usage.steps.commit(units),
           ...usage.steps.setListPriceOnServer(units.filter(isGivenAway)),
           ...removedUsage.steps.removeAccepted(removed),
@@ -144,28 +141,27 @@ async function accept(
     : undefined;
 }
 
-/** Sends the whole usage. Returns a warning if the server has accepted the usage, but has reported a problem. */
+/** Returns a warning if the server has accepted the usage, but has reported a problem. */
 async function sendAll(session: SendingSession, caseId: number): Promise<NumberedError | undefined> {
   const stored = await readUsage(session, caseId);
   const sent = await sendStored(session, caseId, stored);
   const warning = await accept(session, caseId, stored, sent);
-  // If an earlier upload got no answer, the server may process it later and overwrite the usage with old values. So
-  // send the usage again: this changes the time stamp, and the server then refuses the earlier upload.
+  // The server may still process an earlier, unanswered upload and overwrite the usage with old values. So send the
+  // usage again: this changes the time stamp, and the server then refuses the earlier upload.
   if (late.delete(keyOf(session, caseId))) return (await sendAll(session, caseId)) ?? warning;
   if (!stored.units.some(isGivenAway)) return warning;
-  // The server has ignored prices of 0, because the units were new. Send these prices again, now that the server has
-  // the units.
+  // The server has ignored prices of 0 for new units. Send these prices again, now that the server has the units.
   await takeOverUsage(session, caseId, false);
   return (await sendRest(session, caseId)) ?? warning;
 }
 
-/** True if new, changed or removed units are unsent. Otherwise the case is sent without its usage. */
+/** True if new, changed or removed units are unsent. */
 export async function hasUnsentUsage(userId: Id, caseId: number): Promise<boolean> {
   const units = await usage.getNotCommittedCountByUserIdCaseId(userId, caseId);
   return units > 0 || (await removedUsage.select(userId, caseId)).length > 0;
 }
 
-/** Sends the usage after `takeOverUsage` has merged it, unless the result is equal to the usage on the server. */
+/** Sends the merged usage, unless the server already has the same usage. */
 const sendRest = async (session: SendingSession, caseId: number, send = sendAll) =>
   (await hasUnsentUsage(session.userId, caseId)) ? send(session, caseId) : undefined;
 
@@ -180,8 +176,8 @@ const sendOrMerge: typeof sendAll = (session, caseId) =>
   });
 
 /**
- * True if somebody else has certainly changed the usage: the server has a new time stamp, and this time stamp cannot
- * come from an unanswered upload of this device.
+ * True if somebody else has certainly changed the usage: the server has a new time stamp, which cannot come from an
+ * unanswered upload of this device.
  */
 async function isOutdated(userId: Id, caseId: number, { caseServiceEntityWS }: CaseReply): Promise<boolean> {
   const [detail, units, removed] = await Promise.all([
@@ -195,8 +191,8 @@ async function isOutdated(userId: Id, caseId: number, { caseServiceEntityWS }: C
 }
 
 /**
- * Sends the usage of a case. Rejects if the server refuses the usage or does not answer. `present`: the server's
- * current version of the case, or undefined if the case is new.
+ * Rejects if the server refuses the usage or does not answer. `present`: the server's version of the case, or undefined
+ * if the case is new.
  */
 export const uploadUsage = (
   session: SendingSession,

@@ -1,34 +1,31 @@
 /**
  * Finds physical items that two users have recorded: their units have the same RFID tag or the same kit item. But the
- * same kit item can be a coincidence. If a kit contains several equal items, each device chooses one of them by itself.
- * See `kitLinks.ts`.
+ * same kit item can be a coincidence: if a kit contains several equal items, each device chooses one of them by itself.
  */
 import { isSameRFID } from '../../core/text.ts';
 import type { DownloadedUsage, KitLink } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import type { KitItemsInUse } from './mergedKitItems.ts';
 
-/** A line on the server, and its new kit item. */
 export type MovedLine = readonly [line: DownloadedUsage, kitItemId: number];
 
 interface Double {
-  /** The line that stands for the same physical item as the unit. Undefined if there is none. */
+  /** The line that stands for the same physical item as the unit, if any. */
   readonly line?: DownloadedUsage;
   /** True if the line and the unit have the same RFID tag. Without a tag, they can be two physical items. */
   readonly isCertain?: boolean;
-  /** Another kit item for the unit, with the same catalog number and lot. Set if a line has the unit's kit item. */
+  /** A free kit item for the unit. Set if a line has the unit's kit item. */
   readonly link?: KitLink;
   /**
-   * Another kit item for the line. Set instead of `link` if the unit has an RFID tag, because the unit then keeps its
+   * A free kit item for the line. Set instead of `link` if the unit has an RFID tag, because the unit then keeps its
    * kit item.
    */
   readonly moved?: MovedLine;
 }
 
 /**
- * Finds the line that stands for the same physical item as the unit. If a line has the unit's kit item, but another kit
- * item with the same catalog number and lot is free, the line is treated as a different physical item. Then the line or
- * the unit gets the free kit item.
+ * Finds the line that stands for the same physical item as the unit. If a line has the unit's kit item, but an equal
+ * kit item is free, the line counts as a different physical item. Then the line or the unit gets the free kit item.
  */
 export function findDouble(
   { id, rfid, kitItemId }: UsageRow,

@@ -73,7 +73,7 @@ export function impossibleArrivals(openCase: OpenCase): readonly Shipment[] {
     return day !== '' && !isAtOnce(arrival) && (day < first || day > last);
   };
   // Check the branch's shipment only if the user has moved the surgery. The arrival day of an older case has usually
-  // passed.
+  // passed, which is no error.
   const isMoved = id === 0 || record.surgeryDate !== original.surgeryDate;
   const isShipped = isMoved && record.caseStatusID !== CASE_STATUS_CODE.RECONCILED;
   return [

@@ -110,7 +110,8 @@ const withoutPeople = (record: CaseRecord): Partial<CaseRecord> => ({
 });
 
 /**
- * A hospital of another branch also changes the settings, and clears the people, the procedure and the product systems.
+ * If the hospital belongs to another branch, also changes the settings, and clears the people, the procedure and the
+ * product systems.
  */
 export async function chooseHospital(openCase: OpenCase, hospital: Hospital): Promise<void> {
   const { id, name, branchId, branchName, currencyCode } = hospital;

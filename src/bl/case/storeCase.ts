@@ -28,7 +28,7 @@ import type { CaseRecord, OpenCase } from './openCase.ts';
 import { packNotes } from './recordFields.ts';
 import { entriesSteps } from './unsavedEntries.ts';
 
-/** A request without shipping details is stored, but not sent yet. */
+/** A request to the loaner bank without shipping details is stored, but not sent yet. */
 function loanerBankSteps({ userId, record, original, branch }: OpenCase, caseId: Id): Steps {
   const request = record.loanerBankRequest ?? {};
   if (request.id || original.loanerBankRequest?.id) return [];

@@ -1,7 +1,4 @@
-/**
- * An error whose message is shown to the user. `text` is this message. `number` tells the support team where in the
- * program the error was created. A few errors have no number.
- */
+/** An error with a `text` for the user. `number` tells the support team where in the program the error was created. */
 export class NumberedError extends Error {
   override readonly name = 'NumberedError';
 

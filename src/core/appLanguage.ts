@@ -1,4 +1,4 @@
-/** The language in which the app shows dates and sorts lists. The labels have the same language. */
+/** The language in which the app shows dates and sorts lists. */
 import dayjs from 'dayjs';
 import de from 'dayjs/locale/de.js';
 import en from 'dayjs/locale/en.js';
@@ -32,7 +32,7 @@ let current = '';
 /** Returns the code of the language, such as "de", or an empty text until a user has signed in on this device. */
 export const appLanguage = (): string => current;
 
-/** Sets the language from a code of two letters. The short names of months and days are taken from the labels. */
+/** Sets the language from a code of two letters. */
 export function setAppLanguage(language: string): void {
   const name = language === 'ru' ? 'ru-UA' : language;
   current = locales.has(name) ? name : 'en';
@@ -41,6 +41,6 @@ export function setAppLanguage(language: string): void {
     monthsShort: monthKeys.map(label),
     weekdaysShort: dayKeys.map(label),
   });
-  // The browser uses this value to hyphenate words, and screen readers use it to pronounce the text.
+  // Browsers hyphenate words, and screen readers pronounce the text, by the rules of this language.
   if (typeof document !== 'undefined') document.documentElement.lang = current.slice(0, 2);
 }

@@ -1,9 +1,9 @@
 /**
- * Timers that stop while the app is hidden. A phone can pause a hidden app for hours. Usual timers would then end at
- * the moment when the user returns.
+ * Timers that stop while the app is hidden. A phone can pause a hidden app for hours, and usual timers would end as
+ * soon as the user returns.
  */
 
-// Undefined in Node, where the tests run the logic without a page. The app then never counts as hidden.
+// Undefined in Node, where the tests run the logic without a page.
 const page = typeof document === 'undefined' ? undefined : document;
 
 export const isHidden = (): boolean => page?.visibilityState === 'hidden';

@@ -1,14 +1,13 @@
 /**
- * Covers the pages with an overlay while the app waits for the database or the server. The overlay is removed when the
- * last piece of work ends. After ten seconds the overlay asks the user to be patient. After a minute the overlay is
- * removed and a message is shown, because the work may never end. The work itself is not stopped.
+ * Covers the pages with an overlay while the app waits for the database or the server. After ten seconds the overlay
+ * asks the user to be patient. After a minute a message replaces the overlay, because the work may never end. The work
+ * itself is not stopped.
  */
 import { afterAwake } from './awakeTime.ts';
 import { errorAlert, isDialogOpen, showError } from './dialogs.ts';
 import { message } from './messages.ts';
 import { drawLoadingOverlay } from './overlays.ts';
 
-/** Milliseconds of waiting after which the user is asked to be patient. */
 export const patienceAfter = 10_000;
 const giveUpAfter = 60_000;
 
@@ -18,7 +17,7 @@ interface Claim {
   readonly waitText: string | undefined;
   /** Called when the overlay is removed although the work is still running. */
   readonly onGivenUp: () => void;
-  /** Called when the work has taken a minute. If a text is returned, the user sees it instead of the usual message. */
+  /** Called when the work has taken a minute. A returned text is shown instead of the usual message. */
   readonly onLate?: (() => string | undefined) | undefined;
 }
 
@@ -34,7 +33,7 @@ export function uncoverAll(): void {
 }
 
 function giveUp(): void {
-  // An open dialog means that the work waits for an answer of the user, so the minute starts again.
+  // The work waits for an answer of the user, so the minute starts again.
   if (isDialogOpen()) {
     showLast();
     return;
@@ -57,7 +56,7 @@ function showLast(): void {
   timers = [afterAwake(patienceAfter, askForPatience), afterAwake(giveUpAfter, giveUp)];
 }
 
-/** Covers the pages until the returned function is called. `waitText` is given only while a case is being saved. */
+/** Covers the pages until the returned function is called. */
 export function cover(waitText?: string, onGivenUp = () => {}, onLate?: Claim['onLate']): () => void {
   const claim: Claim = { waitText, onGivenUp, onLate };
   claims.add(claim);
@@ -68,9 +67,9 @@ export function cover(waitText?: string, onGivenUp = () => {}, onLate?: Claim['o
 }
 
 /**
- * Covers the pages while `work` runs, and resolves with its result. If the work fails, shows the error and resolves
- * with undefined. If the work takes more than a minute, resolves with undefined too, but the work continues. The work
- * can call `isAwaited` to find out whether the user is still waiting.
+ * Covers the pages while `work` runs, and resolves with its result. Resolves with undefined if the work fails, after
+ * showing the error, or if the work takes more than a minute. The work can call `isAwaited` to find out whether the
+ * user is still waiting.
  */
 export function underOverlay<T>(
   work: (isAwaited: () => boolean) => Promise<T>,

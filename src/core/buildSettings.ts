@@ -1,13 +1,12 @@
 /**
- * The settings that can differ from build to build, for example the address of the server. They are read from the
- * environment files beside package.json. `.env.example` explains each setting.
+ * The settings of a build, which come from the environment files beside package.json. `.env.example` explains each
+ * setting.
  */
 const text = (value: unknown) => String(value ?? '');
 
 /**
- * The addresses of the test servers, which a release must not contain. The build tool replaces each
- * `import.meta.env.NAME` by its value, and removes the branch that is not used. Never use `import.meta.env` without a
- * name: the build tool would then put all settings into the app.
+ * The addresses of the test servers. A release must not contain them, so the build tool removes the branch that is not
+ * used. Never use `import.meta.env` without a name: the build tool would then put all settings into the app.
  */
 const testServerAddresses =
   import.meta.env.VITE_DEVELOPMENT === 'true'
@@ -28,6 +27,6 @@ export const buildSettings = {
   physicianRegistry: text(import.meta.env.VITE_PHYSICIAN_REGISTRY),
   /** Codes, joined by ",", of the companies for which "Modification 001" is the usual method of reading barcodes. */
   modification001Customers: text(import.meta.env.VITE_MODIFICATION_001_CUSTOMERS),
-  /** True if the app shows the pages and switches that are only for its developers. */
+  /** True if the app shows the pages and switches for its developers. */
   development: import.meta.env.DEV || import.meta.env.VITE_DEVELOPMENT === 'true',
 };

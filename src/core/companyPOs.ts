@@ -1,7 +1,6 @@
 /**
- * Reads and changes the purchase order numbers (POs) of a case in which the hospital gives a separate PO to each
- * company whose items were used. All POs are stored as one text, with the id of the company before each PO:
- * `"9||A1","83||null"`.
+ * Reads and changes the POs of a case in which the hospital gives a separate PO to each company whose items were used.
+ * All POs are stored as one text, each after the id of its company: `"9||A1","83||null"`.
  */
 
 interface CompanyPO {
@@ -9,7 +8,7 @@ interface CompanyPO {
   readonly po: string;
 }
 
-/** Returns the id and the PO of each company, or an empty list if the text has another form, such as a single PO. */
+/** Returns the id and the PO of each company, or an empty list for any other text, such as a single PO. */
 export function readCompanyPOs(packed: string): CompanyPO[] {
   let entries: unknown;
   try {
@@ -24,8 +23,8 @@ export function readCompanyPOs(packed: string): CompanyPO[] {
 }
 
 /**
- * Returns the name of the field for one company's PO. Each PO counts as a field of its own, so that two users can
- * change the POs of two companies at the same time.
+ * Returns the name of the field for one company's PO. Each PO is a separate field, so that two users can change the POs
+ * of two companies at the same time.
  */
 export const fieldOfPO = (companyId: string): string => `po||${companyId}`;
 
@@ -38,7 +37,7 @@ export function readSinglePO(po: string): string {
   return second ?? first;
 }
 
-/** Returns the entry for one company, for example `"9||A1"`. If the PO is missing, the entry is `"9||null"`. */
+/** Returns the entry for one company, such as `"9||A1"`, or `"9||null"` if the PO is missing. */
 export const packCompanyPO = (companyId: string, po = ''): string =>
   JSON.stringify(`${companyId}||${po.trim() || 'null'}`);
 

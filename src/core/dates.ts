@@ -1,6 +1,5 @@
 /**
  * Converts dates between the form for users and the form for the server, and calculates the time on the server's clock.
- * Screens that use dayjs directly take their patterns from this file.
  */
 import dayjs, { type ConfigType, type Dayjs } from 'dayjs';
 import customParseFormat from 'dayjs/plugin/customParseFormat.js';
@@ -11,7 +10,7 @@ dayjs.extend(customParseFormat);
 interface DateTimeFormats {
   readonly day: string;
   readonly time: string;
-  /** The pattern for days that are shown but never typed. The month has its short name: "2024-Jan-31". */
+  /** The pattern for days that are shown but never typed, such as "2024-Jan-31". */
   readonly dayDisplayOnly: string;
 }
 
@@ -30,7 +29,7 @@ const dayFirst = {
 const hours24 = { time: 'HH:mm' };
 const hours12 = { time: 'hh:mm A' };
 
-/** The patterns for each value of `isoDateTimeFormat`, which is a setting of the user's branch. */
+/** The patterns for each value of `isoDateTimeFormat`, a setting of the user's branch. */
 const formatsBySetting = new Map<unknown, DateTimeFormats>([
   [1, { ...yearFirst, ...hours24 }],
   [2, { ...yearFirst, ...hours12 }],
@@ -51,24 +50,21 @@ export const i18nDateFormat = () => formats.day;
 export const i18nDateFormatDisplayOnly = () => formats.dayDisplayOnly;
 export const i18nTimeFormat = () => formats.time;
 
-/** Formats a day, given as "2024-01-31", for the user. Returns an empty text if the given text is empty. */
+/** Formats a day such as "2024-01-31" for the user. */
 export const showDate = (day: string): string => day && dayjs(day).format(formats.dayDisplayOnly);
 
-/** Formats a time, given as "08:30", for the user. Returns an empty text if the given text is empty. */
+/** Formats a time such as "08:30" for the user. */
 export const showTime = (time: string): string => time && dayjs(`2000-01-01T${time}`).format(formats.time);
 
-/**
- * Adds months to the given date object and returns this object. A month after January 31 is March 2 or 3, because
- * February has no 31st day.
- */
+/** Adds months to the given date object. A month after January 31 is March 2 or 3, because February has no 31st day. */
 export function addMonths(date: Date, months: number): Date {
   date.setMonth(date.getMonth() + months);
   return date;
 }
 
 /**
- * Reads a date that is written in the given pattern, for example "DD/MM/YYYY". Returns undefined if the text has
- * another form, or if the day does not exist, as in "31/02/2029".
+ * Reads a date in the given pattern, for example "DD/MM/YYYY". Returns undefined if the text has another form, or if
+ * the day does not exist, as in "31/02/2029".
  */
 export function readDate(text: string, pattern: string): Dayjs | undefined {
   const date = dayjs(text, pattern, true);
@@ -77,14 +73,14 @@ export function readDate(text: string, pattern: string): Dayjs | undefined {
 
 const packed = { day: 'YYYY||MM||DD', minute: 'YYYY||MM||DD||HH||mm', second: 'YYYY||MM||DD||HH||mm||ss' };
 
-/** Packs a date: converts it to the form for the server and the local tables, for example "2024||01||31||08||30". */
+/** Packs a date for the server and the local tables, for example as "2024||01||31||08||30". */
 export function packDate(date: ConfigType, precision: keyof typeof packed = 'minute'): string {
   return dayjs(date).format(packed[precision]);
 }
 
 const packedText = /^(\d{4})\|\|(\d\d?)\|\|(\d\d?)(?:\|\|(\d\d?)\|\|(\d\d?)(?:\|\|(\d\d?))?)?$/;
 
-/** Reads a packed date, with or without a time. Returns undefined if the text is not a packed date. */
+/** Reads a packed date, with or without a time. Returns undefined for any other text. */
 export function unpackDate(text: string | null | undefined): Dayjs | undefined {
   const found = packedText.exec(text ?? '');
   if (!found) return undefined;
@@ -95,14 +91,11 @@ export function unpackDate(text: string | null | undefined): Dayjs | undefined {
   return date.getMonth() === month - 1 && date.getDate() === day ? dayjs(date) : undefined;
 }
 
-/** Returns the day of a packed date as "2024-01-31", or an empty text if the given text is not a packed date. */
+/** Returns the day of a packed date as "2024-01-31", or an empty text for any other text. */
 export const packedDay = (text: string | null | undefined): string =>
   unpackDate(text)?.format('YYYY-MM-DD') ?? '';
 
-/**
- * True if the United States have daylight-saving time on this day. If the clocks change on this day, the result
- * describes the time after the change.
- */
+/** True if the United States have daylight-saving time at the end of this day. */
 export function dst(today = new Date()): boolean {
   const month = today.getMonth() + 1;
   const lastSunday = today.getDate() - today.getDay();
@@ -123,8 +116,7 @@ const centralTime = [-5, -6] as const;
 
 /**
  * Returns a date that shows the day and the hour on the server's clock. For example, at 12:00 in New York, the result
- * for a server in Los Angeles shows 9:00. This is 9:00 in the time zone of the device, so the result is not the present
- * moment, but three hours earlier.
+ * for a server in Los Angeles is 9:00 in New York, and not the present moment.
  */
 export function convertToServerTimeZone(zoneName: string, now = new Date()): Dayjs {
   const [summer, winter] = serverZones[zoneName] ?? centralTime;

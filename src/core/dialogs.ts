@@ -1,6 +1,6 @@
 /**
- * Shows messages and questions in dialogs. The app continues to run while a dialog is open. Each function returns a
- * promise that resolves when the dialog is closed.
+ * Shows messages and questions in dialogs. The app continues to run while a dialog is open. The functions resolve when
+ * the dialog is closed.
  */
 import { html, nothing, render } from 'lit-html';
 import { markInFront } from './inFront.ts';
@@ -14,15 +14,15 @@ const title = 'Trelvo';
 
 export interface Question {
   readonly text: string;
-  /** The number of the message, which is shown below the text. Users read it out to the support team. */
+  /** The number below the text, which users read out to the support team. */
   readonly id?: string | undefined;
-  /** The texts of the buttons. If they are left out, the buttons are "Yes" and "No". */
+  /** The texts of the buttons, by default "Yes" and "No". */
   readonly buttons?: readonly string[];
   /** True if the first button deletes something. The second button is then highlighted, and Enter presses it. */
   readonly isDestructive?: boolean | undefined;
   /**
-   * True if no button is highlighted or has the focus, so that nobody answers the question by accident, for example
-   * with the Enter key of a barcode scanner.
+   * True if no button is highlighted or has the focus, so that the Enter key of a barcode scanner does not answer the
+   * question.
    */
   readonly isForFingers?: boolean;
   /** True if a text field on the page keeps the focus, so that the user can scan while the dialog is open. */
@@ -35,9 +35,9 @@ function buttonClass(position: number, { isDestructive, isForFingers }: Question
 }
 
 /**
- * Moves the focus back to the page after a dialog. If no element has the focus, for example because the page that
- * opened the dialog is gone, the current page gets the focus. If a text field has the focus, the field is focused
- * again: after a tap on a button, the field has no caret, and typed or scanned text would be lost.
+ * Moves the focus back to the page after a dialog. If no element has the focus, the current page gets the focus. If a
+ * text field has the focus, the field is focused again: after a tap on a button, the field has no caret, and scanned
+ * text would be lost.
  */
 function returnFocus(): void {
   const { activeElement } = document;
@@ -50,8 +50,8 @@ function returnFocus(): void {
 }
 
 /**
- * Shows the dialog above the pages. Resolves when the dialog is closed, with the value of the pressed button, or with
- * an empty text if no button was pressed.
+ * Shows the dialog above the pages. Resolves with the value of the pressed button, or with an empty text if the dialog
+ * was closed without a button.
  */
 export function showDialog(
   dialog: HTMLDialogElement,
@@ -75,8 +75,7 @@ export function showDialog(
       resolve(dialog.returnValue);
     });
     if (isBesideFields) {
-      // `show()` would move the focus from the field to a button, so the dialog is opened by its attribute. A tap on
-      // the dialog would move the focus too.
+      // `show()` and a tap on the dialog would both take the focus away from the field.
       dialog.open = true;
       dialog.addEventListener('mousedown', (event) => event.preventDefault());
     } else dialog.showModal();
@@ -84,7 +83,7 @@ export function showDialog(
   });
 }
 
-/** Shows a question. Resolves with the index of the pressed button, or with -1 if no button was pressed. */
+/** Resolves with the index of the pressed button, or with -1 if no button was pressed. */
 export async function ask(question: Question): Promise<number> {
   const { text, id, buttons = [label('lbl_yes'), label('lbl_no')] } = question;
   const { isDestructive, isForFingers, isBesideFields } = question;
@@ -92,7 +91,6 @@ export async function ask(question: Question): Promise<number> {
   const takesFocus = isForFingers && !isBesideFields;
   const dialog = document.createElement('dialog');
   dialog.setAttribute('role', 'alertdialog');
-  // Screen readers read out this text when the dialog opens.
   dialog.setAttribute('aria-label', text);
   render(
     html`<form method="dialog">
@@ -116,8 +114,8 @@ export async function ask(question: Question): Promise<number> {
 const alerts = new Map<string, Promise<number>>();
 
 /**
- * Shows a message with one button. Does not show the same message twice at the same time, because a bad network can
- * cause one error many times. Resolves with true if the user has pressed the button.
+ * Shows a message with one button. A message that is still open is not shown again, because a bad network can cause the
+ * same error many times. Resolves with true if the user has pressed the button.
  */
 async function tell(text: string, buttonText?: string, id?: string): Promise<boolean> {
   const key = `${text} ${id}`;
@@ -136,7 +134,7 @@ export async function errorAlert(number: number, text: string, buttonText?: stri
   return tell(text, buttonText, `${message('trelvoMsgId')}${number}`);
 }
 
-/** Asks a question with the buttons "OK" and "Cancel". Resolves with true only if the user has pressed "OK". */
+/** Asks a question with "OK" and "Cancel". Resolves with true if the user has pressed "OK". */
 export function confirm(number: number, text: string): Promise<boolean> {
   return confirmCustomLabels(number, text, [label('lbl_OK'), label('lbl_cancel')]);
 }
@@ -155,13 +153,13 @@ export async function confirmDestruction(number: number, text: string): Promise<
   return (await ask({ text, id: String(number), buttons, isDestructive: true })) === 0;
 }
 
-/** Shows an error to the user. Resolves with true if the user has pressed the button. */
+/** Resolves with true if the user has pressed the button. */
 export async function showError(error: unknown): Promise<boolean> {
   if (!(error instanceof NumberedError)) return alert(String(error));
   return error.number === undefined ? alert(error.text) : errorAlert(error.number, error.text);
 }
 
-/** Runs the work. If the work fails, the error is shown to the user and is not thrown again. */
+/** Runs the work. An error is shown to the user, and is not thrown again. */
 export async function tryCatch(work: () => unknown): Promise<void> {
   try {
     await work();
@@ -173,10 +171,10 @@ export async function tryCatch(work: () => unknown): Promise<void> {
 export const isDialogOpen = (): boolean =>
   typeof document !== 'undefined' && document.querySelector('dialog[open]') !== null;
 
-/** True if an open dialog prevents the user from typing or scanning into the fields of the page. */
+/** True if an open dialog prevents typing and scanning into the fields of the page. */
 export const areFieldsCovered = (): boolean => document.querySelector('dialog:modal') !== null;
 
-/** Closes all dialogs, as if the user had closed them without pressing a button. */
+/** Closes all dialogs as if the user had not pressed a button. */
 export function dismissAllNotification(): void {
   for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog[open]')) dialog.close();
 }

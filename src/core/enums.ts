@@ -15,17 +15,14 @@ export const CASE_STATUS_CODE = {
   CANCELLED: 9,
 } as const;
 
-/** The states of the usage of a case. The usage consists of all units that were used in the surgery. */
+/** The states of the usage, which consists of all units that were used in the case. */
 export const USAGE_STATUS = { NONE: 0, RECORDED: 1, REORDERED: 2, PRICES_LOCKED: 3 } as const;
 
 /** True if nobody can change the usage of the case and its prices any more. */
 export const isUsagePassedOn = (usageStatus: number): boolean =>
   usageStatus === USAGE_STATUS.REORDERED || usageStatus === USAGE_STATUS.PRICES_LOCKED;
 
-/**
- * The ids of the permissions that a user can have. Each permission locks one field of a case: a user with `HOSPITAL`
- * cannot change the hospital.
- */
+/** Each permission locks one field of a case: a user with `HOSPITAL` cannot change the hospital. */
 export const USER_PERMISSION = {
   DEFAULT: 0,
   CASE_TYPE: 1,

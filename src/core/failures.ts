@@ -2,7 +2,7 @@
 import { message } from './messages.ts';
 import { NumberedError } from './NumberedError.ts';
 
-/** The message for a failure: either its number and its label key, or a text that is shown without a number. */
+/** The message for a failure: its number and its label key, or a text that is shown without a number. */
 export type Failure = readonly [number: number, key: string] | string;
 
 export function failureError(failure: Failure, cause: unknown): NumberedError {
@@ -16,8 +16,8 @@ export const withText = ({ number, text, cause }: NumberedError, more: string): 
   new NumberedError(number, `${text}\n\n${more}`, { cause });
 
 /**
- * Runs `step`. If `step` fails, throws an error with the message of `failure`. An error that already has a message for
- * the user is thrown unchanged.
+ * Runs `step`. If `step` fails, throws an error with the given message. An error that already has a message for the
+ * user is thrown unchanged.
  */
 export async function failingWith<T>(failure: Failure, step: () => Promise<T>): Promise<T> {
   try {

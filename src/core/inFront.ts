@@ -1,6 +1,6 @@
 /**
- * The time at which the current page or dialog was opened. It is compared with the time of a tap (`event.timeStamp`),
- * because a tap right after the opening may have been meant for the page before.
+ * The time at which the current page or dialog was opened. A tap right after this time may have been meant for the page
+ * before.
  */
 export const inFront = { since: Number.NEGATIVE_INFINITY };
 

@@ -7,7 +7,7 @@ const pictographs = new RegExp(
   [
     // Keycap emoji, including the digit in the frame.
     '[#-9]\\uFE0F?\\u20E3',
-    // Surrogates. All characters outside the Basic Multilingual Plane consist of them, for example most emoji.
+    // Surrogates. Most emoji consist of them.
     '[\\uD800-\\uDFFF]',
     '[\\u2190-\\u21FF\\u23E9-\\u23F3\\u23F8-\\u23FA\\u25AA\\u25AB\\u25FB-\\u25FE\\u2600-\\u27BF]',
     '[\\u00A9\\u00AE\\u203C\\u2049\\u2122\\u2139\\u231A\\u231B\\u2328\\u23CF\\u24C2\\u25B6\\u25C0\\u2934\\u2935]',
@@ -29,17 +29,17 @@ export function replaceBrokenJSON<Text extends string | null | undefined>(text: 
 const notScanned = new RegExp(`[^A-Za-z0-9 @|*,&\\-_:;()$?!'"{}+=%#[\\]^/.${groupSeparator}]`, 'g');
 
 /**
- * Filters the text of fields for barcodes and for the sign-in, where most punctuation marks are allowed. Only the first
- * "&" becomes a comma. That is enough, because the filter runs after each typed character.
+ * Filters the fields for barcodes and for the sign-in, where most punctuation marks are allowed. Replacing only the
+ * first "&" is enough, because the filter runs after each typed character.
  */
 export function filterScanField(text: string): string {
   return text.replace(notScanned, '').replace('&', ',');
 }
 
-/** Replaces the curved apostrophes that phones type into search fields. All other characters are kept. */
+/** Replaces the curved apostrophes that phones type into search fields. */
 export const filterSearchField = (text: string): string => text.replace(/[\u2018\u2019]/g, "'");
 
-/** Removes special characters from the name of a preference card, and cuts the name to the maximum length. */
+/** Removes special characters from the name of a preference card, and shortens the name. */
 export function limitText(text: string, maximumLength: number): string {
   const plain = text.replace(/[$^&+=[\]\\'./{}|"<>?\u20AC\u00A3\u00A5]/g, '');
   return replaceBrokenJSON(plain.slice(0, maximumLength));

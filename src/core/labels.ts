@@ -1,11 +1,11 @@
 /**
  * Reads labels, which are the texts of the screens in the user's language. The server has a bundle of labels for each
- * language: a text with `key=value` lines. The app itself contains an English bundle. This bundle is used until the
- * first sign-in, and later for each key that is missing in the user's bundle.
+ * language: a text with `key=value` lines. The app's own English bundle is used until the first sign-in, and later for
+ * each key that is missing in the user's bundle.
  */
 import englishBundle from '../bundle/ApplicationResources_en.properties?raw';
 
-/** Returns the key and the value of a line. Returns undefined for comments, blank lines and lines with several "=". */
+/** Returns undefined for comments, blank lines and lines with several "=". */
 export function readLabelLine(line: string): [key: string, value: string] | undefined {
   const text = line.replace(/^\uFEFF/, '').trim();
   if (text.startsWith('#')) return undefined;
@@ -41,12 +41,12 @@ export function activateBundle(text: string): void {
   active = readBundle(text);
 }
 
-/** True if a bundle from the server is active. False, for example, before the first sign-in on this device. */
+/** True if a bundle from the server is active. False before the first sign-in on this device. */
 export function hasLabels(): boolean {
   return active.size > 0;
 }
 
-/** Returns the label with this key, or an empty text if neither the active nor the English bundle has the key. */
+/** Returns an empty text if neither the active nor the English bundle has the key. */
 export function label(key: string): string {
   return active.get(key) ?? english.get(key) ?? '';
 }

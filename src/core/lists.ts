@@ -4,14 +4,14 @@ function collator(language: string): Intl.Collator {
   try {
     return new Intl.Collator(language || undefined);
   } catch {
-    // The server can send a language code that the browser does not know. Then the device's language is used.
+    // The browser does not know the language code of the server. So the device's language is used.
     return new Intl.Collator();
   }
 }
 
 /**
- * Sorts the given list by one of its members, by the rules of the language. Despite the name of the function, the order
- * is from A to Z. Rows without a text are first.
+ * Sorts the given list by one of its members. Despite the name of the function, the order is from A to Z. Rows without
+ * a text are first.
  */
 export function sortByKeyDesc<Row>(rows: Row[], member: keyof Row, language: string): Row[] {
   const { compare } = collator(language);
@@ -19,7 +19,7 @@ export function sortByKeyDesc<Row>(rows: Row[], member: keyof Row, language: str
   return rows.sort((a, b) => compare(text(a), text(b)));
 }
 
-/** Splits a list into parts of `size` items. The last part may be shorter. */
+/** Splits a list into parts of `size` items. */
 export function inParts<T>(list: readonly T[], size: number): T[][] {
   return Array.from({ length: Math.ceil(list.length / size) }, (_, index) =>
     list.slice(index * size, (index + 1) * size),

@@ -1,8 +1,8 @@
-/** Returns the texts of alerts, questions and progress lines. In these labels, "{0}" and "{1}" stand for values. */
+/** Returns the texts of alerts, questions and progress lines. */
 import { hasLabels, label } from './labels.ts';
 import { format } from './text.ts';
 
-/** The texts that are used instead of the labels with the same keys until the first sign-in on the device. */
+/** The texts that replace the labels with the same keys until the first sign-in on the device. */
 const beforeSignIn: Record<string, string> = {
   msgVersionRequired: 'You must update to the newest mobile version to log in.',
   msgVersionRequiredStrikeOne:

@@ -1,13 +1,10 @@
-/**
- * Draws the loading overlay, which covers the page during a wait, and the toasts, which are short messages. Each call
- * replaces what the last call has drawn.
- */
+/** Draws the loading overlay, which covers the page during a wait, and the toasts, which are short messages. */
 import './overlays.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { message } from './messages.ts';
 
 interface Wait {
-  /** The text that is shown while a case is being saved. Undefined for all other work. */
+  /** The text that is shown while a case is being saved. */
   readonly waitText: string | undefined;
   /** True if the wait is long. The overlay then asks the user to be patient. */
   readonly isDelayed: boolean;
@@ -15,7 +12,7 @@ interface Wait {
 
 const hosts = new Map<string, HTMLElement>();
 
-/** Returns the element with this id. The first call creates the element at the end of the document. */
+/** Returns the element with this id. The first call creates the element. */
 function host(name: string): HTMLElement {
   let element = hosts.get(name);
   if (!element) {
@@ -27,7 +24,7 @@ function host(name: string): HTMLElement {
   return element;
 }
 
-/** Draws into the element with this id. Does nothing in Node, where the tests run the logic without a page. */
+/** Draws into the element with this id. Does nothing in Node, where the tests run without a page. */
 function draw(name: string, markup: TemplateResult | typeof nothing): void {
   if (typeof document !== 'undefined') render(markup, host(name));
 }
@@ -64,8 +61,8 @@ export function drawToasts(texts: readonly string[]): void {
   const element = host('toasts');
   element.popover = 'manual';
   placeToasts();
-  // Hiding the toasts and showing them again moves them above a dialog that was opened in the meantime. iPhones before
-  // iOS 17 do not have these two functions.
+  // Hiding and showing the toasts moves them above a dialog that was opened in the meantime. iPhones before iOS 17 do
+  // not have these functions.
   element.hidePopover?.();
   if (texts.length > 0) element.showPopover?.();
 }

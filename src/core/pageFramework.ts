@@ -1,9 +1,9 @@
 /**
- * Shows one page of the document at a time, with a slide between two pages. A page is a `.page` element inside
- * `#pages`. Its address is "#" and its id, for example "#home".
+ * Shows one page at a time, with a slide between two pages. A page is a `.page` element inside `#pages`. Its address is
+ * "#" and its id, for example "#home".
  *
- * Before the slide, a start event is raised for the old page ("out") and for the new page ("in"). At that time the old
- * page is still the current one. After the slide, an end event is raised for both pages.
+ * Before the slide, a start event is raised for the old page ("out") and for the new page ("in"), while the old page is
+ * still the current page. After the slide, an end event is raised for both pages.
  */
 import { markInFront } from './inFront.ts';
 import { placeToasts } from './overlays.ts';
@@ -12,10 +12,7 @@ type Direction = 'in' | 'out';
 type PageHandler = (direction: Direction) => void;
 type Phase = 'start' | 'end';
 
-/**
- * Milliseconds after which the slide counts as ended, even if the browser has not reported its end. The slide itself,
- * which look.css defines, is shorter.
- */
+/** Milliseconds until the slide counts as ended if the browser does not report its end. The slide itself is shorter. */
 const slideTimeout = 400;
 
 const handlers = new Map<string, PageHandler[]>();
@@ -25,7 +22,7 @@ let starting = false;
 let navigations = 0;
 let waiting: (() => void) | undefined;
 let finishSlide: (() => void) | undefined;
-/** The button with which the user left each page. The key is the id of the page. */
+/** The button with which the user left each page, by the id of the page. */
 const lastPressed = new Map<string, HTMLElement>();
 
 function pageElement(page: string): HTMLElement {
@@ -36,7 +33,7 @@ function pageElement(page: string): HTMLElement {
 
 function raise(phase: Phase, page: string, direction: Direction): void {
   for (const handler of handlers.get(`${phase} ${page}`) ?? []) {
-    // An error in one screen must not stop the navigation between two pages.
+    // An error in one screen must not stop the navigation.
     try {
       handler(direction);
     } catch (error) {
@@ -46,9 +43,9 @@ function raise(phase: Phase, page: string, direction: Direction): void {
 }
 
 /**
- * Moves the focus to the page. If the user returns to the page, moves the focus to the button with which the user left
- * it, so that users of a keyboard or a screen reader find their place again. Text fields never get the focus here,
- * because that would open the phone's keyboard.
+ * Moves the focus to the page or, if the user returns to the page, to the button with which the user left it. So users
+ * of a keyboard or a screen reader find their place again. Text fields never get the focus, because that would open the
+ * phone's keyboard.
  */
 function focusPage(page: HTMLElement, isReturn: boolean): void {
   page.focus({ preventScroll: true });
@@ -67,7 +64,7 @@ function slide(from: string, to: string, back: boolean): void {
   leaving.inert = true;
   coming.inert = false;
   coming.classList.add('current');
-  // A new page is shown from its top. If the user returns to a page, the browser restores the scroll position.
+  // A new page is shown from its top. If the user returns, the browser restores the scroll position.
   if (!back) for (const part of coming.querySelectorAll('.content')) part.scrollTop = 0;
   leaving.classList.add('leaving', classes[0] as string);
   coming.classList.add(classes[1] as string);
@@ -93,7 +90,7 @@ function slide(from: string, to: string, back: boolean): void {
   coming.addEventListener('animationend', ended);
 }
 
-/** Opens the given page. If no page is given, returns to the page from which the current page was opened. */
+/** Opens the given page or, if none is given, the page from which the current page was opened. */
 function navigate(page?: string): void {
   if (starting) {
     waiting = () => navigate(page);
@@ -104,8 +101,8 @@ function navigate(page?: string): void {
   pageElement(to);
   if (finishSlide) {
     finishSlide();
-    // The end of the slide has called event handlers, and one of them may have opened another page. So start again from
-    // the page that is open now.
+    // An event handler may have opened another page at the end of the slide. So start again from the page that is open
+    // now.
     navigate(page);
     return;
   }
@@ -143,9 +140,8 @@ export const pageFramework = {
   },
 
   /**
-   * Returns a function that returns true until the user leaves the current page. Slow work calls that function before
-   * it opens another page, because a user who has gone to a different page must stay there. Call `thisVisit` while the
-   * page is open, or in its start event.
+   * Returns a function that returns true until the user leaves the current page. After that, slow work must not open
+   * another page. Call `thisVisit` while the page is open, or in its start event.
    */
   thisVisit(): () => boolean {
     const visit = navigations;
@@ -156,17 +152,16 @@ export const pageFramework = {
   goToLeft: goTo,
   goToRight: goTo,
 
-  /** Returns to the page from which the current page was opened. Does nothing on the first page. */
   goBack(): void {
     navigate();
   },
 
-  /** Clears the history, so that the user cannot go back from the current page. */
+  /** Prevents the user from going back from the current page. */
   forgetHistory(): void {
     history = [];
   },
 
-  /** Removes a page from the history, so that it opens at its top again. Call this if the page gets other content. */
+  /** Removes a page from the history because it gets other content, so that it opens at its top again. */
   forget(page: string): void {
     history = history.filter((one) => one !== page);
   },
@@ -174,7 +169,7 @@ export const pageFramework = {
   onPageStart: listenTo('start'),
   onPageEnd: listenTo('end'),
 
-  /** Shows the first page after the start of the app. There is no slide. */
+  /** Shows the first page after the start of the app, without a slide. */
   showFirst(page: string): void {
     for (const element of document.querySelectorAll<HTMLElement>('.page'))
       element.inert = element.id !== page;

@@ -1,6 +1,6 @@
 /**
  * Sends requests to the server. `invokeMethod` never rejects. Its callers read the status of the reply, and choose the
- * message for the user if the request has failed.
+ * message if the request has failed.
  */
 import { noteRequest } from './connections.ts';
 import { STATUS_CODE, type StatusCode } from './enums.ts';
@@ -9,7 +9,7 @@ import { version } from './version.ts';
 
 export interface ServiceRequest {
   readonly name: string;
-  /** The parameters of the service as JSON text. The version of the services is added when the request is sent. */
+  /** The parameters of the service as JSON text. */
   readonly parameters: string;
   readonly url: string;
 }
@@ -17,8 +17,8 @@ export interface ServiceRequest {
 export interface Reply {
   readonly status: StatusCode;
   /**
-   * The parsed reply. `undefined` if there was no valid reply: there is no connection, the time limit was reached, the
-   * server reported an HTTP error, or the sign-on page of a guest network answered instead. `null` is a valid reply.
+   * The parsed reply, which can be `null`. `undefined` if there was no connection, no reply in time, an HTTP error, or
+   * an answer that is not JSON, for example from the sign-on page of a guest network.
    */
   readonly data: unknown;
   /** True if the server did not answer at all, not even with an HTTP error. */
@@ -38,14 +38,14 @@ const serviceVersions: Record<string, string> = {
   '7.6.1': '7.6.1',
 };
 
-/** Returns the version of the services that an app version uses. Requests name this version, not the app version. */
+/** Returns the version of the services that an app version uses. */
 export function getServiceVersion(appVersion: string): string {
   return serviceVersions[appVersion] ?? '7.1.0';
 }
 
 /**
- * Sends a request once, and resolves with the parsed reply. Rejects if there is no reply within the time limit (in
- * milliseconds), if the signal is aborted, or if the reply is an HTTP error or not JSON.
+ * Sends a request once. Rejects if there is no reply within `timeLimit` milliseconds, if the signal is aborted, or if
+ * the reply is an HTTP error or not JSON.
  */
 export async function postRequest(
   url: string,
@@ -54,7 +54,7 @@ export async function postRequest(
   signal?: AbortSignal,
 ): Promise<unknown> {
   signal?.throwIfAborted();
-  // Combines the signal with the time limit. `AbortSignal.any` would do the same, but some phones do not support it.
+  // Combines the signal with the time limit. Some phones do not support `AbortSignal.any`.
   const either = new AbortController();
   const end = () => either.abort();
   AbortSignal.timeout(timeLimit).addEventListener('abort', end);
@@ -89,8 +89,8 @@ function syncAjax(
 }
 
 /**
- * Parses a reply after replacing each "&" by a blank. Texts of the reply may be sent back later in requests in which
- * "&" separates two fields. Replies can have several megabytes, so the whole text is changed in one step, and not
+ * Parses a reply after replacing each "&" by a blank, because texts of the reply may be sent back later in requests in
+ * which "&" separates two fields. Replies can have several megabytes, so the whole text is changed in one step, and not
  * each value after parsing. An "&" can also be written as "\u0026".
  */
 function parseReply(json: string): unknown {
@@ -101,7 +101,7 @@ function parseReply(json: string): unknown {
   );
 }
 
-/** Returns the text in the form that it has in a reply, to compare a stored text with a text from the server. */
+/** Returns the text as it would be in a reply, to compare a stored text with a text from the server. */
 export const asInReply = (text: string): string => text.replaceAll('&', ' ').trim();
 
 function readStatus(reply: unknown): StatusCode {

@@ -1,6 +1,5 @@
 /**
- * An event that one module raises and to which other modules listen. So the first module can call the others without
- * importing them.
+ * An event that one module raises, and to which other modules listen. So the first module need not import the others.
  */
 interface Signal<Values extends readonly unknown[] = []> {
   listen(listener: (...values: Values) => unknown): void;

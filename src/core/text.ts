@@ -7,7 +7,7 @@ export function format(pattern: string, ...values: readonly unknown[]): string {
   );
 }
 
-/** True if the value is missing, a blank text, the number 0 or false. The text "0" does not count as empty. */
+/** True for a missing value, a blank text, the number 0 and false, but not for the text "0". */
 export function isNullOrEmpty(value: unknown): boolean {
   return typeof value === 'string' ? value.trim() === '' : !value;
 }
@@ -24,15 +24,15 @@ export function character_limiter_ellipsis(text: string | null | undefined, limi
 
 const amount = new Intl.NumberFormat('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
-/** Formats an amount as "1,234.50" in every language. Returns "0.00" if the value is not a number. */
+/** Formats an amount as "1,234.50" in every language, or as "0.00" if the value is not a number. */
 export function number_to_currency(value: unknown): string {
   const number = Number(value);
   return `${number < 0 ? '-' : ''}${amount.format(Number.isFinite(number) ? Math.abs(number) : 0)}`;
 }
 
 /**
- * Returns the beginning of a note as one line. A shortened note ends with "…". Otherwise "28 and 32" could become "28
- * and 3", and users would take that for the whole note.
+ * Returns the beginning of a note as one line. A shortened note ends with "…". Otherwise users could take "28 and 3"
+ * for the whole note "28 and 32".
  */
 export function beginningOf(note: string, length = 26): string {
   const line = note.replace(/\s+/g, ' ').trim();
@@ -40,8 +40,7 @@ export function beginningOf(note: string, length = 26): string {
 }
 
 /**
- * Converts the decimal number of an RFID tag to hexadecimal. `BigInt` is needed because these numbers are too long for
- * `Number`. Returns any other text unchanged.
+ * Converts a decimal RFID number, which may be too long for `Number`, to hexadecimal. Returns any other text unchanged.
  */
 export function decimalTohexdecimal<Text extends string | null | undefined>(text: Text): Text | string {
   return text && /^\d+$/.test(text) ? BigInt(text).toString(16) : text;
@@ -50,22 +49,22 @@ export function decimalTohexdecimal<Text extends string | null | undefined>(text
 const rfidNumber = /^(?:\d+|0x[\da-f]+)$/i;
 
 /**
- * Returns the number of an RFID tag in the form in which it is stored. Decimal numbers, and numbers that begin with
- * "0x", are stored as entered. Other hexadecimal numbers are converted: "1F" is stored as "31". Returns undefined if
- * the text is not a number.
+ * Returns an RFID number in the form in which it is stored. Decimal numbers, and numbers that begin with "0x", are
+ * stored as entered. Other hexadecimal numbers are converted: "1F" becomes "31". Returns undefined if the text is not a
+ * number.
  */
 export function readRFID(text: string): string | undefined {
   if (rfidNumber.test(text)) return text;
   return /^[\da-f]+$/i.test(text) ? BigInt(`0x${text}`).toString() : undefined;
 }
 
-/** True if both texts are the number of the same RFID tag. Each number can be decimal, or hexadecimal with "0x". */
+/** True if both numbers belong to the same RFID tag. Each number can be decimal, or hexadecimal with "0x". */
 export function isSameRFID(one: string, other: string): boolean {
   const areNumbers = rfidNumber.test(one) && rfidNumber.test(other);
   return areNumbers ? BigInt(one) === BigInt(other) : one === other;
 }
 
-/** Returns the items of a list such as "3,5,8". Empty items and duplicates are left out. */
+/** Returns the items of a list such as "3,5,8", without empty items and duplicates. */
 export function cleanCSV(text: string | null | undefined): string[] {
   return [...new Set((text ?? '').split(',').filter((item) => item !== ''))];
 }

@@ -1,8 +1,8 @@
 import { afterAwake } from './awakeTime.ts';
 
 /**
- * Resolves with the result of the work. Rejects if the work takes longer than `milliseconds`, but does not stop the
- * work. The time during which the app is hidden does not count.
+ * Rejects if the work takes longer than `milliseconds`, but does not stop the work. The time during which the app is
+ * hidden does not count.
  */
 export async function within<T>(milliseconds: number, work: Promise<T>): Promise<T> {
   let cancel = () => {};

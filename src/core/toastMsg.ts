@@ -3,7 +3,6 @@ import type { Id } from './id.ts';
 import { label } from './labels.ts';
 import { drawToasts } from './overlays.ts';
 
-/** Milliseconds for which a toast is shown. */
 const usualDuration = 5000;
 
 interface Toast {
@@ -19,7 +18,7 @@ function show(next: readonly Toast[]): void {
 
 function showMsg(text: string, duration = usualDuration): void {
   const toast = { text };
-  // If the same text is already shown, the new toast replaces the old one.
+  // A toast with the same text is replaced.
   show([...toasts.filter((other) => other.text !== text), toast]);
   setTimeout(() => show(toasts.filter((other) => other !== toast)), duration);
 }

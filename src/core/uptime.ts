@@ -1,5 +1,5 @@
 /**
- * Returns the milliseconds since the app was started. Unlike the device's clock, this time cannot be changed by the
- * user. The time may stop while the device sleeps.
+ * Returns the milliseconds since the app was started. Users cannot change this time, unlike the device's clock. The
+ * time may stop while the device sleeps.
  */
 export const uptime = (): number => performance.now();
